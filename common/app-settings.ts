@@ -1,0 +1,35 @@
+export type Theme = "light" | "dark" | "system"
+export type UiLanguage = "en" | "zh" | "ja" | "ru"
+
+/** Everything that the settings store keeps. The keys are also the only ones that the page may ask for. */
+export interface AppSettings {
+  theme: Theme
+  language: UiLanguage
+  startMinimized: boolean
+  launchAtStartup: boolean
+  telemetryEnabled: boolean
+  chatRuntime: "acp" | "legacy"
+  machineId: string
+  hasReportedInstall: boolean
+  gatewayAutoStart: boolean
+  gatewayPort: number
+  gatewayToken: string
+  proxyEnabled: boolean
+  proxyServer: string
+  proxyHttpServer: string
+  proxyHttpsServer: string
+  proxyAllServer: string
+  proxyBypassRules: string
+  updateChannel: string
+  autoCheckUpdate: boolean
+  autoDownloadUpdate: boolean
+  skippedVersions: string[]
+  sidebarCollapsed: boolean
+  devModeUnlocked: boolean
+  chatWorkspacePath: string
+  recentWorkspacePaths: string[]
+  workspaceLabels: Record<string, string>
+  selectedBundles: string[]
+  enabledSkills: string[]
+  disabledSkills: string[]
+}

@@ -1,0 +1,11 @@
+import type { AppSettings } from "../app-settings.ts"
+
+export type SettingsKey = keyof AppSettings
+
+export interface SettingsActions {
+  getAll(): AppSettings
+  get(payload: { key: SettingsKey }): AppSettings[SettingsKey]
+  set(payload: { key: SettingsKey; value: unknown }): { success: true }
+  setMany(payload: { patch: Partial<AppSettings> }): { success: true; settings: AppSettings }
+  reset(): { success: true; settings: AppSettings }
+}

@@ -1,0 +1,314 @@
+import type { EventEmitter } from "node:events"
+import type { Readable } from "node:stream"
+
+/** What the desktop shell offers to the application. `index.ts` has the real one, `double.ts` one for tests. */
+
+export type AppPath = "userData" | "home" | "exe"
+
+interface AppEvents {
+  activate: []
+  "window-all-closed": []
+  "second-instance": []
+  /** Fires at every `quit()`; `preventDefault` holds that quit back. */
+  "before-quit": [event: CancellableEvent]
+  /** Fires once, when a quit was let through. */
+  "will-quit": []
+}
+
+export interface CancellableEvent {
+  readonly defaultPrevented: boolean
+  preventDefault(): void
+}
+
+export interface App extends EventEmitter<AppEvents> {
+  readonly isPackaged: boolean
+  getAppPath(): string
+  getName(): string
+  getVersion(): string
+  getLocale?(): string
+  getPreferredSystemLanguages?(): string[]
+  getPath(name: AppPath): string
+  setPath(name: "userData", path: string): void
+  /** Holds `bin/`, `cli/`, `brantlix/`, and in its folder `resources/` icons, context files and skills. */
+  getResourcesPath(): string
+  readonly commandLine: { appendSwitch(name: string, value?: string): void }
+  disableHardwareAcceleration(): void
+  setDesktopName(name: string): void
+  setAppUserModelId(id: string): void
+  setLoginItemSettings(settings: { openAtLogin: boolean; openAsHidden?: boolean }): void
+  requestSingleInstanceLock(): boolean
+  whenReady(): Promise<void>
+  quit(): void
+  exit(code?: number): never
+}
+
+export interface IpcMainEvent {
+  /** The page that asks. */
+  readonly sender: WebContents
+}
+
+export interface IpcMain {
+  handle(channel: string, handler: (event: IpcMainEvent, ...args: never[]) => unknown): void
+  removeHandler(channel: string): void
+}
+
+export interface SafeStorage {
+  isEncryptionAvailable(): boolean
+  encryptString(text: string): Buffer
+  decryptString(sealed: Buffer): string
+}
+
+export interface InputEvent {
+  type: "keyDown" | "keyUp"
+  key: string
+  code: string
+  control: boolean
+  meta: boolean
+  alt: boolean
+  shift: boolean
+}
+
+interface WebContentsEvents {
+  "before-input-event": [event: CancellableEvent, input: InputEvent]
+  "did-finish-load": []
+}
+
+export interface WebContents extends EventEmitter<WebContentsEvents> {
+  /** In order; dropped, never thrown, when the page is gone. */
+  send(channel: string, ...args: unknown[]): void
+  openDevTools(): void
+  setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void
+  getZoomLevel(): number
+  setZoomLevel(level: number): void
+}
+
+export interface BrowserWindowOptions {
+  width: number
+  height: number
+  minWidth?: number
+  minHeight?: number
+  title?: string
+  icon?: NativeImage
+  show?: boolean
+  backgroundColor?: string
+  frame?: boolean
+  titleBarStyle?: "default" | "hidden" | "hiddenInset"
+  trafficLightPosition?: { x: number; y: number }
+  webPreferences?: {
+    preload: string
+    contextIsolation?: boolean
+    nodeIntegration?: boolean
+    sandbox?: boolean
+    webviewTag?: boolean
+  }
+}
+
+interface BrowserWindowEvents {
+  "ready-to-show": []
+  close: [event: CancellableEvent]
+  closed: []
+  show: []
+  hide: []
+  focus: []
+  blur: []
+}
+
+/** One object through all hiding and showing; `closed` comes once, when it is gone for good. */
+export interface BrowserWindow extends EventEmitter<BrowserWindowEvents> {
+  readonly webContents: WebContents
+  loadFile(path: string, options?: { query?: Record<string, string> }): Promise<void>
+  loadURL(url: string): Promise<void>
+  show(): void
+  hide(): void
+  focus(): void
+  restore(): void
+  minimize(): void
+  maximize(): void
+  unmaximize(): void
+  close(): void
+  isVisible(): boolean
+  isMinimized(): boolean
+  isMaximized(): boolean
+  isDestroyed(): boolean
+  isFocused(): boolean
+  setWindowButtonPosition(position: { x: number; y: number }): void
+}
+
+export interface BrowserWindowClass {
+  new (options: BrowserWindowOptions): BrowserWindow
+  getAllWindows(): BrowserWindow[]
+  getFocusedWindow(): BrowserWindow | null
+}
+
+export type MenuRole =
+  | "about"
+  | "services"
+  | "hide"
+  | "hideOthers"
+  | "unhide"
+  | "quit"
+  | "close"
+  | "undo"
+  | "redo"
+  | "cut"
+  | "copy"
+  | "paste"
+  | "pasteAndMatchStyle"
+  | "delete"
+  | "selectAll"
+  | "reload"
+  | "forceReload"
+  | "toggleDevTools"
+  | "resetZoom"
+  | "zoomIn"
+  | "zoomOut"
+  | "togglefullscreen"
+  | "minimize"
+  | "zoom"
+  | "front"
+  | "window"
+  | "help"
+
+export interface MenuItemOptions {
+  id?: string
+  label?: string
+  type?: "normal" | "separator" | "submenu" | "checkbox" | "radio"
+  role?: MenuRole
+  accelerator?: string
+  enabled?: boolean
+  checked?: boolean
+  submenu?: MenuItemOptions[]
+  click?: () => void
+}
+
+export interface Menu {
+  readonly items: MenuItemOptions[]
+}
+
+export interface MenuClass {
+  buildFromTemplate(template: MenuItemOptions[]): Menu
+  setApplicationMenu(menu: Menu | null): void
+  getApplicationMenu(): Menu | null
+}
+
+interface TrayEvents {
+  click: []
+  "double-click": []
+}
+
+export interface Tray extends EventEmitter<TrayEvents> {
+  setToolTip(text: string): void
+  setContextMenu(menu: Menu): void
+  destroy(): void
+}
+
+export interface TrayClass {
+  new (image: NativeImage): Tray
+}
+
+export interface FileFilter {
+  name: string
+  extensions: string[]
+}
+
+export interface OpenDialogOptions {
+  title?: string
+  buttonLabel?: string
+  defaultPath?: string
+  filters?: FileFilter[]
+  properties?: ("openFile" | "openDirectory" | "multiSelections" | "createDirectory")[]
+}
+
+export interface SaveDialogOptions {
+  title?: string
+  defaultPath?: string
+  filters?: FileFilter[]
+}
+
+export interface MessageBoxOptions {
+  type?: "none" | "info" | "error" | "question" | "warning"
+  buttons?: string[]
+  defaultId?: number
+  cancelId?: number
+  noLink?: boolean
+  title?: string
+  message: string
+  detail?: string
+  checkboxLabel?: string
+  checkboxChecked?: boolean
+}
+
+export interface Dialog {
+  showOpenDialog(options: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
+  showSaveDialog(options: SaveDialogOptions): Promise<{ canceled: boolean; filePath: string }>
+  showMessageBox(options: MessageBoxOptions): Promise<{ response: number; checkboxChecked: boolean }>
+}
+
+/** Opening things with the programs of the desktop. */
+export interface DesktopShell {
+  /** Rejects when nothing could open the address. */
+  openExternal(url: string): Promise<void>
+  /** Answers "" or what went wrong. */
+  openPath(path: string): Promise<string>
+  showItemInFolder(path: string): void
+}
+
+interface UtilityProcessEvents {
+  spawn: []
+  message: [message: unknown]
+  error: [error: Error]
+  exit: [code: number]
+}
+
+export interface UtilityProcess extends EventEmitter<UtilityProcessEvents> {
+  readonly pid: number | undefined
+  readonly stdout: Readable | null
+  readonly stderr: Readable | null
+  postMessage(message: unknown): void
+  kill(): boolean
+}
+
+export interface UtilityProcessOptions {
+  cwd?: string
+  /** Replaces the environment, it is not merged. */
+  env?: NodeJS.ProcessEnv
+  stdio?: "pipe"
+  serviceName?: string
+}
+
+export interface UtilityProcessClass {
+  fork(entry: string, args?: string[], options?: UtilityProcessOptions): UtilityProcess
+}
+
+export interface NativeImage {
+  isEmpty(): boolean
+  getSize(): { width: number; height: number }
+  /** By width or by height; the ratio is kept. */
+  resize(size: { width?: number; height?: number }): Promise<NativeImage>
+  toPNG(): Promise<Buffer>
+  toDataURL(): Promise<string>
+  setTemplateImage(isTemplate: boolean): void
+}
+
+export interface NativeImageClass {
+  createEmpty(): NativeImage
+  createFromPath(path: string): Promise<NativeImage>
+  createFromBuffer(bytes: Buffer): Promise<NativeImage>
+}
+
+/** For the bridge script, which runs in the page before the page's own scripts. */
+export interface IpcRenderer {
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>
+  on(channel: string, listener: (event: unknown, ...args: unknown[]) => void): void
+  once(channel: string, listener: (event: unknown, ...args: unknown[]) => void): void
+  removeListener(channel: string, listener: (...args: never[]) => void): void
+  removeAllListeners(channel: string): void
+}
+
+export interface PreloadShell {
+  ipcRenderer: IpcRenderer
+  contextBridge: { exposeInMainWorld(name: string, api: object): void }
+  webUtils: { getPathForFile(file: unknown): string }
+  platform: string
+  env: Record<string, string | undefined>
+}

@@ -1,0 +1,30 @@
+import { fileURLToPath } from "node:url"
+import { defineConfig } from "vitest/config"
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+/** Tests that start the application or a gateway on its fixed port: one after another, never beside the others. */
+const wholeApplication = ["tests/**/*.test.ts", "**/*faults.test.ts"]
+const notOurs = ["**/node_modules/**", "build/**"]
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        resolve: { alias: { "#shell": here("./shell/double.ts") } },
+        test: { name: "unit", include: ["**/*.test.{ts,tsx}"], exclude: [...notOurs, ...wholeApplication] },
+      },
+      {
+        resolve: { alias: { "#shell": here("./shell/double.ts") } },
+        test: {
+          name: "application",
+          include: wholeApplication,
+          exclude: notOurs,
+          fileParallelism: false,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
