@@ -1,11 +1,57 @@
+import type { AgentsActions } from "./host/agents.ts"
+import type { ApiKeyActions } from "./host/apiKey.ts"
+import type { AppActions } from "./host/app.ts"
+import type { BrantlixActions } from "./host/brantlix.ts"
+import type { ChannelsActions } from "./host/channels.ts"
+import type { ChatActions } from "./host/chat.ts"
+import type { CronActions } from "./host/cron.ts"
+import type { DiagnosticsActions } from "./host/diagnostics.ts"
+import type { DialogActions } from "./host/dialog.ts"
+import type { FilesActions } from "./host/files.ts"
+import type { GatewayActions } from "./host/gateway.ts"
+import type { KnowledgeActions } from "./host/knowledge.ts"
+import type { LogsActions } from "./host/logs.ts"
+import type { MediaActions } from "./host/media.ts"
+import type { ProvidersActions } from "./host/providers.ts"
+import type { SessionsActions } from "./host/sessions.ts"
 import type { SettingsActions } from "./host/settings.ts"
+import type { ShellActions } from "./host/shell.ts"
+import type { SkillsActions } from "./host/skills.ts"
+import type { UpdatesActions } from "./host/updates.ts"
+import type { UsageActions } from "./host/usage.ts"
+import type { UvActions } from "./host/uv.ts"
+import type { WebBrowserActions } from "./host/webBrowser.ts"
+import type { WindowActions } from "./host/window.ts"
 
 /**
  * Every request that the page can make of the main process: a module, its actions, what each takes and answers.
  * The main process registers services of these types, and the page's client is derived from them.
  */
 export interface HostModules {
+  app: AppActions
+  brantlix: BrantlixActions
+  shell: ShellActions
+  webBrowser: WebBrowserActions
+  dialog: DialogActions
+  window: WindowActions
+  updates: UpdatesActions
+  uv: UvActions
   settings: SettingsActions
+  gateway: GatewayActions
+  logs: LogsActions
+  channels: ChannelsActions
+  agents: AgentsActions
+  diagnostics: DiagnosticsActions
+  providers: ProvidersActions
+  apiKey: ApiKeyActions
+  files: FilesActions
+  knowledge: KnowledgeActions
+  media: MediaActions
+  sessions: SessionsActions
+  chat: ChatActions
+  cron: CronActions
+  skills: SkillsActions
+  usage: UsageActions
 }
 
 export type HostModuleName = keyof HostModules

@@ -1,1 +1,33 @@
-console.log("brantlix")
+#!/usr/bin/env node
+// Without a handler of its own this signal would open the debugger; the gateway reloads its settings on it.
+process.on("SIGUSR1", () => {})
+
+const [major] = process.versions.node.split(".").map(Number)
+
+if (major >= 26) {
+  const { main } = await import("./cli/main.ts")
+  await main(process.argv.slice(2))
+} else {
+  await runOnNewerNode()
+}
+
+/** A user's own Node may be too old to read TypeScript: the project brings the right one. */
+async function runOnNewerNode() {
+  const { spawnSync } = await import("node:child_process")
+  const { createRequire } = await import("node:module")
+  const { fileURLToPath } = await import("node:url")
+  let node
+  try {
+    const name = process.platform === "win32" ? "node/bin/node.exe" : "node/bin/node"
+    node = createRequire(import.meta.url).resolve(name)
+  } catch {}
+  if (!node || process.env.BRANTLIX_NO_RESPAWN === "1") {
+    console.error(`brantlix needs Node 26 or newer, this is ${process.version}`)
+    process.exit(1)
+  }
+  const script = fileURLToPath(import.meta.url)
+  const env = { ...process.env, BRANTLIX_NO_RESPAWN: "1" }
+  const { status, error } = spawnSync(node, [script, ...process.argv.slice(2)], { stdio: "inherit", env })
+  if (error) console.error(`brantlix could not start ${node}: ${error.message}`)
+  process.exit(status ?? 1)
+}

@@ -253,11 +253,11 @@ export interface DesktopShell {
   showItemInFolder(path: string): void
 }
 
-interface UtilityProcessEvents {
+export interface UtilityProcessEvents {
   spawn: []
   message: [message: unknown]
   error: [error: Error]
-  exit: [code: number]
+  exit: [code: number, signal: NodeJS.Signals | null]
 }
 
 export interface UtilityProcess extends EventEmitter<UtilityProcessEvents> {
@@ -272,6 +272,8 @@ export interface UtilityProcessOptions {
   cwd?: string
   /** Replaces the environment, it is not merged. */
   env?: NodeJS.ProcessEnv
+  /** The runtime that runs the script; the application's own when absent. */
+  execPath?: string
   stdio?: "pipe"
   serviceName?: string
 }

@@ -1,0 +1,85 @@
+import type { GatewayState } from "./gateway-status.ts"
+
+/** Counters and moments (epoch milliseconds) by which the gateway's connection is judged. */
+export interface GatewayDiagnostics {
+  consecutiveHeartbeatMisses: number
+  consecutiveRpcFailures: number
+  lastAliveAt?: number
+  lastRpcSuccessAt?: number
+  lastRpcFailureAt?: number
+  lastRpcFailureMethod?: string
+  lastHeartbeatTimeoutAt?: number
+  lastSocketCloseAt?: number
+  lastSocketCloseCode?: number
+}
+
+/** What the gateway last said about one of its abilities. */
+export type CapabilityState =
+  | { state: "unknown" }
+  | { state: "healthy"; checkedAt: number; payload: unknown; durationMs?: number }
+  | { state: "degraded"; checkedAt: number; error: string; durationMs?: number }
+
+export interface CoreProbe {
+  ok: boolean
+  checkedAt: number
+  durationMs: number
+  error?: string
+}
+
+export type RunPhase = "starting" | "model" | "thinking" | "tool" | "command" | "patch" | "approval"
+
+export interface RunActivityEntry {
+  runId: string
+  sessionKey?: string
+  phase: RunPhase
+  /** Only while the phase is "tool". */
+  toolName?: string
+  startedAt: number
+  updatedAt: number
+}
+
+export interface RunActivitySnapshot {
+  activeCount: number
+  /** The most recently updated first. */
+  activeRuns: (RunActivityEntry & { durationMs: number })[]
+}
+
+export interface CapabilitySnapshot {
+  core: {
+    process: GatewayState
+    transport: "connected" | "disconnected"
+    rpcRouter: "blocked" | "ready" | "unknown"
+    lastProbe?: CoreProbe
+  }
+  brantlixHealth: CapabilityState
+  brantlixStatus: CapabilityState
+  presence: CapabilityState
+  channels: CapabilityState
+  memory: CapabilityState
+  diagnostics: GatewayDiagnostics
+  runActivity: RunActivitySnapshot
+  summary?: GatewayHealthSummary
+}
+
+export type GatewayHealthState = "healthy" | "degraded" | "unresponsive"
+
+export type GatewayHealthReason =
+  | "gateway_error"
+  | "gateway_not_running"
+  | "gateway_unresponsive"
+  | "gateway_degraded"
+  | "rpc_timeout"
+  | "channels_status_timeout"
+
+/** The verdict on the gateway that the channels page shows. */
+export interface GatewayHealthSummary {
+  state: GatewayHealthState
+  reasons: GatewayHealthReason[]
+  consecutiveHeartbeatMisses: number
+  lastAliveAt?: number
+  lastRpcSuccessAt?: number
+  lastRpcFailureAt?: number
+  lastRpcFailureMethod?: string
+  lastChannelsStatusOkAt?: number
+  lastChannelsStatusFailureAt?: number
+}

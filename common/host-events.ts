@@ -1,0 +1,80 @@
+import type {
+  AcpPermissionRequestEnvelope,
+  AcpRunRecoveryEnvelope,
+  AcpSessionUpdateEnvelope,
+} from "./acp-events.ts"
+import type { hostEventChannels } from "./channels.ts"
+import type { ChatAdmission } from "./chat-admission.ts"
+import type { CronResult } from "./cron-result.ts"
+import type { GatewayStatus } from "./gateway-status.ts"
+import type { RuntimeEvent } from "./runtime-event.ts"
+import type { UpdateStatus } from "./update-status.ts"
+
+type ValueOf<T> = T[keyof T]
+type ChannelTable = typeof hostEventChannels
+
+export type HostEventChannel = ValueOf<{ [Group in keyof ChannelTable]: ValueOf<ChannelTable[Group]> }>
+
+/** A sign-in that needs the user: a code to type on a web page, or an address to paste back. */
+export type OAuthCode =
+  | { provider: string; verificationUri: string; userCode: string; expiresIn: number }
+  | { provider: string; mode: "manual"; authorizationUrl: string; message: string }
+
+/** What each channel carries. `unknown` comes from the gateway as it is. */
+interface Payloads extends Record<HostEventChannel, unknown> {
+  "gateway:status-changed": GatewayStatus
+  "gateway:message": unknown
+  "gateway:notification": { method: string; params?: unknown }
+  "gateway:health-changed": unknown
+  "gateway:presence-changed": unknown
+  /** `{ message }` with a chat event in it, or the bare parameters of an older gateway's notification. */
+  "gateway:chat-message": unknown
+  /** Holds `channelId` and `status`. */
+  "gateway:channel-status": unknown
+  /** No code when a signal ended the gateway. */
+  "gateway:exit": { code: number | null }
+  /** A bare text tells why the start at launch failed. */
+  "gateway:error": { message: string } | string
+  "chat:runtime-event": RuntimeEvent
+  "chat:cron-result": CronResult
+  "chat:admission": ChatAdmission
+  "chat:acp-run-recovery": AcpRunRecoveryEnvelope
+  "chat:acp-session-update": AcpSessionUpdateEnvelope
+  "chat:acp-permission-request": AcpPermissionRequestEnvelope
+  "oauth:code": OAuthCode
+  "oauth:success": { provider: string; accountId: string; success: true }
+  "oauth:error": { message: string }
+  "update:status-changed": UpdateStatus
+  /** Once a second; -1 seconds when the countdown was cancelled. */
+  "update:auto-install-countdown": { seconds: number; cancelled?: true }
+  /** A route of the page. */
+  navigate: string
+  "new-chat": undefined
+  /** Where the command was installed. */
+  "brantlix:cli-installed": string
+}
+
+/** The events of a messaging channel's login by QR code, one set for each channel type. */
+export type ChannelLoginStep = "qr" | "success" | "error"
+export type ChannelLoginChannel<Step extends ChannelLoginStep = ChannelLoginStep> =
+  `channel:${string}-${Step}`
+
+interface ChannelLoginPayloads {
+  /** `qr` is an image as a data URL. */
+  qr: { qr: string; raw: string; sessionKey?: string }
+  success: { accountId?: string }
+  error: unknown
+}
+
+export type ChannelLoginPayload<Step extends ChannelLoginStep> = ChannelLoginPayloads[Step]
+
+export type HostEventPayload<Channel extends HostEventChannel | ChannelLoginChannel> =
+  Channel extends HostEventChannel
+    ? Payloads[Channel]
+    : Channel extends ChannelLoginChannel<infer Step>
+      ? ChannelLoginPayload<Step>
+      : never
+
+/** What follows the channel's name when an event is sent: nothing for an event without payload. */
+export type HostEventArguments<Channel extends HostEventChannel | ChannelLoginChannel> =
+  HostEventPayload<Channel> extends undefined ? [] : [payload: HostEventPayload<Channel>]

@@ -1,0 +1,3 @@
+export interface AppActions {
+  brantlixDoctor(payload: { mode: unknown }): unknown
+}

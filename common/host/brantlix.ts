@@ -1,0 +1,5 @@
+export interface BrantlixActions {
+  status(): unknown
+  getSkillsDir(): unknown
+  getCliCommand(): unknown
+}

@@ -1,0 +1,77 @@
+import type { RequestPermissionOutcome } from "@agentclientprotocol/sdk"
+import type { AcpRunRecoveryEnvelope, AcpSessionUpdateEnvelope } from "../acp-events.ts"
+import type { ChatAdmission } from "../chat-admission.ts"
+import type { ChatMediaItem } from "../file-refs.ts"
+
+export interface SendWithMediaRequest {
+  sessionKey: string
+  idempotencyKey: string
+  message?: string
+  modelRef?: string
+  media?: ChatMediaItem[]
+  deliver?: boolean
+}
+
+export type SendWithMediaResult =
+  | { success: true; result?: { runId?: string; status?: string; admission?: ChatAdmission } }
+  | { success: false; error: string }
+
+export interface AcpLoadRequest {
+  sessionKey: string
+  workspaceRoot: string
+  cwd: string
+  createIfMissing?: boolean
+}
+
+export interface AcpPromptRequest {
+  sessionKey: string
+  cwd: string
+  message?: string
+  modelRef?: string
+  media?: ChatMediaItem[]
+  messageId?: string
+  promptAttemptId?: string
+}
+
+export interface AcpPermissionAnswer {
+  sessionKey: string
+  requestId: string
+  outcome: RequestPermissionOutcome
+}
+
+export interface AcpFailure {
+  success: false
+  error: string
+  errorCode?: "upstream_timeout"
+}
+
+export interface AcpSuccess {
+  success: true
+  generation?: number
+}
+
+export type AcpLoadResult =
+  | (AcpSuccess & {
+      /** What the agent replayed while it loaded. */
+      sessionUpdates?: AcpSessionUpdateEnvelope[]
+      /** The session's prompt still runs, and its updates go on coming as events. */
+      resumedActivePrompt?: true
+    })
+  | AcpFailure
+
+export type AcpPromptResult =
+  | (AcpSuccess & {
+      /** Given with `recovery`: the connection broke, and the run is looked for. */
+      recovering?: boolean
+      recovery?: AcpRunRecoveryEnvelope
+    })
+  | AcpFailure
+
+export interface ChatActions {
+  sendWithMedia(payload: SendWithMediaRequest): SendWithMediaResult
+  loadAcpSession(payload: AcpLoadRequest): AcpLoadResult
+  /** Answers when the agent has ended its turn. */
+  sendAcpPrompt(payload: AcpPromptRequest): AcpPromptResult
+  cancelAcpSession(payload: { sessionKey: string }): AcpSuccess | AcpFailure
+  respondAcpPermission(payload: AcpPermissionAnswer): AcpSuccess | AcpFailure
+}

@@ -1,0 +1,5 @@
+export interface DiagnosticsActions {
+  gatewaySnapshot(): unknown
+  acpTrace(): unknown
+  recordAcpTrace(payload: unknown): unknown
+}

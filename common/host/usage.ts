@@ -1,0 +1,3 @@
+export interface UsageActions {
+  recentTokenHistory(payload: { limit?: number }): unknown
+}

@@ -1,0 +1,4 @@
+export interface UvActions {
+  installAll(): unknown
+  resetPython(): unknown
+}

@@ -1,0 +1,148 @@
+interface Common<Type extends string> {
+  type: Type
+  runId: string
+  sessionKey?: string
+  /** The run that this one carries on. */
+  resumedFromRunId?: string
+  seq?: number
+  ts?: number
+}
+
+export interface RunStartedEvent extends Common<"run.started"> {
+  startedAt?: number
+}
+
+export interface RunEndedEvent extends Common<"run.ended"> {
+  status: "completed" | "error" | "aborted"
+  endedAt?: number
+  error?: string
+  livenessState?: string
+  replayInvalid?: boolean
+  stopReason?: string
+  recoveryReason?: string
+  canContinue?: boolean
+  partialOutput?: string
+}
+
+export interface RunCompletedEvent extends Common<"run.completed"> {
+  eventId: string
+  evidence: { kind: string; value: string }[]
+}
+
+export interface RunBlockedEvent extends Common<"run.blocked"> {
+  eventId: string
+  reason: string
+  requiredInput?: string
+}
+
+export interface RunCancelledEvent extends Common<"run.cancelled"> {
+  eventId: string
+  reason: string
+}
+
+export interface RunContinuationRequestedEvent extends Common<"run.continuation_requested"> {
+  reason: string
+  round: number
+}
+
+export interface RunVerificationStartedEvent extends Common<"run.verification_started"> {
+  rules: string[]
+}
+
+export interface RunVerificationCompletedEvent extends Common<"run.verification_completed"> {
+  passed: boolean
+  failures: string[]
+}
+
+export interface AssistantDeltaEvent extends Common<"assistant.delta"> {
+  text?: string
+  delta?: string
+  phase?: string
+  /** `text` replaces what was streamed so far. */
+  replace?: boolean
+  mediaUrls?: string[]
+}
+
+export interface ThinkingDeltaEvent extends Common<"thinking.delta"> {
+  text?: string
+  delta?: string
+}
+
+interface ToolCommon<Type extends string> extends Common<Type> {
+  toolCallId: string
+  name: string
+}
+
+export interface ToolStartedEvent extends ToolCommon<"tool.started"> {
+  args?: unknown
+}
+
+export interface ToolUpdatedEvent extends ToolCommon<"tool.updated"> {
+  partialResult?: unknown
+  /** The following describe a process that the tool left running. */
+  processSessionId?: string
+  outputCursor?: number
+  outputFingerprint?: string
+  effectiveProgress?: boolean
+  lastEffectiveProgressAt?: number
+  running?: boolean
+}
+
+export interface ToolCompletedEvent extends ToolCommon<"tool.completed"> {
+  result?: unknown
+  meta?: unknown
+  isError?: boolean
+}
+
+export interface CommandOutputEvent extends Common<"command.output"> {
+  itemId?: string
+  toolCallId?: string
+  name?: string
+  title?: string
+  output?: string
+  status?: string
+  phase?: string
+  exitCode?: number
+  durationMs?: number
+  cwd?: string
+}
+
+export interface PatchCompletedEvent extends Common<"patch.completed"> {
+  itemId?: string
+  toolCallId?: string
+  name?: string
+  title?: string
+  summary?: string
+  added?: number
+  modified?: number
+  deleted?: number
+}
+
+export interface ApprovalUpdatedEvent extends Common<"approval.updated"> {
+  itemId?: string
+  toolCallId?: string
+  title?: string
+  kind?: string
+  phase?: string
+  status?: string
+  message?: string
+}
+
+/** One step of an agent's run, made from what the gateway reports. */
+export type RuntimeEvent =
+  | RunStartedEvent
+  | RunEndedEvent
+  | RunCompletedEvent
+  | RunBlockedEvent
+  | RunCancelledEvent
+  | RunContinuationRequestedEvent
+  | RunVerificationStartedEvent
+  | RunVerificationCompletedEvent
+  | AssistantDeltaEvent
+  | ThinkingDeltaEvent
+  | ToolStartedEvent
+  | ToolUpdatedEvent
+  | ToolCompletedEvent
+  | CommandOutputEvent
+  | PatchCompletedEvent
+  | ApprovalUpdatedEvent

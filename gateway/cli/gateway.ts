@@ -1,0 +1,41 @@
+import http from "node:http"
+import { parseArgs } from "node:util"
+import { findRefusedKeys } from "../config/check.ts"
+import { currentConfig, loadConfig } from "../config/config.ts"
+import { testControl } from "../config/test-control.ts"
+import { runServer } from "../server/server.ts"
+
+/** Ends only when the program is told to stop. */
+export async function gateway(args: string[]): Promise<number> {
+  const options = readOptions(args)
+  const { exitCode } = testControl()
+  if (exitCode !== undefined) return exitCode
+
+  const { raw, fault } = loadConfig()
+  if (fault) console.error(`${fault}. Using the last good settings.`)
+  const refused = findRefusedKeys(raw)
+  for (const key of refused) console.error(`Config invalid: unrecognized key "${key}"`)
+  if (refused.length) return 1
+
+  const token = options.token || process.env.BRANTLIX_GATEWAY_TOKEN || currentConfig().gateway?.auth?.token
+  if (!token) {
+    console.error("No gateway token: give --token, BRANTLIX_GATEWAY_TOKEN or gateway.auth.token in the settings")
+    return 1
+  }
+  http.setGlobalProxyFromEnv()
+  return runServer(options.port, token)
+}
+
+function readOptions(args: string[]) {
+  const { values } = parseArgs({
+    args,
+    options: {
+      port: { type: "string", default: "18789" },
+      token: { type: "string" },
+      "allow-unconfigured": { type: "boolean" },
+    },
+  })
+  const port = Number(values.port)
+  if (!/^\d+$/.test(values.port) || port > 65535) throw new Error(`Not a port: ${values.port}`)
+  return { port, token: values.token }
+}

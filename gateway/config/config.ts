@@ -1,0 +1,83 @@
+import { readFileSync, statSync } from "node:fs"
+import { log } from "./log.ts"
+import { parseObject } from "./parse.ts"
+import { configFile } from "./paths.ts"
+import { type Config, configSchema } from "./schema.ts"
+import { writeFileAtomic } from "./write-file.ts"
+
+export type { Config, ModelChoice, ModelEntry, ProviderEntry } from "./schema.ts"
+
+let config: Config = {}
+let stamp = ""
+const listeners = new Set<(config: Config) => void>()
+
+/** The configuration in force. Ask anew each time: it changes while the program runs. */
+export const currentConfig = () => config
+
+/** The listener hears of every change until the returned function is called. */
+export function onConfigChange(listener: (config: Config) => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+export const lastGoodFile = () => `${configFile()}.last-good`
+
+/** The text of the configuration, nothing when there is no file. */
+export function readConfigText(path = configFile()): string | undefined {
+  try {
+    return readFileSync(path, "utf8")
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    throw error
+  }
+}
+
+/** A file that cannot be read is answered with the last good copy, and `fault` says why. */
+export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
+  const found = fileStamp()
+  let raw: Record<string, unknown> = {}
+  let fault: string | undefined
+  try {
+    raw = parseObject(readConfigText() ?? "{}")
+  } catch (error) {
+    fault = `${configFile()} cannot be read, ${(error as Error).message}`
+    raw = readLastGood()
+  }
+  config = configSchema.parse(raw)
+  stamp = found
+  return { raw, fault }
+}
+
+function readLastGood() {
+  try {
+    return parseObject(readConfigText(lastGoodFile()) ?? "{}")
+  } catch {
+    return {}
+  }
+}
+
+/** Reads the file again when it has changed. One that cannot be read leaves the settings in force. */
+export function refreshConfig(force = false) {
+  const found = fileStamp()
+  if (found === "" || (found === stamp && !force)) return
+  stamp = found
+  try {
+    const text = readConfigText() ?? "{}"
+    config = configSchema.parse(parseObject(text))
+    keepAsLastGood(text)
+  } catch (error) {
+    log.error(`${configFile()} was not taken over, ${(error as Error).message}`)
+    return
+  }
+  for (const listener of listeners) listener(config)
+}
+
+/** Kept for a start that finds the file broken. */
+export function keepAsLastGood(text = readConfigText()) {
+  if (text !== undefined) writeFileAtomic(lastGoodFile(), text)
+}
+
+function fileStamp() {
+  const found = statSync(configFile(), { throwIfNoEntry: false })
+  return found ? `${found.mtimeMs} ${found.size} ${found.ino}` : ""
+}

@@ -1,0 +1,27 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs"
+import { dirname } from "node:path"
+import { homePath } from "./paths.ts"
+
+const largest = 10 * 1024 * 1024
+
+/** Appends a line; a full file is turned over, with one old copy kept. A log that fails stops nothing. */
+function append(name: string, line: string) {
+  const path = homePath("logs", name)
+  try {
+    mkdirSync(dirname(path), { recursive: true })
+    if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) > largest) renameSync(path, `${path}.1`)
+    appendFileSync(path, line, { mode: 0o600 })
+  } catch {}
+}
+
+/** For the program's own doings. Never a key, a token or the words of a chat. */
+export const log = {
+  info(text: string) {
+    append("gateway.log", `${new Date().toISOString()} info ${text}\n`)
+  },
+  error(text: string) {
+    const line = `${new Date().toISOString()} error ${text}\n`
+    append("gateway.log", line)
+    append("gateway.err.log", line)
+  },
+}

@@ -1,0 +1,43 @@
+/** Parses a JSON object; the error names the place and never quotes the file, which may hold keys. */
+export function parseObject(text: string): Record<string, unknown> {
+  const source = text.replace(/^\uFEFF/, "")
+  let value: unknown
+  try {
+    value = JSON.parse(source)
+  } catch (error) {
+    throw new Error(describe(source, (error as Error).message))
+  }
+  if (typeof value !== "object" || value === null || Array.isArray(value)) {
+    throw new Error("line 1 column 1: an object is expected")
+  }
+  return value as Record<string, unknown>
+}
+
+function describe(source: string, message: string) {
+  const reason = message.replace(/,? ".*/s, "").replace(/ in JSON.*/s, "")
+  const known = /at position (\d+)/.exec(message)?.[1]
+  const position = known ? Number(known) : message.startsWith("Unexpected token") ? badToken(source) : source.length
+  const before = source.slice(0, position).split("\n")
+  return `line ${before.length} column ${before.at(-1)!.length + 1}: ${reason}`
+}
+
+/** The engine quotes the text around a bad token but not its place: it is where the first bad prefix ends. */
+function badToken(source: string) {
+  let good = 0
+  let bad = source.length
+  while (bad - good > 1) {
+    const middle = (good + bad) >> 1
+    if (isBad(source.slice(0, middle))) bad = middle
+    else good = middle
+  }
+  return good
+}
+
+function isBad(prefix: string) {
+  try {
+    JSON.parse(prefix)
+    return false
+  } catch (error) {
+    return (error as Error).message.startsWith("Unexpected token")
+  }
+}

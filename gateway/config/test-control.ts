@@ -1,0 +1,48 @@
+import { readFileSync } from "node:fs"
+
+/** What a test can make this program do, told in the file that BRANTLIX_TEST_CONTROL names. */
+export type TestControl = {
+  challenge?: boolean
+  starting?: number
+  ready?: boolean
+  silent?: boolean
+  ignoreSigterm?: boolean
+  unknownShutdown?: boolean
+  restartInPlace?: boolean
+  exitCode?: number
+  methods?: Record<string, { delayMs?: number; error?: string; answer?: unknown }>
+  refuseKeys?: string[]
+  events?: { event: string; payload?: object }[]
+  /** In place of the model: the steps of each run, the last list again and again. */
+  turns?: ScriptStep[][]
+}
+
+export type ScriptStep = {
+  text?: string
+  thought?: string
+  tool?: { name: string; input: unknown }
+  plan?: unknown
+  waitMs?: number
+  stall?: boolean
+  update?: Record<string, unknown>
+  agent?: Record<string, unknown>
+  error?: { message: string; code?: string }
+  stop?: "length"
+  exitAcp?: number
+  repeat?: number
+  steps?: ScriptStep[]
+}
+
+let last: TestControl = {}
+
+/** Read again at each use, so that a test can change its mind; {} outside tests. */
+export function testControl(): TestControl {
+  const path = process.env.BRANTLIX_TEST_CONTROL
+  if (!path) return {}
+  try {
+    last = JSON.parse(readFileSync(path, "utf8")) as TestControl
+  } catch {
+    // Half written: the next use reads it whole.
+  }
+  return last
+}

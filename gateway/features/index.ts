@@ -1,0 +1,4 @@
+import type { Feature } from "./feature.ts"
+
+/** One file for each feature, beside this one. */
+export const features: Feature[] = []

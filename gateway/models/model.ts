@@ -1,0 +1,57 @@
+import type { AssistantMessage, Message, Usage } from "../protocol/messages.ts"
+import type { RunEvent } from "../protocol/run-events.ts"
+
+/** One thing that answers: a provider's model, the offline agent, or a scripted turn. */
+export type Model = {
+  provider: string
+  id: string
+  /** Tokens that fit into one request, when known. */
+  contextWindow?: number
+  takesImages: boolean
+  /** Answers one step. Throws `ModelError` for what the user should read. */
+  reply(request: ModelRequest, signal: AbortSignal): AsyncIterable<ModelPart>
+}
+
+export type ModelRequest = {
+  instructions: string
+  /** Every tool call in here has its result. */
+  messages: Message[]
+  tools: ToolDeclaration[]
+}
+
+export type ToolDeclaration = { name: string; description: string; inputSchema: Record<string, unknown> }
+
+export type ModelPart =
+  | { type: "text"; delta: string }
+  | { type: "thought"; delta: string }
+  /** Closes the thought before it. */
+  | { type: "thought ended"; providerOptions?: Record<string, unknown> }
+  /** `invalid` says why the arguments could not be read; the call is then answered with that. */
+  | {
+      type: "tool call"
+      id: string
+      name: string
+      arguments: Record<string, unknown>
+      invalid?: string
+      providerOptions?: Record<string, unknown>
+    }
+  | { type: "finished"; stopReason: AssistantMessage["stopReason"]; usage?: Usage }
+  /** Passed on to the listeners as it is. */
+  | { type: "event"; event: RunEvent }
+
+export type ModelErrorKind = "silent" | "refused" | "busy" | "unreachable" | "context" | "other"
+
+export class ModelError extends Error {
+  kind: ModelErrorKind
+  /** Sent to the application beside the text. */
+  code?: string
+  /** Milliseconds that the provider asked to wait. */
+  retryAfter?: number
+
+  constructor(kind: ModelErrorKind, message: string, details: { code?: string; retryAfter?: number } = {}) {
+    super(message)
+    this.kind = kind
+    this.code = details.code
+    this.retryAfter = details.retryAfter
+  }
+}

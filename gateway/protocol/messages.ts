@@ -1,0 +1,70 @@
+export type TextBlock = { type: "text"; text: string }
+export type ThinkingBlock = {
+  type: "thinking"
+  thinking: string
+  /** What the provider wants to see again with the next request, for instance a signature. */
+  providerOptions?: Record<string, unknown>
+}
+export type ToolCallBlock = {
+  type: "toolCall"
+  id: string
+  name: string
+  arguments: Record<string, unknown>
+  providerOptions?: Record<string, unknown>
+}
+
+/** A picture, by its file: a transcript holds no bytes, they are read again for each request. */
+export type ImageBlock = { type: "image"; path: string; mimeType: string }
+
+/** `status` "completed" stands for a successful call and nothing else: file changes are counted by it. */
+export type ToolDetails = { status: string; durationMs: number; [field: string]: unknown }
+
+export type Usage = {
+  input: number
+  output: number
+  cacheRead: number
+  cacheWrite: number
+  totalTokens: number
+  cost?: { total: number }
+}
+
+export type StopReason = "stop" | "toolUse" | "length" | "error" | "aborted"
+
+export type UserMessage = { role: "user"; id: string; timestamp: number; content: TextBlock[] }
+
+export type AssistantMessage = {
+  role: "assistant"
+  id: string
+  timestamp: number
+  content: (TextBlock | ThinkingBlock | ToolCallBlock)[]
+  provider?: string
+  model?: string
+  usage?: Usage
+  stopReason?: StopReason
+  errorMessage?: string
+}
+
+export type ToolResultMessage = {
+  role: "toolResult"
+  id: string
+  timestamp: number
+  toolCallId: string
+  toolName: string
+  content: (TextBlock | ImageBlock)[]
+  isError: boolean
+  details?: ToolDetails
+}
+
+export type Message = UserMessage | AssistantMessage | ToolResultMessage
+
+/** One block of an ACP prompt, as the application sent it. */
+export type PromptBlock = {
+  type: "text" | "image" | "resource_link"
+  text?: string
+  data?: string
+  mimeType?: string
+  uri?: string
+  name?: string
+  title?: string
+  _meta?: Record<string, unknown>
+}

@@ -1,0 +1,73 @@
+import type { ImageBlock, Message, PromptBlock, TextBlock, ToolDetails } from "./messages.ts"
+
+/**
+ * What a run tells while it works. One stream for everybody: the transcript, the WebSocket events and the
+ * updates of an ACP session are made from it. Neither models nor tools know who listens.
+ */
+export type RunEvent =
+  /** Sent again when the run is recovered while it is still going. */
+  | { type: "started"; startedAt: number; resumedFromRunId?: string }
+  /** `delta` is the new piece, `text` the whole text of this message so far; `messageId` is that of the transcript. */
+  | { type: "text"; messageId: string; delta: string; text: string }
+  | { type: "thought"; messageId: string; delta: string; text: string }
+  /** A finished message, in the order of the transcript. It is on disk when later listeners hear of it. */
+  | { type: "message"; message: Message; prompt?: PromptBlock[] }
+  | ({ type: "tool started" } & ToolCall)
+  /** `output` is the end of what the tool printed so far, and replaces what was sent before. */
+  | ({ type: "tool output"; output: string } & ToolCall)
+  | ({
+      type: "tool ended"
+      content: (TextBlock | ImageBlock)[]
+      isError: boolean
+      details: ToolDetails
+    } & ToolCall)
+  | ({ type: "question" } & Question)
+  | { type: "question answered"; questionId: string; toolCall: ToolCall; allowed: boolean }
+  | { type: "plan"; entries: PlanEntry[] }
+  | ({ type: "ended"; endedAt: number } & RunEnd)
+  /** Only from the test control: passed on as they are. */
+  | { type: "test acp update"; update: Record<string, unknown> }
+  | { type: "test acp exit"; code: number }
+  | { type: "test agent event"; payload: Record<string, unknown> }
+
+export type ToolKind = "read" | "edit" | "search" | "execute" | "fetch" | "other"
+
+export type ToolCall = {
+  toolCallId: string
+  name: string
+  /** Begins with "<tool>: " in every event. */
+  title: string
+  kind: ToolKind
+  input: Record<string, unknown>
+  /** Absolute paths that the call reads or changes. */
+  locations: string[]
+}
+
+export type Question = { questionId: string; toolCall: ToolCall; options: QuestionOption[] }
+
+export type QuestionOption = {
+  optionId: string
+  name: string
+  kind: "allow_once" | "allow_always" | "reject_once"
+}
+
+export type PlanEntry = {
+  content: string
+  status: "pending" | "in_progress" | "completed"
+  priority: "high" | "medium" | "low"
+}
+
+export type RunEnd =
+  | { outcome: "completed" }
+  /** The model reached its output limit. */
+  | { outcome: "length" }
+  | { outcome: "aborted" }
+  /** `code` "upstream_timeout": the model was silent for too long, the prompt can be sent again. */
+  | { outcome: "failed"; message: string; code?: string }
+
+/** Who started a run. Only `acp` runs can ask the user, and only their updates go to the ACP child. */
+export type RunOrigin = "acp" | "chat" | "task"
+
+export type RunInfo = { runId: string; sessionKey: string; origin: RunOrigin }
+
+export type RunListener = (event: RunEvent, run: RunInfo) => void

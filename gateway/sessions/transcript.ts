@@ -1,0 +1,80 @@
+import { closeSync, fstatSync, mkdirSync, openSync, readFileSync, readSync, writeSync } from "node:fs"
+import { dirname, isAbsolute, join } from "node:path"
+import type { Message, PromptBlock } from "../protocol/messages.ts"
+import { changeEntry, readEntry, sessionsDir } from "./index-file.ts"
+import { parseSessionKey } from "./session-key.ts"
+import { summaryFields } from "./summary.ts"
+
+/** One line of a transcript. Types other than "message" are for this program alone. */
+export type TranscriptRecord =
+  | { type: "message"; id: string; timestamp: string; message: Message; prompt?: PromptBlock[] }
+  /** Requests begin after the last one of these; the messages above it stay for the reader. */
+  | { type: "compaction"; id: string; timestamp: string; summary: string; [field: string]: unknown }
+
+/** The user deleted the chat while something still wanted to write to it. */
+export class SessionGone extends Error {
+  constructor(sessionKey: string) {
+    super(`The chat ${sessionKey} was deleted`)
+  }
+}
+
+function transcriptPath(sessionKey: string): string | undefined {
+  const entry = readEntry(sessionKey)
+  if (!entry) return undefined
+  const file = entry.sessionFile ?? `${entry.sessionId}.jsonl`
+  return isAbsolute(file) ? file : join(sessionsDir(parseSessionKey(sessionKey).agentId), file)
+}
+
+/** Appends a record. Throws `SessionGone` when the session has no index entry (see `ensureEntry`). */
+export function appendRecord(sessionKey: string, record: TranscriptRecord) {
+  const path = transcriptPath(sessionKey)
+  if (!path) throw new SessionGone(sessionKey)
+  mkdirSync(dirname(path), { recursive: true })
+  const file = openSync(path, "a+", 0o600)
+  try {
+    const { size } = fstatSync(file)
+    const last = Buffer.alloc(1)
+    if (size > 0) readSync(file, last, 0, 1, size - 1)
+    // An append that a full disk stopped half way must not swallow this record too.
+    const start = size > 0 && last[0] !== 10 ? "\n" : ""
+    const line = Buffer.from(`${start}${JSON.stringify(record)}\n`)
+    for (let done = 0; done < line.length; ) done += writeSync(file, line, done)
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** Appends a message and keeps the title, the preview and the time of the index entry up to date. */
+export function appendMessage(sessionKey: string, message: Message, prompt?: PromptBlock[]) {
+  const timestamp = new Date(message.timestamp).toISOString()
+  appendRecord(sessionKey, { type: "message", id: message.id, timestamp, message, ...(prompt && { prompt }) })
+  const entry = readEntry(sessionKey)
+  if (entry) changeEntry(sessionKey, summaryFields(entry, message))
+}
+
+/** All records, oldest first; none when the session has no transcript. Lines that do not parse are skipped. */
+export function readRecords(sessionKey: string): TranscriptRecord[] {
+  const path = transcriptPath(sessionKey)
+  if (!path) return []
+  let text: string
+  try {
+    text = readFileSync(path, "utf8")
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
+    throw error
+  }
+  return text.split(/\r?\n/).flatMap(line => {
+    try {
+      const record = JSON.parse(line) as TranscriptRecord | null
+      return record && typeof record === "object" ? [record] : []
+    } catch {
+      return []
+    }
+  })
+}
+
+export function readMessages(sessionKey: string): Message[] {
+  return readRecords(sessionKey).flatMap(record =>
+    record.type === "message" && record.message ? [record.message] : [],
+  )
+}

@@ -1,0 +1,63 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
+import { basename, dirname } from "node:path"
+import { logger } from "./logger.ts"
+import { isPlainObject } from "./plain-object.ts"
+
+/** One object in one file. Nobody else writes that file while the application runs. */
+export interface JsonStore<T extends object> {
+  /** A fresh copy. Fails when the file is there but can't be read. */
+  read(): Partial<T>
+  /** On the disk when it returns. Fails, and leaves the file alone, when that file couldn't be read before. */
+  write(values: Partial<T>): void
+}
+
+export function openJsonStore<T extends object>(path: string): JsonStore<T> {
+  let text: string | undefined
+
+  function read(): Partial<T> {
+    text ??= load(path)
+    return JSON.parse(text)
+  }
+
+  return {
+    read,
+    write(values) {
+      read()
+      const newText = JSON.stringify(values, null, 2)
+      replaceFile(path, `${newText}\n`)
+      text = newText
+    },
+  }
+}
+
+function load(path: string): string {
+  if (!existsSync(path)) return "{}"
+  const text = readFileSync(path, "utf8")
+  if (holdsObject(text)) return text
+  const keptAs = freeName(`${path}.tessro-corrupt`)
+  renameSync(path, keptAs)
+  logger.warn(`${basename(path)} was damaged and starts anew; what it held is kept as ${keptAs}`)
+  return "{}"
+}
+
+function holdsObject(text: string): boolean {
+  try {
+    return isPlainObject(JSON.parse(text))
+  } catch {
+    return false
+  }
+}
+
+function freeName(path: string): string {
+  let name = path
+  for (let number = 2; existsSync(name); number++) name = `${path}.${number}`
+  return name
+}
+
+/** By renaming, so that a killed process leaves either the old file or the new one. */
+function replaceFile(path: string, text: string): void {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  const temporary = `${path}.tmp`
+  writeFileSync(temporary, text, { mode: 0o600, flush: true })
+  renameSync(temporary, path)
+}

@@ -1,0 +1,54 @@
+import { appendFile, appendFileSync } from "node:fs"
+
+const flushThreshold = 20
+const flushDelay = 500
+
+export interface LogFile {
+  append(line: string): void
+  /** For the end of the process: nothing asynchronous would still run. */
+  flushSync(): void
+}
+
+/** Gathers lines, so that a burst of them costs a few writes instead of one for each. */
+export function openLogFile(path: string): LogFile {
+  let lines: string[] = []
+  let timer: NodeJS.Timeout | undefined
+  let writing = false
+
+  function flushLater(): void {
+    timer ??= setTimeout(() => {
+      timer = undefined
+      flush()
+    }, flushDelay).unref()
+  }
+
+  function flush(): void {
+    if (writing || !lines.length) return
+    const text = takeLines()
+    writing = true
+    appendFile(path, text, () => {
+      writing = false
+      if (lines.length) flushLater()
+    })
+  }
+
+  function takeLines(): string {
+    const text = `${lines.join("\n")}\n`
+    lines = []
+    return text
+  }
+
+  return {
+    append(line) {
+      lines.push(line)
+      if (lines.length >= flushThreshold) flush()
+      else flushLater()
+    },
+    flushSync() {
+      if (!lines.length) return
+      try {
+        appendFileSync(path, takeLines())
+      } catch {}
+    },
+  }
+}

@@ -1,0 +1,26 @@
+import { textOf } from "./text-of.ts"
+
+export const logLevels = { debug: 0, info: 1, warn: 2, error: 3 } as const
+export type LogLevelName = keyof typeof logLevels
+
+export function formatLogLine(level: LogLevelName, message: string, values: unknown[], time: Date): string {
+  const line = `[${time.toISOString()}] [${level.toUpperCase().padEnd(5)}] ${message}`
+  return values.length ? `${line} ${values.map(valueText).join(" ")}` : line
+}
+
+function valueText(value: unknown): string {
+  if (value instanceof Error) return `${textOf(value.message)}\n${textOf(value.stack ?? "")}`
+  if (typeof value !== "object") return textOf(value)
+  try {
+    return JSON.stringify(value, null, 2) ?? textOf(value)
+  } catch {
+    return textOf(value)
+  }
+}
+
+/** Whether a finished line is at least of this level. */
+export function isLineOfLevel(line: string, minimum: number): boolean {
+  if (minimum <= logLevels.debug) return true
+  if (minimum === logLevels.info) return !line.includes("] [DEBUG")
+  return line.includes("] [ERROR") || (minimum === logLevels.warn && line.includes("] [WARN"))
+}

@@ -1,0 +1,110 @@
+import { appendFileSync, mkdirSync } from "node:fs"
+import { readdir, stat } from "node:fs/promises"
+import { join } from "node:path"
+import { app } from "#shell"
+import { type LogFile, openLogFile } from "./log-file.ts"
+import { formatLogLine, isLineOfLevel, type LogLevelName, logLevels } from "./log-line.ts"
+import { readLastPieces } from "./log-tail.ts"
+import { messageOf } from "./text-of.ts"
+
+const recentLineLimit = 500
+
+export interface LogFileInfo {
+  name: string
+  path: string
+  size: number
+  modified: string
+}
+
+/** Writes what it is given: whoever logs a value masks the secrets in it. */
+export function createLogger() {
+  let level: number = logLevels.debug
+  let directory: string | null = null
+  let path: string | null = null
+  let file: LogFile | undefined
+  const recentLines: string[] = []
+
+  const emit =
+    (name: LogLevelName) =>
+    (message: string, ...values: unknown[]): void => {
+      if (logLevels[name] < level) return
+      const line = formatLogLine(name, message, values, new Date())
+      console[name](line)
+      recentLines.push(line)
+      if (recentLines.length > recentLineLimit) recentLines.shift()
+      file?.append(line)
+    }
+
+  return {
+    debug: emit("debug"),
+    info: emit("info"),
+    warn: emit("warn"),
+    error: emit("error"),
+
+    setLevel(newLevel: number): void {
+      level = newLevel
+    },
+
+    /** Opens the day's file. Lines logged earlier are on the console and among the recent ones only. */
+    init(): void {
+      try {
+        if (app.isPackaged && level < logLevels.info) level = logLevels.info
+        directory = join(app.getPath("userData"), "logs")
+        mkdirSync(directory, { recursive: true })
+        const now = new Date().toISOString()
+        path = join(directory, `tessro-${now.slice(0, 10)}.log`)
+        file = openLogFile(path)
+        const rule = "=".repeat(80)
+        const title = `[${now}] === Tessro Session Start (v${app.getVersion()}) ===`
+        appendFileSync(path, `\n${rule}\n${title}\n${rule}\n`)
+      } catch (error) {
+        console.error("Failed to initialize logger:", error)
+      }
+    },
+
+    flushSync(): void {
+      file?.flushSync()
+    },
+
+    getLogDir: () => directory,
+    getLogFilePath: () => path,
+
+    getRecentLogs(count?: number, minimumLevel: number = logLevels.debug): string[] {
+      const lines = recentLines.filter(line => isLineOfLevel(line, minimumLevel))
+      return count ? lines.slice(-count) : lines
+    },
+
+    async readLogFile(tailLines = 200): Promise<string> {
+      if (!path) return "(No log file found)"
+      try {
+        return await readLastPieces(path, Math.max(1, Math.floor(tailLines)))
+      } catch (error) {
+        return `(Failed to read log file: ${messageOf(error)})`
+      }
+    },
+
+    async listLogFiles(): Promise<LogFileInfo[]> {
+      if (!directory) return []
+      try {
+        const names = (await readdir(directory)).filter(name => name.endsWith(".log"))
+        const files = await Promise.all(names.map(name => describe(join(directory!, name), name)))
+        return files.sort((a, b) => b.modified.localeCompare(a.modified))
+      } catch {
+        return []
+      }
+    },
+  }
+}
+
+async function describe(path: string, name: string): Promise<LogFileInfo> {
+  const { size, mtime } = await stat(path)
+  return { name, path, size, modified: mtime.toISOString() }
+}
+
+export const logger = createLogger()
+
+process.on("exit", logger.flushSync)
+
+// Whoever reads our output may leave first (`npm start | head -1`); the application goes on without a console.
+process.stdout.on("error", () => {})
+process.stderr.on("error", () => {})

@@ -1,0 +1,15 @@
+import { safeStorage } from "#shell"
+
+const sealMark = "enc:v1:"
+
+/** The form in which a secret goes into a file: encrypted where the desktop can do that, plain elsewhere. */
+export function sealSecret(text: string): string {
+  if (!text || !safeStorage.isEncryptionAvailable()) return text
+  return sealMark + safeStorage.encryptString(text).toString("base64")
+}
+
+/** Texts of earlier versions are plain. Fails when the desktop no longer has the key. */
+export function openSecret(stored: string): string {
+  if (!stored.startsWith(sealMark)) return stored
+  return safeStorage.decryptString(Buffer.from(stored.slice(sealMark.length), "base64"))
+}

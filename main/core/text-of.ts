@@ -1,0 +1,13 @@
+/** Any value as plain text. Some objects refuse even that, and neither a log line nor a reply may fail for it. */
+export function textOf(value: unknown): string {
+  try {
+    return String(value)
+  } catch {
+    return Object.prototype.toString.call(value)
+  }
+}
+
+/** What went wrong, whatever was thrown. */
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? textOf(error.message) : textOf(error)
+}

@@ -1,0 +1,25 @@
+import type { CronResult } from "../../../common/cron-result.ts"
+import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+
+export function matchCronSessionKey(sessionKey: string) {
+  const [, agentId, jobId] = /^agent:([^:]+):cron:([^:]+)$/.exec(sessionKey) ?? []
+  return agentId && jobId ? { agentId, jobId } : undefined
+}
+
+/** What the end of a run means for the scheduled task that began it, if one did. */
+export function buildCronResult(event: RuntimeEvent): CronResult | undefined {
+  if (event.type !== "run.ended" || !event.sessionKey) return undefined
+  const task = matchCronSessionKey(event.sessionKey)
+  if (!task) return undefined
+  const { sessionKey, runId, endedAt, status, error } = event
+  return {
+    ...task,
+    sessionKey,
+    runId,
+    endedAt,
+    status,
+    errorText: error,
+    historyState: "available",
+    deliveryId: runId ? `${sessionKey}|${runId}` : `${sessionKey}|ended:${endedAt ?? "unknown"}`,
+  }
+}

@@ -1,0 +1,42 @@
+import { isObject, type JsonObject } from "./frames.ts"
+
+/** What a field of a raw event must be to be taken over. Anything else counts as missing. */
+type Rule<T> = (value: unknown) => T | undefined
+
+export const text: Rule<string> = value => (typeof value === "string" && value.trim() ? value : undefined)
+
+export const number: Rule<number> = value =>
+  typeof value === "number" && Number.isFinite(value) ? value : undefined
+
+export const flag: Rule<boolean> = value => (typeof value === "boolean" ? value : undefined)
+
+export const asIs: Rule<unknown> = value => value
+
+export const textList: Rule<string[]> = value =>
+  Array.isArray(value) && value.every(item => text(item) !== undefined) ? value : undefined
+
+export const textsAmong: Rule<string[]> = value =>
+  Array.isArray(value) ? value.filter(item => text(item) !== undefined) : undefined
+
+export const evidenceList: Rule<{ kind: string; value: string }[]> = value => {
+  if (!Array.isArray(value)) return undefined
+  const list = value.map(item => {
+    const kind = isObject(item) ? text(item.kind) : undefined
+    const content = isObject(item) ? text(item.value) : undefined
+    return kind && content ? { kind, value: content } : undefined
+  })
+  return list.every(item => item !== undefined) ? list : undefined
+}
+
+type Rules = Record<string, Rule<unknown>>
+
+/** The fields that fulfil their rules; nothing when a required one is missing. */
+export function readFields(source: JsonObject, required: Rules, optional: Rules): JsonObject | undefined {
+  const fields: JsonObject = {}
+  for (const [name, rule] of Object.entries({ ...required, ...optional })) {
+    const value = rule(source[name])
+    if (value !== undefined) fields[name] = value
+    else if (name in required) return undefined
+  }
+  return fields
+}

@@ -1,0 +1,52 @@
+export interface RequestFrame {
+  type: "req"
+  id: string
+  method: string
+  params?: unknown
+}
+
+export interface ResponseFrame {
+  type: "res"
+  id: string
+  ok?: boolean
+  payload?: unknown
+  error?: unknown
+}
+
+export interface EventFrame {
+  type: "event"
+  event: string
+  payload?: unknown
+}
+
+/** Older gateways answer without a `type`. Such frames are read, never sent. */
+export interface LegacyResponse {
+  id: unknown
+  result?: unknown
+  error?: unknown
+}
+
+export interface LegacyNotification {
+  method: string
+  params?: unknown
+}
+
+export type JsonObject = Record<string, unknown>
+
+export const isObject = (value: unknown): value is JsonObject => typeof value === "object" && value !== null
+
+export const isResponse = (frame: JsonObject): frame is JsonObject & ResponseFrame =>
+  frame.type === "res" && typeof frame.id === "string"
+
+export const isEvent = (frame: JsonObject): frame is JsonObject & EventFrame =>
+  frame.type === "event" && typeof frame.event === "string"
+
+export const isLegacyResponse = (frame: JsonObject): frame is JsonObject & LegacyResponse =>
+  frame.type === undefined && frame.id !== undefined && ("result" in frame || "error" in frame)
+
+export const isLegacyNotification = (frame: JsonObject): frame is JsonObject & LegacyNotification =>
+  frame.type === undefined && typeof frame.method === "string" && frame.id === undefined
+
+/** The challenge with which a gateway greets every new connection. */
+export const isChallenge = (frame: unknown): frame is EventFrame =>
+  isObject(frame) && isEvent(frame) && frame.event === "connect.challenge"

@@ -1,0 +1,13 @@
+const pieces = (version: string | undefined) =>
+  (version ?? "").split(/[.-]/).map(piece => Number.parseInt(piece, 10) || 0)
+
+/** Negative when `a` is older than `b`. A piece counts by its leading digits: "20beta" is 20. */
+export function compareGatewayVersions(a: string | undefined, b: string | undefined) {
+  const left = pieces(a)
+  const right = pieces(b)
+  for (let at = 0; at < Math.max(left.length, right.length, 3); at++) {
+    const difference = (left[at] ?? 0) - (right[at] ?? 0)
+    if (difference !== 0) return difference
+  }
+  return 0
+}

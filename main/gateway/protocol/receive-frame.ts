@@ -1,0 +1,43 @@
+import { logger } from "../../core/logger.ts"
+import { dispatchGatewayEvent, dispatchGatewayNotification } from "./dispatch-event.ts"
+import { isEvent, isLegacyNotification, isLegacyResponse, isObject, isResponse } from "./frames.ts"
+import type { GatewayEmitter } from "./manager-events.ts"
+import { type PendingRequests, rejectPending, resolvePending } from "./pending-requests.ts"
+
+const messageOf = (error: unknown) =>
+  isObject(error) && typeof error.message === "string" && error.message ? error.message : undefined
+
+/** Hands a frame to whom it is for: a waiting call, a listener of events, or nobody ("message"). */
+export function receiveFrame(manager: GatewayEmitter, pending: PendingRequests, frame: unknown) {
+  if (!isObject(frame)) {
+    logger.debug("Received non-object Gateway message")
+    return
+  }
+  if (isResponse(frame)) {
+    const failed = frame.ok === false || Boolean(frame.error)
+    const taken = failed
+      ? rejectPending(
+          pending,
+          frame.id,
+          new Error(messageOf(frame.error) ?? (frame.error ? JSON.stringify(frame.error) : "Unknown error")),
+        )
+      : resolvePending(pending, frame.id, frame.payload ?? frame)
+    if (taken) return
+  }
+  if (isEvent(frame)) {
+    dispatchGatewayEvent(manager, frame.event, frame.payload)
+    return
+  }
+  if (isLegacyResponse(frame) && pending.has(String(frame.id))) {
+    const { error } = frame
+    const text = isObject(error) ? (messageOf(error) ?? JSON.stringify(error)) : String(error)
+    if (error) rejectPending(pending, String(frame.id), new Error(text))
+    else resolvePending(pending, String(frame.id), frame.result)
+    return
+  }
+  if (isLegacyNotification(frame)) {
+    dispatchGatewayNotification(manager, frame)
+    return
+  }
+  manager.emit("message", frame)
+}

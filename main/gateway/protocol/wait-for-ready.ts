@@ -1,0 +1,39 @@
+import { setTimeout as sleep } from "node:timers/promises"
+import { logger } from "../../core/logger.ts"
+import { probeGatewayChallenge } from "./probe-challenge.ts"
+
+export interface ReadyWait {
+  port: number
+  getProcessExitCode(): number | null
+  hasProcessExited?(): boolean
+  retries?: number
+  intervalMs?: number
+  signal?: AbortSignal
+}
+
+const throwIfAborted = (signal?: AbortSignal) => {
+  if (signal?.aborted) throw new Error("Gateway startup aborted")
+}
+
+export async function waitForGatewayReady(wait: ReadyWait) {
+  const { port, retries = 2400, intervalMs = 200, signal } = wait
+  for (let attempt = 1; attempt <= retries; attempt++) {
+    throwIfAborted(signal)
+    const code = wait.getProcessExitCode()
+    if (code !== null || wait.hasProcessExited?.()) {
+      logger.error(`Gateway process exited before ready (code=${code})`)
+      throw new Error(`Gateway process exited before becoming ready (code=${code})`)
+    }
+    if (await probeGatewayChallenge(port)) {
+      logger.debug(`Gateway ready after ${attempt} attempt(s)`)
+      return
+    }
+    throwIfAborted(signal)
+    if (attempt > 1 && attempt % 10 === 1) {
+      logger.debug(`Still waiting for Gateway... (attempt ${attempt}/${retries})`)
+    }
+    await sleep(intervalMs, undefined, { signal }).catch(() => throwIfAborted(signal))
+  }
+  logger.error(`Gateway failed to become ready after ${retries} attempts on port ${port}`)
+  throw new Error(`Gateway failed to start after ${retries} retries (port ${port})`)
+}

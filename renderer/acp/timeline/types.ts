@@ -1,0 +1,131 @@
+/** The transcript of one chat: what the agent and the user said and did, in the order in which it is shown. */
+export interface AcpTimeline {
+  /** The session key. */
+  sessionId: string
+  loadGeneration: number
+  itemOrder: readonly string[]
+  itemsById: Readonly<Record<string, AcpTimelineItem>>
+  metadata: AcpTimelineMetadata
+  /** The segment that receives the next chunk, by message id. */
+  openMessageSegments: Readonly<Record<string, string>>
+  segmentCounts: Readonly<Record<string, number>>
+}
+
+export interface AcpTimelineMetadata {
+  title?: unknown
+  updatedAt?: unknown
+  availableCommands?: unknown
+  configOptions?: unknown
+  currentModeId?: unknown
+  usage?: unknown
+}
+
+export type AcpTimelineItem =
+  AcpMessageSegment | AcpThoughtItem | AcpToolCallItem | AcpPlanItem | AcpPermissionItem
+
+export interface AcpMessageSegment {
+  kind: "message-segment"
+  id: string
+  role: "user" | "assistant"
+  messageId: string
+  segmentIndex: number
+  parts: readonly AcpMessagePart[]
+  /** How many content blocks have been folded in: the index of the next one. */
+  blockCount: number
+  /** The local echo of a prompt that is being sent. */
+  optimistic?: boolean
+  userPromptTextBlocks?: readonly string[]
+  userPromptTextBlocksOptimistic?: boolean
+  /** Set on segments that this page made from other evidence, not from the conversation. */
+  compat?: { source: "image-generation" | "brantlix-media"; evidenceId: string }
+}
+
+export interface AcpThoughtItem {
+  kind: "thought"
+  id: string
+  messageId: string
+  parts: readonly AcpMessagePart[]
+}
+
+export type AcpToolStatus = "pending" | "running" | "completed" | "failed"
+
+export interface AcpToolCallItem {
+  kind: "tool-call"
+  id: string
+  toolCallId: string
+  title: string
+  toolKind?: string
+  status: AcpToolStatus
+  input?: unknown
+  output?: unknown
+  outputParts: readonly AcpMessagePart[]
+  locations: readonly unknown[]
+  error?: string
+  historical: boolean
+}
+
+export interface AcpPlanItem {
+  kind: "plan"
+  id: string
+  entries: readonly unknown[]
+}
+
+export interface AcpPermissionOption {
+  optionId: string
+  name: string
+  kind: string
+}
+
+export interface AcpPermissionItem {
+  kind: "permission"
+  id: string
+  requestId: string
+  toolCallId?: string
+  title: string
+  options: readonly AcpPermissionOption[]
+  status: "pending" | "selected" | "cancelled"
+}
+
+export type AcpMessagePart = AcpMarkdownPart | AcpImagePart | AcpAttachmentPart | AcpErrorPart
+
+export interface AcpMarkdownPart {
+  kind: "markdown"
+  text: string
+}
+
+export interface AcpImagePart {
+  kind: "image"
+  source: string
+  mimeType?: string
+  alt?: string
+  mediaIdentity?: string
+}
+
+export interface AcpErrorPart {
+  kind: "error"
+  message: string
+}
+
+export interface AcpAttachmentPart {
+  kind: "attachment"
+  attachmentId: string
+  reference: AcpAttachmentReference
+  source: "acp-resource" | "brantlix-media"
+  evidenceId?: string
+  access: AcpAttachmentAccess
+}
+
+export interface AcpAttachmentReference {
+  uri: string
+  name: string
+  displayPath?: string
+  mimeType?: string
+  size?: number
+  stagingId?: string
+  transcriptMessageId?: string
+}
+
+export type AcpAttachmentAccess =
+  | { status: "pending" }
+  | { status: "unavailable"; reason: string }
+  | { status: "available"; identity: string; target: unknown; mimeType: string; size: number }

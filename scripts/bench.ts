@@ -1,0 +1,28 @@
+import { globSync } from "node:fs"
+import { buildPage } from "./build-page.ts"
+import { runCommand } from "./command-error.ts"
+import { installBrowser } from "./install-browser.ts"
+import { inProject } from "./project.ts"
+
+interface Measurement {
+  name: string
+  run(): Promise<string>
+}
+
+const wanted = process.argv.slice(2)
+
+await runCommand(() => {
+  installBrowser()
+  buildPage()
+})
+for (const file of globSync("*.ts", { cwd: inProject("bench") }).sort()) {
+  if (wanted.length && !wanted.some(word => file.includes(word))) continue
+  try {
+    const { name, run } = (await import(inProject("bench", file))) as Measurement
+    console.log(`${name}\n  ${(await run()).replaceAll("\n", "\n  ")}`)
+  } catch (error) {
+    console.log(`${file}: ${error instanceof Error ? error.stack : error}`)
+  }
+}
+// A measurement is no test: whatever it says, the command has done its work.
+process.exit(0)

@@ -1,0 +1,35 @@
+import { spawnSync } from "node:child_process"
+import { createHash } from "node:crypto"
+import { existsSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { CommandError } from "./command-error.ts"
+import { inProject, projectFolder } from "./project.ts"
+
+const sources = ["renderer/**", "preload/**", "common/**", "resources/icons/**", "package-lock.json"]
+const stamp = inProject("build/stamp")
+
+/** Builds the page and the bridge script when a source has changed since the last build. */
+export function buildPage(): void {
+  const state = sourceState()
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) return
+  console.log("Building the page …")
+  rmSync(stamp, { force: true })
+  // In a process of its own: the bundler's memory would stay with the application for its whole life.
+  const result = spawnSync(process.execPath, [inProject("scripts/bundle.ts")], {
+    cwd: projectFolder,
+    encoding: "utf8",
+  })
+  if (result.status !== 0)
+    throw new CommandError(`The page could not be built:\n${result.stderr || result.stdout}`)
+  mkdirSync(inProject("build"), { recursive: true })
+  writeFileSync(stamp, state)
+}
+
+function sourceState(): string {
+  const hash = createHash("sha256")
+  const files = globSync(sources, { cwd: projectFolder }).filter(file => /\.\w+$/.test(file) && !/\.test\.tsx?$/.test(file))
+  for (const file of files.sort()) {
+    const { mtimeMs, size } = statSync(inProject(file))
+    hash.update(`${file} ${mtimeMs} ${size}\n`)
+  }
+  return hash.digest("hex")
+}

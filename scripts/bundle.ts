@@ -1,0 +1,19 @@
+import { build } from "vite"
+import { inProject } from "./project.ts"
+
+await build({ configFile: inProject("renderer/vite.config.ts"), logLevel: "warn" })
+
+await build({
+  configFile: false,
+  logLevel: "warn",
+  build: {
+    outDir: inProject("build"),
+    emptyOutDir: false,
+    lib: {
+      entry: inProject("preload/entry.ts"),
+      formats: ["iife"],
+      name: "tessroBridge",
+      fileName: () => "preload.js",
+    },
+  },
+})

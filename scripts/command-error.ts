@@ -1,0 +1,11 @@
+/** Something that the user has to mend: its message is the whole output, without a stack trace. */
+export class CommandError extends Error {}
+
+export async function runCommand(command: () => unknown): Promise<void> {
+  try {
+    await command()
+  } catch (error) {
+    console.error(error instanceof CommandError ? error.message : error)
+    process.exit(1)
+  }
+}

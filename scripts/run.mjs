@@ -1,0 +1,32 @@
+// The entry of every npm script. It runs before any package exists, on whatever Node the machine has:
+// plain JavaScript, nothing newer than Node 18.
+import { spawn } from "node:child_process"
+import { constants } from "node:os"
+import { dirname, join } from "node:path"
+import { fileURLToPath } from "node:url"
+import { installPackages } from "./install-packages.mjs"
+
+const project = dirname(dirname(fileURLToPath(import.meta.url)))
+const [command, ...rest] = process.argv.slice(2)
+
+if (!installPackages(project)) process.exit(1)
+
+const node = join(project, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node")
+// A process group of its own: Ctrl+C would otherwise reach the command twice, from the terminal and from npm.
+const child = spawn(node, [join(project, "scripts", `${command}.ts`), ...rest], {
+  stdio: "inherit",
+  detached: true,
+})
+
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
+  let forwarded = false
+  process.on(signal, () => {
+    if (!forwarded) child.kill(signal)
+    forwarded = true
+  })
+}
+child.on("error", error => {
+  console.error(`Node could not be started from ${node}: ${error.message}`)
+  process.exit(1)
+})
+child.on("exit", (code, signal) => process.exit(code ?? 128 + constants.signals[signal]))

@@ -1,0 +1,243 @@
+import { EventEmitter } from "node:events"
+import { rmSync } from "node:fs"
+import { homedir, tmpdir } from "node:os"
+import { join } from "node:path"
+import type {
+  App,
+  BrowserWindow as BrowserWindowShape,
+  CancellableEvent,
+  DesktopShell,
+  Dialog,
+  IpcMain,
+  IpcMainEvent,
+  Menu as MenuShape,
+  MenuItemOptions,
+  NativeImage,
+  SafeStorage,
+  Tray as TrayShape,
+  WebContents,
+} from "./types.ts"
+
+/**
+ * The shell in memory, for unit tests: same shape and same rules, nothing on the screen.
+ * What it has beyond the real one (`sent`, `invoke`, ...) is for the tests to look at.
+ */
+
+type EventsOf<T> = T extends EventEmitter<infer E> ? E : never
+
+export function cancellableEvent(): CancellableEvent {
+  let prevented = false
+  return {
+    get defaultPrevented() {
+      return prevented
+    },
+    preventDefault() {
+      prevented = true
+    },
+  }
+}
+
+class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
+  isPackaged = false
+  readonly commandLine = { appendSwitch() {} }
+  #userData = join(tmpdir(), `tessro-test-${process.pid}`)
+
+  constructor() {
+    super()
+    process.on("exit", () => rmSync(join(tmpdir(), `tessro-test-${process.pid}`), { recursive: true, force: true }))
+  }
+
+  getAppPath = () => process.cwd()
+  getName = () => "Tessro"
+  getVersion = () => "0.0.0-test"
+  getLocale = () => "en-US"
+  getPreferredSystemLanguages = () => ["en-US"]
+  getResourcesPath = () => process.cwd()
+  getPath = (name: "userData" | "home" | "exe") =>
+    ({ userData: this.#userData, home: homedir(), exe: process.execPath })[name]
+  setPath(_name: "userData", path: string) {
+    this.#userData = path
+  }
+  disableHardwareAcceleration() {}
+  setDesktopName() {}
+  setAppUserModelId() {}
+  setLoginItemSettings() {}
+  requestSingleInstanceLock = () => true
+  whenReady = async () => {}
+  quit() {
+    const event = cancellableEvent()
+    this.emit("before-quit", event)
+    if (!event.defaultPrevented) this.emit("will-quit")
+  }
+  exit(code = 0): never {
+    throw new Error(`The application would end here, with code ${code}.`)
+  }
+}
+
+export const app = new DoubleApp()
+
+class DoubleWebContents extends EventEmitter<EventsOf<WebContents>> implements WebContents {
+  readonly sent: { channel: string; args: unknown[] }[] = []
+  openWindow: (details: { url: string }) => unknown = () => undefined
+  #zoomLevel = 0
+
+  send(channel: string, ...args: unknown[]) {
+    this.sent.push({ channel, args })
+  }
+  openDevTools() {}
+  setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }) {
+    this.openWindow = handler
+  }
+  getZoomLevel = () => this.#zoomLevel
+  setZoomLevel(level: number) {
+    this.#zoomLevel = level
+  }
+}
+
+export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> implements BrowserWindowShape {
+  static #windows: BrowserWindow[] = []
+  static getAllWindows = () => [...BrowserWindow.#windows]
+  static getFocusedWindow = () => BrowserWindow.#windows.find(window => window.isFocused()) ?? null
+
+  readonly webContents = new DoubleWebContents()
+  loaded: string | undefined
+  #state = { visible: false, focused: false, minimized: false, maximized: false, destroyed: false }
+
+  constructor(_options: object = {}) {
+    super()
+    BrowserWindow.#windows.push(this)
+  }
+
+  async loadFile(path: string) {
+    this.loaded = path
+  }
+  async loadURL(url: string) {
+    this.loaded = url
+  }
+  show() {
+    Object.assign(this.#state, { visible: true, minimized: false })
+    this.emit("show")
+    this.focus()
+  }
+  hide() {
+    Object.assign(this.#state, { visible: false, focused: false })
+    this.emit("hide")
+  }
+  focus() {
+    for (const window of BrowserWindow.#windows) window.#state.focused = window === this
+    this.emit("focus")
+  }
+  restore() {
+    this.#state.minimized = false
+  }
+  minimize() {
+    this.#state.minimized = true
+  }
+  maximize() {
+    this.#state.maximized = true
+  }
+  unmaximize() {
+    this.#state.maximized = false
+  }
+  close() {
+    const event = cancellableEvent()
+    this.emit("close", event)
+    if (!event.defaultPrevented) this.destroy()
+  }
+  destroy() {
+    this.#state = { visible: false, focused: false, minimized: false, maximized: false, destroyed: true }
+    BrowserWindow.#windows = BrowserWindow.#windows.filter(window => window !== this)
+    this.emit("closed")
+  }
+  isVisible = () => this.#state.visible
+  isMinimized = () => this.#state.minimized
+  isMaximized = () => this.#state.maximized
+  isDestroyed = () => this.#state.destroyed
+  isFocused = () => this.#state.focused
+  setWindowButtonPosition() {}
+}
+
+type Handler = (event: IpcMainEvent, ...args: never[]) => unknown
+
+class DoubleIpcMain implements IpcMain {
+  #handlers = new Map<string, Handler>()
+
+  handle(channel: string, handler: Handler) {
+    if (this.#handlers.has(channel)) throw new Error(`Attempted to register a second handler for "${channel}"`)
+    this.#handlers.set(channel, handler)
+  }
+  removeHandler(channel: string) {
+    this.#handlers.delete(channel)
+  }
+  /** Asks as the page would. */
+  async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
+    const handler = this.#handlers.get(channel)
+    if (!handler) throw new Error(`No handler registered for "${channel}"`)
+    return handler({ sender: new DoubleWebContents() }, ...(args as never[]))
+  }
+}
+
+export const ipcMain = new DoubleIpcMain()
+
+const sealMark = "sealed "
+
+export const safeStorage: SafeStorage = {
+  isEncryptionAvailable: () => true,
+  encryptString: text => Buffer.from(sealMark + Buffer.from(text).toString("hex")),
+  decryptString(sealed) {
+    const text = sealed.toString()
+    if (!text.startsWith(sealMark)) throw new Error("This text was not encrypted here.")
+    return Buffer.from(text.slice(sealMark.length), "hex").toString()
+  },
+}
+
+let applicationMenu: MenuShape | null = null
+
+export const Menu = {
+  buildFromTemplate: (template: MenuItemOptions[]): MenuShape => ({ items: template }),
+  setApplicationMenu(menu: MenuShape | null) {
+    applicationMenu = menu
+  },
+  getApplicationMenu: () => applicationMenu,
+}
+
+export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape {
+  toolTip = ""
+  menu: MenuShape | undefined
+
+  setToolTip(text: string) {
+    this.toolTip = text
+  }
+  setContextMenu(menu: MenuShape) {
+    this.menu = menu
+  }
+  destroy() {}
+}
+
+/** Every dialog is dismissed at once; a test that wants another answer replaces the function. */
+export const dialog: Dialog = {
+  showOpenDialog: async () => ({ canceled: true, filePaths: [] }),
+  showSaveDialog: async () => ({ canceled: true, filePath: "" }),
+  showMessageBox: async options => ({ response: options.cancelId ?? 0, checkboxChecked: false }),
+}
+
+export const shell: DesktopShell = {
+  openExternal: async () => {},
+  openPath: async () => "",
+  showItemInFolder() {},
+}
+
+const emptyImage: NativeImage = {
+  isEmpty: () => true,
+  getSize: () => ({ width: 0, height: 0 }),
+  resize: async () => emptyImage,
+  toPNG: async () => Buffer.alloc(0),
+  toDataURL: async () => "data:image/png;base64,",
+  setTemplateImage() {},
+}
+
+export const nativeImage = {
+  createEmpty: () => emptyImage,
+  createFromPath: async () => emptyImage,
+  createFromBuffer: async () => emptyImage,
+}
