@@ -59,11 +59,14 @@ export type HostActionName<M extends HostModuleName> = keyof HostModules[M] & st
 
 type Action = (...payload: never[]) => unknown
 
-/** What an action takes, and what it answers once awaited. */
-export type HostPayload<
+/** An action's payload as an argument list: empty for an action that takes nothing. */
+export type HostParameters<
   M extends HostModuleName,
   A extends HostActionName<M>,
-> = HostModules[M][A] extends Action ? Parameters<HostModules[M][A]>[0] : never
+> = HostModules[M][A] extends Action ? Parameters<HostModules[M][A]> : never
+export type HostPayload<M extends HostModuleName, A extends HostActionName<M>> = HostParameters<M, A>[0]
+
+/** What an action answers once awaited. */
 export type HostResult<
   M extends HostModuleName,
   A extends HostActionName<M>,

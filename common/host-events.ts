@@ -54,27 +54,23 @@ interface Payloads extends Record<HostEventChannel, unknown> {
   "brantlix:cli-installed": string
 }
 
-/** The events of a messaging channel's login by QR code, one set for each channel type. */
-export type ChannelLoginStep = "qr" | "success" | "error"
-export type ChannelLoginChannel<Step extends ChannelLoginStep = ChannelLoginStep> =
-  `channel:${string}-${Step}`
-
-interface ChannelLoginPayloads {
-  /** `qr` is an image as a data URL. */
+/** The events of a messaging channel's login by QR code, on "channel:<type>-qr" and so on. */
+export interface ChannelLoginPayloads {
+  /** `qr` is the image: a data URL, or the bare Base64 of a PNG. */
   qr: { qr: string; raw: string; sessionKey?: string }
-  success: { accountId?: string }
-  error: unknown
+  success: { accountId?: string; message?: string }
+  error: string
 }
+export type ChannelLoginStep = keyof ChannelLoginPayloads
+export type ChannelLoginChannel = `channel:${string}-${ChannelLoginStep}`
 
-export type ChannelLoginPayload<Step extends ChannelLoginStep> = ChannelLoginPayloads[Step]
+/** Every channel on which the page may listen; extensions name their own. */
+export type PageEventChannel = HostEventChannel | ChannelLoginChannel | `ext:${string}`
 
-export type HostEventPayload<Channel extends HostEventChannel | ChannelLoginChannel> =
-  Channel extends HostEventChannel
-    ? Payloads[Channel]
-    : Channel extends ChannelLoginChannel<infer Step>
-      ? ChannelLoginPayload<Step>
-      : never
+export type HostEventPayload<Channel extends PageEventChannel> = Channel extends HostEventChannel
+  ? Payloads[Channel]
+  : unknown
 
 /** What follows the channel's name when an event is sent: nothing for an event without payload. */
-export type HostEventArguments<Channel extends HostEventChannel | ChannelLoginChannel> =
+export type HostEventArguments<Channel extends PageEventChannel> =
   HostEventPayload<Channel> extends undefined ? [] : [payload: HostEventPayload<Channel>]

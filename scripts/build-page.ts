@@ -26,7 +26,9 @@ export function buildPage(): void {
 
 function sourceState(): string {
   const hash = createHash("sha256")
-  const files = globSync(sources, { cwd: projectFolder }).filter(file => /\.\w+$/.test(file) && !/\.test\.tsx?$/.test(file))
+  const files = globSync(sources, { cwd: projectFolder }).filter(
+    file => /\.\w+$/.test(file) && !/\.test\.tsx?$/.test(file),
+  )
   for (const file of files.sort()) {
     const { mtimeMs, size } = statSync(inProject(file))
     hash.update(`${file} ${mtimeMs} ${size}\n`)

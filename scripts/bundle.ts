@@ -1,7 +1,7 @@
 import { build } from "vite"
 import { inProject } from "./project.ts"
 
-await build({ configFile: inProject("renderer/vite.config.ts"), logLevel: "warn" })
+await build({ configFile: inProject("renderer/vite.config.ts"), configLoader: "native", logLevel: "warn" })
 
 await build({
   configFile: false,

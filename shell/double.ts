@@ -10,8 +10,8 @@ import type {
   Dialog,
   IpcMain,
   IpcMainEvent,
-  Menu as MenuShape,
   MenuItemOptions,
+  Menu as MenuShape,
   NativeImage,
   SafeStorage,
   Tray as TrayShape,
@@ -44,7 +44,9 @@ class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
 
   constructor() {
     super()
-    process.on("exit", () => rmSync(join(tmpdir(), `tessro-test-${process.pid}`), { recursive: true, force: true }))
+    process.on("exit", () =>
+      rmSync(join(tmpdir(), `tessro-test-${process.pid}`), { recursive: true, force: true }),
+    )
   }
 
   getAppPath = () => process.cwd()
@@ -163,7 +165,8 @@ class DoubleIpcMain implements IpcMain {
   #handlers = new Map<string, Handler>()
 
   handle(channel: string, handler: Handler) {
-    if (this.#handlers.has(channel)) throw new Error(`Attempted to register a second handler for "${channel}"`)
+    if (this.#handlers.has(channel))
+      throw new Error(`Attempted to register a second handler for "${channel}"`)
     this.#handlers.set(channel, handler)
   }
   removeHandler(channel: string) {
@@ -241,3 +244,6 @@ export const nativeImage = {
   createFromPath: async () => emptyImage,
   createFromBuffer: async () => emptyImage,
 }
+
+/** Real: it needs no window, and what it starts has to run. */
+export { utilityProcess } from "./utility-process/index.ts"

@@ -1,5 +1,48 @@
+import type { ChannelView } from "../channel-accounts.ts"
+import type { CapabilitySnapshot, GatewayHealthSummary } from "../gateway-health.ts"
+import type { GatewayStatus } from "../gateway-status.ts"
+
+export interface GatewayDiagnosticsSnapshot {
+  /** Epoch milliseconds. */
+  capturedAt: number
+  platform: string
+  /** `state` is the verdict on the gateway's health, not its place in the life cycle. */
+  gateway: Omit<GatewayStatus, "state"> & GatewayHealthSummary & { capabilities?: CapabilitySnapshot }
+  channels: ChannelView[]
+  tessroLogTail: string
+  gatewayLogTail: string
+  gatewayErrLogTail: string
+}
+
+export interface AcpTraceEntry {
+  seq: number
+  /** ISO time. */
+  timestamp: string
+  source: "main" | "renderer"
+  event: string
+  direction?: string
+  sessionKey?: string
+  generation?: number
+  /** Without secrets. */
+  details?: unknown
+}
+
+export interface AcpTraceSnapshot {
+  /** Epoch milliseconds. */
+  capturedAt: number
+  maxSize: number
+  size: number
+  /** The oldest first. */
+  entries: AcpTraceEntry[]
+}
+
+export type AcpTraceReport = Pick<
+  AcpTraceEntry,
+  "event" | "direction" | "sessionKey" | "generation" | "details"
+>
+
 export interface DiagnosticsActions {
-  gatewaySnapshot(): unknown
-  acpTrace(): unknown
-  recordAcpTrace(payload: unknown): unknown
+  gatewaySnapshot(): GatewayDiagnosticsSnapshot
+  acpTrace(): AcpTraceSnapshot
+  recordAcpTrace(payload: AcpTraceReport): { success: true } | { success: false; error: string }
 }

@@ -19,7 +19,8 @@ export type BinaryFile =
 export type FileStatus =
   | {
       ok: true
-      size: number /** Epoch milliseconds. */
+      size: number
+      /** Epoch milliseconds. */
       mtime: number
       isFile: boolean
       isDir: boolean

@@ -1,8 +1,9 @@
 import type { CapabilitySnapshot } from "../gateway-health.ts"
 import type { GatewayStatus } from "../gateway-status.ts"
 
-export type GatewayHealth = { capabilities: CapabilitySnapshot } & (
-  | { ok: true /** Whole seconds. */; uptime?: number }
+/** `uptime` is in whole seconds. */
+export type GatewayHealth = { capabilities?: CapabilitySnapshot } & (
+  | { ok: true; uptime?: number }
   | { ok: false; error: string }
 )
 

@@ -1,30 +1,74 @@
+import type {
+  ProviderAccount,
+  ProviderApiProtocol,
+  ProviderConfig,
+  ProviderKeyInfo,
+  ProviderVendor,
+} from "../provider-account.ts"
+
+interface Failure {
+  success: false
+  error: string
+}
+type Done = { success: true } | Failure
+
+export type AccountSaved = { success: true; noChange?: true; account: ProviderAccount } | Failure
+
+export interface ValidateKeyRequest {
+  accountId?: string
+  vendorId?: string
+  providerId?: string
+  apiKey: string
+  options?: { baseUrl?: string; apiProtocol?: ProviderApiProtocol }
+}
+
+export interface OAuthRequest {
+  provider: string
+  region?: "global" | "cn"
+  accountId?: string
+  label?: string
+}
+
+/** No action answers a stored key in clear. */
 export interface ProvidersActions {
-  list(): unknown
-  get(payload: { providerId: string }): unknown
-  getDefault(): unknown
-  hasApiKey(payload: { providerId: string }): unknown
-  getApiKey(payload: { providerId: string }): unknown
-  validateKey(payload: unknown): unknown
-  save(payload: unknown): unknown
-  delete(payload: { providerId: string }): unknown
-  setApiKey(payload: { providerId: string; apiKey: string }): unknown
-  updateWithKey(payload: unknown): unknown
-  deleteApiKey(payload: { providerId: string }): unknown
-  setDefault(payload: { providerId: string }): unknown
-  clearAuthLockouts(payload: { providerId: string }): unknown
-  accounts(): unknown
-  vendors(): unknown
-  accountKeyInfo(): unknown
-  getDefaultAccount(): unknown
-  getAccount(payload: { accountId: string }): unknown
-  getAccountApiKey(payload: { accountId: string }): unknown
-  hasAccountApiKey(payload: { accountId: string }): unknown
-  createAccount(payload: unknown): unknown
-  updateAccount(payload: { accountId: string; updates: unknown; apiKey?: string }): unknown
-  deleteAccount(payload: { accountId: string }): unknown
-  deleteAccountApiKey(payload: { accountId: string }): unknown
-  setDefaultAccount(payload: { accountId: string }): unknown
-  requestOAuth(payload: unknown): unknown
-  cancelOAuth(): unknown
-  submitOAuth(payload: unknown): unknown
+  accounts(): ProviderAccount[]
+  vendors(): ProviderVendor[]
+  accountKeyInfo(): (ProviderKeyInfo & { accountId: string })[]
+  getDefaultAccount(): { accountId: string | null }
+  getAccount(payload: { accountId: string }): ProviderAccount | null
+  getAccountApiKey(payload: { accountId: string }): string | null
+  hasAccountApiKey(payload: { accountId: string }): boolean
+  createAccount(payload: { account: ProviderAccount; apiKey?: string }): AccountSaved
+  /** An empty `apiKey` deletes the stored one. */
+  updateAccount(payload: {
+    accountId: string
+    updates: Partial<ProviderAccount>
+    apiKey?: string
+  }): AccountSaved
+  deleteAccount(payload: { accountId: string; apiKeyOnly?: boolean }): Done
+  deleteAccountApiKey(payload: { accountId: string }): Done
+  setDefaultAccount(payload: { accountId: string }): { success: true; noChange?: true } | Failure
+  validateKey(payload: ValidateKeyRequest): { valid: boolean; error?: string }
+  clearAuthLockouts(payload: {
+    providerId: string
+  }): { success: true; cleared?: unknown; agents?: unknown } | Failure
+
+  /** Answers once the sign-in has begun; its outcome comes as an event. */
+  requestOAuth(payload: OAuthRequest): Done
+  cancelOAuth(): Done
+  /** Hands over the code or address that the user pasted. */
+  submitOAuth(payload: { code: string }): Done
+
+  /** The same accounts in their older form. */
+  list(): (ProviderConfig & ProviderKeyInfo)[]
+  get(payload: { providerId: string }): ProviderConfig | null
+  getDefault(): string | null | undefined
+  hasApiKey(payload: { providerId: string }): boolean
+  getApiKey(payload: { providerId: string }): string | null
+  save(payload: { config: ProviderConfig; apiKey?: string }): Done
+  delete(payload: { providerId: string }): Done
+  setApiKey(payload: { providerId: string; apiKey: string }): Done
+  updateWithKey(payload: { providerId: string; updates: Partial<ProviderConfig>; apiKey?: string }): Done
+  deleteApiKey(payload: { providerId: string }): Done
+  setDefault(payload: { providerId: string }): Done
 }

@@ -1,19 +1,67 @@
+import type { QuickAccessSkill, SkillConfig, SkillRecord } from "../skill-record.ts"
+
+interface Failure {
+  success: false
+  error: string
+}
+type Done = { success: true } | Failure
+
+export interface SkillConfigUpdate {
+  skillKey: string
+  enabled?: boolean
+  apiKey?: string
+  env?: Record<string, string>
+}
+
+export interface MarketplaceCapability {
+  mode: string
+  canSearch: boolean
+  canInstall: boolean
+  /** Why something is missing, for example "marketplace-disabled" or "api-key-required". */
+  reason?: string
+}
+
+export interface InstalledSkill {
+  slug: string
+  version: string
+  source: "brantlix-managed"
+  baseDir: string
+}
+
+export interface PreinstalledUpdates {
+  updated: { slug: string; currentVersion: string; newVersion: string }[]
+  skipped: { slug: string; reason: string }[]
+  failed: { slug: string; reason: string }[]
+}
+
+export interface SkillLocation {
+  skillKey?: string
+  slug?: string
+  baseDir?: string
+}
+
 export interface SkillsActions {
-  local(): unknown
-  configs(): unknown
-  allConfigs(): unknown
-  getConfig(payload: { skillKey: string }): unknown
-  updateConfig(payload: unknown): unknown
-  updateConfigs(payload: { updates: unknown[] }): unknown
+  local(): { success: true; skills: SkillRecord[] }
+  configs(): Record<string, SkillConfig>
+  allConfigs(): Record<string, SkillConfig>
+  getConfig(payload: { skillKey: string }): SkillConfig | undefined
+  updateConfig(payload: SkillConfigUpdate): Done
+  updateConfigs(payload: { updates: SkillConfigUpdate[] }): Done
+  /** These two answer what the gateway answers. */
   status(): unknown
-  update(payload: unknown): unknown
-  quickAccess(payload: unknown): unknown
-  fennoryCapability(): unknown
-  fennoryList(): unknown
-  fennorySearch(payload: unknown): unknown
-  fennoryInstall(payload: unknown): unknown
-  fennoryUninstall(payload: unknown): unknown
-  fennoryOpenSkillReadme(payload: unknown): unknown
-  fennoryOpenSkillPath(payload: unknown): unknown
-  applyPreinstalledUpdatesFromGitHub(): unknown
+  update(payload: Record<string, unknown>): unknown
+  quickAccess(payload: { workspace?: string; agentDir?: string }): {
+    success: true
+    skills: QuickAccessSkill[]
+  }
+
+  fennoryCapability(): { success: true; capability: MarketplaceCapability } | Failure
+  fennoryList(): { success: true; results: InstalledSkill[] } | Failure
+  /** Entries as the marketplace sends them. */
+  fennorySearch(payload: { query?: string; limit?: number }): { success: true; results: unknown[] } | Failure
+  fennoryInstall(payload: { slug: string; version?: string }): Done
+  fennoryUninstall(payload: { slug: string }): Done
+  fennoryOpenSkillReadme(payload: SkillLocation): Done
+  fennoryOpenSkillPath(payload: SkillLocation): Done
+  applyPreinstalledUpdatesFromGitHub(): PreinstalledUpdates
 }

@@ -1,7 +1,7 @@
 import http from "node:http"
 import { parseArgs } from "node:util"
-import { findRefusedKeys } from "../config/check.ts"
 import { currentConfig, loadConfig } from "../config/config.ts"
+import { findRefusedKeys } from "../config/refused-keys.ts"
 import { testControl } from "../config/test-control.ts"
 import { runServer } from "../server/server.ts"
 
@@ -14,12 +14,14 @@ export async function gateway(args: string[]): Promise<number> {
   const { raw, fault } = loadConfig()
   if (fault) console.error(`${fault}. Using the last good settings.`)
   const refused = findRefusedKeys(raw)
-  for (const key of refused) console.error(`Config invalid: unrecognized key "${key}"`)
+  for (const key of refused) console.error(`Config invalid: unrecognized key "${key.join(".")}"`)
   if (refused.length) return 1
 
   const token = options.token || process.env.BRANTLIX_GATEWAY_TOKEN || currentConfig().gateway?.auth?.token
   if (!token) {
-    console.error("No gateway token: give --token, BRANTLIX_GATEWAY_TOKEN or gateway.auth.token in the settings")
+    console.error(
+      "No gateway token: give --token, BRANTLIX_GATEWAY_TOKEN or gateway.auth.token in the settings",
+    )
     return 1
   }
   http.setGlobalProxyFromEnv()

@@ -16,7 +16,11 @@ export function parseObject(text: string): Record<string, unknown> {
 function describe(source: string, message: string) {
   const reason = message.replace(/,? ".*/s, "").replace(/ in JSON.*/s, "")
   const known = /at position (\d+)/.exec(message)?.[1]
-  const position = known ? Number(known) : message.startsWith("Unexpected token") ? badToken(source) : source.length
+  const position = known
+    ? Number(known)
+    : message.startsWith("Unexpected token")
+      ? badToken(source)
+      : source.length
   const before = source.slice(0, position).split("\n")
   return `line ${before.length} column ${before.at(-1)!.length + 1}: ${reason}`
 }

@@ -13,7 +13,8 @@ export const homeDir = () => join(homedir(), ".brantlix")
 
 export const stateDir = () => expandPath(process.env.BRANTLIX_STATE_DIR) ?? homeDir()
 
-export const configFile = () => expandPath(process.env.BRANTLIX_CONFIG_PATH) ?? join(stateDir(), "brantlix.json")
+export const configFile = () =>
+  expandPath(process.env.BRANTLIX_CONFIG_PATH) ?? join(stateDir(), "brantlix.json")
 
 export const statePath = (...parts: string[]) => join(stateDir(), ...parts)
 export const homePath = (...parts: string[]) => join(homeDir(), ...parts)

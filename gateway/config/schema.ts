@@ -70,7 +70,10 @@ export const configSchema = z.looseObject({
     list: list(agentSchema),
   }),
   models: part({
-    providers: z.record(z.string(), providerEntrySchema.optional().catch(undefined)).optional().catch(undefined),
+    providers: z
+      .record(z.string(), providerEntrySchema.optional().catch(undefined))
+      .optional()
+      .catch(undefined),
   }),
   tools: part({ exec: part({ security: text, ask: text }) }),
   diagnostics: part({ stuckSessionWarnMs: number, stuckSessionAbortMs: number }),

@@ -1,4 +1,11 @@
-import type { AssistantMessage, Message, Usage } from "../protocol/messages.ts"
+import type {
+  AssistantMessage,
+  ImageBlock,
+  TextBlock,
+  ToolResultMessage,
+  Usage,
+  UserMessage,
+} from "../protocol/messages.ts"
 import type { RunEvent } from "../protocol/run-events.ts"
 
 /** One thing that answers: a provider's model, the offline agent, or a scripted turn. */
@@ -15,9 +22,15 @@ export type Model = {
 export type ModelRequest = {
   instructions: string
   /** Every tool call in here has its result. */
-  messages: Message[]
+  messages: RequestMessage[]
   tools: ToolDeclaration[]
 }
+
+/** In a request the pictures of a prompt stand beside its text. */
+export type RequestMessage =
+  | AssistantMessage
+  | ToolResultMessage
+  | (Omit<UserMessage, "content"> & { content: (TextBlock | ImageBlock)[] })
 
 export type ToolDeclaration = { name: string; description: string; inputSchema: Record<string, unknown> }
 

@@ -68,6 +68,12 @@ export type RunEnd =
 /** Who started a run. Only `acp` runs can ask the user, and only their updates go to the ACP child. */
 export type RunOrigin = "acp" | "chat" | "task"
 
-export type RunInfo = { runId: string; sessionKey: string; origin: RunOrigin }
+export type RunInfo = {
+  runId: string
+  sessionKey: string
+  origin: RunOrigin
+  /** Whether the answer of its prompt can still tell why the run failed. */
+  promptIsOpen: () => boolean
+}
 
 export type RunListener = (event: RunEvent, run: RunInfo) => void

@@ -1,3 +1,5 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { testControl } from "../config/test-control.ts"
 import type { Connection } from "./connection.ts"
 
 export type Params = Record<string, unknown>
@@ -13,6 +15,12 @@ export function addMethods(added: Methods) {
 }
 
 export async function callMethod(name: string, params: unknown, connection: Connection): Promise<unknown> {
+  if (!connection.client && name !== "connect") throw new Error("connect first")
+  const scripted = testControl().methods?.[name]
+  if (scripted?.delayMs) await wait(scripted.delayMs)
+  if (scripted?.error) throw new Error(scripted.error)
+  if (scripted && "answer" in scripted) return scripted.answer
+
   const method = methods.get(name)
   if (!method) throw new Error(`unknown method: ${name}`)
   if (params !== undefined && (typeof params !== "object" || params === null || Array.isArray(params))) {

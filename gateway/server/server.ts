@@ -1,18 +1,23 @@
-import { createWorkspaces } from "../sessions/workspaces.ts"
+import type { Server } from "node:http"
+import { setTimeout as wait } from "node:timers/promises"
 import { keepAsLastGood, refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
-import { broadcast, connections, sendEvent } from "./connection.ts"
+import { testControl } from "../config/test-control.ts"
+import { createWorkspaces } from "../sessions/workspaces.ts"
+import { broadcast, connections } from "./connection.ts"
 import { createHttpServer, listen } from "./http.ts"
 import { addMethods } from "./methods.ts"
 import { removeRuntimeFile, writeRuntimeFile } from "./runtime-file.ts"
 import { services } from "./services.ts"
 import { acceptSockets } from "./socket.ts"
 import { state } from "./state.ts"
+import { stopOnSignals, stopRequested } from "./stop.ts"
 import { obeyTestControl } from "./test-hooks.ts"
 
-/** Under the five seconds after which the application ends the program by force, answer included. */
+/** The application kills the program a few seconds after asking it to end. */
 const stopLimitMs = 2500
 
+/** Answers the exit code once the program has ended its work. */
 export async function runServer(port: number, token: string): Promise<number> {
   const server = createHttpServer()
   try {
@@ -24,32 +29,49 @@ export async function runServer(port: number, token: string): Promise<number> {
   }
   state.token = token
   acceptSockets(server)
+  stopOnSignals()
+  for (const fault of ["unhandledRejection", "uncaughtException"]) {
+    process.on(fault, error => log.error(`${fault}: ${error instanceof Error ? error.stack : error}`))
+  }
   writeRuntimeFile()
-  const stopped = waitForStop()
-  keepRunningOnFaults()
+  // Clients can knock already; they are let in once everything stands.
+  await Promise.race([startWork(server), stopRequested])
+  await stopRequested
+  await endWork()
+  return 0
+}
 
-  // Clients can knock from here on; they are let in once everything below stands.
-  keepAsLastGood()
-  createWorkspaces()
+async function startWork(server: Server) {
+  await attempt("last good settings", () => keepAsLastGood())
+  await attempt("workspaces", createWorkspaces)
   for (const service of services) {
     addMethods(service.methods ?? {})
-    await service.start?.()
+    await attempt(service.name, service.start)
   }
-  state.ready = true
   obeyTestControl(server)
-  broadcast("gateway.ready")
+  state.ready = true
+  if (testControl().ready !== false) broadcast("gateway.ready")
   process.on("SIGUSR1", () => refreshConfig(true))
   setInterval(refreshConfig, 2000)
   setInterval(() => broadcast("tick"), 30_000)
   log.info(`Ready on port ${state.port}, process ${process.pid}`)
+}
 
-  await stopped
+async function endWork() {
   log.info("Stopping")
-  await Promise.race([
-    Promise.allSettled(services.map(async service => service.stop?.())),
-    new Promise(done => setTimeout(done, stopLimitMs)),
-  ])
+  const stops = services.map(service => attempt(service.name, service.stop))
+  await Promise.race([Promise.all(stops), wait(stopLimitMs)])
   for (const { socket } of connections) socket.close(1001, "the gateway stopped")
   removeRuntimeFile()
-  return 0
+  await wait(100)
+}
+
+/** One part that fails to start or to stop takes nothing else with it. */
+async function attempt(name: string, work?: () => Promise<void> | void) {
+  try {
+    await work?.()
+  } catch (error) {
+    log.error(`${name}: ${error instanceof Error ? error.stack : error}`)
+    console.error(`${name}: ${error instanceof Error ? error.message : error}`)
+  }
 }

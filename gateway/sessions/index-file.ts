@@ -16,6 +16,8 @@ export type SessionEntry = {
   /** The first user text and the latest text, kept here so that the list reads no transcript. */
   derivedTitle?: string
   lastMessagePreview?: string
+  /** Has no messages and was not opened: only something was set for it. */
+  unlisted?: true
   [field: string]: unknown
 }
 
@@ -60,14 +62,21 @@ export function changeEntry(sessionKey: string, fields: Partial<SessionEntry>): 
   return true
 }
 
-/** The entry of a session, made new when there is none. */
-export function ensureEntry(sessionKey: string): SessionEntry {
+/** The entry of a session, made new when there is none, and shown in the list from now on. */
+export function ensureEntry(sessionKey: string, fields: { unlisted?: true } = {}): SessionEntry {
   const { agentId } = parseSessionKey(sessionKey)
   const index = readIndex(agentId)
   const known = Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
-  if (known) return known
-  const sessionId = randomUUID()
-  const entry: SessionEntry = { sessionId, sessionFile: `${sessionId}.jsonl`, updatedAt: Date.now() }
+  if (known && !known.unlisted) return known
+  const sessionId = known?.sessionId ?? randomUUID()
+  const entry = {
+    sessionFile: `${sessionId}.jsonl`,
+    ...known,
+    sessionId,
+    updatedAt: Date.now(),
+    unlisted: undefined,
+    ...fields,
+  }
   index[sessionKey] = entry
   writeFileAtomic(indexPath(agentId), JSON.stringify(index, null, 2))
   return entry

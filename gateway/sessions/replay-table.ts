@@ -2,13 +2,15 @@ import { existsSync, mkdirSync } from "node:fs"
 import { DatabaseSync } from "node:sqlite"
 import { statePath } from "../config/paths.ts"
 
+const path = () => statePath("state", "brantlix.sqlite")
+
 /**
  * The folders of the sessions. The application reads this table and writes the same file without waiting for
  * locks, so the file is never held open.
  */
 function withDatabase<T>(use: (database: DatabaseSync) => T): T {
   mkdirSync(statePath("state"), { recursive: true })
-  const database = new DatabaseSync(statePath("state", "brantlix.sqlite"), { timeout: 5000 })
+  const database = new DatabaseSync(path(), { timeout: 5000 })
   try {
     // In the same step as opening: a file without a header looks damaged to the application.
     database.exec(
@@ -29,10 +31,15 @@ export function recordFolder(sessionKey: string, sessionId: string, cwd: string)
   )
 }
 
-export function recordedFolder(sessionKey: string): string | undefined {
-  if (!existsSync(statePath("state", "brantlix.sqlite"))) return undefined
-  const row = withDatabase(database =>
-    database.prepare("SELECT cwd FROM acp_replay_sessions WHERE session_key = ?").get(sessionKey),
+export const recordedFolder = (sessionKey: string) => recordedFolders(sessionKey).get(sessionKey)
+
+/** The folder of each session that has one, or of a single one. */
+export function recordedFolders(sessionKey?: string): Map<string, string> {
+  if (!existsSync(path())) return new Map()
+  const rows = withDatabase(database =>
+    database
+      .prepare("SELECT session_key, cwd FROM acp_replay_sessions WHERE ?1 IS NULL OR session_key = ?1")
+      .all(sessionKey ?? null),
   )
-  return row ? String(row.cwd) : undefined
+  return new Map(rows.map(row => [String(row.session_key), String(row.cwd)]))
 }

@@ -9,7 +9,8 @@ export function messageText(message: Message): string {
   return message.role === "user" ? withoutFolderLine(text) : text
 }
 
-export const withoutFolderLine = (text: string) => text.replace(/^\[Working directory: .*\](?:\r?\n){0,2}/, "")
+export const withoutFolderLine = (text: string) =>
+  text.replace(/^\[Working directory: .*\](?:\r?\n){0,2}/, "")
 
 /** The index fields that a new message changes. */
 export function summaryFields(entry: SessionEntry, message: Message): Partial<SessionEntry> {

@@ -16,7 +16,8 @@ export function openLogFile(path: string): LogFile {
   let writing = false
 
   function flushLater(): void {
-    timer ??= setTimeout(() => {
+    if (timer) return
+    timer = setTimeout(() => {
       timer = undefined
       flush()
     }, flushDelay).unref()

@@ -2,19 +2,13 @@ import { appendFileSync, mkdirSync } from "node:fs"
 import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { app } from "#shell"
+import type { LogFileInfo } from "../../common/host/logs.ts"
 import { type LogFile, openLogFile } from "./log-file.ts"
 import { formatLogLine, isLineOfLevel, type LogLevelName, logLevels } from "./log-line.ts"
 import { readLastPieces } from "./log-tail.ts"
 import { messageOf } from "./text-of.ts"
 
 const recentLineLimit = 500
-
-export interface LogFileInfo {
-  name: string
-  path: string
-  size: number
-  modified: string
-}
 
 /** Writes what it is given: whoever logs a value masks the secrets in it. */
 export function createLogger() {
@@ -88,7 +82,7 @@ export function createLogger() {
       try {
         const names = (await readdir(directory)).filter(name => name.endsWith(".log"))
         const files = await Promise.all(names.map(name => describe(join(directory!, name), name)))
-        return files.sort((a, b) => b.modified.localeCompare(a.modified))
+        return files.sort((a, b) => (a.modified < b.modified ? 1 : -1))
       } catch {
         return []
       }

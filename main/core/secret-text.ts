@@ -8,8 +8,12 @@ export function sealSecret(text: string): string {
   return sealMark + safeStorage.encryptString(text).toString("base64")
 }
 
+export function isSealed(stored: string): boolean {
+  return stored.startsWith(sealMark)
+}
+
 /** Texts of earlier versions are plain. Fails when the desktop no longer has the key. */
 export function openSecret(stored: string): string {
-  if (!stored.startsWith(sealMark)) return stored
+  if (!isSealed(stored)) return stored
   return safeStorage.decryptString(Buffer.from(stored.slice(sealMark.length), "base64"))
 }

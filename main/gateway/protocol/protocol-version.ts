@@ -1,15 +1,13 @@
-import { readFileSync, realpathSync } from "node:fs"
+import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import { getBrantlixPackageDir } from "../config/paths.ts"
+import { getBrantlixPackageRealDir } from "../config/paths.ts"
 import { compareGatewayVersions } from "./gateway-version.ts"
 
 const firstWithProtocol4 = "2026.5.20"
 
 export function readGatewayPackageVersion(): string | undefined {
   try {
-    const manifest = JSON.parse(
-      readFileSync(join(realpathSync(getBrantlixPackageDir()), "package.json"), "utf8"),
-    )
+    const manifest = JSON.parse(readFileSync(join(getBrantlixPackageRealDir(), "package.json"), "utf8"))
     return typeof manifest.version === "string" ? manifest.version : undefined
   } catch {
     return undefined

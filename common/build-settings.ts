@@ -1,0 +1,12 @@
+/** Values of this build that are no user's settings. An empty one hides or disables what needs it. */
+export const buildSettings = {
+  /** The menu's Help entries. */
+  documentationUrl: "",
+  issueTrackerUrl: "",
+  /** Setup guides of the messaging channels: their texts hold only a path below one of these two. */
+  helpWikiUrl: "",
+  brantlixDocumentationUrl: "",
+  /** Requests to this provider name the application and its site. */
+  openRouterApiHost: "openrouter.ai",
+  attributionSiteUrl: "https://tessro.localhost",
+}

@@ -1,0 +1,112 @@
+import { randomUUID } from "node:crypto"
+import { activeRuns, answerQuestion, cancelRuns, eventsSoFar, onRunEvent, startPrompt } from "../agent/run.ts"
+import type { Feature } from "../features/feature.ts"
+import { joinText, wholeThoughts } from "../protocol/join-text.ts"
+import type { PromptBlock } from "../protocol/messages.ts"
+import type { RunEnd, RunListener } from "../protocol/run-events.ts"
+import { type Connection, connections, sendEvent } from "../server/connection.ts"
+import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
+import { ensureEntry, readEntry } from "../sessions/index-file.ts"
+import { recordFolder } from "../sessions/replay-table.ts"
+import { sessionFolder } from "../sessions/workspaces.ts"
+import { promptText } from "./prompt-text.ts"
+import { replay } from "./replay.ts"
+import { messageChunk, type Update, updatesFor } from "./updates.ts"
+
+/** The sessions that an ACP child has open. */
+const opened = new WeakMap<Connection, Set<string>>()
+
+function open(connection: Connection, sessionKey: string) {
+  opened.set(connection, (opened.get(connection) ?? new Set()).add(sessionKey))
+}
+
+const watchers = (sessionKey: string) => [...connections].filter(one => opened.get(one)?.has(sessionKey))
+
+const show = (connection: Connection, sessionKey: string, update: Update) =>
+  sendEvent(connection, "acp.update", { sessionKey, update })
+
+/** Only runs that a prompt began: the chat does not show what tasks and channels do in its session. */
+const relayEvents: RunListener = (event, { sessionKey, origin }) => {
+  if (origin !== "acp") return
+  for (const connection of watchers(sessionKey)) {
+    for (const update of updatesFor(event)) show(connection, sessionKey, update)
+    if (event.type === "question") {
+      const { questionId, toolCall, options } = event
+      sendEvent(connection, "acp.question", { sessionKey, questionId, toolCall, options })
+    }
+    if (event.type === "test acp exit") sendEvent(connection, "acp.exit", { code: event.code })
+  }
+}
+
+const live = joinText(wholeThoughts(relayEvents), 30)
+
+/** What a run that is still going has told since its last finished step. */
+function unfinished(sessionKey: string): Update[] {
+  live.flush()
+  const events = eventsSoFar(sessionKey).filter(([, run]) => run.origin === "acp")
+  return events.flatMap(([event], index) => {
+    // The last paragraph of an open thought follows when it is whole.
+    const isOpen = event.type === "thought" && index === events.length - 1
+    return updatesFor(
+      isOpen
+        ? { ...event, delta: event.delta.slice(0, Math.max(0, event.delta.lastIndexOf("\n\n"))) }
+        : event,
+    )
+  })
+}
+
+const methods: Methods = {
+  "acp.create": (params, connection) => {
+    const sessionKey = textParam(params, "sessionKey")
+    recordFolder(sessionKey, ensureEntry(sessionKey).sessionId, textParam(params, "cwd"))
+    open(connection, sessionKey)
+  },
+
+  /** The history goes ahead of the answer; `silent` opens a session again that the child has shown already. */
+  "acp.load": (params, connection) => {
+    const sessionKey = textParam(params, "sessionKey")
+    const entry = readEntry(sessionKey)
+    recordFolder(sessionKey, entry?.sessionId ?? sessionKey, textParam(params, "cwd"))
+    if (!params.silent) {
+      const isRunning = [...activeRuns].some(run => run.sessionKey === sessionKey)
+      const updates = [...replay(sessionKey, isRunning), ...unfinished(sessionKey)]
+      for (const update of updates) show(connection, sessionKey, update)
+    }
+    open(connection, sessionKey)
+  },
+
+  "acp.prompt": async (params, connection) => {
+    const sessionKey = textParam(params, "sessionKey")
+    const runId = optionalText(params, "messageId") ?? randomUUID()
+    const blocks = promptBlocks(params)
+    ensureEntry(sessionKey)
+    open(connection, sessionKey)
+    for (const block of blocks) show(connection, sessionKey, messageChunk("user", runId, block))
+    const text = promptText(blocks, params.prefixCwd ? sessionFolder(sessionKey) : undefined)
+    const promptIsOpen = () => connection.socket.readyState === connection.socket.OPEN
+    return answer(await startPrompt({ sessionKey, runId, origin: "acp", text, prompt: blocks, promptIsOpen }))
+  },
+
+  "acp.cancel": params => {
+    cancelRuns(textParam(params, "sessionKey"))
+  },
+
+  "acp.answer": params => answerQuestion(textParam(params, "questionId"), optionalText(params, "optionId")),
+}
+
+/** Without the bytes of pictures, which are read from their files when a model wants them. */
+function promptBlocks({ prompt }: Params): PromptBlock[] {
+  if (!Array.isArray(prompt)) throw new Error('invalid params: "prompt" must be a list')
+  return (prompt as PromptBlock[]).map(block => (block.type === "image" ? { ...block, data: "" } : block))
+}
+
+function answer(end: RunEnd) {
+  if (end.outcome === "failed") throw Object.assign(new Error(end.message), { code: end.code })
+  return { stopReason: { completed: "end_turn", length: "max_tokens", aborted: "cancelled" }[end.outcome] }
+}
+
+export const acpRelay: Feature = {
+  name: "acp",
+  methods,
+  start: () => void onRunEvent(live),
+}

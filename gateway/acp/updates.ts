@@ -1,0 +1,89 @@
+import { paragraphs } from "../protocol/join-text.ts"
+import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
+import type { PlanEntry, RunEvent, ToolCall } from "../protocol/run-events.ts"
+
+export type Update = { sessionUpdate: string; [field: string]: unknown }
+
+const longestOutput = 16 * 1024
+
+const text = (value: string) => ({ type: "text", text: value })
+
+export const messageChunk = (role: "user" | "agent", messageId: string, content: object): Update => ({
+  sessionUpdate: `${role}_message_chunk`,
+  messageId,
+  content,
+})
+
+/** One for each paragraph: the page makes a block of every chunk. */
+export const thoughtChunks = (messageId: string, thought: string): Update[] =>
+  paragraphs(thought)
+    .filter(part => part.trim())
+    .map(part => ({ sessionUpdate: "agent_thought_chunk", messageId, content: text(part.trim()) }))
+
+export const toolStarted = (call: ToolCall): Update => ({
+  sessionUpdate: "tool_call",
+  toolCallId: call.toolCallId,
+  title: call.title,
+  kind: call.kind,
+  status: "in_progress",
+  rawInput: call.input,
+  locations: call.locations.map(path => ({ path })),
+})
+
+const toolUpdate = ({ toolCallId, title }: ToolCall, fields: object): Update => ({
+  sessionUpdate: "tool_call_update",
+  toolCallId,
+  title,
+  ...fields,
+})
+
+/** The end of a command's output says most; of everything else the beginning does. */
+function shorten(value: string, { name }: ToolCall) {
+  if (value.length <= longestOutput) return value
+  return name === "exec" ? `…${value.slice(-longestOutput)}` : `${value.slice(0, longestOutput)}…`
+}
+
+export function toolEnded(call: ToolCall, content: (TextBlock | ImageBlock)[], isError: boolean): Update {
+  const blocks = content.map(block =>
+    block.type === "text"
+      ? text(shorten(block.text, call))
+      : {
+          type: "resource_link",
+          uri: block.path,
+          name: block.path.split(/[/\\]/).at(-1),
+          mimeType: block.mimeType,
+        },
+  )
+  const message = blocks.flatMap(block => ("text" in block ? [block.text] : [])).join("\n")
+  return toolUpdate(call, {
+    status: isError ? "failed" : "completed",
+    content: blocks.map(block => ({ type: "content", content: block })),
+    ...(isError && { error: message }),
+  })
+}
+
+export const planShown = (entries: PlanEntry[]): Update => ({ sessionUpdate: "plan", entries })
+
+/** What a running chat shows of an event. */
+export function updatesFor(event: RunEvent): Update[] {
+  switch (event.type) {
+    case "text":
+      return [messageChunk("agent", event.messageId, text(event.delta))]
+    case "thought":
+      return thoughtChunks(event.messageId, event.delta)
+    case "tool started":
+      return [toolStarted(event)]
+    case "tool output":
+      return [
+        toolUpdate(event, { content: [{ type: "content", content: text(shorten(event.output, event)) }] }),
+      ]
+    case "tool ended":
+      return [toolEnded(event, event.content, event.isError)]
+    case "plan":
+      return [planShown(event.entries)]
+    case "test acp update":
+      return [event.update as Update]
+    default:
+      return []
+  }
+}

@@ -1,0 +1,31 @@
+import type { AssistantMessage } from "../protocol/messages.ts"
+import type { Question, RunEvent, RunInfo } from "../protocol/run-events.ts"
+import type { Admission } from "./admissions.ts"
+
+/** A run from its acceptance to its end. */
+export type ActiveRun = RunInfo & {
+  admission: Admission
+  cwd: string
+  stop: AbortController
+  startedAt?: number
+  /** The run that this one goes on with. */
+  resumedFromRunId?: string
+  /** What it is busy with, beside telling. */
+  waitsFor?: "model" | "tool" | "user"
+  /** The message that a model is writing. */
+  draft?: AssistantMessage
+  question?: Question
+  lastEventAt: number
+  /** Events of what is not in the transcript yet. */
+  unfinished: RunEvent[]
+  /** Tells the application again that the run is going. */
+  reminder?: NodeJS.Timeout
+  done: Promise<unknown>
+}
+
+/** Why a run was stopped from outside: the reason of its `stop` signal. */
+export type StopCause = "user" | "chat deleted" | "gateway stops" | "stuck"
+
+export const activeRuns = new Set<ActiveRun>()
+
+export const runsOf = (sessionKey: string) => [...activeRuns].filter(run => run.sessionKey === sessionKey)

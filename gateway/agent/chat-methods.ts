@@ -1,0 +1,102 @@
+import { randomUUID } from "node:crypto"
+import { writeFile, mkdir } from "node:fs/promises"
+import { statePath } from "../config/paths.ts"
+import type { PromptBlock } from "../protocol/messages.ts"
+import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
+import { parseSessionKey } from "../sessions/session-key.ts"
+import { activeRuns, runsOf } from "./active-run.ts"
+import { recoverRun } from "./recover.ts"
+import { acceptRun, cancelRuns } from "./run.ts"
+import { acknowledge, newestFinishedRun, runByKey } from "./runs-table.ts"
+import type { Admission } from "./admissions.ts"
+
+const pictures: Record<string, string> = {
+  "image/png": "png",
+  "image/jpeg": "jpg",
+  "image/gif": "gif",
+  "image/webp": "webp",
+  "image/bmp": "bmp",
+}
+
+export const chatMethods: Methods = {
+  "chat.send": async params => {
+    const sessionKey = sessionParam(params)
+    const idempotencyKey = textParam(params, "idempotencyKey")
+    if (typeof params.message !== "string") throw new Error('invalid params: "message" must be a text')
+    const known = admissionOf(idempotencyKey)
+    if (known) return accepted(known)
+
+    const attached = await savePictures(params)
+    // The application repeats a call whose answer was late: while the pictures were written it may have come.
+    const admission =
+      admissionOf(idempotencyKey) ??
+      acceptRun({
+        sessionKey,
+        runId: idempotencyKey,
+        idempotencyKey,
+        origin: "chat",
+        text: params.message,
+        ...(attached.length && { prompt: [{ type: "text", text: params.message }, ...attached] }),
+      }).admission
+    return accepted(admission)
+  },
+
+  "chat.abort": params => {
+    const runId = optionalText(params, "runId")
+    const count = cancelRuns(sessionParam(params), runId)
+    if (runId && !count) throw new Error(`No run ${runId} is going in this chat`)
+  },
+
+  "chat.admissions": params => {
+    const sessionKey = sessionParam(params)
+    const finished = newestFinishedRun(sessionKey)
+    const active = runsOf(sessionKey).map(run => run.admission)
+    return { admissions: finished ? [...active, plain(finished)] : active }
+  },
+
+  "chat.recover": params => recoverRun(sessionParam(params), textParam(params, "runId")),
+
+  "run.terminal.ack": params => acknowledge(textParam(params, "eventId")),
+}
+
+function sessionParam(params: Params) {
+  const sessionKey = textParam(params, "sessionKey")
+  parseSessionKey(sessionKey)
+  return sessionKey
+}
+
+function admissionOf(idempotencyKey: string): Admission | undefined {
+  const active = activeRuns().find(run => run.admission.idempotencyKey === idempotencyKey)
+  const finished = active ? undefined : runByKey(idempotencyKey)
+  return active?.admission ?? (finished && plain(finished))
+}
+
+const accepted = (admission: Admission) => ({ runId: admission.runId, status: "accepted", admission })
+
+const plain = ({ idempotencyKey, runId, sessionKey, state, sequence, acceptedAt, updatedAt, reason }: Admission) => ({
+  idempotencyKey,
+  runId,
+  sessionKey,
+  state,
+  sequence,
+  acceptedAt,
+  updatedAt,
+  ...(reason && { reason }),
+})
+
+/** Transcripts name pictures by their files, so those that come as bytes get one. */
+async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]> {
+  if (!Array.isArray(attachments)) throw new Error('invalid params: "attachments" must be a list')
+  const folder = statePath("media", "inbound")
+  if (attachments.length) await mkdir(folder, { recursive: true })
+  return await Promise.all(
+    attachments.map(async ({ content, mimeType, fileName }): Promise<PromptBlock> => {
+      const ending = pictures[mimeType]
+      if (!ending) throw new Error(`invalid params: "attachments" must be pictures, not ${mimeType}`)
+      if (typeof content !== "string") throw new Error('invalid params: "content" of an attachment must be a text')
+      const uri = `${folder}/${randomUUID()}.${ending}`
+      await writeFile(uri, Buffer.from(content, "base64"), { mode: 0o600 })
+      return { type: "image", uri, mimeType, name: String(fileName ?? "") }
+    }),
+  )
+}

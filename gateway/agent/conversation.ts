@@ -1,0 +1,60 @@
+import type { RequestMessage } from "../models/model.ts"
+import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
+import { readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
+
+/** What the next request tells the model of a chat: everything since the last summary. */
+export function readConversation(sessionKey: string): RequestMessage[] {
+  return conversationOf(readRecords(sessionKey))
+}
+
+export function conversationOf(records: TranscriptRecord[]): RequestMessage[] {
+  const last = records.findLastIndex(record => record.type === "compaction")
+  const summary = records[last]
+  const messages: RequestMessage[] = []
+  if (summary?.type === "compaction") {
+    const text = `Summary of the conversation so far:\n\n${summary.summary}`
+    messages.push({ role: "user", id: summary.id, timestamp: 0, content: [{ type: "text", text }] })
+  }
+  const keptFrom = records.findIndex(record => summary && record.id === summary.keptFrom)
+  for (const record of records.slice(keptFrom >= 0 ? keptFrom : last + 1)) {
+    if (record.type === "message" && record.message) messages.push(withPictures(record.message, record.prompt))
+  }
+  return answerOpenCalls(messages.filter(says))
+}
+
+function withPictures(message: RequestMessage, prompt: PromptBlock[] = []): RequestMessage {
+  if (message.role !== "user") return message
+  const pictures = prompt.flatMap<ImageBlock>(({ type, uri, mimeType }) =>
+    type === "image" && uri && mimeType ? [{ type, path: uri, mimeType }] : [],
+  )
+  return pictures.length ? { ...message, content: [...message.content, ...pictures] } : message
+}
+
+/** A reply that failed before its first word is kept for the reader, and means nothing to a model. */
+const says = (message: RequestMessage) => {
+  if (message.role !== "assistant") return true
+  return message.content.some(block => block.type === "toolCall" || (block.type === "text" && block.text.trim()))
+}
+
+/** Providers refuse a conversation in which a call has no result, or one that does not stand right behind it. */
+function answerOpenCalls(messages: RequestMessage[]): RequestMessage[] {
+  const results = new Map(
+    messages.flatMap(message => (message.role === "toolResult" ? [[message.toolCallId, message] as const] : [])),
+  )
+  return messages.flatMap(message => {
+    if (message.role === "toolResult") return []
+    return message.role === "assistant" ? [message, ...callsOf(message).map(call => results.get(call.id) ?? lost(call))] : [message]
+  })
+}
+
+export const callsOf = (message: AssistantMessage) => message.content.filter(block => block.type === "toolCall")
+
+const lost = (call: { id: string; name: string }): ToolResultMessage => ({
+  role: "toolResult",
+  id: `${call.id}-lost`,
+  timestamp: 0,
+  toolCallId: call.id,
+  toolName: call.name,
+  content: [{ type: "text", text: "No result: the program stopped while this ran." }],
+  isError: true,
+})

@@ -1,0 +1,54 @@
+import { log } from "../config/log.ts"
+import type { RunEvent, RunListener } from "../protocol/run-events.ts"
+import { appendMessage } from "../sessions/transcript.ts"
+import type { ActiveRun } from "./active-run.ts"
+
+const listeners = new Set<RunListener>()
+
+/** Hears every event of every run until the returned function is called. */
+export function onRunEvent(listener: RunListener): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/**
+ * Tells all listeners. The transcript comes first, and a message that cannot be written throws: a step that is
+ * not on disk must neither be shown nor acted on.
+ */
+export function emit(run: ActiveRun, event: RunEvent) {
+  if (event.type === "message") appendMessage(run.sessionKey, event.message, event.prompt)
+  run.lastEventAt = Date.now()
+  run.unfinished = remember(run.unfinished, event)
+  for (const listener of listeners) {
+    try {
+      listener(event, run)
+    } catch (error) {
+      log.error(`A listener of run ${run.runId} failed: ${(error as Error).stack}`)
+    }
+  }
+}
+
+/** What a listener has to be told who comes while the run is going. */
+function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
+  switch (event.type) {
+    case "text":
+    case "thought":
+      return [...events.filter(old => old.type !== event.type), { ...event, delta: event.text }]
+    case "message":
+      return event.message.role === "assistant"
+        ? events.filter(old => old.type !== "text" && old.type !== "thought")
+        : events
+    case "tool started":
+      return [...events, event]
+    case "tool output":
+    case "tool ended": {
+      const rest = events.filter(old => {
+        const passed = old.type === "tool output" || (event.type === "tool ended" && old.type === "tool started")
+        return !(passed && old.toolCallId === event.toolCallId)
+      })
+      return event.type === "tool output" ? [...rest, event] : rest
+    }
+    default:
+      return events
+  }
+}

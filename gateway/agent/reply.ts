@@ -1,0 +1,84 @@
+import { randomUUID } from "node:crypto"
+import type { Model, ModelPart, ModelRequest } from "../models/model.ts"
+import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
+import type { ActiveRun } from "./active-run.ts"
+import { callsOf } from "./conversation.ts"
+import { emit } from "./emit.ts"
+
+export type Reply = {
+  message: AssistantMessage
+  /** Why the arguments of a call could not be read, by the call's id. */
+  invalid: Map<string, string>
+}
+
+/** One request, shown while it streams and written to the transcript once it is whole. */
+export async function readReply(run: ActiveRun, model: Model, request: ModelRequest): Promise<Reply> {
+  const message: AssistantMessage = {
+    role: "assistant",
+    id: randomUUID(),
+    timestamp: Date.now(),
+    content: [],
+    provider: model.provider,
+    model: model.id,
+  }
+  const reply = { message, invalid: new Map<string, string>() }
+  run.draft = message
+  run.waitsFor = "model"
+  try {
+    for await (const part of model.reply(request, run.stop.signal)) {
+      run.stop.signal.throwIfAborted()
+      take(run, reply, part)
+    }
+    run.stop.signal.throwIfAborted()
+  } finally {
+    run.waitsFor = undefined
+  }
+  if (callsOf(message).length) message.stopReason = "toolUse"
+  else if (message.stopReason !== "length") message.stopReason = "stop"
+  message.timestamp = Date.now()
+  run.draft = undefined
+  emit(run, { type: "message", message })
+  return reply
+}
+
+function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
+  const { content, id: messageId } = message
+  const last = content.at(-1)
+  switch (part.type) {
+    case "text": {
+      if (last?.type === "text") last.text += part.delta
+      else content.push({ type: "text", text: part.delta })
+      const text = content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("")
+      emit(run, { type: "text", messageId, delta: part.delta, text })
+      break
+    }
+    case "thought": {
+      if (last?.type === "thinking" && !last.providerOptions) last.thinking += part.delta
+      else content.push({ type: "thinking", thinking: part.delta })
+      const text = content.flatMap(block => (block.type === "thinking" ? [block.thinking] : [])).join("\n\n")
+      emit(run, { type: "thought", messageId, delta: part.delta, text })
+      break
+    }
+    case "thought ended":
+      if (part.providerOptions) closeThought(content, part.providerOptions)
+      break
+    case "tool call": {
+      const { id, name, providerOptions } = part
+      content.push({ type: "toolCall", id, name, arguments: part.arguments, ...(providerOptions && { providerOptions }) })
+      if (part.invalid) invalid.set(id, part.invalid)
+      break
+    }
+    case "finished":
+      message.stopReason = part.stopReason
+      if (part.usage) message.usage = part.usage
+      break
+    case "event":
+      emit(run, part.event)
+  }
+}
+
+function closeThought(content: AssistantMessage["content"], providerOptions: ThinkingBlock["providerOptions"]) {
+  const last = content.at(-1)
+  if (last?.type === "thinking") last.providerOptions = providerOptions
+  else content.push({ type: "thinking", thinking: "", providerOptions })
+}

@@ -1,0 +1,43 @@
+import type { Feature } from "../features/feature.ts"
+import { broadcast, sendEvent } from "../server/connection.ts"
+import { onJoin } from "../server/presence.ts"
+import { endAllGroups } from "../tools/process-groups.ts"
+import { activeRuns } from "./active-run.ts"
+import { chatMethods } from "./chat-methods.ts"
+import { onRunEvent } from "./emit.ts"
+import { closeRunsTable, keepUnacknowledged, openRunsTable, unacknowledged } from "./runs-table.ts"
+import { watchRuns } from "./watch.ts"
+
+const watchEvery = 2000
+const repeatEvery = 30_000
+
+/** Decisions about a task that the application has to confirm. */
+const confirmed = ["run.completed", "run.blocked", "run.cancelled"]
+
+export const agentRuns: Feature = {
+  name: "agent runs",
+  methods: chatMethods,
+
+  start() {
+    openRunsTable()
+    setInterval(watchRuns, watchEvery)
+    onRunEvent((event, run) => {
+      if (event.type !== "test agent event") return
+      const { type, eventId } = (event.payload.data ?? {}) as { type?: string; eventId?: string }
+      if (type && eventId && confirmed.includes(type)) keepUnacknowledged(eventId, { ...run, ...event.payload })
+    })
+    onJoin(connection => {
+      for (const payload of unacknowledged()) sendEvent(connection, "agent", payload)
+    })
+    setInterval(() => {
+      for (const payload of unacknowledged()) broadcast("agent", payload)
+    }, repeatEvery)
+  },
+
+  async stop() {
+    const runs = activeRuns()
+    for (const run of runs) run.stop.abort("gateway stops")
+    await Promise.all([...runs.map(run => run.done), endAllGroups()])
+    closeRunsTable()
+  },
+}

@@ -1,0 +1,74 @@
+import { randomUUID } from "node:crypto"
+import type { ToolCallBlock, ToolResultMessage } from "../protocol/messages.ts"
+import type { ToolCall } from "../protocol/run-events.ts"
+import { cutMiddle } from "../tools/cut-middle.ts"
+import { findTool } from "../tools/index.ts"
+import { resolvePath } from "../tools/paths.ts"
+import type { Tool, ToolResult } from "../tools/tool.ts"
+import type { ActiveRun } from "./active-run.ts"
+import { emit } from "./emit.ts"
+import { failureText } from "./failures.ts"
+import { requirePermission } from "./permissions.ts"
+
+const longestResult = 64 * 1024
+
+/** Runs one call of the model. Whatever goes wrong becomes its result: the model reads it and goes on. */
+export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: string) {
+  const startedAt = Date.now()
+  const tool = findTool(block.name)
+  const call = describe(run, block, tool)
+  const shown = !tool || tool.kind !== undefined
+  if (shown) emit(run, { type: "tool started", ...call })
+
+  const result = await execute(run, tool, call, invalid).catch((error): ToolResult => {
+    const text = run.stop.signal.aborted ? "Stopped by the user" : failureText(error)
+    return { content: [{ type: "text", text }], isError: true }
+  })
+  const isError = result.isError ?? false
+  const message: ToolResultMessage = {
+    role: "toolResult",
+    id: randomUUID(),
+    timestamp: Date.now(),
+    toolCallId: block.id,
+    toolName: block.name,
+    content: result.content.map(part =>
+      part.type === "text" ? { ...part, text: cutMiddle(part.text, longestResult) } : part,
+    ),
+    isError,
+    details: { ...result.details, status: isError ? "failed" : "completed", durationMs: Date.now() - startedAt },
+  }
+  emit(run, { type: "message", message })
+  if (shown) emit(run, { type: "tool ended", ...call, content: message.content, isError, details: message.details! })
+}
+
+function describe(run: ActiveRun, block: ToolCallBlock, tool?: Tool): ToolCall {
+  const { id: toolCallId, name, arguments: input } = block
+  const parsed = tool?.input.safeParse(input)
+  const about = tool && parsed?.success ? tool.title(parsed.data) : "?"
+  const paths = tool && parsed?.success ? (tool.paths?.(parsed.data) ?? []) : []
+  const locations = paths.map(path => resolvePath(path, run.cwd))
+  return { toolCallId, name, title: `${name}: ${about}`, kind: tool?.kind ?? "other", input, locations }
+}
+
+async function execute(run: ActiveRun, tool: Tool | undefined, call: ToolCall, invalid?: string): Promise<ToolResult> {
+  if (!tool) throw new Error(`unknown tool: ${call.name}`)
+  if (invalid) throw new Error(`invalid arguments: ${invalid}`)
+  const input = tool.input.safeParse(call.input)
+  if (!input.success) {
+    const reasons = input.error.issues.map(issue => `${issue.path.join(".") || "input"}: ${issue.message}`)
+    throw new Error(`invalid arguments: ${reasons.join("; ")}`)
+  }
+  await requirePermission(run, tool, call)
+  run.waitsFor = "tool"
+  try {
+    const result = await tool.run(input.data, {
+      cwd: run.cwd,
+      signal: run.stop.signal,
+      showOutput: output => emit(run, { type: "tool output", ...call, output }),
+      showPlan: entries => emit(run, { type: "plan", entries }),
+    })
+    return typeof result === "string" ? { content: [{ type: "text", text: result }] } : result
+  } finally {
+    run.waitsFor = undefined
+  }
+}

@@ -1,0 +1,34 @@
+import { currentConfig } from "../config/config.ts"
+import { log } from "../config/log.ts"
+import { readEntry } from "../sessions/index-file.ts"
+import { type ActiveRun, activeRuns } from "./active-run.ts"
+
+const warned = new WeakMap<ActiveRun, number>()
+
+/** Called every few seconds. */
+export function watchRuns(now = Date.now()) {
+  const { stuckSessionWarnMs = 0, stuckSessionAbortMs = 0 } = currentConfig().diagnostics ?? {}
+  for (const run of activeRuns()) {
+    if (isDeleted(run)) {
+      run.stop.abort("chat deleted")
+      continue
+    }
+    const silence = now - run.lastEventAt
+    if (stuckSessionWarnMs && silence > stuckSessionWarnMs && warned.get(run) !== run.lastEventAt) {
+      warned.set(run, run.lastEventAt)
+      log.info(`warning: run ${run.runId} has told nothing for ${Math.round(silence / 1000)} s`)
+    }
+    // A model, a tool and a question end by themselves, and so does the wait for another run.
+    const mayEnd = run.waitsFor || !run.startedAt
+    if (stuckSessionAbortMs && silence > stuckSessionAbortMs && !mayEnd) run.stop.abort("stuck")
+  }
+}
+
+/** The application deletes a chat by taking it out of the index. */
+function isDeleted(run: ActiveRun): boolean {
+  try {
+    return !readEntry(run.sessionKey)
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,53 @@
+import { copyFileSync, existsSync, renameSync } from "node:fs"
+import { parseArgs } from "node:util"
+import { adviceFor } from "../config/advice.ts"
+import { currentConfig, lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
+import { configFile } from "../config/paths.ts"
+import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
+import { writeFileAtomic } from "../config/write-file.ts"
+
+/** Exit code 1 stands for what keeps the gateway from starting, or its settings from being read. */
+export function doctor(args: string[]): number {
+  const { values } = parseArgs({
+    args,
+    options: { fix: { type: "boolean" }, yes: { type: "boolean" }, "non-interactive": { type: "boolean" } },
+  })
+  if (values.fix) repair()
+
+  const { raw, fault } = loadConfig()
+  const errors = fault
+    ? [fault]
+    : findRefusedKeys(raw).map(path => `invalid config: Unrecognized key "${path.join(".")}"`)
+  const warnings = fault ? [] : adviceFor(currentConfig())
+  for (const text of errors) console.log(`error: ${text}`)
+  for (const text of warnings) console.log(`warning: ${text}`)
+  if (errors.length + warnings.length === 0) console.log("No problems found")
+  return errors.length ? 1 : 0
+}
+
+function repair() {
+  const file = configFile()
+  // Throws for a file that this user may not read: that is no fault of its content.
+  readConfigText()
+  if (loadConfig().fault) {
+    const aside = `${file}.broken-${Date.now()}`
+    renameSync(file, aside)
+    const hasCopy = existsSync(lastGoodFile())
+    if (hasCopy) copyFileSync(lastGoodFile(), file)
+    console.log(`Moved the unreadable settings to ${aside}`)
+    console.log(
+      hasCopy ? "Put the last good settings in their place" : "There is no good copy: starting with none",
+    )
+  }
+  const { raw } = loadConfig()
+  const refused = findRefusedKeys(raw)
+  if (refused.length === 0) return
+  const before = `${file}.before-fix`
+  writeFileAtomic(before, readConfigText()!)
+  for (const path of refused) {
+    removeKey(raw, path)
+    console.log(`Removed ${path.join(".")}`)
+  }
+  writeFileAtomic(file, JSON.stringify(raw, null, 2))
+  console.log(`The settings as they were are in ${before}`)
+}

@@ -1,0 +1,51 @@
+import { testControl } from "./test-control.ts"
+
+/** "*" stands for any key, an expression for those that it matches. */
+type Pattern = (string | RegExp)[]
+
+const privateKey = /^private/i
+const discordChannel = ["guilds", "*", "channels", "*", "allow"]
+
+const refused: Pattern[] = [
+  ["tessroPrivate"],
+  ["meta", privateKey],
+  ["agents", privateKey],
+  ["gateway", privateKey],
+  ["plugins", "entries", "*", "metadata"],
+  ["plugins", "entries", "acpx", "config", "command"],
+  ["plugins", "entries", "acpx", "config", "expectedVersion"],
+  ["skills", "enabled"],
+  ["skills", "disabled"],
+  ["tools", "web", "search", "kimi"],
+  ["channels", "dingtalk", "defaultAccount"],
+  ["channels", "discord", ...discordChannel],
+  ["channels", "discord", "accounts", "*", ...discordChannel],
+]
+
+type Value = Record<string, unknown>
+
+const isObject = (value: unknown): value is Value =>
+  typeof value === "object" && value !== null && !Array.isArray(value)
+
+function matches(value: unknown, [first, ...rest]: Pattern): string[][] {
+  if (first === undefined) return [[]]
+  if (!isObject(value)) return []
+  const keys = Object.keys(value).filter(key =>
+    typeof first === "string" ? first === "*" || first === key : first.test(key),
+  )
+  return keys.flatMap(key => matches(value[key], rest).map(path => [key, ...path]))
+}
+
+/** The paths of keys that a start refuses: they belong to the application or to older versions. */
+export function findRefusedKeys(config: Value): string[][] {
+  const forTests = (testControl().refuseKeys ?? []).map(path => path.split("."))
+  return [...refused, ...forTests].flatMap(pattern => matches(config, pattern))
+}
+
+export function removeKey(config: Value, path: string[]) {
+  const holder = path.slice(0, -1).reduce<unknown>((value, key) => (value as Value)[key], config) as Value
+  const key = path.at(-1)!
+  // A Discord channel that was closed this way has to stay closed.
+  if (path[1] === "discord" && holder[key] === false) holder.enabled ??= false
+  delete holder[key]
+}

@@ -1,0 +1,70 @@
+import { randomUUID } from "node:crypto"
+import { configFile } from "../config/paths.ts"
+import type { TextBlock, ToolResultMessage } from "../protocol/messages.ts"
+import { withoutFolderLine } from "../sessions/summary.ts"
+import type { Model, ModelPart, RequestMessage } from "./model.ts"
+
+/** Answers on a machine without any model: a handful of commands, carried out with the same tools. */
+export const offlineModel: Model = {
+  provider: "offline",
+  id: "offline-agent",
+  takesImages: false,
+  async *reply({ messages }) {
+    const last = messages.at(-1)
+    yield* last?.role === "toolResult" ? tell(report(last)) : answer(userText(last))
+  },
+}
+
+const textOf = (content: RequestMessage["content"]) =>
+  content.flatMap(block => (block.type === "text" ? [(block as TextBlock).text] : [])).join("\n")
+
+const userText = (message?: RequestMessage) => withoutFolderLine(message ? textOf(message.content) : "").trim()
+
+function* answer(text: string): Generator<ModelPart> {
+  const [, command = "", argument = "", content = ""] = /^(\w+)(?:[ \t]+(.*))?(?:\r?\n([\s\S]*))?$/.exec(text) ?? []
+  const path = argument.trim()
+  if (/^list$/i.test(command)) return yield* call("list", path ? { path } : {})
+  if (/^read$/i.test(command) && path) return yield* call("read", { path })
+  if (/^write$/i.test(command) && path) return yield* call("write", { path, content })
+  yield* tell(/^help$/i.test(text) ? commands : introduction())
+}
+
+function* call(name: string, input: Record<string, unknown>): Generator<ModelPart> {
+  yield { type: "tool call", id: randomUUID(), name, arguments: input }
+  yield { type: "finished", stopReason: "toolUse" }
+}
+
+function* tell(text: string): Generator<ModelPart> {
+  yield { type: "text", delta: text }
+  yield { type: "finished", stopReason: "stop" }
+}
+
+function report({ toolName, content, isError }: ToolResultMessage): string {
+  const text = textOf(content)
+  if (isError) return `That did not work: ${text}`
+  return toolName === "write" ? `${text}.` : `\`\`\`\n${text}\n\`\`\``
+}
+
+const commands = `I understand:
+
+- \`list\` or \`list <folder>\` shows the files of a folder
+- \`read <file>\` shows a file
+- \`write <file>\` writes the text on the following lines to a file
+- \`help\` shows this list`
+
+const ollama = `"models": {
+  "providers": {
+    "ollama": { "baseUrl": "http://127.0.0.1:11434", "api": "ollama", "models": [{ "id": "qwen3" }] }
+  }
+},
+"agents": {
+  "defaults": { "model": "ollama/qwen3" }
+}`
+
+const introduction = () => `I am the built-in offline agent and no language model. \
+I can list, read and write the files of this folder: send \`help\` to see how. \
+To talk to a model, add one to \`${configFile()}\`, for instance a local Ollama with these lines:
+
+\`\`\`json
+${ollama}
+\`\`\``

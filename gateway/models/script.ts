@@ -1,0 +1,57 @@
+import { randomUUID } from "node:crypto"
+import { setTimeout as wait } from "node:timers/promises"
+import { type ScriptStep, testControl } from "../config/test-control.ts"
+import { type Model, ModelError, type ModelPart } from "./model.ts"
+
+let runs = 0
+
+/** The scripted turn that a test wants in place of a model, if any. Each call takes the next one. */
+export function scriptedModel(): Model | undefined {
+  const { turns } = testControl()
+  if (!turns?.length) return undefined
+  const steps = expand(turns[Math.min(runs++, turns.length - 1)]!)
+  return {
+    provider: "test",
+    id: "script",
+    takesImages: false,
+    // One request goes up to the next tool call; the request with its result takes up from there.
+    async *reply(_request, signal) {
+      for (let step = steps.shift(); step; step = steps.shift()) {
+        yield* play(step, signal)
+        if (step.stop) return yield { type: "finished", stopReason: step.stop }
+        if (step.tool || step.plan) return yield { type: "finished", stopReason: "toolUse" }
+      }
+      yield { type: "finished", stopReason: "stop" }
+    },
+  }
+}
+
+function expand(steps: ScriptStep[]): ScriptStep[] {
+  return steps.flatMap(step => {
+    if (!step.repeat) return [step]
+    return Array.from({ length: step.repeat }, (_, index) => expand(numbered(step.steps ?? [], index + 1))).flat()
+  })
+}
+
+const numbered = (steps: ScriptStep[], count: number): ScriptStep[] =>
+  JSON.parse(JSON.stringify(steps).replaceAll("{n}", String(count)))
+
+async function* play(step: ScriptStep, signal: AbortSignal): AsyncGenerator<ModelPart> {
+  if (step.waitMs) await wait(step.waitMs, undefined, { signal })
+  if (step.stall) await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
+  if (step.error) throw new ModelError("other", step.error.message, { code: step.error.code })
+  if (step.thought) yield { type: "thought", delta: step.thought }
+  if (step.text) yield { type: "text", delta: step.text }
+  if (step.update) yield { type: "event", event: { type: "test acp update", update: step.update } }
+  if (step.agent) yield { type: "event", event: { type: "test agent event", payload: step.agent } }
+  if (step.exitAcp !== undefined) yield { type: "event", event: { type: "test acp exit", code: step.exitAcp } }
+  if (step.plan) yield call("plan", Array.isArray(step.plan) ? { entries: step.plan } : step.plan)
+  if (step.tool) yield call(step.tool.name, step.tool.input)
+}
+
+const call = (name: string, input: unknown): ModelPart => ({
+  type: "tool call",
+  id: randomUUID(),
+  name,
+  arguments: input as Record<string, unknown>,
+})

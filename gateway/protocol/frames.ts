@@ -1,0 +1,32 @@
+export type RequestFrame = { type: "req"; id: string; method: string; params?: unknown }
+
+export type AnswerFrame =
+  | { type: "res"; id: string; ok: true; payload: unknown }
+  | { type: "res"; id: string; ok: false; error: { message: string; code?: string } }
+
+export type EventFrame = { type: "event"; event: string; payload: object }
+
+export type Frame = RequestFrame | AnswerFrame | EventFrame
+
+/** Any JSON object; nothing when the text is none. */
+export function parseFrame(text: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === "object" && value && !Array.isArray(value)
+      ? (value as Record<string, unknown>)
+      : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function failure(id: string, error: unknown): AnswerFrame {
+  const { message, code } =
+    error instanceof Error ? (error as Error & { code?: unknown }) : { message: String(error) }
+  return {
+    type: "res",
+    id,
+    ok: false,
+    error: { message: message || "Unknown error", ...(typeof code === "string" && { code }) },
+  }
+}

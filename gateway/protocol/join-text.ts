@@ -1,0 +1,57 @@
+import type { RunEvent, RunInfo, RunListener } from "./run-events.ts"
+
+type Piece = Extract<RunEvent, { type: "text" | "thought" }>
+type Held = { piece: Piece; run: RunInfo; timer?: NodeJS.Timeout }
+
+const isPiece = (event: RunEvent): event is Piece => event.type === "text" || event.type === "thought"
+
+const isContinued = (one: Piece, next: Piece) => one.type === next.type && one.messageId === next.messageId
+
+/**
+ * Joins the pieces of a text that come within `ms`; `flush` passes on what is held. Everything else goes at
+ * once, in its order.
+ */
+export function joinText(listener: RunListener, ms: number): RunListener & { flush: () => void } {
+  const waiting = new Map<string, Held>()
+  const flush = (runId: string) => {
+    const held = waiting.get(runId)
+    if (!held) return
+    clearTimeout(held.timer)
+    waiting.delete(runId)
+    listener(held.piece, held.run)
+  }
+  const join: RunListener = (event, run) => {
+    const held = waiting.get(run.runId)
+    if (held && isPiece(event) && isContinued(held.piece, event)) {
+      held.piece = { ...event, delta: held.piece.delta + event.delta }
+      return
+    }
+    flush(run.runId)
+    if (!isPiece(event)) return listener(event, run)
+    waiting.set(run.runId, { piece: event, run, timer: setTimeout(() => flush(run.runId), ms) })
+  }
+  return Object.assign(join, { flush: () => waiting.keys().toArray().forEach(flush) })
+}
+
+export const paragraphs = (text: string) => text.split(/\n{2,}/)
+
+/** Holds thoughts back until a paragraph is whole: each one that is passed on becomes a block of its own. */
+export function wholeThoughts(listener: RunListener): RunListener {
+  const rests = new Map<string, { piece: Piece; rest: string }>()
+  const tell = (piece: Piece, run: RunInfo, text: string) => {
+    if (text.trim()) listener({ ...piece, delta: text.trim() }, run)
+  }
+  return (event, run) => {
+    const held = rests.get(run.runId)
+    const continued = held && event.type === "thought" && isContinued(held.piece, event)
+    if (held && !continued) {
+      rests.delete(run.runId)
+      tell(held.piece, run, held.rest)
+    }
+    if (event.type !== "thought") return listener(event, run)
+    const parts = paragraphs((continued ? held.rest : "") + event.delta)
+    const rest = parts.pop() ?? ""
+    for (const part of parts) tell(event, run, part)
+    rests.set(run.runId, { piece: event, rest })
+  }
+}

@@ -1,0 +1,92 @@
+import type { RunEnd, RunEvent, RunInfo, ToolCall } from "../protocol/run-events.ts"
+import { broadcast } from "./connection.ts"
+
+type Told = { stream: string; data: object; resumedFromRunId?: string }
+
+const sequences = new Map<string, number>()
+
+/** Tells every client what any run is doing. */
+export function broadcastAgentEvents(event: RunEvent, run: RunInfo) {
+  if (event.type === "test agent event") {
+    const { runId, sessionKey } = run
+    return broadcast("agent", { runId, sessionKey, ts: Date.now(), ...event.payload })
+  }
+  for (const { stream, data, resumedFromRunId } of eventsFor(event, run)) {
+    const seq = (sequences.get(run.runId) ?? 0) + 1
+    sequences.set(run.runId, seq)
+    const { runId, sessionKey } = run
+    broadcast("agent", { stream, runId, sessionKey, seq, ts: Date.now(), resumedFromRunId, data })
+  }
+  if (event.type === "ended") sequences.delete(run.runId)
+}
+
+function eventsFor(event: RunEvent, run: RunInfo): Told[] {
+  switch (event.type) {
+    case "started": {
+      const data = { phase: "start", startedAt: event.startedAt }
+      return [{ stream: "lifecycle", resumedFromRunId: event.resumedFromRunId, data }]
+    }
+    // The whole text goes along: a piece of nothing but blanks is dropped on its way.
+    case "text":
+      return [{ stream: "assistant", data: { text: event.text, delta: event.delta } }]
+    case "thought":
+      return [{ stream: "thinking", data: { text: event.text, delta: event.delta } }]
+    case "tool started":
+      return [{ stream: "tool", data: { phase: "start", ...named(event), args: event.input } }]
+    case "tool output":
+      return [{ stream: "command_output", data: { ...item(event), output: event.output, status: "running" } }]
+    case "tool ended":
+      return toolEnded(event)
+    case "question":
+      return [
+        { stream: "approval", data: approval(event.questionId, event.toolCall, "requested", "pending") },
+      ]
+    case "question answered": {
+      const status = event.allowed ? "approved" : "denied"
+      return [{ stream: "approval", data: approval(event.questionId, event.toolCall, "resolved", status) }]
+    }
+    case "ended":
+      return [{ stream: "lifecycle", data: { endedAt: event.endedAt, ...endOf(event, run) } }]
+    default:
+      return []
+  }
+}
+
+const named = ({ toolCallId, name }: ToolCall) => ({ toolCallId, name })
+const item = (call: ToolCall) => ({ itemId: call.toolCallId, ...named(call), title: call.title })
+
+const approval = (itemId: string, { toolCallId, title, kind }: ToolCall, phase: string, status: string) => ({
+  itemId,
+  toolCallId,
+  title,
+  kind,
+  phase,
+  status,
+})
+
+function toolEnded(event: Extract<RunEvent, { type: "tool ended" }>): Told[] {
+  const { content, isError, details, kind } = event
+  const result = { phase: "result", ...named(event), result: { content, details }, isError }
+  const summary = content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
+  const command = { ...item(event), ...details, phase: "end" }
+  return [
+    ...(kind === "execute" ? [{ stream: "command_output", data: command }] : []),
+    ...(kind === "edit" && !isError ? [{ stream: "patch", data: { ...item(event), summary } }] : []),
+    { stream: "tool", data: result },
+  ]
+}
+
+/** A normal end gives no reason, or the page takes the reply for a stopped one. */
+function endOf(end: RunEnd, run: RunInfo) {
+  switch (end.outcome) {
+    case "completed":
+      return { phase: "completed" }
+    case "aborted":
+      return { phase: "aborted" }
+    case "length":
+      return { phase: "error", stopReason: "length" }
+    case "failed":
+      // The answer of an open prompt carries the text: told twice, it would be shown twice.
+      return { phase: "error", ...(!run.promptIsOpen() && { error: end.message }) }
+  }
+}

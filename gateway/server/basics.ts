@@ -1,0 +1,24 @@
+import { onConfigChange } from "../config/config.ts"
+import { testControl } from "../config/test-control.ts"
+import type { Feature } from "../features/feature.ts"
+import { broadcast } from "./connection.ts"
+import { connect } from "./handshake.ts"
+import { health, status } from "./health.ts"
+import { presence } from "./presence.ts"
+import { requestStop } from "./stop.ts"
+
+export const basics: Feature = {
+  name: "basics",
+  methods: {
+    connect,
+    health,
+    status,
+    "system-presence": presence,
+    shutdown: () => {
+      if (testControl().unknownShutdown) throw new Error("unknown method: shutdown")
+      // After the answer is on its way.
+      setImmediate(requestStop)
+    },
+  },
+  start: () => void onConfigChange(() => broadcast("health", health())),
+}

@@ -1,0 +1,66 @@
+import type { AssistantMessage } from "../protocol/messages.ts"
+import type { RunEvent, RunInfo } from "../protocol/run-events.ts"
+import { broadcast } from "./connection.ts"
+
+type Progress = { seq: number; startedAt: number; message?: AssistantMessage }
+
+const runs = new Map<string, Progress>()
+
+/** Tells the chat page of runs that it started itself with `chat.send`. */
+export function broadcastChatEvents(event: RunEvent, run: RunInfo) {
+  if (run.origin !== "chat") return
+  const progress = runs.get(run.runId) ?? { seq: 0, startedAt: Date.now() }
+  runs.set(run.runId, progress)
+  const fields = fieldsFor(event, progress)
+  if (fields) {
+    const { runId, sessionKey } = run
+    broadcast("chat", { runId, sessionKey, seq: ++progress.seq, ts: Date.now(), ...fields })
+  }
+  if (event.type === "ended") runs.delete(run.runId)
+}
+
+function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
+  switch (event.type) {
+    case "started":
+      progress.startedAt = event.startedAt
+      return { state: "started", startedAt: event.startedAt }
+    case "text":
+    case "thought":
+      progress.message = grown(progress, event)
+      return { state: "delta", message: progress.message }
+    case "message":
+      if (event.message.role === "user") return undefined
+      progress.message = undefined
+      // The end of the run tells of a message that was cut.
+      if ("stopReason" in event.message && /error|aborted/.test(event.message.stopReason ?? ""))
+        return undefined
+      return { state: "final", message: event.message }
+    case "ended":
+      if (event.outcome === "aborted") return { state: "aborted" }
+      if (event.outcome === "failed") return failed(event.message, event.endedAt)
+      return undefined
+    default:
+      return undefined
+  }
+}
+
+/** The whole message so far, not the new piece. */
+function grown(
+  { message }: Progress,
+  event: Extract<RunEvent, { type: "text" | "thought" }>,
+): AssistantMessage {
+  const { messageId: id, text } = event
+  const old =
+    message?.id === id ? message : { role: "assistant" as const, id, timestamp: Date.now(), content: [] }
+  const type = event.type === "text" ? "text" : "thinking"
+  const block =
+    event.type === "text" ? { type: "text" as const, text } : { type: "thinking" as const, thinking: text }
+  const content = old.content.filter(existing => existing.type !== type)
+  return { ...old, content: type === "thinking" ? [block, ...content] : [...content, block] }
+}
+
+const failed = (errorMessage: string, timestamp: number) => ({
+  state: "error",
+  errorMessage,
+  message: { role: "assistant", timestamp, content: [], stopReason: "error", errorMessage },
+})

@@ -1,0 +1,23 @@
+import { activeRuns } from "../agent/run.ts"
+import { currentConfig } from "../config/config.ts"
+import { configFile, homeDir, stateDir } from "../config/paths.ts"
+import { version } from "../config/version.ts"
+import { state } from "./state.ts"
+
+export function health() {
+  const { agents } = currentConfig()
+  return {
+    status: "ok",
+    version,
+    uptimeMs: Date.now() - state.startedAt,
+    activeRuns: activeRuns.size,
+    modelConfigured: Boolean(agents?.defaults?.model || agents?.list?.some(agent => agent.model)),
+  }
+}
+
+export const status = () => ({
+  port: state.port,
+  pid: process.pid,
+  paths: { home: homeDir(), state: stateDir(), config: configFile() },
+  agents: currentConfig().agents?.list?.map(({ id, name }) => ({ id, name })) ?? [{ id: "main" }],
+})

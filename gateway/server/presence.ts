@@ -1,0 +1,25 @@
+import { testControl } from "../config/test-control.ts"
+import { broadcast, type Connection, connections, sendEvent } from "./connection.ts"
+import { health } from "./health.ts"
+import { state } from "./state.ts"
+
+export const presence = () => ({ clients: [...connections].map(({ client }) => client) })
+
+const joined = new Set<(connection: Connection) => void>()
+
+/** For what a client has to be told when it comes, or comes back. */
+export const onJoin = (listener: (connection: Connection) => void) => void joined.add(listener)
+
+/** After the answer to its connect request. */
+export function welcome(connection: Connection) {
+  connections.add(connection)
+  if (connection.client?.mode === "cli") return
+  if (state.ready && testControl().ready !== false) sendEvent(connection, "gateway.ready")
+  sendEvent(connection, "health", health())
+  for (const listener of joined) listener(connection)
+  broadcast("presence", presence())
+}
+
+export function goodbye(connection: Connection) {
+  if (connections.delete(connection)) broadcast("presence", presence())
+}

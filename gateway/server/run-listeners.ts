@@ -1,0 +1,16 @@
+import { onRunEvent } from "../agent/run.ts"
+import type { Feature } from "../features/feature.ts"
+import { joinText } from "../protocol/join-text.ts"
+import { broadcastAgentEvents } from "./agent-events.ts"
+import { broadcastChatEvents } from "./chat-events.ts"
+
+/** These events carry the whole text so far: sent for every piece they would cost the square of its length. */
+const pauseMs = 80
+
+export const runListeners: Feature = {
+  name: "run events",
+  start: () => {
+    onRunEvent(joinText(broadcastChatEvents, pauseMs))
+    onRunEvent(joinText(broadcastAgentEvents, pauseMs))
+  },
+}

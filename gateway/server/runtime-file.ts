@@ -1,0 +1,27 @@
+import { readFileSync, rmSync } from "node:fs"
+import { statePath } from "../config/paths.ts"
+import { writeFileAtomic } from "../config/write-file.ts"
+import { state } from "./state.ts"
+
+/** Where the running gateway can be reached: read by the ACP children. */
+export type RuntimeFile = { port: number; pid: number; token: string }
+
+const path = () => statePath("run", "gateway.json")
+
+export function writeRuntimeFile() {
+  const content: RuntimeFile = { port: state.port, pid: process.pid, token: state.token }
+  writeFileAtomic(path(), `${JSON.stringify(content)}\n`)
+}
+
+export function readRuntimeFile(): RuntimeFile | undefined {
+  try {
+    return JSON.parse(readFileSync(path(), "utf8")) as RuntimeFile
+  } catch {
+    return undefined
+  }
+}
+
+export function removeRuntimeFile() {
+  // A successor may have written its own already.
+  if (readRuntimeFile()?.pid === process.pid) rmSync(path(), { force: true })
+}

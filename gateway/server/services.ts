@@ -1,0 +1,17 @@
+import { acpRelay } from "../acp/relay.ts"
+import type { Feature } from "../features/feature.ts"
+import { features } from "../features/index.ts"
+import { sessions } from "../sessions/feature.ts"
+import { basics } from "./basics.ts"
+import { pairingMethods } from "./pairing.ts"
+import { runListeners } from "./run-listeners.ts"
+
+/** Everything that the running gateway offers, in the order in which it starts. */
+export const services: Feature[] = [
+  basics,
+  { name: "pairing", methods: pairingMethods },
+  sessions,
+  runListeners,
+  acpRelay,
+  ...features,
+]

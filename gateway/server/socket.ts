@@ -1,0 +1,71 @@
+import { randomUUID } from "node:crypto"
+import type { IncomingMessage, Server } from "node:http"
+import { type RawData, WebSocketServer } from "ws"
+import { currentConfig } from "../config/config.ts"
+import { log } from "../config/log.ts"
+import { testControl } from "../config/test-control.ts"
+import { failure, parseFrame } from "../protocol/frames.ts"
+import { type Connection, send, sendEvent } from "./connection.ts"
+import { callMethod } from "./methods.ts"
+import { goodbye, welcome } from "./presence.ts"
+
+const largestMessage = 256 * 1024 * 1024
+const handshakeLimitMs = 30_000
+
+export function acceptSockets(server: Server) {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: largestMessage, autoPong: false })
+  server.on("upgrade", (request, stream, head) => {
+    stream.on("error", () => {})
+    const refusal = refuse(request)
+    if (refusal) stream.end(`HTTP/1.1 ${refusal}\r\nConnection: close\r\n\r\n`)
+    else {
+      const remoteAddress = request.socket.remoteAddress ?? ""
+      sockets.handleUpgrade(request, stream, head, socket =>
+        open({ socket, remoteAddress, nonce: randomUUID() }),
+      )
+    }
+  })
+}
+
+function refuse({ url, headers: { origin } }: IncomingMessage) {
+  if (url?.split("?")[0] !== "/ws") return "404 Not Found"
+  // Only browsers send an origin: any page that the user visits could try to reach this port.
+  const allowed = currentConfig().gateway?.controlUi?.allowedOrigins ?? []
+  return origin === undefined || allowed.includes(origin) ? undefined : "403 Forbidden"
+}
+
+function open(connection: Connection) {
+  const { socket, nonce } = connection
+  const tooLate = setTimeout(() => connection.client || socket.terminate(), handshakeLimitMs)
+  socket.on("error", error => log.info(`A connection failed: ${error.message}`))
+  socket.on("ping", data => {
+    if (!testControl().silent) socket.pong(data)
+  })
+  socket.on("close", () => {
+    clearTimeout(tooLate)
+    goodbye(connection)
+  })
+  socket.on("message", (data, isBinary) => {
+    receive(connection, data, isBinary).catch(error => log.error(`Message: ${error.stack}`))
+  })
+  if (testControl().challenge !== false) sendEvent(connection, "connect.challenge", { nonce })
+}
+
+async function receive(connection: Connection, data: RawData, isBinary: boolean) {
+  const frame = isBinary ? undefined : parseFrame(data.toString())
+  if (!frame) {
+    if (connection.client) log.info("A malformed message was ignored")
+    else connection.socket.close(1008, "malformed message")
+    return
+  }
+  const { id, method, params } = frame
+  if (typeof id !== "string") return log.info("A message without an id was ignored")
+  try {
+    if (typeof method !== "string") throw new Error('invalid request: "method" must be a text')
+    const payload = await callMethod(method, params, connection)
+    send(connection, { type: "res", id, ok: true, payload })
+    if (method === "connect") welcome(connection)
+  } catch (error) {
+    send(connection, failure(id, error))
+  }
+}

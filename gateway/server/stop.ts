@@ -1,0 +1,14 @@
+import { testControl } from "../config/test-control.ts"
+
+const { promise, resolve } = Promise.withResolvers<void>()
+
+/** Resolves when the program was told to end. */
+export const stopRequested = promise
+export const requestStop = resolve
+
+export function stopOnSignals() {
+  process.on("SIGINT", () => requestStop())
+  process.on("SIGTERM", () => {
+    if (!testControl().ignoreSigterm) requestStop()
+  })
+}

@@ -1,0 +1,30 @@
+import type { Feature } from "../features/feature.ts"
+import { countParam, optionalText, textParam } from "../server/methods.ts"
+import { readHistory } from "./history.ts"
+import { changeEntry, ensureEntry, readEntry } from "./index-file.ts"
+import { listSessions } from "./list.ts"
+
+export const sessions: Feature = {
+  name: "sessions",
+  methods: {
+    "sessions.list": () => ({ sessions: listSessions() }),
+
+    "sessions.patch": params => {
+      const key = textParam(params, "key")
+      const modelOverride = optionalText(params, "model")
+      // Choosing a model alone does not make a chat that the list would show.
+      if (!readEntry(key)) ensureEntry(key, { unlisted: true })
+      changeEntry(key, { modelOverride })
+    },
+
+    "chat.history": params => {
+      const key = textParam(params, "sessionKey")
+      const messages = readHistory(
+        key,
+        countParam(params, "limit", 200),
+        countParam(params, "maxChars", 500_000),
+      )
+      return { messages, thinkingLevel: readEntry(key)?.thinkingLevel }
+    },
+  },
+}

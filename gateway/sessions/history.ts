@@ -1,0 +1,49 @@
+import type { Message } from "../protocol/messages.ts"
+import { withoutFolderLine } from "./summary.ts"
+import { readMessages } from "./transcript.ts"
+
+/** The page knows a text with this end for a cut one, and reads the whole from disk. */
+const cutMark = "…(truncated)…"
+
+/** The last `limit` messages, oldest first, with at most about `maxChars` characters of text. */
+export const readHistory = (sessionKey: string, limit: number, maxChars: number): Message[] =>
+  shorten(readMessages(sessionKey).slice(-limit).map(withoutFolder), maxChars)
+
+function withoutFolder(message: Message): Message {
+  if (message.role !== "user") return message
+  return {
+    ...message,
+    content: message.content.map(block => ({ ...block, text: withoutFolderLine(block.text) })),
+  }
+}
+
+/** Cuts the longest texts, all to one length, so that short ones stay whole. */
+export function shorten(messages: Message[], maxChars: number): Message[] {
+  const lengths = messages.flatMap(message => message.content.map(block => textOf(block).length))
+  const longest = longestAllowed(lengths, maxChars)
+  if (longest === Infinity) return messages
+  const cut = <T extends Message["content"][number]>(block: T): T => {
+    const text = textOf(block)
+    if (text.length <= longest) return block
+    const shorter = text.slice(0, Math.max(0, longest - cutMark.length)) + cutMark
+    return { ...block, [block.type === "thinking" ? "thinking" : "text"]: shorter }
+  }
+  return messages.map(message => ({ ...message, content: message.content.map(cut) }) as Message)
+}
+
+function textOf(block: Message["content"][number]) {
+  if (block.type === "text") return block.text
+  return block.type === "thinking" ? block.thinking : ""
+}
+
+/** The length to which the longest have to be cut for the sum to fit. */
+function longestAllowed(lengths: number[], most: number): number {
+  let left = most
+  const ascending = lengths.toSorted((one, other) => one - other)
+  for (const [index, length] of ascending.entries()) {
+    const share = Math.floor(left / (ascending.length - index))
+    if (length > share) return share
+    left -= length
+  }
+  return Infinity
+}

@@ -1,0 +1,55 @@
+import { readdirSync } from "node:fs"
+import { activeRuns } from "../agent/run.ts"
+import { log } from "../config/log.ts"
+import { homePath, statePath } from "../config/paths.ts"
+import { readIndex, type SessionEntry } from "./index-file.ts"
+import { recordedFolders } from "./replay-table.ts"
+
+/** Every session of every agent, the latest first. Reads no transcript. */
+export function listSessions() {
+  const running = new Set([...activeRuns].map(run => run.sessionKey))
+  const folders = recordedFolders()
+  return agentIds()
+    .flatMap(entriesOf)
+    .filter(([, entry]) => !entry.unlisted)
+    .map(([key, entry]) => describe(key, entry, running.has(key), folders.get(key)))
+    .sort((one, other) => other.updatedAt - one.updatedAt)
+}
+
+function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, folder: string | undefined) {
+  const { sessionId, updatedAt, label, displayName, derivedTitle, lastMessagePreview, thinkingLevel } = entry
+  return {
+    key,
+    sessionId,
+    updatedAt: updatedAt ?? 0,
+    label,
+    displayName,
+    derivedTitle,
+    lastMessagePreview,
+    thinkingLevel,
+    model: entry.modelOverride,
+    hasActiveRun,
+    // A word for "over" would end the turn on the page while it still runs.
+    status: hasActiveRun ? "running" : "idle",
+    // The page has a spelling of its own for the default folder, and compares by text.
+    workspacePath: folder === homePath("workspace") ? undefined : folder,
+  }
+}
+
+function agentIds(): string[] {
+  try {
+    return readdirSync(statePath("agents"))
+  } catch {
+    return []
+  }
+}
+
+/** One broken index must not hide the chats of the other agents. */
+function entriesOf(agentId: string): [string, SessionEntry][] {
+  try {
+    return Object.entries(readIndex(agentId)).filter(([, entry]) => typeof entry === "object" && entry)
+  } catch (error) {
+    log.error((error as Error).message)
+    return []
+  }
+}

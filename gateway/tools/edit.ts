@@ -1,0 +1,53 @@
+import { z } from "zod"
+import { resolvePath } from "./paths.ts"
+import { lineEnding, readText, replaceFile } from "./text-file.ts"
+import { defineTool } from "./tool.ts"
+
+type Edit = { oldText: string; newText: string }
+
+export const edit = defineTool({
+  name: "edit",
+  description:
+    "Replaces passages of a text file, one after another. Each `oldText` must occur exactly once: " +
+    "take enough lines around the change. If one does not, nothing is changed.",
+  input: z.object({
+    path: z.string(),
+    edits: z.array(z.object({ oldText: z.string(), newText: z.string() })).min(1),
+  }),
+  kind: "edit",
+  title: input => input.path,
+  paths: input => [input.path],
+  writes: true,
+  async run({ path, edits }, { cwd }) {
+    const file = resolvePath(path, cwd)
+    await replaceFile(file, applyEdits(await readText(file), edits))
+    return `Changed ${edits.length} ${edits.length === 1 ? "passage" : "passages"} of ${file}`
+  },
+})
+
+export function applyEdits(text: string, edits: Edit[]): string {
+  return edits.reduce((current, { oldText, newText }, index) => {
+    const name = edits.length === 1 ? "oldText" : `oldText of edit ${index + 1}`
+    if (!oldText) throw new Error(`${name} is empty. Nothing was changed.`)
+    const places = findAll(current, oldText)
+    const [place] = places
+    if (!place || places.length > 1) {
+      throw new Error(`${name} occurs ${places.length} times, not once. Nothing was changed.`)
+    }
+    const replacement = newText.replace(/\r?\n/g, lineEnding(current))
+    return current.slice(0, place.start) + replacement + current.slice(place.end)
+  }, text)
+}
+
+/** Every occurrence, overlapping ones too. A line feed also stands for the two characters of Windows. */
+function findAll(text: string, part: string): { start: number; end: number }[] {
+  const pattern = new RegExp(part.split(/\r?\n/).map(RegExp.escape).join("\\r?\\n"), "g")
+  const places: { start: number; end: number }[] = []
+  for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
+    const end = match.index + match[0].length
+    // A part that begins with a line feed is found at both characters of a Windows line ending.
+    if (places.at(-1)?.end !== end) places.push({ start: match.index, end })
+    pattern.lastIndex = match.index + 1
+  }
+  return places
+}

@@ -1,0 +1,102 @@
+import { existsSync } from "node:fs"
+import { StringDecoder } from "node:string_decoder"
+import { stripVTControlCharacters } from "node:util"
+import { z } from "zod"
+import { resolvePath } from "./paths.ts"
+import { endGroup, startGroup } from "./process-groups.ts"
+import { defineTool, type ToolContext, type ToolResult } from "./tool.ts"
+
+const kept = 64 * 1024
+const shown = 16 * 1024
+const showEvery = 200
+
+export const exec = defineTool({
+  name: "exec",
+  description:
+    "Runs a command in the user's shell and answers its exit code and the end of its output. It has no " +
+    "standard input. It is ended after `timeoutSeconds` (600).",
+  input: z.object({
+    command: z.string().min(1),
+    cwd: z.string().optional(),
+    timeoutSeconds: z.number().positive().max(86_400).optional(),
+  }),
+  kind: "execute",
+  title: input => input.command,
+  dangerous: true,
+  async run({ command, cwd, timeoutSeconds = 600 }, context) {
+    const folder = resolvePath(cwd ?? ".", context.cwd)
+    if (!existsSync(folder)) throw new Error(`The folder ${folder} does not exist`)
+    return await runCommand(command, folder, timeoutSeconds * 1000, context)
+  },
+})
+
+/** Tools that a command calls may need the user's keys, but nothing that only concerns this program. */
+function environment(): NodeJS.ProcessEnv {
+  const { BRANTLIX_GATEWAY_TOKEN, NODE_OPTIONS, ...rest } = process.env
+  return rest
+}
+
+function runCommand(command: string, cwd: string, timeout: number, context: ToolContext): Promise<ToolResult> {
+  return new Promise((resolve, reject) => {
+    const child = startGroup(command, { cwd, env: environment(), stdio: ["ignore", "pipe", "pipe"] })
+    let output = ""
+    let timedOut = false
+    let settled = false
+    let showing: NodeJS.Timeout | undefined
+
+    const collect = (stream: NodeJS.ReadableStream) => {
+      const decoder = new StringDecoder("utf8")
+      stream.on("data", (bytes: Buffer) => {
+        // Left in the background: its output is taken and dropped, or it would stop at a full pipe.
+        if (settled) return
+        output = (output + decoder.write(bytes)).slice(-kept)
+        showing ??= setTimeout(() => {
+          showing = undefined
+          context.showOutput(stripVTControlCharacters(output.slice(-shown)))
+        }, showEvery)
+      })
+    }
+    collect(child.stdout!)
+    collect(child.stderr!)
+
+    const stop = () => child.pid && endGroup(child.pid).catch(() => {})
+    const timer = setTimeout(() => {
+      timedOut = true
+      stop()
+    }, timeout)
+    context.signal.addEventListener("abort", stop, { once: true })
+
+    const settle = () => {
+      settled = true
+      clearTimeout(timer)
+      clearTimeout(showing)
+      context.signal.removeEventListener("abort", stop)
+    }
+    child.once("error", error => {
+      settle()
+      reject(error)
+    })
+    child.once("exit", (code, signal) => {
+      const finish = () => {
+        settle()
+        const how = timedOut
+          ? `Ended after ${timeout / 1000} seconds, its time was up`
+          : context.signal.aborted
+            ? "Stopped by the user"
+            : `Exit code: ${code ?? signal}`
+        const text = stripVTControlCharacters(output).trimEnd()
+        resolve({
+          content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
+          isError: code !== 0,
+          details: { ...(code !== null && { exitCode: code }), cwd, output: text.slice(-shown) },
+        })
+      }
+      // What the command left in the background may hold the output open for ever.
+      const patience = setTimeout(finish, 300)
+      child.once("close", () => {
+        clearTimeout(patience)
+        finish()
+      })
+    })
+  })
+}

@@ -1,0 +1,26 @@
+import { z } from "zod"
+import { features } from "../features/index.ts"
+import type { ToolDeclaration } from "../models/model.ts"
+import { applyPatch } from "./apply-patch.ts"
+import { edit } from "./edit.ts"
+import { exec } from "./exec.ts"
+import { list } from "./list.ts"
+import { plan } from "./plan.ts"
+import { read } from "./read.ts"
+import { search } from "./search.ts"
+import type { Tool } from "./tool.ts"
+import { write } from "./write.ts"
+
+const own: Tool[] = [read, list, search, write, edit, applyPatch, exec, plan]
+
+const allTools = () => [...own, ...features.flatMap(feature => feature.tools ?? [])]
+
+export const findTool = (name: string) => allTools().find(tool => tool.name === name)
+
+/** What a model is told of the tools. */
+export function declarations(): ToolDeclaration[] {
+  return allTools().map(({ name, description, input }) => {
+    const { $schema, ...inputSchema } = z.toJSONSchema(input)
+    return { name, description, inputSchema }
+  })
+}

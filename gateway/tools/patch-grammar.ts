@@ -1,0 +1,92 @@
+/** One passage of an update: whole lines that stand in the file, and those that take their place. */
+export type PatchChunk = {
+  /** A line above the passage that helps to find it. */
+  after?: string
+  oldLines: string[]
+  newLines: string[]
+  atEnd: boolean
+}
+
+export type PatchHunk =
+  | { kind: "add"; path: string; contents: string }
+  | { kind: "delete"; path: string }
+  | { kind: "update"; path: string; movePath?: string; chunks: PatchChunk[] }
+
+const headers = { add: "*** Add File: ", delete: "*** Delete File: ", update: "*** Update File: " }
+const moveTo = "*** Move to: "
+const heredocStarts = ["<<EOF", "<<'EOF'", '<<"EOF"']
+
+/**
+ * Reads a patch, strictly: the application reads the same text to show what changed, so a form that it does not
+ * know must not work here either.
+ */
+export function parsePatch(text: string): PatchHunk[] {
+  const body = withoutEnvelope(text.trim().split(/\r?\n/))
+  const hunks: PatchHunk[] = []
+  while (body.length) hunks.push(takeHunk(body))
+  if (!hunks.length) throw new Error("The patch changes nothing")
+  return hunks
+}
+
+function withoutEnvelope(lines: string[]): string[] {
+  if (heredocStarts.includes(lines[0]!)) {
+    if (lines.length < 2 || !lines.at(-1)!.endsWith("EOF")) throw new Error('The patch must end with "EOF"')
+    lines = lines.slice(1, -1)
+  }
+  if (lines[0]?.trim() !== "*** Begin Patch") throw new Error('The patch must begin with "*** Begin Patch"')
+  if (lines.length < 2 || lines.at(-1)!.trim() !== "*** End Patch") {
+    throw new Error('The patch must end with "*** End Patch"')
+  }
+  return lines.slice(1, -1)
+}
+
+/** Takes the lines of one hunk off the front. */
+function takeHunk(body: string[]): PatchHunk {
+  const header = body.shift()!.trim()
+  const pathAfter = (marker: string) => header.slice(marker.length)
+  if (header.startsWith(headers.add)) {
+    let contents = ""
+    while (body[0]?.startsWith("+")) contents += `${body.shift()!.slice(1)}\n`
+    return { kind: "add", path: pathAfter(headers.add), contents }
+  }
+  if (header.startsWith(headers.delete)) return { kind: "delete", path: pathAfter(headers.delete) }
+  if (!header.startsWith(headers.update)) throw new Error(`Not a header of a patch: "${header}"`)
+
+  const path = pathAfter(headers.update)
+  const move = body[0]?.trim()
+  const movePath = move?.startsWith(moveTo) ? move.slice(moveTo.length) : undefined
+  if (movePath !== undefined) body.shift()
+  const chunks: PatchChunk[] = []
+  while (body.length && !body[0]!.startsWith("***")) {
+    if (body[0]!.trim()) chunks.push(takeChunk(body, chunks.length === 0))
+    else body.shift()
+  }
+  if (!chunks.length) throw new Error(`The update of ${path} has no changes`)
+  return { kind: "update", path, ...(movePath !== undefined && { movePath }), chunks }
+}
+
+function takeChunk(body: string[], first: boolean): PatchChunk {
+  const chunk: PatchChunk = { oldLines: [], newLines: [], atEnd: false }
+  const marker = body[0]!
+  if (marker === "@@" || marker.startsWith("@@ ")) {
+    body.shift()
+    if (marker.length > 3) chunk.after = marker.slice(3)
+  } else if (!first) {
+    throw new Error(`A further change must begin with "@@", not with "${marker}"`)
+  }
+  let count = 0
+  for (; body.length; count++) {
+    const line = body[0]!
+    if (line === "*** End of File" && count > 0) {
+      body.shift()
+      chunk.atEnd = true
+      break
+    }
+    if (line !== "" && !" +-".includes(line[0]!)) break
+    body.shift()
+    if (line[0] !== "+") chunk.oldLines.push(line.slice(1))
+    if (line[0] !== "-") chunk.newLines.push(line.slice(1))
+  }
+  if (!count) throw new Error(`A change must begin with " ", "+" or "-"${body[0] ? `, not with "${body[0]}"` : ""}`)
+  return chunk
+}

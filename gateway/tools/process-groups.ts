@@ -1,0 +1,60 @@
+import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
+
+/**
+ * Commands run in process groups of their own, so that what they start ends with them: nobody else ends these
+ * processes when this program stops.
+ */
+const groups = new Set<number>()
+const windows = process.platform === "win32"
+
+export function startGroup(command: string, options: SpawnOptions): ChildProcess {
+  const [shell, args] = windows
+    ? [process.env.ComSpec ?? "cmd.exe", ["/d", "/s", "/c", `"${command}"`]]
+    : [process.env.SHELL || "/bin/sh", ["-c", command]]
+  const child = spawn(shell, args, { ...options, detached: !windows, windowsVerbatimArguments: windows })
+  const group = child.pid
+  if (group) {
+    groups.add(group)
+    // A server left behind by a command with "&" lives on until this program ends.
+    child.once("close", () => forgetWhenGone(group))
+  }
+  return child
+}
+
+export function isRunning(group: number): boolean {
+  try {
+    process.kill(windows ? group : -group, 0)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function signalGroup(group: number, signal: NodeJS.Signals) {
+  if (windows) {
+    spawnSync("taskkill", ["/pid", String(group), "/t", "/f"])
+    return
+  }
+  try {
+    process.kill(-group, signal)
+  } catch {
+    // Ended by itself in the meantime.
+  }
+}
+
+/** Asks the group to end, and makes it end a second later. */
+export async function endGroup(group: number) {
+  signalGroup(group, "SIGTERM")
+  for (let waited = 0; waited < 1000 && isRunning(group); waited += 50) {
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+  if (isRunning(group)) signalGroup(group, "SIGKILL")
+  groups.delete(group)
+}
+
+export const endAllGroups = () => Promise.all([...groups].map(endGroup))
+
+function forgetWhenGone(group: number) {
+  if (!isRunning(group)) groups.delete(group)
+  else setTimeout(forgetWhenGone, 10_000, group).unref()
+}

@@ -1,0 +1,51 @@
+import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs"
+import { join, matchesGlob, relative } from "node:path"
+import { parentPort, workerData } from "node:worker_threads"
+
+const { pattern, glob, root } = workerData as { pattern: string; glob?: string; root: string }
+const skipped = new Set([".git", "node_modules"])
+const mostMatches = 500
+const longestLine = 300
+const largestFile = 10 * 1024 * 1024
+
+const expression = new RegExp(pattern, "u")
+const found: string[] = []
+
+function* filesBelow(folder: string): Generator<string> {
+  let entries: Dirent[]
+  try {
+    entries = readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return
+  }
+  for (const entry of entries.sort((a, b) => a.name.localeCompare(b.name))) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory() && !skipped.has(entry.name)) yield* filesBelow(path)
+    else if (entry.isFile()) yield path
+  }
+}
+
+function searchFile(path: string, name: string) {
+  let bytes: Buffer
+  try {
+    if (statSync(path).size > largestFile) return
+    bytes = readFileSync(path)
+  } catch {
+    return
+  }
+  if (bytes.subarray(0, 8000).includes(0)) return
+  for (const [index, line] of bytes.toString("utf8").split(/\r?\n/).entries()) {
+    if (found.length < mostMatches && expression.test(line)) {
+      found.push(`${name}:${index + 1}: ${line.trim().slice(0, longestLine)}`)
+    }
+  }
+}
+
+const folder = statSync(root).isDirectory()
+for (const path of folder ? filesBelow(root) : [root]) {
+  if (found.length >= mostMatches) break
+  const name = folder ? relative(root, path) : path
+  if (!glob || matchesGlob(name, glob) || matchesGlob(name, `**/${glob}`)) searchFile(path, name)
+}
+if (found.length >= mostMatches) found.push(`Only the first ${mostMatches} matches are shown.`)
+parentPort!.postMessage(found.join("\n") || "No matches")

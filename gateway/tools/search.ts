@@ -1,0 +1,40 @@
+import { Worker } from "node:worker_threads"
+import { z } from "zod"
+import { resolvePath } from "./paths.ts"
+import { defineTool } from "./tool.ts"
+
+export const search = defineTool({
+  name: "search",
+  description:
+    "Searches text files below a folder, or one file, for a regular expression of JavaScript. `glob` limits " +
+    'it to some files, for instance "**/*.ts". Leaves out .git, node_modules and binary files.',
+  input: z.object({ pattern: z.string().min(1), path: z.string().optional(), glob: z.string().optional() }),
+  kind: "search",
+  title: input => input.pattern,
+  paths: input => [input.path ?? "."],
+  async run({ pattern, path = ".", glob }, { cwd, signal }) {
+    new RegExp(pattern, "u")
+    return await inWorker({ pattern, glob, root: resolvePath(path, cwd) }, signal)
+  },
+})
+
+/** In a thread of its own: an expression can take for ever, and the program has to answer meanwhile. */
+function inWorker(task: object, signal: AbortSignal): Promise<string> {
+  return new Promise<string>((resolve, reject) => {
+    const worker = new Worker(new URL("./search-worker.ts", import.meta.url), { workerData: task })
+    const stop = (reason: string) => {
+      reject(new Error(reason))
+      worker.terminate().catch(() => {})
+    }
+    const timer = setTimeout(stop, 60_000, "The search took too long. Search a smaller folder.")
+    const onAbort = () => stop("Stopped by the user")
+    signal.addEventListener("abort", onAbort, { once: true })
+    worker.once("message", resolve)
+    worker.once("error", reject)
+    worker.once("exit", () => {
+      clearTimeout(timer)
+      signal.removeEventListener("abort", onAbort)
+      reject(new Error("The search ended without an answer"))
+    })
+  })
+}

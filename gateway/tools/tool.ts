@@ -1,0 +1,39 @@
+import type { z } from "zod"
+import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
+import type { PlanEntry, ToolKind } from "../protocol/run-events.ts"
+
+export type ToolContext = {
+  /** The session's folder: relative paths begin here. */
+  cwd: string
+  signal: AbortSignal
+  /** Shows the end of what was printed so far, in place of what was shown before. */
+  showOutput(text: string): void
+  showPlan(entries: PlanEntry[]): void
+}
+
+export type ToolResult = {
+  content: (TextBlock | ImageBlock)[]
+  isError?: boolean
+  details?: Record<string, unknown>
+}
+
+/** A tool answers a text or a result; what it throws becomes its error result. */
+export type Tool<Input = unknown> = {
+  name: string
+  description: string
+  input: z.ZodType<Input>
+  /** Without a kind the call is not shown as one: it shows itself in another way. */
+  kind?: ToolKind
+  /** What stands behind "<name>: " in the title. */
+  title(input: Input): string
+  /** The paths that a call reads or changes, as the model wrote them. */
+  paths?(input: Input): string[]
+  /** Whether `paths` are changed; outside the session's folder that needs the user's word. */
+  writes?: boolean
+  /** Needs the user's word every time. */
+  dangerous?: boolean
+  run(input: Input, context: ToolContext): Promise<ToolResult | string>
+}
+
+/** Lets each tool be written with the type of its own input. */
+export const defineTool = <Input>(tool: Tool<Input>) => tool as Tool

@@ -1,0 +1,19 @@
+import { z } from "zod"
+import { resolvePath } from "./paths.ts"
+import { replaceFile } from "./text-file.ts"
+import { defineTool } from "./tool.ts"
+
+export const write = defineTool({
+  name: "write",
+  description: "Writes a text file, with its folders if needed. What stood in the file before is replaced.",
+  input: z.object({ path: z.string(), content: z.string() }),
+  kind: "edit",
+  title: input => input.path,
+  paths: input => [input.path],
+  writes: true,
+  async run({ path, content }, { cwd }) {
+    const file = resolvePath(path, cwd)
+    await replaceFile(file, content)
+    return `Wrote ${Buffer.byteLength(content)} bytes to ${file}`
+  },
+})

@@ -1,0 +1,34 @@
+/** The desktop entry that starts the application at login on Linux. */
+export function autostartEntry(command: string): string {
+  return [
+    "[Desktop Entry]",
+    "Type=Application",
+    "Version=1.0",
+    "Name=Tessro",
+    "Comment=Tessro - AI Assistant",
+    `Exec=${command}`,
+    "Terminal=false",
+    "Categories=Utility;",
+    "X-GNOME-Autostart-enabled=true",
+    "",
+  ].join("\n")
+}
+
+export interface LaunchedProcess {
+  isPackaged: boolean
+  execPath: string
+  /** As in `process.argv`: the first is the program itself. */
+  argv: string[]
+}
+
+/** How to start this very program again. */
+export function launchCommand({ isPackaged, execPath, argv }: LaunchedProcess): string {
+  const args = isPackaged ? [] : argv.slice(1).filter(arg => arg !== "")
+  return [execPath, ...args].map(quoteArgument).join(" ")
+}
+
+function quoteArgument(text: string): string {
+  if (!text) return '""'
+  const escaped = text.replace(/["\\`$]/g, "\\$&")
+  return /[\s"'\\`$]/.test(text) ? `"${escaped}"` : escaped
+}

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { shell } from "../../shell/double.ts"
+import { openExternalLink } from "./external-links.ts"
+import { createShellHostService } from "./host/shell.ts"
+import { canonicalLocalHtmlUrl } from "./local-html-url.ts"
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  vi.spyOn(console, "warn").mockReturnValue()
+})
+
+test.each([
+  ["https://example.org/a b", ["https://example.org/a%20b"], undefined],
+  ["mailto:a@example.org", [], "Blocked external link with disallowed protocol: mailto:"],
+  ["file:///tmp/a.html", [], "Blocked external link with disallowed protocol: file:"],
+  ["no address", [], "Blocked external link with malformed URL"],
+])("link %s", async (address, opened, reason) => {
+  const open = vi.fn(async () => {})
+  expect(await openExternalLink(address, open)).toEqual(reason ? { opened: false, reason } : { opened: true })
+  expect(open.mock.calls.flat()).toEqual(opened)
+})
+
+test("a failure names only where the link leads", async () => {
+  const outcome = await openExternalLink("https://example.org/?token=1", () =>
+    Promise.reject(new Error("none")),
+  )
+  expect(outcome).toEqual({ opened: false, reason: "Failed to open external URL: https://example.org" })
+})
+
+test.each(["file:///Users/a/site/index.html", "file:///a%20b/FILE.HTM"])("local page %s is fine", url => {
+  expect(canonicalLocalHtmlUrl(` ${url} `)).toBe(url)
+})
+
+test.each([
+  "file:///a/../x.html",
+  "file:///a/%2e%2e/x.html",
+  "file:///a/%252e%252e/x.html",
+  "file:///a/%25252e%25252e/x.html",
+  "file:////host/x.html",
+  "file:///a/x.txt",
+  "file:///a/x.sh",
+  "file://host/x.html",
+  "file:///x.html?q=1",
+  "file:///x.html#top",
+  "file:///%zz/x.html",
+  "https://example.org/x.html",
+])("local page %s is refused", url => {
+  expect(() => canonicalLocalHtmlUrl(url)).toThrow("Only canonical local HTML file URLs are allowed")
+})
+
+test("the page opens web addresses and local web pages, and hears why nothing opened", async () => {
+  const open = vi.spyOn(shell, "openExternal")
+  const service = createShellHostService()
+  await service.openExternal({ url: "https://example.org/" })
+  await service.openExternal({ url: "file:///tmp/a.html" })
+  expect(open.mock.calls.flat()).toEqual(["https://example.org/", "file:///tmp/a.html"])
+
+  open.mockRejectedValueOnce(new Error("no browser"))
+  for (const [url, message] of [
+    [" ", "url is required"],
+    ["file:///usr/bin/reboot", "Only canonical local HTML file URLs are allowed"],
+    ["mailto:a@example.org", "Blocked external link with disallowed protocol: mailto:"],
+    ["https://example.org/a", "Failed to open external URL: https://example.org"],
+  ] as const) {
+    await expect(service.openExternal({ url })).rejects.toThrow(message)
+  }
+  expect(open).toHaveBeenCalledTimes(3)
+})
+
+test("folders may be given relative to the home folder", async () => {
+  const reveal = vi.spyOn(shell, "showItemInFolder")
+  const service = createShellHostService()
+  await service.showItemInFolder({ path: "~/notes" })
+  await service.showItemInFolder({ path: "~other" })
+  expect(reveal.mock.calls.flat()).toEqual([expect.stringMatching(/^\/.*\/notes$/), "~other"])
+  await expect(service.openPath({ path: "" })).rejects.toThrow("path is required")
+})

@@ -1,0 +1,27 @@
+import { shell } from "#shell"
+import { logger } from "./logger.ts"
+
+export type LinkOutcome = { opened: true } | { opened: false; reason: string }
+
+/** Hands a web address to the user's browser. Never fails: what went wrong is logged and told in the answer. */
+export async function openExternalLink(
+  address: string,
+  open: (url: string) => Promise<void> = url => shell.openExternal(url),
+): Promise<LinkOutcome> {
+  const url = URL.parse(address)
+  if (!url) return refuse("Blocked external link with malformed URL")
+  if (url.protocol !== "http:" && url.protocol !== "https:") {
+    return refuse(`Blocked external link with disallowed protocol: ${url.protocol}`)
+  }
+  try {
+    await open(url.href)
+    return { opened: true }
+  } catch {
+    return refuse(`Failed to open external URL: ${url.origin}`)
+  }
+}
+
+function refuse(reason: string): LinkOutcome {
+  logger.warn(reason)
+  return { opened: false, reason }
+}

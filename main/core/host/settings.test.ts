@@ -1,0 +1,66 @@
+import { mkdtempSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { beforeEach, expect, test, vi } from "vitest"
+import type { SettingsKey } from "../../../common/host/settings.ts"
+import { app } from "../../../shell/double.ts"
+
+async function startService() {
+  vi.resetModules()
+  const { createSettingsHostService } = await import("./settings.ts")
+  const calls: unknown[][] = []
+  const note = (name: string) => (value?: unknown) => void calls.push([name, value])
+  const settings = createSettingsHostService({
+    settingsEffects: {
+      proxyChanged: ({ proxyServer }) => note("proxy")(proxyServer),
+      launchAtStartupChanged: note("launch"),
+      languageChanged: note("language"),
+    },
+  })
+  return { settings, calls }
+}
+
+beforeEach(() => app.setPath("userData", mkdtempSync(join(tmpdir(), "settings-module-"))))
+
+test("checks everything before it stores anything", async () => {
+  const { settings, calls } = await startService()
+  const before = await settings.getAll()
+  const unknownKey = "sidebarWidth" as SettingsKey
+  await expect(settings.get({ key: unknownKey })).rejects.toThrow("Invalid settings key")
+  await expect(settings.set({ key: unknownKey, value: 1 })).rejects.toThrow("Invalid settings key")
+  await expect(settings.set({ key: "toString" as SettingsKey, value: 1 })).rejects.toThrow(
+    "Invalid settings key",
+  )
+  for (const [patch, message] of [
+    [[], "Invalid settings patch"],
+    [{ theme: "dark", sidebarWidth: 1 }, "Invalid settings key"],
+    [{ theme: "dark", proxyServer: "ftp://a" }, "Invalid proxy URL"],
+  ] as const) {
+    await expect(settings.setMany({ patch: patch as object })).rejects.toThrow(message)
+  }
+  expect(await settings.getAll()).toEqual(before)
+  expect(calls).toEqual([])
+})
+
+test("runs the effects of what changed, in their order, with the stored values", async () => {
+  const { settings, calls } = await startService()
+  await settings.setMany({
+    patch: { language: "ja", launchAtStartup: true, proxyServer: "a:1", theme: "dark" },
+  })
+  expect(calls).toEqual([
+    ["proxy", "http://a:1"],
+    ["launch", undefined],
+    ["language", "ja"],
+  ])
+  calls.length = 0
+  await settings.set({ key: "proxyServer", value: "127.0.0.1:7890" })
+  await settings.set({ key: "theme", value: "light" })
+  expect(calls).toEqual([["proxy", "127.0.0.1:7890"]])
+  calls.length = 0
+  expect((await settings.reset()).settings.theme).toBe("system")
+  expect(calls).toEqual([
+    ["proxy", ""],
+    ["launch", undefined],
+    ["language", "en"],
+  ])
+})

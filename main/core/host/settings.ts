@@ -1,0 +1,59 @@
+import type { AppSettings } from "../../../common/app-settings.ts"
+import type { HostService } from "../../../common/host-api.ts"
+import { isPlainObject } from "../plain-object.ts"
+import { normaliseProxyPatch } from "../proxy-url.ts"
+import { applySettingsEffects, touchesProxy } from "../settings-effects.ts"
+import { getAllSettings, getSetting, resetSettings, setSettingsPatch } from "../settings-store.ts"
+import type { Parts } from "../startup/parts.ts"
+
+export function createSettingsHostService({
+  settingsEffects,
+}: Pick<Parts, "settingsEffects">): HostService<"settings"> {
+  async function change(patch: Partial<AppSettings>): Promise<AppSettings> {
+    await setSettingsPatch(patch)
+    const settings = await getAllSettings()
+    await applySettingsEffects(settingsEffects, patch, settings)
+    return settings
+  }
+
+  return {
+    getAll: getAllSettings,
+
+    async get(payload) {
+      return getSetting(await requireSettingsKey(payload?.key))
+    },
+
+    async set(payload) {
+      await change({ [await requireSettingsKey(payload?.key)]: payload.value })
+      return { success: true }
+    },
+
+    async setMany(payload) {
+      const patch = await requireSettingsPatch(payload?.patch)
+      return {
+        success: true,
+        settings: await change(touchesProxy(patch) ? normaliseProxyPatch(patch) : patch),
+      }
+    },
+
+    async reset() {
+      await resetSettings()
+      const settings = await getAllSettings()
+      await settingsEffects.proxyChanged?.(settings)
+      await settingsEffects.launchAtStartupChanged?.()
+      await settingsEffects.languageChanged?.(settings.language)
+      return { success: true, settings }
+    },
+  }
+}
+
+async function requireSettingsKey(key: unknown): Promise<keyof AppSettings> {
+  if (typeof key === "string" && Object.hasOwn(await getAllSettings(), key)) return key as keyof AppSettings
+  throw new Error("Invalid settings key")
+}
+
+async function requireSettingsPatch(patch: unknown): Promise<Partial<AppSettings>> {
+  if (!isPlainObject(patch)) throw new Error("Invalid settings patch")
+  for (const key of Object.keys(patch)) await requireSettingsKey(key)
+  return { ...patch }
+}

@@ -1,0 +1,67 @@
+import { BrowserWindow } from "#shell"
+import type { BrowserWindow as Window } from "../../shell/types.ts"
+import { openExternalLink } from "./external-links.ts"
+import { logger } from "./logger.ts"
+import { mainWindowOptions } from "./main-window-options.ts"
+import { loadPage } from "./page-source.ts"
+import { isAppQuitting } from "./quitting.ts"
+import { decideSecondInstanceFocus, takeDeferredFocus } from "./second-instance.ts"
+import { getSetting } from "./settings-store.ts"
+import type { LaunchSwitches } from "./startup/launch-switches.ts"
+import { placeWindowButtons } from "./traffic-light.ts"
+import { installZoomShortcuts } from "./zoom-keys.ts"
+
+let mainWindow: Window | undefined
+const focusState = { pendingSecondInstanceFocus: false }
+
+/** The window that is open now. Ask each time: it may be another one later. */
+export function getMainWindow(): Window | undefined {
+  return mainWindow?.isDestroyed() ? undefined : mainWindow
+}
+
+/** Answers as soon as the window exists; it shows itself at the page's first paint. */
+export async function showMainWindow(switches: LaunchSwitches): Promise<void> {
+  const window = await createMainWindow(switches)
+  mainWindow = window
+  window.once("ready-to-show", () => {
+    if (mainWindow !== window) return
+    getSetting("sidebarCollapsed")
+      .then(collapsed => placeWindowButtons(window, collapsed))
+      .catch(error => logger.warn("Failed to place the window buttons:", error))
+    if (takeDeferredFocus(focusState) === "focus") reveal(window)
+    else window.show()
+  })
+  // Drafts, queued prompts and running sign-ins live in the page: closing must not end it.
+  window.on("close", event => {
+    if (isAppQuitting() || switches.testMode) return
+    event.preventDefault()
+    window.hide()
+  })
+  window.once("closed", () => {
+    if (mainWindow === window) mainWindow = undefined
+  })
+}
+
+async function createMainWindow(switches: LaunchSwitches): Promise<Window> {
+  const window = new BrowserWindow(await mainWindowOptions(await getSetting("theme")))
+  installZoomShortcuts(window.webContents)
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    void openExternalLink(url)
+    return { action: "deny" }
+  })
+  loadPage(window, switches).catch(error => logger.error("The page could not be loaded:", error))
+  return window
+}
+
+function reveal(window: Window): void {
+  if (window.isMinimized()) window.restore()
+  window.show()
+  window.focus()
+}
+
+/** Brings the window forward, or sees to it that it comes forward once it is there. */
+export function focusMainWindow(): void {
+  const window = getMainWindow()
+  if (decideSecondInstanceFocus(focusState, window !== undefined) === "focus-now") reveal(window!)
+  else logger.debug("Main window is not ready yet; deferring second-instance focus until ready-to-show")
+}

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest"
+import { normaliseProxyPatch, normaliseProxyUrl } from "./proxy-url.ts"
+
+test.each([
+  ["127.0.0.1:7890", "http://127.0.0.1:7890"],
+  ["socks5:127.0.0.1:1080", "socks5://127.0.0.1:1080"],
+  ["HTTP://Proxy.Example:80/", "http://proxy.example"],
+  ["http://proxy.example/path/", "http://proxy.example/path/"],
+  ["  ", ""],
+])("%s becomes %s", (text, url) => {
+  expect(normaliseProxyUrl(text)).toBe(url)
+})
+
+test.each(["ftp://proxy.example", "http://", "socks5://", "a b"])("refuses %s", text => {
+  expect(() => normaliseProxyUrl(text)).toThrow("Invalid proxy URL")
+})
+
+test("a patch is changed only where it is about a proxy", () => {
+  expect(normaliseProxyPatch({ theme: "dark", proxyAllServer: "a:1", proxyBypassRules: " x " })).toEqual({
+    theme: "dark",
+    proxyAllServer: "http://a:1",
+    proxyBypassRules: "x",
+  })
+})

@@ -1,0 +1,31 @@
+import type { AppSettings } from "../../common/app-settings.ts"
+
+const serverKeys = ["proxyServer", "proxyHttpServer", "proxyHttpsServer", "proxyAllServer"] as const
+
+export const proxyKeys: readonly (keyof AppSettings)[] = ["proxyEnabled", ...serverKeys, "proxyBypassRules"]
+
+/** Takes an address as people type it ("127.0.0.1:7890", "socks5:host:1080"). */
+export function normaliseProxyUrl(text: string): string {
+  const trimmed = text.trim()
+  if (!trimmed) return ""
+  const withSlashes = trimmed.replace(/^(https?|socks5?):(?=[^/])/i, "$1://")
+  const address = /^[a-z][a-z0-9+.-]*:\/\//i.test(withSlashes) ? withSlashes : `http://${withSlashes}`
+
+  const url = URL.parse(address)
+  if (!url?.hostname || !["http:", "https:", "socks:", "socks5:"].includes(url.protocol)) {
+    throw new Error("Invalid proxy URL")
+  }
+  return url.pathname === "/" && !url.search && !url.hash ? url.href.replace(/\/$/, "") : url.href
+}
+
+export function normaliseProxyPatch(patch: Partial<AppSettings>): Partial<AppSettings> {
+  const normalised = { ...patch }
+  for (const key of serverKeys) {
+    const server = normalised[key]
+    if (typeof server === "string") normalised[key] = normaliseProxyUrl(server)
+  }
+  if (typeof normalised.proxyBypassRules === "string") {
+    normalised.proxyBypassRules = normalised.proxyBypassRules.trim()
+  }
+  return normalised
+}

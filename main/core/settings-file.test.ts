@@ -1,0 +1,85 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { beforeEach, expect, test, vi } from "vitest"
+import { app, safeStorage } from "../../shell/double.ts"
+import { defaultSettings } from "./default-settings.ts"
+import { openSettings } from "./settings-file.ts"
+
+let folder: string
+let path: string
+const inFile = () => JSON.parse(readFileSync(path, "utf8"))
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  for (const level of ["warn", "error"] as const) vi.spyOn(console, level).mockReturnValue()
+  folder = mkdtempSync(join(tmpdir(), "settings-"))
+  path = join(folder, "settings.json")
+})
+
+test("the first run writes every key, and the token never in the clear", () => {
+  vi.spyOn(app, "getPreferredSystemLanguages").mockReturnValue(["ja_JP", "en"])
+  const { gatewayToken } = openSettings(path).all()
+  expect(gatewayToken).toMatch(/^tessro-[0-9a-f]{32}$/)
+  expect(Object.keys(inFile()).sort()).toEqual([...Object.keys(defaultSettings()), "gatewayToken"].sort())
+  expect(inFile()).toMatchObject({ language: "ja", gatewayToken: expect.stringMatching(/^enc:v1:/) })
+  expect(readFileSync(path, "utf8")).not.toContain(gatewayToken)
+  expect(statSync(path).mode & 0o777).toBe(0o600)
+  expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
+})
+
+test("the other settings never wait for the key ring", () => {
+  const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable")
+  const settings = openSettings(path)
+  settings.patch({ theme: "dark" })
+  expect(settings.all().theme).toBe("dark")
+  expect(keyRing).not.toHaveBeenCalled()
+})
+
+test("an older file keeps its values, gets the missing ones, and its plain token is encrypted", () => {
+  writeFileSync(path, JSON.stringify({ theme: "dark", gatewayToken: "tessro-old", fromTheFuture: 1 }))
+  const settings = openSettings(path)
+  expect(settings.all()).toMatchObject({ theme: "dark", gatewayToken: "tessro-old", gatewayPort: 18789 })
+  expect(inFile()).toMatchObject({ theme: "dark", sidebarCollapsed: false, fromTheFuture: 1 })
+  expect(inFile().gatewayToken).toMatch(/^enc:v1:/)
+})
+
+test("a token that can't be decrypted gives way to this run's new one", () => {
+  writeFileSync(path, JSON.stringify({ gatewayToken: "enc:v1:AAAA" }))
+  const { gatewayToken } = openSettings(path).all()
+  expect(gatewayToken).toMatch(/^tessro-/)
+  expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
+})
+
+test("a reset brings back the defaults and the token of this run", () => {
+  writeFileSync(path, JSON.stringify({ theme: "dark", gatewayToken: "tessro-old" }))
+  const settings = openSettings(path)
+  settings.reset()
+  expect(settings.all().theme).toBe("system")
+  expect(settings.all().gatewayToken).toMatch(/^tessro-[0-9a-f]{32}$/)
+})
+
+test("an absent value in a patch gives the default back, and folder names may hold dots", () => {
+  const settings = openSettings(path)
+  settings.patch({ workspaceLabels: { "/home/a.b/c": "C" }, theme: "dark" })
+  settings.patch({ theme: undefined })
+  expect(settings.all()).toMatchObject({ workspaceLabels: { "/home/a.b/c": "C" }, theme: "system" })
+})
+
+test.each(["", "[]", '{"theme": "da'])("a damaged file (%j) is set aside, and the start goes on", damaged => {
+  writeFileSync(path, damaged)
+  writeFileSync(`${path}.tessro-corrupt`, "an earlier one")
+  expect(openSettings(path).all().theme).toBe("system")
+  expect(inFile().theme).toBe("system")
+  expect(readdirSync(folder)).toContain("settings.json.tessro-corrupt.2")
+  expect(readFileSync(`${path}.tessro-corrupt.2`, "utf8")).toBe(damaged)
+})
+
+test("a file that can't be read is never written over", () => {
+  mkdirSync(path)
+  const settings = openSettings(path)
+  expect(settings.all().theme).toBe("system")
+  expect(settings.all().gatewayToken).toBe(settings.all().gatewayToken)
+  expect(() => settings.patch({ theme: "dark" })).toThrow()
+  expect(readdirSync(folder)).toEqual(["settings.json"])
+})

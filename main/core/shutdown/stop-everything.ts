@@ -1,0 +1,52 @@
+import { setTimeout as delay } from "node:timers/promises"
+import { logger } from "../logger.ts"
+import type { ShutdownTask } from "./tasks.ts"
+
+export interface StopTimes {
+  /** For all orderly ends together. */
+  orderly: number
+  /** For the forced ends that may have to follow. */
+  forced: number
+}
+
+const defaultTimes: StopTimes = { orderly: 5000, forced: 1000 }
+
+/** Ends everything that was started, by force where the orderly way fails or takes too long. Never fails. */
+export async function stopEverything(tasks: ShutdownTask[], times = defaultTimes): Promise<void> {
+  const running = new Set(tasks)
+  const stopping = tasks.map(async task => {
+    try {
+      await task.stop()
+      running.delete(task)
+    } catch (error) {
+      logger.warn(`${task.name} error during quit:`, error)
+    }
+  })
+  if (!(await isDoneWithin(stopping, times.orderly))) {
+    logger.warn("Gateway shutdown timed out during app quit; proceeding with forced quit")
+  }
+  await isDoneWithin(forceStop(running), times.forced)
+}
+
+/** What still runs after this would outlive the application. */
+export function forceStop(tasks: Iterable<ShutdownTask>): Promise<void>[] {
+  return Array.from(tasks, async task => {
+    try {
+      await task.forceStop?.()
+    } catch (error) {
+      logger.warn(`${task.name}: the forced end failed:`, error)
+    }
+  })
+}
+
+export async function isDoneWithin(work: Promise<void>[], milliseconds: number): Promise<boolean> {
+  const timer = new AbortController()
+  try {
+    return await Promise.race([
+      Promise.all(work).then(() => true),
+      delay(milliseconds, false, { signal: timer.signal }),
+    ])
+  } finally {
+    timer.abort()
+  }
+}

@@ -1,0 +1,14 @@
+import type { Parts } from "../startup/parts.ts"
+
+export interface ShutdownTask {
+  /** As the log shall call it, for example "gatewayManager.stop()". */
+  name: string
+  stop(): void | Promise<void>
+  /** The hard way, when `stop` failed or took too long. Has ended its processes (SIGKILL) when it resolves. */
+  forceStop?(): void | Promise<void>
+}
+
+/** Everything that must be ended before the application may be, all at the same time. One entry each. */
+export function shutdownTasks(_parts: Parts): ShutdownTask[] {
+  return []
+}

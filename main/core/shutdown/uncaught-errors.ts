@@ -1,0 +1,27 @@
+import { app } from "#shell"
+import { logger } from "../logger.ts"
+import { forceStop, isDoneWithin } from "./stop-everything.ts"
+import type { ShutdownTask } from "./tasks.ts"
+
+const timeToStop = 3000
+
+/** After an error that nobody caught the state can't be trusted: end what was started, then the application. */
+export function endAfterUncaughtErrors(tasks: () => ShutdownTask[]): void {
+  let ending = false
+
+  function end(message: string, error: unknown): void {
+    logger.error(message, error)
+    // The process may run out of work before the timer below.
+    process.exitCode = 1
+    if (ending) return
+    ending = true
+    const started = tasks()
+    for (const task of started) (async () => task.stop())().catch(() => {})
+    setTimeout(() => {
+      isDoneWithin(forceStop(started), 1000).finally(() => app.exit(1))
+    }, timeToStop).unref()
+  }
+
+  process.on("uncaughtException", error => end("Uncaught exception in main process:", error))
+  process.on("unhandledRejection", error => end("Unhandled promise rejection in main process:", error))
+}

@@ -1,0 +1,24 @@
+import { app, dialog } from "#shell"
+import { logger } from "../logger.ts"
+import { stopEverything } from "../shutdown/stop-everything.ts"
+import { shutdownTasks } from "../shutdown/tasks.ts"
+import { messageOf } from "../text-of.ts"
+import type { Parts } from "./parts.ts"
+
+/** Without a window nobody could see that something is wrong, or end the application. */
+export async function endAfterFailedStart(parts: Parts, error: unknown): Promise<void> {
+  const logFile = logger.getLogFilePath()
+  try {
+    await dialog.showMessageBox({
+      type: "error",
+      title: "Tessro",
+      message: "Tessro could not start",
+      detail: messageOf(error) + (logFile ? `\n\nMore is in the log file: ${logFile}` : ""),
+      buttons: ["Quit"],
+    })
+  } catch (dialogError) {
+    logger.error("The failed start could not be shown:", dialogError)
+  }
+  await stopEverything(shutdownTasks(parts))
+  app.exit(1)
+}

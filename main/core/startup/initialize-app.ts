@@ -1,0 +1,21 @@
+import { logger } from "../logger.ts"
+import type { Parts } from "./parts.ts"
+import type { StartupStep } from "./step.ts"
+
+/** Walks the steps. A failure of one that is awaited ends it; the others' failures are only logged. */
+export async function initializeApp(parts: Parts, steps: StartupStep[]): Promise<void> {
+  if (parts.switches.testMode) logger.info("Running in E2E mode: startup side effects minimized")
+  for (const step of steps) {
+    if (parts.switches.testMode && !step.inTestMode) continue
+    if (parts.gatewayPreparationFailure && step.writesGatewayState) continue
+    const running = runTimed(step, parts)
+    if (step.awaited) await running
+    else running.catch(error => logger.warn(`Start-up step "${step.name}" failed:`, error))
+  }
+}
+
+async function runTimed({ name, run }: StartupStep, parts: Parts): Promise<void> {
+  const start = performance.now()
+  await run(parts)
+  logger.debug(`Start-up step "${name}" took ${Math.round(performance.now() - start)} ms`)
+}

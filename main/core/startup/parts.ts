@@ -1,0 +1,23 @@
+import { HostApiRegistry } from "../host-registry.ts"
+import type { SettingsEffects } from "../settings-effects.ts"
+import type { LaunchSwitches } from "./launch-switches.ts"
+
+/**
+ * The objects of which the process has one each. Start-up steps, host modules and shutdown tasks get this record;
+ * whoever adds such an object adds its field here. What a step creates is declared with "!" and named after the
+ * step in a comment: the steps before it don't have it yet.
+ */
+export class Parts {
+  readonly switches: LaunchSwitches
+  readonly hostRegistry = new HostApiRegistry()
+  /** Resolves when every host module is registered. */
+  readonly hostServicesReady = Promise.withResolvers<void>()
+  readonly settingsEffects: SettingsEffects = {}
+
+  /** Why the gateway's files could not be prepared. No step that writes them runs then, and the page is told. */
+  gatewayPreparationFailure: string | undefined
+
+  constructor(switches: LaunchSwitches) {
+    this.switches = switches
+  }
+}

@@ -1,0 +1,53 @@
+import { app } from "#shell"
+import { logger } from "../logger.ts"
+import { focusMainWindow, getMainWindow, showMainWindow } from "../main-window.ts"
+import { createQuitFlow } from "../shutdown/quit-flow.ts"
+import { stopEverything } from "../shutdown/stop-everything.ts"
+import { shutdownTasks } from "../shutdown/tasks.ts"
+import { endAfterUncaughtErrors } from "../shutdown/uncaught-errors.ts"
+import { endAfterFailedStart } from "./failed-start.ts"
+import { initializeApp } from "./initialize-app.ts"
+import type { Parts } from "./parts.ts"
+import { startupSteps } from "./steps.ts"
+
+/** Answers the system and the user from now on, and initialises the application once the shell is ready. */
+export function startPrimaryInstance(parts: Parts): void {
+  const { testMode } = parts.switches
+  const quitOnSignal = (signal: NodeJS.Signals) => {
+    logger.info(`Received ${signal}; requesting app quit`)
+    app.quit()
+  }
+  process.once("SIGINT", quitOnSignal)
+  process.once("SIGTERM", quitOnSignal)
+  if (process.platform === "win32") app.setAppUserModelId("app.tessro.desktop")
+
+  app.on("second-instance", () => {
+    logger.info("Second Tessro instance detected; redirecting to the existing window")
+    focusMainWindow()
+  })
+  app.on("window-all-closed", () => {
+    if (process.platform !== "darwin" || testMode) app.quit()
+  })
+  app.on(
+    "before-quit",
+    createQuitFlow(
+      () => stopEverything(shutdownTasks(parts)),
+      () => app.quit(),
+    ),
+  )
+  endAfterUncaughtErrors(() => shutdownTasks(parts))
+
+  app
+    .whenReady()
+    .then(() => {
+      app.on("activate", () => {
+        if (getMainWindow()) focusMainWindow()
+        else showMainWindow(parts.switches).catch(error => logger.error("No window could be opened:", error))
+      })
+      return initializeApp(parts, startupSteps)
+    })
+    .catch(async error => {
+      logger.error("Application initialization failed:", error)
+      if (!getMainWindow()) await endAfterFailedStart(parts, error)
+    })
+}

@@ -1,0 +1,13 @@
+import { buildAppMenu } from "../app-menu.ts"
+import type { StartupStep } from "./step.ts"
+
+export const settingsEffectsStep: StartupStep = {
+  name: "settings effects",
+  inTestMode: true,
+  awaited: true,
+  async run({ settingsEffects }) {
+    const { applyLaunchAtStartup } = await import("../launch-at-startup.ts")
+    settingsEffects.launchAtStartupChanged = applyLaunchAtStartup
+    settingsEffects.languageChanged = buildAppMenu
+  },
+}

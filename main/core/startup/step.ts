@@ -1,0 +1,12 @@
+import type { Parts } from "./parts.ts"
+
+export interface StartupStep {
+  name: string
+  /** Test mode skips what reaches beyond the application's own folder. */
+  inTestMode: boolean
+  /** Whether the next step waits for the end of this one. */
+  awaited: boolean
+  /** Skipped when the gateway's files could not be prepared. */
+  writesGatewayState?: boolean
+  run(parts: Parts): void | Promise<void>
+}

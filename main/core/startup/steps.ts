@@ -1,0 +1,26 @@
+import { appMenuStep } from "./app-menu.ts"
+import { hostServicesStep } from "./host-services.ts"
+import { launchAtStartupStep } from "./launch-at-startup.ts"
+import { loggerStep } from "./logger.ts"
+import { mainWindowStep } from "./main-window.ts"
+import { settingsEffectsStep } from "./settings-effects.ts"
+import type { StartupStep } from "./step.ts"
+import { trayStep } from "./tray.ts"
+
+/**
+ * What happens once the shell is ready, in this order. A step's file imports what only the later steps need inside
+ * its `run`: everything imported before the window costs time until its first paint.
+ */
+export const startupSteps: StartupStep[] = [
+  // First, so that every other step's lines reach the log file.
+  loggerStep,
+  // Before the window: it may show the menu's keys, and a menu in the wrong language would flash.
+  appMenuStep,
+  mainWindowStep,
+  settingsEffectsStep,
+  // Right after the window: the page's first requests wait for it. What the host modules are given is made before.
+  hostServicesStep,
+  // From here on the page is served, and nothing holds it up.
+  launchAtStartupStep,
+  trayStep,
+]

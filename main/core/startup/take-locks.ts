@@ -1,0 +1,35 @@
+import { app } from "#shell"
+import { acquireInstanceLock, type InstanceLock } from "../instance-lock.ts"
+
+/** Makes this the only copy that uses its data folder. A duplicate ends here; the first one comes forward. */
+export function takeLocks(): Pick<InstanceLock, "release"> {
+  if (!app.requestSingleInstanceLock()) {
+    endDuplicate("the single-instance lock")
+  }
+  try {
+    const lock = acquireInstanceLock({ userDataDir: app.getPath("userData"), lockName: "tessro" })
+    if (!lock.acquired && !lock.error) endDuplicate(`process lock (${lock.lockPath}, ${describeOwner(lock)})`)
+    if (lock.error) warnWithoutFileLock(lock.error)
+    return lock
+  } catch (error) {
+    warnWithoutFileLock(error)
+    return { release() {} }
+  }
+}
+
+function endDuplicate(lock: string): never {
+  console.info(`[Tessro] Another instance already holds ${lock}; exiting duplicate process`)
+  return app.exit(0)
+}
+
+function describeOwner({ ownerPid, ownerFormat }: InstanceLock): string {
+  if (ownerPid) return `${ownerFormat} pid=${ownerPid}`
+  return ownerFormat === "unknown" ? "unknown lock format/content" : "unknown owner"
+}
+
+function warnWithoutFileLock(error: unknown): void {
+  console.warn(
+    "[Tessro] Taking the file lock failed; continuing with the shell's single-instance lock only:",
+    error,
+  )
+}

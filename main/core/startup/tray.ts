@@ -1,0 +1,11 @@
+import type { StartupStep } from "./step.ts"
+
+export const trayStep: StartupStep = {
+  name: "tray",
+  inTestMode: false,
+  awaited: false,
+  async run() {
+    const { createTray } = await import("../tray.ts")
+    await createTray()
+  },
+}

@@ -1,0 +1,12 @@
+import { isPlainObject } from "../../core/plain-object.ts"
+import type { JsonObject } from "./json-files.ts"
+
+/** A new object with the overlay's values over the base's. Objects are merged, lists replaced whole. */
+export function deepMerge(base: JsonObject, overlay: JsonObject): JsonObject {
+  const merged = { ...base }
+  for (const [key, value] of Object.entries(overlay)) {
+    const below = merged[key]
+    merged[key] = isPlainObject(below) && isPlainObject(value) ? deepMerge(below, value) : value
+  }
+  return merged
+}

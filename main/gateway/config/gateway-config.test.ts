@@ -1,0 +1,178 @@
+import {
+  existsSync,
+  lstatSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, it, vi } from "vitest"
+import {
+  readGatewayConfig,
+  readGatewayConfigRaw,
+  updateGatewayConfig,
+  updateGatewayConfigRaw,
+} from "./gateway-config.ts"
+import { syncGatewayRuntimeDefaults } from "./sync-before-launch.ts"
+
+let home: string
+let config: string
+let sideFile: string
+
+beforeEach(() => {
+  home = join(mkdtempSync(join(tmpdir(), "tessro-config-")), "state")
+  config = join(home, "brantlix.json")
+  sideFile = join(home, "tessro-private-config.json")
+  vi.stubEnv("BRANTLIX_STATE_DIR", home)
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(join(home, ".."), { recursive: true, force: true })
+})
+
+const read = (path: string) => JSON.parse(readFileSync(path, "utf8"))
+const modeOf = (path: string) => (statSync(path).mode & 0o777).toString(8)
+
+it("never writes over a configuration that it cannot read", async () => {
+  await updateGatewayConfig(() => {})
+  const damaged = '{ "gateway": { "auth": { "token": "secret'
+  writeFileSync(config, damaged)
+  for (const update of [updateGatewayConfig, updateGatewayConfigRaw]) {
+    const failure = await update(() => {}).catch(error => error.message)
+    expect(failure).toContain(config)
+    expect(failure).not.toContain("secret")
+  }
+  await expect(syncGatewayRuntimeDefaults("token")).rejects.toThrow(config)
+  expect(readFileSync(config, "utf8")).toBe(damaged)
+  expect(await readGatewayConfig()).toEqual({})
+})
+
+it("keeps the application's own keys out of the gateway's file", async () => {
+  const own = {
+    gateway: { PrivateNote: 1 },
+    plugins: { entries: { x: { metadata: { a: 1 } } } },
+    tessroPrivate: [1],
+  }
+  await updateGatewayConfig(all => {
+    Object.assign(all, structuredClone(own), { channels: { y: {} } })
+  })
+  expect(read(config)).toEqual({
+    gateway: {},
+    plugins: { entries: { x: {} } },
+    channels: { y: {} },
+    commands: { restart: true },
+  })
+  expect(read(sideFile)).toEqual({ schemaVersion: 1, config: own })
+
+  await updateGatewayConfigRaw(all => {
+    all.channels = {}
+  })
+  expect(await readGatewayConfig()).toEqual({ ...own, channels: {}, commands: { restart: true } })
+})
+
+it("keeps a damaged side file beside the new one", async () => {
+  await updateGatewayConfig(() => {})
+  for (const [text, keptAs] of [
+    ["{ one", `${sideFile}.tessro-corrupt`],
+    ["{ two", `${sideFile}.tessro-corrupt.2`],
+  ]) {
+    writeFileSync(sideFile, text!)
+    await updateGatewayConfig(() => {})
+    expect(readFileSync(keptAs!, "utf8")).toBe(text)
+    expect(read(sideFile)).toEqual({ schemaVersion: 1, config: {} })
+  }
+})
+
+it("creates files for their owner alone, and keeps links and modes of those that are there", async () => {
+  await updateGatewayConfig(() => {})
+  expect([home, config, sideFile].map(modeOf)).toEqual(["700", "600", "600"])
+
+  const elsewhere = join(home, "dotfiles.json")
+  writeFileSync(elsewhere, "{}", { mode: 0o640 })
+  rmSync(config)
+  symlinkSync(elsewhere, config)
+  await updateGatewayConfig(() => {})
+  expect(lstatSync(config).isSymbolicLink()).toBe(true)
+  expect(read(elsewhere)).toEqual({ commands: { restart: true } })
+  expect(modeOf(elsewhere)).toBe("640")
+})
+
+it("leaves the file alone when the change says so", async () => {
+  await updateGatewayConfig(() => false)
+  expect(existsSync(config)).toBe(false)
+})
+
+it("writes the token and the defaults for a first launch", async () => {
+  await syncGatewayRuntimeDefaults("the-token")
+  const origins = ["file://", "http://127.0.0.1:18789", "http://localhost:18789"]
+  expect(await readGatewayConfigRaw()).toEqual({
+    gateway: {
+      auth: { mode: "token", token: "the-token" },
+      mode: "local",
+      controlUi: { allowedOrigins: origins },
+    },
+    browser: {
+      enabled: true,
+      defaultProfile: "brantlix",
+      ssrfPolicy: { dangerouslyAllowPrivateNetwork: true },
+    },
+    tools: {
+      web: {
+        fetch: { ssrfPolicy: { allowRfc2544BenchmarkRange: true, allowIpv6UniqueLocalRange: true } },
+        search: { provider: "tessro-doubao", enabled: true },
+      },
+    },
+    plugins: {
+      enabled: true,
+      allow: ["tessro-doubao-search"],
+      entries: { "tessro-doubao-search": { enabled: true } },
+    },
+    agents: {
+      defaults: {
+        maxConcurrent: 4,
+        subagents: { maxConcurrent: 4 },
+        heartbeat: { every: "0m" },
+        embeddedAgent: { executionContract: "persistent" },
+        compaction: { truncateAfterCompaction: true, maxActiveTranscriptBytes: "20mb" },
+        memorySearch: { sync: { embeddingBatchTimeoutSeconds: 30 } },
+      },
+    },
+    diagnostics: { stuckSessionWarnMs: 120_000, stuckSessionAbortMs: 180_000 },
+    session: { idleMinutes: 10_080 },
+    commands: { restart: true },
+  })
+})
+
+it("keeps what the user has set", async () => {
+  const own = {
+    agents: {
+      list: [{ id: "a", heartbeat: {} }],
+      defaults: { maxConcurrent: 9, compaction: { mode: "odd" } },
+    },
+    browser: { enabled: false, ssrfPolicy: "strict" },
+    gateway: { mode: "remote", controlUi: { allowedOrigins: ["http://localhost:18789", 5, "http://other"] } },
+    session: { resetByChannel: {} },
+    plugins: ["/a/path"],
+  }
+  await updateGatewayConfig(all => {
+    Object.assign(all, own)
+  })
+  await syncGatewayRuntimeDefaults("the-token")
+  const all = read(config)
+  expect(all.agents.defaults).toMatchObject({ maxConcurrent: 9, compaction: { mode: "default" } })
+  expect(all.agents.defaults.heartbeat).toBeUndefined()
+  expect(all.browser).toMatchObject(own.browser)
+  expect(all.gateway.mode).toBe("remote")
+  expect(all.gateway.controlUi.allowedOrigins).toEqual([
+    "http://localhost:18789",
+    "http://other",
+    "file://",
+    "http://127.0.0.1:18789",
+  ])
+  expect(all.session).toEqual(own.session)
+  expect(all.plugins).toMatchObject({ load: ["/a/path"], enabled: true })
+})

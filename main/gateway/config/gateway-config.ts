@@ -1,0 +1,70 @@
+import { logger } from "../../core/logger.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { withConfigLock } from "./config-lock.ts"
+import { type JsonObject, readJsonObject, writeJsonFile } from "./json-files.ts"
+import { valueAt } from "./object-path.ts"
+import { ensureDir, getBrantlixConfigDir, getBrantlixConfigPath } from "./paths.ts"
+import { mergePrivateConfig, writePrivateConfig } from "./private-config.ts"
+
+/** The configuration with the application's own keys, for a look: {} also when the file is damaged. */
+export async function readGatewayConfig(): Promise<JsonObject> {
+  try {
+    ensureDir(getBrantlixConfigDir())
+    return await mergePrivateConfig(await readJsonObject(getBrantlixConfigPath()))
+  } catch (error) {
+    logger.error("Failed to read Brantlix config", error)
+    return {}
+  }
+}
+
+/** The file as it stands, for a look: {} also when it is damaged. */
+export async function readGatewayConfigRaw(): Promise<JsonObject> {
+  return readJsonObject(getBrantlixConfigPath()).catch(() => ({}))
+}
+
+/** Changes the configuration in place. An answer of false leaves the file as it is. */
+export type ConfigChange = (config: JsonObject) => unknown
+
+/**
+ * The way to change the gateway's configuration. It carries the application's own keys, which are kept apart from
+ * the gateway's file. Fails, and writes nothing, when that file is damaged.
+ */
+export function updateGatewayConfig(change: ConfigChange): Promise<void> {
+  return update(change, mergePrivateConfig, async config => {
+    await writePrivateConfig(config, "replace")
+  })
+}
+
+/** The same for changes that don't concern the application's own keys: it leaves them alone. */
+export function updateGatewayConfigRaw(change: ConfigChange): Promise<void> {
+  return update(change, async config => config, normalizeCompactionMode)
+}
+
+function update(
+  change: ConfigChange,
+  complete: (config: JsonObject) => Promise<JsonObject>,
+  prepare: (config: JsonObject) => Promise<void> | void,
+): Promise<void> {
+  return withConfigLock(async () => {
+    const path = getBrantlixConfigPath()
+    const config = await complete(await readJsonObject(path))
+    if ((await change(config)) === false) return
+    try {
+      // The gateway takes a changed configuration over without a new start only with this.
+      config.commands = { ...(isPlainObject(config.commands) ? config.commands : {}), restart: true }
+      await prepare(config)
+      await writeJsonFile(path, config)
+    } catch (error) {
+      logger.error("Failed to write Brantlix config", error)
+      throw error
+    }
+  })
+}
+
+function normalizeCompactionMode(config: JsonObject): void {
+  const compaction = valueAt(config, "agents.defaults.compaction")
+  if (!isPlainObject(compaction)) return
+  const { mode } = compaction
+  if (typeof mode === "string" && mode && mode !== "default" && mode !== "safeguard")
+    compaction.mode = "default"
+}

@@ -1,0 +1,35 @@
+import { existsSync } from "node:fs"
+import { join } from "node:path"
+import { compareGatewayVersions } from "../protocol/gateway-version.ts"
+import { readGatewayPackageVersion } from "../protocol/protocol-version.ts"
+import { getBrantlixEntryScript, getBrantlixPackageDir } from "./paths.ts"
+
+const versionBaseline = "2026.5.20"
+
+export interface GatewayPackageStatus {
+  packageExists: boolean
+  isBuilt: boolean
+  entryExists: boolean
+  entryPath: string
+  dir: string
+  version?: string
+}
+
+export function getBrantlixPackageStatus(): GatewayPackageStatus {
+  const dir = getBrantlixPackageDir()
+  const entryPath = getBrantlixEntryScript()
+  return {
+    packageExists: existsSync(join(dir, "package.json")),
+    isBuilt: existsSync(join(dir, "dist")),
+    entryExists: existsSync(entryPath),
+    entryPath,
+    dir,
+    version: readGatewayPackageVersion(),
+  }
+}
+
+/** False also when the package's version cannot be read. */
+export function gatewayMeetsVersionBaseline(): boolean {
+  const version = readGatewayPackageVersion()
+  return version !== undefined && compareGatewayVersions(version, versionBaseline) >= 0
+}

@@ -1,0 +1,78 @@
+import { mkdirSync, realpathSync } from "node:fs"
+import { homedir } from "node:os"
+import { join, posix, resolve, win32 } from "node:path"
+import { app } from "#shell"
+
+const projectRoot = resolve(import.meta.dirname, "../../..")
+
+export const getBrantlixHome = () => join(homedir(), ".brantlix")
+
+export function getBrantlixStateDir(env = process.env): string {
+  return pathFrom(env.BRANTLIX_STATE_DIR) ?? getBrantlixHome()
+}
+
+export function getBrantlixConfigPath(env = process.env): string {
+  return pathFrom(env.BRANTLIX_CONFIG_PATH) ?? join(getBrantlixStateDir(env), "brantlix.json")
+}
+
+export const getBrantlixConfigDir = () => resolve(getBrantlixConfigPath(), "..")
+
+/** Holds what the gateway must not see; it stays here when the configuration file is moved elsewhere. */
+export const getPrivateConfigPath = () => join(getBrantlixStateDir(), "tessro-private-config.json")
+
+/** The gateway reads its skills from the home folder, whatever the state directory is. */
+export const getBrantlixSkillsDir = () => join(getBrantlixHome(), "skills")
+
+export function getResourcesDir(): string {
+  return join(app.isPackaged ? app.getResourcesPath() : projectRoot, "resources")
+}
+
+/** Where the shipped runtime and tools lie, when there are any. */
+export function getResourceBinDir(): string {
+  if (app.isPackaged) return join(app.getResourcesPath(), "bin")
+  return join(projectRoot, "resources", "bin", `${process.platform}-${process.arch}`)
+}
+
+export function getBrantlixPackageDir(): string {
+  return app.isPackaged
+    ? join(app.getResourcesPath(), "brantlix")
+    : join(projectRoot, "node_modules", "brantlix")
+}
+
+export function getBrantlixPackageRealDir(): string {
+  const directory = getBrantlixPackageDir()
+  try {
+    return realpathSync(directory)
+  } catch {
+    return directory
+  }
+}
+
+export const getBrantlixEntryScript = () => join(getBrantlixPackageDir(), "brantlix.mjs")
+
+export function getBundledExtensionDirs(): string[] {
+  const directory = getBrantlixPackageRealDir()
+  return [join(directory, "dist", "extensions"), join(directory, "extensions")]
+}
+
+/** Where skills are looked for besides their own folders. */
+export function getDesktopDirs(env = process.env): string[] {
+  const roots = env.OneDrive ? [homedir(), env.OneDrive] : [homedir()]
+  return [...new Set(roots.map(root => join(root, "Desktop")))]
+}
+
+export function expandHomePath(path: string): string {
+  return path.startsWith("~") ? homedir() + path.slice(1) : path
+}
+
+export const isAbsoluteAnyPlatform = (path: string) => posix.isAbsolute(path) || win32.isAbsolute(path)
+
+/** New folders are the user's alone: the token and keys lie in them. */
+export function ensureDir(path: string): void {
+  mkdirSync(path, { recursive: true, mode: 0o700 })
+}
+
+function pathFrom(variable: string | undefined): string | undefined {
+  const path = variable?.trim()
+  return path ? resolve(expandHomePath(path)) : undefined
+}

@@ -1,0 +1,32 @@
+import { isPlainObject } from "../../core/plain-object.ts"
+import { deepMerge } from "./deep-merge.ts"
+import { type JsonObject, readJsonFile, writeJsonFile } from "./json-files.ts"
+import { getPrivateConfigPath } from "./paths.ts"
+import { splitPrivateConfig } from "./private-keys.ts"
+import { setDamagedFileAside } from "./set-aside.ts"
+
+export async function readPrivateConfig(): Promise<JsonObject> {
+  const file = await readJsonFile(getPrivateConfigPath())
+  return isPlainObject(file) && isPlainObject(file.config) ? file.config : {}
+}
+
+export async function mergePrivateConfig(config: JsonObject): Promise<JsonObject> {
+  return deepMerge(config, await readPrivateConfig())
+}
+
+/**
+ * Moves the private keys out of the configuration into the side file; true when there were any. "replace" makes
+ * the file hold exactly those keys, "merge" lays them over what it has.
+ */
+export async function writePrivateConfig(
+  config: JsonObject,
+  mode: "merge" | "replace" = "merge",
+): Promise<boolean> {
+  const tree = splitPrivateConfig(config)
+  const found = Object.keys(tree).length > 0
+  if (mode === "merge" && !found) return false
+  await setDamagedFileAside(getPrivateConfigPath())
+  const value = mode === "merge" ? deepMerge(await readPrivateConfig(), tree) : tree
+  await writeJsonFile(getPrivateConfigPath(), { schemaVersion: 1, config: value })
+  return found
+}

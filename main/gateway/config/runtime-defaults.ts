@@ -1,0 +1,39 @@
+import { app } from "#shell"
+import { isPlainObject } from "../../core/plain-object.ts"
+import type { JsonObject } from "./json-files.ts"
+import { fillAt, setAt, valueAt } from "./object-path.ts"
+
+/** What the application relies on; a value that the user has set stays. */
+const fixedDefaults: Record<string, unknown> = {
+  "agents.defaults.maxConcurrent": 4,
+  "agents.defaults.subagents.maxConcurrent": 4,
+  "agents.defaults.compaction.truncateAfterCompaction": true,
+  "agents.defaults.compaction.maxActiveTranscriptBytes": "20mb",
+  "agents.defaults.memorySearch.sync.embeddingBatchTimeoutSeconds": 30,
+}
+
+const weekInMinutes = 10_080
+
+export function applyRuntimeDefaults(config: JsonObject): void {
+  if (app.isPackaged) fillAt(config, "skills.load.watch", false)
+  for (const [path, value] of Object.entries(fixedDefaults)) fillAt(config, path, value)
+  keepAgentsFromWakingByThemselves(config)
+
+  const contract = "agents.defaults.embeddedAgent.executionContract"
+  if ((valueAt(config, contract) ?? "default") === "default") setAt(config, contract, "persistent")
+
+  // Runs that hang are ended after these times whatever the file says.
+  setAt(config, "diagnostics.stuckSessionWarnMs", 120_000)
+  setAt(config, "diagnostics.stuckSessionAbortMs", 180_000)
+
+  const resets = ["idleMinutes", "reset", "resetByType", "resetByChannel"]
+  if (resets.every(key => valueAt(config, `session.${key}`) === undefined)) {
+    setAt(config, "session.idleMinutes", weekInMinutes)
+  }
+}
+
+function keepAgentsFromWakingByThemselves(config: JsonObject): void {
+  const agents = valueAt(config, "agents.list")
+  const hasOwn = Array.isArray(agents) && agents.some(agent => isPlainObject(agent) && "heartbeat" in agent)
+  if (!hasOwn) fillAt(config, "agents.defaults.heartbeat", { every: "0m" })
+}

@@ -1,0 +1,63 @@
+import { isPlainObject } from "../../core/plain-object.ts"
+import { getSetting } from "../../core/settings-store.ts"
+import { pinEmbeddedAgentRuntime } from "./agent-runtime.ts"
+import { updateGatewayConfigRaw } from "./gateway-config.ts"
+import type { JsonObject } from "./json-files.ts"
+import { fillAt, setAt, valueAt } from "./object-path.ts"
+import { applyRuntimeDefaults } from "./runtime-defaults.ts"
+import { ensureWebFetchSsrfDefaults, ensureWebSearchDefaults } from "./web-defaults.ts"
+
+export const defaultGatewayPort = 18789
+
+/** Writes the token and the defaults that the application relies on, before each launch. */
+export async function syncGatewayRuntimeDefaults(token: string): Promise<void> {
+  const port = (await getSetting("gatewayPort")) || defaultGatewayPort
+  await updateGatewayConfigRaw(config => {
+    applyAccess(config, token, port)
+    applyBrowserDefaults(config)
+    ensureWebFetchSsrfDefaults(config)
+    ensureWebSearchDefaults(config)
+    const pinned = pinEmbeddedAgentRuntime(config)
+    if (pinned.length > 0) {
+      console.log(
+        `[batch-sync] Pinned embedded agent runtime for models.providers entries: ${pinned.join(", ")}`,
+      )
+    }
+    applyRuntimeDefaults(config)
+  })
+  console.log(
+    "Synced gateway token, browser config, web_fetch SSRF policy, Run concurrency and heartbeat defaults, " +
+      "stalled-run recovery, and session idle to brantlix.json",
+  )
+}
+
+function applyAccess(config: JsonObject, token: string, port: number): void {
+  setAt(config, "gateway.auth.mode", "token")
+  setAt(config, "gateway.auth.token", token)
+  if (!valueAt(config, "gateway.mode")) setAt(config, "gateway.mode", "local")
+  const controlUi = valueAt(config, "gateway.controlUi")
+  setAt(
+    config,
+    "gateway.controlUi",
+    addControlUiAllowedOrigins(isPlainObject(controlUi) ? controlUi : {}, port),
+  )
+}
+
+export function addControlUiAllowedOrigins(controlUi: JsonObject, port: number): JsonObject {
+  const existing = Array.isArray(controlUi.allowedOrigins) ? controlUi.allowedOrigins : []
+  const origins = [
+    ...existing.filter(origin => typeof origin === "string"),
+    "file://",
+    `http://127.0.0.1:${port}`,
+    `http://localhost:${port}`,
+  ]
+  return { ...controlUi, allowedOrigins: [...new Set(origins)] }
+}
+
+function applyBrowserDefaults(config: JsonObject): void {
+  fillAt(config, "browser.enabled", true)
+  fillAt(config, "browser.defaultProfile", "brantlix")
+  const policy = valueAt(config, "browser.ssrfPolicy") ?? {}
+  if (!isPlainObject(policy)) return
+  setAt(config, "browser.ssrfPolicy", { dangerouslyAllowPrivateNetwork: true, ...policy })
+}

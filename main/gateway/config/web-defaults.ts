@@ -1,0 +1,51 @@
+import type { JsonObject } from "./json-files.ts"
+import { fillAt, setAt, valueAt } from "./object-path.ts"
+import { gatewayMeetsVersionBaseline } from "./package-status.ts"
+
+const searchPlugin = "tessro-doubao-search"
+
+/** Lets the agents fetch addresses that some proxies answer with. True when something changed. */
+export function ensureWebFetchSsrfDefaults(config: JsonObject): boolean {
+  const path = "tools.web.fetch.ssrfPolicy"
+  const hasFilled = fillAt(config, `${path}.allowRfc2544BenchmarkRange`, true)
+  if (gatewayMeetsVersionBaseline()) {
+    return fillAt(config, `${path}.allowIpv6UniqueLocalRange`, true) || hasFilled
+  }
+  // Older gateways refuse a configuration with this key.
+  const policy = valueAt(config, path) as JsonObject
+  const isUnknownKeyThere = "allowIpv6UniqueLocalRange" in policy
+  delete policy.allowIpv6UniqueLocalRange
+  return hasFilled || isUnknownKeyThere
+}
+
+/** True when something changed. */
+export function ensureWebSearchDefaults(config: JsonObject): boolean {
+  const changes = [setSearchProvider(config), allowSearchPlugin(config)]
+  return changes.includes(true)
+}
+
+function setSearchProvider(config: JsonObject): boolean {
+  const path = "tools.web.search.provider"
+  const provider = valueAt(config, path)
+  const hasProvider = typeof provider === "string" && provider.trim() !== ""
+  if (!hasProvider) setAt(config, path, "tessro-doubao")
+  return fillAt(config, "tools.web.search.enabled", true) || !hasProvider
+}
+
+function allowSearchPlugin(config: JsonObject): boolean {
+  if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
+  let hasChanged = fillAt(config, "plugins.enabled", true)
+
+  const allowed = valueAt(config, "plugins.allow")
+  const list = Array.isArray(allowed) ? allowed : []
+  if (!list.includes(searchPlugin)) {
+    setAt(config, "plugins.allow", [...list, searchPlugin])
+    hasChanged = true
+  }
+  const isEnabled = `plugins.entries.${searchPlugin}.enabled`
+  if (valueAt(config, isEnabled) !== true) {
+    setAt(config, isEnabled, true)
+    hasChanged = true
+  }
+  return hasChanged
+}

@@ -1,0 +1,78 @@
+import { existsSync } from "node:fs"
+import { app } from "#shell"
+import { logger } from "../../core/logger.ts"
+import { getAllSettings } from "../../core/settings-store.ts"
+import { getBrantlixPackageStatus } from "../config/package-status.ts"
+import { getResourceBinDir } from "../config/paths.ts"
+import { findBundledNode } from "../process/node-entry.ts"
+import { resolveChannelStartupPolicy } from "./channel-startup.ts"
+import { buildLaunchEnvironment } from "./environment.ts"
+import { runPrelaunchMaintenance } from "./maintenance.ts"
+import { type Timings, timed } from "./timings.ts"
+import type { GatewayLaunchContext } from "./types.ts"
+
+interface LaunchOptions {
+  /** Runs before anything of the gateway's is touched; its failure ends the launch. */
+  beforeLaunch?: () => Promise<void>
+}
+
+/** Puts the gateway's files in order and gathers what its process needs. */
+export async function buildGatewayLaunchContext(
+  port: number,
+  { beforeLaunch }: LaunchOptions = {},
+): Promise<GatewayLaunchContext> {
+  const start = performance.now()
+  const { dir: brantlixDir, entryPath: entryScript } = checkedPackage()
+  const timings: Timings = {}
+  if (beforeLaunch) await timed(timings, "upgradeSnapshotMs", beforeLaunch)
+  const settings = await timed(timings, "settingsMs", getAllSettings)
+  const prelaunch = await timed(timings, "prelaunchSyncMs", () =>
+    runPrelaunchMaintenance(settings, brantlixDir),
+  )
+
+  const binDir = getResourceBinDir()
+  const binPathExists = existsSync(binDir)
+  const { skipChannels, channelStartupSummary } = resolveChannelStartupPolicy()
+  const { env, ...summaries } = await buildLaunchEnvironment({
+    settings,
+    binDir: binPathExists ? binDir : null,
+    skipChannels,
+    timings,
+  })
+  timings.totalMs = Math.round(performance.now() - start)
+  logger.info("[metric] gateway.prelaunch", {
+    ...prelaunch.timingsMs,
+    ...timings,
+    maintenance: prelaunch.maintenance,
+    configuredChannelCount: prelaunch.configuredChannels.length,
+  })
+
+  return {
+    appSettings: settings,
+    brantlixDir,
+    entryScript,
+    gatewayArgs: [
+      "gateway",
+      "--port",
+      String(port),
+      "--token",
+      settings.gatewayToken,
+      "--allow-unconfigured",
+    ],
+    forkEnv: env,
+    mode: app.isPackaged ? "packaged" : "dev",
+    nodeExecutable: findBundledNode(binDir),
+    binPathExists,
+    channelStartupSummary,
+    ...summaries,
+  }
+}
+
+/** The start flow knows these texts: trying again cannot mend them. */
+function checkedPackage() {
+  const found = getBrantlixPackageStatus()
+  if (!found.packageExists) throw new Error(`Brantlix package not found at: ${found.dir}`)
+  if (!found.isBuilt) throw new Error(`Brantlix package found but dist is missing at: ${found.dir}`)
+  if (!found.entryExists) throw new Error(`Brantlix entry script not found at: ${found.entryPath}`)
+  return found
+}

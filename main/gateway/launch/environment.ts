@@ -1,0 +1,56 @@
+import type { AppSettings } from "../../../common/app-settings.ts"
+import { prependPathEnv } from "./path-env.ts"
+import { type Timings, timed } from "./timings.ts"
+import type { EnvironmentSource } from "./types.ts"
+
+/** Provider keys, then mirrors, then the proxy: a later source overrides an earlier one. */
+const sources: EnvironmentSource[] = []
+
+const serviceManagerVariables = [
+  "BRANTLIX_SYSTEMD_UNIT",
+  "INVOCATION_ID",
+  "SYSTEMD_EXEC_PID",
+  "JOURNAL_STREAM",
+]
+
+export interface LaunchEnvironment {
+  env: NodeJS.ProcessEnv
+  loadedProviderKeyCount: number
+  proxySummary: string
+}
+
+interface EnvironmentRequest {
+  settings: AppSettings
+  /** First on the search path, when there is one. */
+  binDir: string | null
+  skipChannels: boolean
+  timings: Timings
+}
+
+export async function buildLaunchEnvironment(request: EnvironmentRequest): Promise<LaunchEnvironment> {
+  const { settings, binDir, timings } = request
+  const inherited = stripServiceManagerEnv(process.env)
+  delete inherited.NODE_OPTIONS
+  const base = binDir ? prependPathEnv(inherited, binDir).env : inherited
+
+  const parts = []
+  for (const source of sources) parts.push(await timed(timings, source.timing, () => source.read(settings)))
+
+  const skipChannels = request.skipChannels ? "1" : ""
+  return {
+    env: {
+      ...Object.assign(base, ...parts.map(part => part.env)),
+      BRANTLIX_GATEWAY_TOKEN: settings.gatewayToken,
+      BRANTLIX_SKIP_CHANNELS: skipChannels,
+      MIRROWIX_SKIP_CHANNELS: skipChannels,
+      BRANTLIX_NO_RESPAWN: "1",
+    },
+    loadedProviderKeyCount: parts.reduce((sum, part) => sum + (part.providerKeyCount ?? 0), 0),
+    proxySummary: parts.findLast(part => part.proxySummary)?.proxySummary ?? "inherited",
+  }
+}
+
+/** A gateway that believes to run as a system service would restart itself past us. */
+export function stripServiceManagerEnv(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  return Object.fromEntries(Object.entries(env).filter(([name]) => !serviceManagerVariables.includes(name)))
+}

@@ -1,0 +1,37 @@
+import { existsSync, mkdirSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { app } from "#shell"
+import { buildSettings } from "../../../common/build-settings.ts"
+import { logger } from "../../core/logger.ts"
+import { appendNodeRequire } from "../process/command-line.ts"
+import { hideConsoleWindows, nameTheApplication } from "./preloaded-patches.ts"
+
+const attribution = {
+  apiHost: buildSettings.openRouterApiHost,
+  siteAddress: buildSettings.attributionSiteUrl,
+  title: "Tessro",
+}
+
+/** In development the gateway loads a small script before its own. Without that script it starts all the same. */
+export function addFetchPatch(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  try {
+    const path = writeGatewayFetchPreload()
+    return existsSync(path) ? { ...env, NODE_OPTIONS: appendNodeRequire(env.NODE_OPTIONS, path) } : env
+  } catch (error) {
+    logger.warn("Failed to set up OpenRouter headers preload:", error)
+    return env
+  }
+}
+
+export function writeGatewayFetchPreload(): string {
+  const directory = app.getPath("userData")
+  const path = join(directory, "gateway-fetch-preload.cjs")
+  const script = `(${nameTheApplication})(${JSON.stringify(attribution)})\n;(${hideConsoleWindows})()\n`
+  try {
+    mkdirSync(directory, { recursive: true, mode: 0o700 })
+    writeFileSync(path, script)
+  } catch {
+    // An earlier start's script does as well.
+  }
+  return path
+}

@@ -1,0 +1,59 @@
+import { afterEach, expect, it, vi } from "vitest"
+import { defaultSettings } from "../../core/default-settings.ts"
+import { buildLaunchEnvironment } from "./environment.ts"
+import { prependPathEnv } from "./path-env.ts"
+import { nameTheApplication } from "./preloaded-patches.ts"
+
+afterEach(() => {
+  vi.unstubAllEnvs()
+  vi.unstubAllGlobals()
+})
+
+it.each([
+  ["linux", { PATH: "/usr/bin" }, { PATH: "/new:/usr/bin" }],
+  ["linux", { PATH: "" }, { PATH: "/new" }],
+  ["linux", {}, { PATH: "/new" }],
+  ["win32", { PATH: "C:\\old", Path: "C:\\bin", OTHER: "x" }, { Path: "/new;C:\\bin", OTHER: "x" }],
+  ["win32", { path: "C:\\bin" }, { path: "/new;C:\\bin" }],
+] as const)("puts a directory in front of the search path on %s", (platform, env, expected) => {
+  expect(prependPathEnv(env, "/new", platform).env).toEqual(expected)
+})
+
+it("gives the gateway its token and none of the variables that would mislead it", async () => {
+  vi.stubEnv("NODE_OPTIONS", "--inspect")
+  vi.stubEnv("INVOCATION_ID", "from-systemd")
+  vi.stubEnv("OF_THE_USER", "kept")
+  const settings = { ...defaultSettings(), gatewayToken: "the-token" }
+  const { env } = await buildLaunchEnvironment({ settings, binDir: null, skipChannels: false, timings: {} })
+  expect(env).toMatchObject({
+    OF_THE_USER: "kept",
+    BRANTLIX_GATEWAY_TOKEN: "the-token",
+    BRANTLIX_SKIP_CHANNELS: "",
+    MIRROWIX_SKIP_CHANNELS: "",
+    BRANTLIX_NO_RESPAWN: "1",
+  })
+  expect(env).not.toHaveProperty("NODE_OPTIONS")
+  expect(env).not.toHaveProperty("INVOCATION_ID")
+})
+
+it("names the application to one provider and keeps the request's own headers", async () => {
+  const originalFetch = vi.fn<typeof fetch>()
+  vi.stubGlobal("fetch", originalFetch)
+  vi.stubGlobal("__tessroFetchPatched", undefined)
+  nameTheApplication({ apiHost: "api.example", siteAddress: "https://site", title: "Tessro" })
+
+  const headers = { authorization: "Bearer key", "x-title": "Another" }
+  await fetch(new Request("https://api.example/chat", { headers }))
+  await fetch("https://api.example/chat", { headers, method: "POST" })
+  await fetch("https://elsewhere.example/", { headers })
+  const [request, options, elsewhere] = originalFetch.mock.calls.map(([, init]) => init)
+  for (const init of [request, options]) {
+    expect(Object.fromEntries(new Headers(init?.headers))).toEqual({
+      authorization: "Bearer key",
+      "http-referer": "https://site",
+      "x-openrouter-title": "Tessro",
+    })
+  }
+  expect(options?.method).toBe("POST")
+  expect(elsewhere).toEqual({ headers })
+})

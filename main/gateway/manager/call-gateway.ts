@@ -1,0 +1,42 @@
+import { messageOf } from "../../core/text-of.ts"
+import type { GatewayCore } from "./core.ts"
+import type { Capability } from "./supervision.ts"
+
+const coreProbeMethod = "system-presence"
+
+function capabilityForMethod(method: string): Capability | undefined {
+  if (method === "health") return "brantlixHealth"
+  if (method === "status") return "brantlixStatus"
+  if (method === "channels.status") return "channels"
+  return method.startsWith("doctor.memory.") ? "memory" : undefined
+}
+
+/** A gateway that answers with an error is alive; only what keeps calls from arriving at all counts here. */
+export function isCoreTransportFailure(method: string, error: unknown) {
+  const message = messageOf(error)
+  if (message.includes("RPC timeout:")) return method === coreProbeMethod
+  return ["Gateway not connected", "Gateway stopped", "Failed to send RPC request:"].some(text =>
+    message.includes(text),
+  )
+}
+
+export async function callGateway(core: GatewayCore, method: string, params?: unknown, timeoutMs?: number) {
+  const { connection, diagnostics } = core
+  const begun = Date.now()
+  const capability = capabilityForMethod(method)
+  const timing = () => ({ checkedAt: Date.now(), durationMs: Date.now() - begun })
+  try {
+    const payload = await connection.request(method, params, timeoutMs)
+    diagnostics.rpcSucceeded()
+    if (method === coreProbeMethod) core.supervision?.recordProbe({ ok: true, ...timing() })
+    if (capability) core.supervision?.recordCapability(capability, { payload, ...timing() })
+    return payload
+  } catch (error) {
+    if (capability) core.supervision?.recordCapability(capability, { error, ...timing() })
+    if (isCoreTransportFailure(method, error)) {
+      core.supervision?.recordProbe({ ok: false, ...timing(), error: messageOf(error) })
+      diagnostics.rpcFailed(method)
+    }
+    throw error
+  }
+}

@@ -1,0 +1,29 @@
+import type { GatewayLifecycleController } from "../process/lifecycle-epoch.ts"
+import type { DeviceIdentity } from "../protocol/device-keys.ts"
+import type { GatewayEmitter } from "../protocol/manager-events.ts"
+import type { GatewayConnection } from "./connection.ts"
+import type { DiagnosticsRecorder } from "./diagnostics.ts"
+import type { HealthCheck } from "./health-check.ts"
+import type { Heartbeat } from "./heartbeat.ts"
+import type { OwnedChild } from "./owned-child.ts"
+import type { GatewayStatusHolder } from "./status-holder.ts"
+import type { GatewaySupervision } from "./supervision.ts"
+import type { GatewayTimings } from "./timings.ts"
+
+/** What all parts of the manager share: the gateway as it stands. */
+export interface GatewayCore {
+  readonly events: GatewayEmitter
+  readonly timings: GatewayTimings
+  readonly platform: NodeJS.Platform
+  readonly status: GatewayStatusHolder
+  readonly child: OwnedChild
+  readonly connection: GatewayConnection
+  readonly epoch: GatewayLifecycleController
+  readonly heartbeat: Heartbeat
+  readonly healthCheck: HealthCheck
+  readonly diagnostics: DiagnosticsRecorder
+  /** Off after a stop and after failures that no retry can mend. */
+  autoRecovery: boolean
+  deviceIdentity?: DeviceIdentity
+  supervision?: GatewaySupervision
+}

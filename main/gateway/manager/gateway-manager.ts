@@ -1,0 +1,258 @@
+import { EventEmitter } from "node:events"
+import type { GatewayHealthSummary } from "../../../common/gateway-health.ts"
+import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+import { logger } from "../../core/logger.ts"
+import { defaultGatewayPort } from "../config/sync-before-launch.ts"
+import { GatewayLifecycleController } from "../process/lifecycle-epoch.ts"
+import type { GatewayManagerEvents } from "../protocol/manager-events.ts"
+import { receiveFrame } from "../protocol/receive-frame.ts"
+import { callGateway } from "./call-gateway.ts"
+import { GatewayConnection } from "./connection.ts"
+import type { GatewayCore } from "./core.ts"
+import { DiagnosticsRecorder } from "./diagnostics.ts"
+import { endConnectionWatch } from "./end-watch.ts"
+import { checkHealth, takeSnapshot } from "./health.ts"
+import { HealthCheck } from "./health-check.ts"
+import { Heartbeat } from "./heartbeat.ts"
+import { HeartbeatRecovery } from "./heartbeat-recovery.ts"
+import { OwnedChild } from "./owned-child.ts"
+import { Readiness } from "./readiness.ts"
+import { Reconnect } from "./reconnect.ts"
+import type { ReconnectLimits } from "./reconnect-decision.ts"
+import { Reloads } from "./reloads.ts"
+import { Restarts } from "./restarts.ts"
+import { StartFlow } from "./start-flow.ts"
+import { buildStartSteps } from "./start-steps.ts"
+import { GatewayStatusHolder } from "./status-holder.ts"
+import { Stopping } from "./stopping.ts"
+import type { GatewaySupervision } from "./supervision.ts"
+import { type GatewayTimings, gatewayTimings } from "./timings.ts"
+import { reconnectWithoutRestart } from "./transport-reconnect.ts"
+
+export interface GatewayManagerOptions {
+  timings?: Partial<GatewayTimings>
+  reconnectConfig?: Partial<ReconnectLimits>
+  platform?: NodeJS.Platform
+  /** Runs before anything of the gateway's is touched; its failure ends the launch. */
+  beforeLaunch?: () => Promise<void>
+  /** Awaited before every start of a gateway process. */
+  beforeManagedProcessSpawn?(): Promise<void>
+  /** Begun at every start and not awaited. */
+  backgroundTasks?: (() => Promise<void>)[]
+  /** Called whenever the gateway reports that it is ready, or turns out to be. */
+  onGatewayReady?(): Promise<void>
+}
+
+/** Starts the gateway, keeps it running and speaks to it. One object for the whole life of the application. */
+export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
+  readonly #core: GatewayCore
+  readonly #readiness: Readiness
+  readonly #reconnect: Reconnect
+  readonly #restarts: Restarts
+  readonly #reloads: Reloads
+  readonly #heartbeat: HeartbeatRecovery
+  readonly #stopping: Stopping
+  readonly #startFlow: StartFlow
+
+  constructor(options: GatewayManagerOptions = {}) {
+    super()
+    const platform = options.platform ?? process.platform
+    const core: GatewayCore = {
+      events: this,
+      timings: { ...gatewayTimings, ...options.timings },
+      platform,
+      status: new GatewayStatusHolder(defaultGatewayPort, {
+        emitStatus: status => this.emit("status", status),
+        onTransition: (from, to) =>
+          this.#restarts.flushDeferred(`status:${from}->${to}`, "deferred_status_transition"),
+      }),
+      child: new OwnedChild({
+        beforeLaunch: options.beforeLaunch,
+        isWanted: () => core.autoRecovery,
+        onSpawn: pid => core.status.set({ pid }),
+        onExit: code => this.#childExited(code),
+      }),
+      connection: new GatewayConnection(platform, {
+        onOpen: port => this.#connected(port),
+        onPong: () => this.#alive("pong"),
+        onFrame: frame => {
+          this.#alive("message")
+          receiveFrame(this, core.connection.pending, frame)
+        },
+        onClose: code => this.#disconnected(code),
+      }),
+      epoch: new GatewayLifecycleController(),
+      heartbeat: new Heartbeat(),
+      healthCheck: new HealthCheck(),
+      diagnostics: new DiagnosticsRecorder(),
+      autoRecovery: true,
+    }
+    this.#core = core
+
+    const { beforeManagedProcessSpawn = async () => {}, backgroundTasks = [], onGatewayReady } = options
+    this.#readiness = new Readiness(core, () => {
+      onGatewayReady?.().catch(error => logger.warn("The follow-up of a ready Gateway failed:", error))
+    })
+    const limits = { maxAttempts: 10, baseDelay: 1000, maxDelay: 30_000, ...options.reconnectConfig }
+    this.#reconnect = new Reconnect(core, limits, () => this.#startFlow.start({ isAutoReconnect: true }))
+    this.#stopping = new Stopping(core, () => this.#cancelTimers())
+    this.#restarts = new Restarts(core, {
+      isStarting: () => this.#startFlow.isRunning,
+      stop: () => this.stop(),
+      start: () => this.start(),
+      reconnect: this.#reconnect,
+    })
+    this.#reloads = new Reloads(core, this.#restarts)
+    this.#heartbeat = new HeartbeatRecovery(core, this.#readiness, this.#restarts)
+    this.#startFlow = new StartFlow(core, {
+      readiness: this.#readiness,
+      reconnect: this.#reconnect,
+      restarts: this.#restarts,
+      reloads: this.#reloads,
+      stopping: this.#stopping,
+      backgroundTasks,
+      buildSteps: assertWanted =>
+        buildStartSteps(core, { restarts: this.#restarts, beforeManagedProcessSpawn }, assertWanted),
+    })
+
+    // An "error" that nobody listens to would end the application.
+    this.on("error", () => {})
+    this.on("gateway:ready", () => this.#readiness.eventReceived())
+    this.on("gateway:health", payload => this.supervision?.recordCapability("brantlixHealth", { payload }))
+    this.on("gateway:presence", payload => this.supervision?.recordCapability("presence", { payload }))
+    this.on("chat:runtime-event", event => {
+      this.supervision?.recordEvent(event)
+      this.#acknowledge(event)
+    })
+  }
+
+  get supervision() {
+    return this.#core.supervision
+  }
+  set supervision(supervision: GatewaySupervision | undefined) {
+    this.#core.supervision = supervision
+  }
+
+  getStatus() {
+    return { ...this.#core.status.current }
+  }
+
+  getDiagnostics() {
+    return this.#core.diagnostics.get()
+  }
+
+  getCapabilitySnapshot(summary?: GatewayHealthSummary) {
+    return takeSnapshot(this.#core, summary)
+  }
+
+  isConnected() {
+    return this.#core.status.current.state === "running" && this.#core.connection.isOpen
+  }
+
+  start() {
+    return this.#startFlow.start()
+  }
+
+  stop() {
+    return this.#stopping.stop()
+  }
+
+  /** Kills the gateway in this very turn; whether there was one to kill. */
+  async forceTerminateOwnedProcessForQuit() {
+    if (!this.#core.child.kill()) return false
+    this.#core.status.set({ pid: undefined })
+    return true
+  }
+
+  /** Resolves without a restart when one is deferred, already running or was just done. */
+  restart(reason?: string) {
+    return this.#restarts.restart(reason)
+  }
+
+  debouncedRestart(delayMs?: number) {
+    this.#restarts.debounced(delayMs)
+  }
+
+  /** Queues a restart that must happen, however many are asked for. */
+  scheduleRequiredRestart(reason: string) {
+    this.#restarts.scheduleRequired(reason)
+  }
+
+  /** Makes the gateway take up its changed configuration. */
+  reload() {
+    return this.#reloads.reload()
+  }
+
+  debouncedReload(delayMs?: number) {
+    this.#reloads.debounced(delayMs)
+  }
+
+  rpc(method: string, params?: unknown, timeoutMs?: number) {
+    return callGateway(this.#core, method, params, timeoutMs)
+  }
+
+  checkHealth(options?: { probe?: boolean }) {
+    return checkHealth(this.#core, options)
+  }
+
+  /** Opens a new socket to the same process; false when that is not possible. */
+  reconnectGatewayWithoutRestart() {
+    return reconnectWithoutRestart(this.#core, this.#readiness)
+  }
+
+  #connected(port: number) {
+    this.#alive("message")
+    this.#core.status.set({ state: "running", port, connectedAt: Date.now() })
+    this.#heartbeat.startHeartbeat()
+    this.#core.supervision?.start()
+    this.#readiness.scheduleFallback()
+  }
+
+  #alive(source: "message" | "pong") {
+    this.#core.heartbeat.markAlive(source)
+    this.#readiness.endGrace()
+    this.#heartbeat.restoreRunGrace()
+    this.#core.diagnostics.alive()
+  }
+
+  #disconnected(code: number) {
+    const { status, diagnostics, platform } = this.#core
+    endConnectionWatch(this.#core)
+    diagnostics.socketClosed(code)
+    if (status.current.state !== "running") return
+    status.set({ state: "stopped" })
+    // On Windows the end of the process decides; code 1012 means that the gateway restarts in place.
+    if (platform !== "win32" || code === 1012) this.#reconnect.schedule()
+  }
+
+  #childExited(code: number | null) {
+    const { heartbeat, healthCheck, status } = this.#core
+    heartbeat.stop()
+    healthCheck.stop()
+    this.emit("exit", code)
+    if (status.current.state === "running") status.set({ state: "stopped" })
+    if (!this.#startFlow.isRunning) this.#reconnect.schedule()
+  }
+
+  #cancelTimers() {
+    this.#reconnect.cancel()
+    this.#core.heartbeat.stop()
+    this.#core.healthCheck.stop()
+    this.#core.supervision?.interruptAll()
+    this.#restarts.cancelDebounced()
+    this.#restarts.forgetDeferred()
+    this.#reloads.cancelDebounced()
+    this.#readiness.reset()
+    this.#heartbeat.restoreRunGrace()
+  }
+
+  /** Without this the gateway would send the event again. */
+  #acknowledge(event: RuntimeEvent) {
+    if (event.type !== "run.completed" && event.type !== "run.blocked" && event.type !== "run.cancelled")
+      return
+    const { eventId, runId } = event
+    this.rpc("run.terminal.ack", { eventId, runId }, 10_000).catch(error =>
+      logger.warn("Failed to acknowledge terminal Run event; Gateway will replay it:", error),
+    )
+  }
+}

@@ -1,0 +1,48 @@
+import type { GatewayHealthSummary } from "../../../common/gateway-health.ts"
+import { callGateway } from "./call-gateway.ts"
+import type { GatewayCore } from "./core.ts"
+import type { TransportHealth } from "./health-check.ts"
+
+export function checkTransportHealth({ connection, status }: GatewayCore): TransportHealth {
+  if (!connection.isOpen) return { ok: false, error: "WebSocket not connected" }
+  const { connectedAt } = status.current
+  return connectedAt ? { ok: true, uptime: Math.floor((Date.now() - connectedAt) / 1000) } : { ok: true }
+}
+
+export function startHealthCheck(core: GatewayCore) {
+  core.healthCheck.start({
+    intervalMs: core.timings.healthCheckInterval,
+    shouldCheck: () => core.status.current.state === "running",
+    check: () => checkTransportHealth(core),
+    onUnhealthy: error => core.events.emit("error", new Error(error)),
+  })
+}
+
+/** The socket alone decides; what the gateway says of itself is only added to the answer. */
+export async function checkHealth(core: GatewayCore, { probe = false } = {}) {
+  const transport = checkTransportHealth(core)
+  const { state, gatewayReady } = core.status.current
+  if (transport.ok && state === "running" && gatewayReady !== false) {
+    const timeoutMs = probe ? 8000 : 3000
+    const [health, status] = await Promise.allSettled([
+      callGateway(core, "health", { probe }, timeoutMs),
+      callGateway(core, "status", {}, timeoutMs),
+    ])
+    if (health.status === "fulfilled") {
+      core.supervision?.recordCapability("brantlixHealth", { payload: health.value })
+    }
+    if (status.status === "fulfilled") {
+      core.supervision?.recordCapability("brantlixStatus", { payload: status.value })
+    }
+  }
+  return { ...transport, capabilities: takeSnapshot(core) }
+}
+
+export function takeSnapshot(core: GatewayCore, summary?: GatewayHealthSummary) {
+  return core.supervision?.snapshot({
+    status: core.status.current,
+    transportConnected: core.connection.isOpen,
+    diagnostics: core.diagnostics.get(),
+    summary,
+  })
+}

@@ -1,0 +1,111 @@
+import { logger } from "../../core/logger.ts"
+import { buildGatewayLaunchContext } from "../launch/context.ts"
+import type { GatewayChild } from "../launch/types.ts"
+import {
+  forceKillProcessTree,
+  spawnGatewayProcess,
+  stopProcessTree,
+  unloadLaunchdService,
+} from "../process/index.ts"
+import { sanitizeSpawnArgs } from "./sanitize-args.ts"
+import { createStderrLogger, StartupStderr } from "./stderr-log.ts"
+
+interface ChildHooks {
+  /** Runs before anything of the gateway's is touched; its failure ends the launch. */
+  beforeLaunch?: () => Promise<void>
+  /** False once the gateway is not wanted any more: its exit is then expected. */
+  isWanted(): boolean
+  onSpawn(pid: number): void
+  onExit(code: number | null): void
+}
+
+/** The gateway process that the application started. Only the current one counts: an old one may exit late. */
+export class OwnedChild {
+  readonly stderr = new StartupStderr()
+  readonly #hooks: ChildHooks
+  #current: GatewayChild | undefined
+  #exitCode: number | null = null
+  #exited = false
+  #spawnSummary: string | undefined
+
+  constructor(hooks: ChildHooks) {
+    this.#hooks = hooks
+  }
+
+  /** The running process, and nothing when there is none. */
+  get pid() {
+    return this.#current?.pid
+  }
+  get exitCode() {
+    return this.#exitCode
+  }
+  get hasExited() {
+    return this.#exited
+  }
+  get spawnSummary() {
+    return this.#spawnSummary
+  }
+
+  forgetSpawnSummary() {
+    this.#spawnSummary = undefined
+  }
+
+  /** `assertWanted` fails when a stop has come meanwhile: then no process may be left. */
+  async start(port: number, assertWanted: () => void) {
+    const launchContext = await buildGatewayLaunchContext(port, this.#hooks)
+    await unloadLaunchdService()
+    assertWanted()
+    this.#exitCode = null
+    this.#exited = false
+    const logLine = createStderrLogger()
+    const { child, lastSpawnSummary } = await spawnGatewayProcess({
+      port,
+      launchContext,
+      sanitizeSpawnArgs,
+      getShouldReconnect: this.#hooks.isWanted,
+      onChild: child => {
+        this.#current = child
+      },
+      onSpawn: this.#hooks.onSpawn,
+      onStderrLine: (line, child) => {
+        if (child === this.#current) this.stderr.append(line)
+        logLine(line)
+      },
+      onExit: (child, code) => {
+        if (this.#release(child, code)) this.#hooks.onExit(code)
+      },
+      onError: (_error, child) => this.#release(child, null),
+    })
+    this.#spawnSummary = lastSpawnSummary
+    logger.debug(`Gateway manager now owns process pid=${child.pid ?? "unknown"}`)
+    try {
+      assertWanted()
+    } catch (superseded) {
+      await stopProcessTree(child)
+      throw superseded
+    }
+  }
+
+  async stop(gracefulTimeoutMs = 0) {
+    const child = this.#current
+    if (!child) return
+    await stopProcessTree(child, { gracefulTimeoutMs })
+    if (this.#current === child) this.#current = undefined
+  }
+
+  /** In this very turn, for an application that is about to exit. */
+  kill() {
+    if (!this.#current) return false
+    forceKillProcessTree(this.#current)
+    this.#current = undefined
+    return true
+  }
+
+  #release(child: GatewayChild, code: number | null) {
+    if (child !== this.#current) return false
+    this.#current = undefined
+    this.#exitCode = code
+    this.#exited = true
+    return true
+  }
+}

@@ -1,0 +1,155 @@
+import { join } from "node:path"
+import { app } from "#shell"
+import { logger } from "../../core/logger.ts"
+import { textOf } from "../../core/text-of.ts"
+import { LifecycleSupersededError } from "../process/lifecycle-epoch.ts"
+import { loadOrCreateDeviceIdentity } from "../protocol/device-identity.ts"
+import type { GatewayCore } from "./core.ts"
+import type { Readiness } from "./readiness.ts"
+import type { Reconnect } from "./reconnect.ts"
+import type { Reloads } from "./reloads.ts"
+import type { Restarts } from "./restarts.ts"
+import type { StartSteps } from "./start-attempts.ts"
+import { GatewayStartupDeadlineError, runStartFlowWithDeadline } from "./start-deadline.ts"
+import { detectWindowsProcessInitFailure, isRetryableStartupError } from "./start-failures.ts"
+import type { Stopping } from "./stopping.ts"
+
+interface StartParts {
+  readiness: Readiness
+  reconnect: Reconnect
+  restarts: Restarts
+  reloads: Reloads
+  stopping: Stopping
+  /** Begun at every start and not awaited. */
+  backgroundTasks: (() => Promise<void>)[]
+  /** Told the flow's own check whether it is still wanted. */
+  buildSteps(assertWanted: () => void): StartSteps
+}
+
+export class StartFlow {
+  readonly #core: GatewayCore
+  readonly #parts: StartParts
+  #running: { epoch: number; ended: Promise<void> } | undefined
+
+  constructor(core: GatewayCore, parts: StartParts) {
+    this.#core = core
+    this.#parts = parts
+  }
+
+  /** False also for a flow that a stop has ended and that only winds down. */
+  get isRunning() {
+    return this.#running?.epoch === this.#core.epoch.getCurrentEpoch()
+  }
+
+  async start({ isAutoReconnect = false } = {}) {
+    const { epoch, status } = this.#core
+    const askedAt = epoch.getCurrentEpoch()
+    // A stop that is still at work, and the start that it has ended, come first: otherwise this one would be lost.
+    while (this.#running || this.#parts.stopping.running) {
+      if (this.isRunning) {
+        logger.debug("Gateway start ignored because a start flow is already in progress")
+        return
+      }
+      await (this.#parts.stopping.running ?? this.#running?.ended)
+      if (epoch.getCurrentEpoch() !== askedAt) return
+    }
+    if (status.current.state === "running") {
+      logger.debug("Gateway already running, skipping start")
+      return
+    }
+
+    const ended = Promise.withResolvers<void>()
+    const ownEpoch = epoch.bump("start")
+    this.#running = { epoch: ownEpoch, ended: ended.promise }
+    try {
+      await this.#run(ownEpoch, isAutoReconnect)
+    } catch (error) {
+      await this.#fail(error, ownEpoch)
+    } finally {
+      this.#running = undefined
+      ended.resolve()
+      this.#parts.restarts.flushDeferred("start:finally", "deferred_start_finally")
+    }
+  }
+
+  async #run(ownEpoch: number, isAutoReconnect: boolean) {
+    const { epoch, status, child, timings } = this.#core
+    const { readiness, reconnect, reloads, buildSteps, backgroundTasks } = this.#parts
+    logger.info(`Gateway start requested (port=${status.current.port})`)
+    child.forgetSpawnSummary()
+    this.#core.autoRecovery = true
+    await reloads.refreshPolicy(true)
+    epoch.assert(ownEpoch, "start")
+    this.#loadDeviceIdentity()
+    if (reconnect.cancel()) {
+      logger.debug("Cleared pending reconnect timer because start was requested manually")
+    }
+    if (!isAutoReconnect) reconnect.resetAttempts()
+    status.set({
+      state: "starting",
+      reconnectAttempts: reconnect.attempts,
+      gatewayReady: false,
+      startupErrorCode: undefined,
+      startupExitCode: undefined,
+    })
+    readiness.reset()
+    for (const task of backgroundTasks) {
+      task().catch(error => logger.warn("A background task of the Gateway start failed:", error))
+    }
+    const assertLifecycle = (step: string) => epoch.assert(ownEpoch, step)
+    const steps = buildSteps(() => assertLifecycle("start/start-process"))
+    await runStartFlowWithDeadline(steps, {
+      assertLifecycle,
+      onDeadline: step => {
+        logger.warn(`Gateway startup deadline exceeded during ${step} (${timings.startupDeadline}ms)`)
+        epoch.bump("startup-timeout")
+      },
+    })
+  }
+
+  async #fail(error: unknown, ownEpoch: number) {
+    const { epoch, status, child } = this.#core
+    const { reconnect, stopping } = this.#parts
+    const isDeadline = error instanceof GatewayStartupDeadlineError
+    // A stop also fails what the flow was waiting for, in words of its own.
+    const isSuperseded = !isDeadline && epoch.getCurrentEpoch() !== ownEpoch
+    if (isSuperseded || error instanceof LifecycleSupersededError) {
+      logger.debug(textOf(error))
+      return
+    }
+    if (isDeadline) {
+      await stopping.stop().catch(reason => logger.warn("Gateway startup deadline cleanup failed:", reason))
+    }
+    logger.error(
+      `Gateway start failed (port=${status.current.port}, reconnectAttempts=${reconnect.attempts}, spawn=${child.spawnSummary ?? "n/a"})`,
+      error,
+    )
+    const windowsFailure = detectWindowsProcessInitFailure(error)
+    if (windowsFailure || isDeadline) {
+      this.#core.autoRecovery = false
+      reconnect.cancel()
+    }
+    status.set({
+      state: "error",
+      error: textOf(error),
+      startupErrorCode: windowsFailure?.code,
+      startupExitCode: windowsFailure?.exitCode,
+    })
+    if (this.#core.autoRecovery && isRetryableStartupError(error)) {
+      logger.warn("Gateway start failed; scheduling auto-reconnect recovery")
+      reconnect.schedule()
+    }
+    throw error
+  }
+
+  #loadDeviceIdentity() {
+    if (this.#core.deviceIdentity) return
+    try {
+      const path = join(app.getPath("userData"), "tessro-device-identity.json")
+      this.#core.deviceIdentity = loadOrCreateDeviceIdentity(path)
+      logger.debug(`Device identity loaded (deviceId=${this.#core.deviceIdentity.deviceId})`)
+    } catch (error) {
+      logger.warn("Failed to load device identity, scopes will be limited:", error)
+    }
+  }
+}

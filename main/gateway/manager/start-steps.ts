@@ -1,0 +1,81 @@
+import { logger } from "../../core/logger.ts"
+import { findExistingGateway, killPortConflicts, runDoctorRepair, waitForPortFree } from "../process/index.ts"
+import { probeGatewayChallenge } from "../protocol/probe-challenge.ts"
+import { waitForGatewayReady } from "../protocol/wait-for-ready.ts"
+import type { GatewayCore } from "./core.ts"
+import { endConnectionWatch } from "./end-watch.ts"
+import { startHealthCheck } from "./health.ts"
+import type { Restarts } from "./restarts.ts"
+import type { StartSteps } from "./start-attempts.ts"
+
+/** Ends a child that lives but does not answer, so that a new one can take its place. */
+async function recoverStaleOwnedProcess(core: GatewayCore) {
+  const { child, connection, status } = core
+  if (!child.pid) return
+  logger.warn(`Terminating stale owned Gateway process (pid=${child.pid}) before respawn`)
+  connection.drop()
+  endConnectionWatch(core)
+  connection.failPending("Stale Gateway process terminated")
+  await child.stop()
+  status.set({ pid: undefined, gatewayReady: false })
+  logger.info("Stale owned Gateway process terminated; continuing with managed respawn")
+}
+
+interface StepParts {
+  restarts: Restarts
+  beforeManagedProcessSpawn(): Promise<void>
+}
+
+export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWanted: () => void): StartSteps {
+  const { child, connection, status, timings, platform } = core
+  const { port } = status.current
+  const begun = Date.now()
+  let spawnedAt = begun
+  let readyAt = begun
+
+  return {
+    port,
+    platform,
+    timings,
+    stderr: child.stderr,
+    hasOwnedProcess: () => child.pid !== undefined,
+    findExistingGateway: () => findExistingGateway({ port, ownedPid: child.pid, probeGatewayChallenge }),
+    connect: onPort => connection.connect(onPort, core.deviceIdentity),
+    onConnectedToExistingGateway() {
+      if (child.pid) parts.restarts.recordCompleted()
+      else status.set({ pid: undefined })
+      startHealthCheck(core)
+    },
+    onConnectedToManagedGateway() {
+      startHealthCheck(core)
+      const now = Date.now()
+      logger.info("[metric] gateway.startup", {
+        configSyncMs: spawnedAt - begun,
+        spawnToReadyMs: readyAt - spawnedAt,
+        readyToConnectMs: now - readyAt,
+        totalMs: now - begun,
+      })
+    },
+    waitForPortFree: () => waitForPortFree(port),
+    killPortConflicts: () => killPortConflicts(port, child.pid),
+    beforeManagedProcessSpawn: parts.beforeManagedProcessSpawn,
+    async startProcess() {
+      await child.start(port, assertWanted)
+      spawnedAt = Date.now()
+    },
+    async waitForReady(signal, retries) {
+      await waitForGatewayReady({
+        port,
+        getProcessExitCode: () => child.exitCode,
+        hasProcessExited: () => child.hasExited,
+        retries,
+        intervalMs: timings.readyPollInterval,
+        signal,
+      })
+      readyAt = Date.now()
+    },
+    recoverOwnedProcess: () => recoverStaleOwnedProcess(core),
+    runDoctorRepair,
+    onDoctorRepairSuccess: () => status.set({ state: "starting", error: undefined, reconnectAttempts: 0 }),
+  }
+}

@@ -1,0 +1,72 @@
+import { logger } from "../../core/logger.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { callGateway } from "./call-gateway.ts"
+import type { GatewayCore } from "./core.ts"
+
+const isUnsupportedShutdownError = (error: unknown) => /unknown method:\s*shutdown/i.test(messageOf(error))
+
+/** Ends the gateway and everything that waits for it. */
+export class Stopping {
+  readonly #core: GatewayCore
+  readonly #cancelTimers: () => void
+  #running: Promise<void> | undefined
+  /** Unknown until a gateway has answered the first request to shut down. */
+  #shutdownSupported: boolean | undefined
+
+  constructor(core: GatewayCore, cancelTimers: () => void) {
+    this.#core = core
+    this.#cancelTimers = cancelTimers
+  }
+
+  /** The stop that is still at work, if one is. It never fails. */
+  get running() {
+    return this.#running
+  }
+
+  async stop() {
+    const own = this.#run().catch(error => logger.warn("Gateway stop failed:", error))
+    this.#running = own
+    await own
+    if (this.#running === own) this.#running = undefined
+  }
+
+  async #run() {
+    const { epoch, connection, child, diagnostics, status, timings } = this.#core
+    logger.info("Gateway stop requested")
+    epoch.bump("stop")
+    this.#core.autoRecovery = false
+    this.#cancelTimers()
+
+    const acknowledged = await this.#requestShutdown()
+    connection.invalidate()
+    await child.stop(acknowledged ? timings.shutdownGrace : 0)
+    connection.failPending("Gateway stopped")
+    diagnostics.forgetMisses()
+    this.#core.supervision?.clear()
+    status.set({
+      state: "stopped",
+      error: undefined,
+      pid: undefined,
+      connectedAt: undefined,
+      uptime: undefined,
+      gatewayReady: undefined,
+    })
+  }
+
+  async #requestShutdown() {
+    if (!this.#core.connection.isOpen || this.#shutdownSupported === false) return false
+    try {
+      await callGateway(this.#core, "shutdown", undefined, this.#core.timings.shutdownRequestTimeout)
+      this.#shutdownSupported = true
+      return true
+    } catch (error) {
+      if (isUnsupportedShutdownError(error)) {
+        this.#shutdownSupported = false
+        logger.info('Gateway does not support "shutdown"; skipping shutdown RPC for future stops')
+      } else {
+        logger.warn("Failed to request shutdown for Gateway:", error)
+      }
+      return false
+    }
+  }
+}

@@ -1,0 +1,31 @@
+/** Every duration of the supervision, in milliseconds. Tests pass shorter ones. */
+export const gatewayTimings = {
+  startupDeadline: 120_000,
+  readyPollInterval: 200,
+  transientRetryDelay: 1000,
+  windowsRetryDelay: 2000,
+  connectRetryDelays: [500, 1000, 2000, 4000, 8000, 8000],
+
+  readyFallbackDelays: [1500, 3000, 5000, 8000, 12_000, 30_000],
+  readyFallbackTimeout: 5000,
+  initialReadyGrace: 300_000,
+
+  heartbeatInterval: 60_000,
+  heartbeatTimeout: 30_000,
+  heartbeatEvidenceTimeout: 8000,
+  healthCheckInterval: 30_000,
+
+  reconnectBaseDelay: 1000,
+  reconnectMaxDelay: 30_000,
+
+  shutdownRequestTimeout: 5000,
+  shutdownGrace: 3000,
+
+  restartCooldown: 2500,
+  restartDebounce: 2000,
+  reloadPolicyAge: 15_000,
+  reloadMinConnectionAge: 8000,
+  reloadSettle: 1500,
+}
+
+export type GatewayTimings = typeof gatewayTimings

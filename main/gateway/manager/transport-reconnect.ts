@@ -1,0 +1,26 @@
+import { logger } from "../../core/logger.ts"
+import type { GatewayCore } from "./core.ts"
+import { endConnectionWatch } from "./end-watch.ts"
+import { checkHealth, startHealthCheck } from "./health.ts"
+import type { Readiness } from "./readiness.ts"
+
+/** A new socket to the same process; true when it is open. */
+export async function reconnectWithoutRestart(core: GatewayCore, readiness: Readiness): Promise<boolean> {
+  const { child, connection, status } = core
+  if (!child.pid) return false
+  connection.drop()
+  endConnectionWatch(core)
+  readiness.reset()
+  connection.failPending("Gateway reconnecting")
+  const disconnected = { gatewayReady: false, connectedAt: undefined, uptime: undefined }
+  status.set({ state: "reconnecting", ...disconnected })
+  try {
+    await connection.connect(status.current.port, core.deviceIdentity)
+    startHealthCheck(core)
+    return (await checkHealth(core, { probe: true })).ok
+  } catch (error) {
+    logger.warn("[gateway-run-isolation] Existing Gateway transport reconnect failed", error)
+    status.set({ state: "stopped", ...disconnected })
+    return false
+  }
+}

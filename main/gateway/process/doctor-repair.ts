@@ -1,0 +1,84 @@
+import { existsSync } from "node:fs"
+import type { Readable } from "node:stream"
+import { logger } from "../../core/logger.ts"
+import {
+  getBrantlixConfigPath,
+  getBrantlixEntryScript,
+  getBrantlixPackageDir,
+  getResourceBinDir,
+} from "../config/paths.ts"
+import { keepCopyAside } from "../config/set-aside.ts"
+import { prependPathEnv } from "../launch/path-env.ts"
+import type { GatewayChild } from "../launch/types.ts"
+import { findBundledNode, spawnNodeEntry } from "./node-entry.ts"
+import { forceKillProcessTree } from "./stop-process-tree.ts"
+
+const repairArgs = ["doctor", "--fix", "--yes", "--non-interactive"]
+const timeoutMs = 120_000
+
+/** Lets the gateway mend its own configuration; true when its next start can work. Never fails. */
+export async function runDoctorRepair(): Promise<boolean> {
+  const entryScript = getBrantlixEntryScript()
+  if (!existsSync(entryScript)) {
+    logger.error(`Cannot run Brantlix doctor repair: entry script not found at ${entryScript}`)
+    return false
+  }
+  try {
+    await keepCopyAside(getBrantlixConfigPath())
+  } catch (error) {
+    logger.error("Brantlix doctor repair not started: the configuration could not be copied first:", error)
+    return false
+  }
+  return outcomeOf(startDoctor(entryScript))
+}
+
+function startDoctor(entryScript: string): GatewayChild {
+  const binDir = getResourceBinDir()
+  const binExists = existsSync(binDir)
+  const env = binExists ? prependPathEnv(process.env, binDir).env : process.env
+  const cwd = getBrantlixPackageDir()
+  logger.info(
+    `Running Brantlix doctor repair (entry="${entryScript}", args="${repairArgs.join(" ")}", ` +
+      `cwd="${cwd}", bundledBin=${binExists ? "yes" : "no"})`,
+  )
+  const child = spawnNodeEntry({
+    entryScript,
+    args: repairArgs,
+    cwd,
+    env: { ...env, BRANTLIX_NO_RESPAWN: "1" },
+    nodeExecutable: findBundledNode(binDir),
+  })
+  logLines(child.stdout, line => logger.debug(`[Gateway doctor stdout] ${line}`))
+  logLines(child.stderr, line => logger.warn(`[Gateway doctor stderr] ${line}`))
+  return child
+}
+
+function outcomeOf(child: GatewayChild): Promise<boolean> {
+  return new Promise(resolve => {
+    const settle = (isRepaired: boolean) => {
+      clearTimeout(timer)
+      resolve(isRepaired)
+    }
+    const timer = setTimeout(() => {
+      logger.error(`Brantlix doctor repair timed out after ${timeoutMs}ms`)
+      settle(false)
+      forceKillProcessTree(child)
+    }, timeoutMs)
+    child.once("error", error => {
+      logger.error("Failed to spawn Brantlix doctor repair process:", error)
+      settle(false)
+    })
+    child.once("exit", code => {
+      if (code === 0) logger.info("Brantlix doctor repair completed successfully")
+      else logger.warn(`Brantlix doctor repair exited (code=${code})`)
+      settle(code === 0)
+    })
+  })
+}
+
+function logLines(output: Readable | null, log: (line: string) => void): void {
+  output?.setEncoding("utf8")
+  output?.on("data", (text: string) => {
+    for (const line of text.split(/\r?\n/)) if (line.trim()) log(line.trim())
+  })
+}

@@ -1,0 +1,26 @@
+import { killOrphanListeners } from "./port-conflicts.ts"
+import { waitForPortFree } from "./port-free.ts"
+import { listPortListeners } from "./port-listeners.ts"
+import { type ProcessSystem, realSystem } from "./system.ts"
+
+interface ExistingGatewayQuery {
+  port: number
+  /** The process that the application itself has started, when there is one. */
+  ownedPid?: number
+  probeGatewayChallenge(port: number, timeoutMs: number): Promise<boolean>
+}
+
+/** Whether a gateway that can be used answers on the port. A foreign process there is ended instead. */
+export async function findExistingGateway(
+  { port, ownedPid, probeGatewayChallenge }: ExistingGatewayQuery,
+  system: ProcessSystem = realSystem,
+): Promise<{ port: number } | null> {
+  const listeners = await listPortListeners(port, system)
+  if (listeners.length > 0 && !listeners.includes(String(ownedPid))) {
+    await killOrphanListeners(port, listeners, system)
+    if (system.platform === "win32") await waitForPortFree(port, 10_000).catch(() => {})
+    return null
+  }
+  const answers = await probeGatewayChallenge(port, 5000).catch(() => false)
+  return answers ? { port } : null
+}

@@ -1,0 +1,21 @@
+import { expect, it } from "vitest"
+import { unloadLaunchdService } from "./launchd-service.ts"
+
+it.each([
+  ["linux", true, []],
+  ["darwin", false, ["print"]],
+  ["darwin", true, ["print", "bootout"]],
+] as const)("unloads an old service on %s (loaded: %s)", async (platform, isLoaded, expected) => {
+  const commands: string[] = []
+  await unloadLaunchdService({
+    platform,
+    async run(_command, [action = ""]) {
+      commands.push(action)
+      if (!isLoaded) throw new Error("Could not find service")
+      return ""
+    },
+    kill() {},
+    delay: async () => {},
+  })
+  expect(commands).toEqual(expected)
+})

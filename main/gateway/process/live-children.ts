@@ -1,0 +1,20 @@
+import type { GatewayChild } from "../launch/types.ts"
+import { killTreeNow } from "./process-tree.ts"
+
+const liveChildren = new Set<GatewayChild>()
+
+/** No child outlives the application, not even a frozen one after an uncaught error. */
+export function endWithApplication(child: GatewayChild): void {
+  if (liveChildren.size === 0) process.on("exit", killLiveChildren)
+  liveChildren.add(child)
+  const forget = () => {
+    liveChildren.delete(child)
+    if (liveChildren.size === 0) process.off("exit", killLiveChildren)
+  }
+  child.once("exit", forget)
+  child.once("error", forget)
+}
+
+function killLiveChildren(): void {
+  for (const { pid } of liveChildren) if (pid) killTreeNow(pid)
+}

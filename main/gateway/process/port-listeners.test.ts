@@ -1,0 +1,57 @@
+import { once } from "node:events"
+import { type AddressInfo, createServer, type Server } from "node:net"
+import { afterEach, describe, expect, it } from "vitest"
+import { killPortConflicts } from "./port-conflicts.ts"
+import { listPortListeners } from "./port-listeners.ts"
+import { type ProcessSystem, realSystem } from "./system.ts"
+
+let server: Server
+afterEach(() => server?.close())
+
+async function listen(host: string): Promise<number> {
+  server = createServer().listen(0, host)
+  await once(server, "listening")
+  return (server.address() as AddressInfo).port
+}
+
+const withoutLsof: ProcessSystem = {
+  ...realSystem,
+  run: () => Promise.reject(Object.assign(new Error("spawn lsof ENOENT"), { code: "ENOENT" })),
+}
+
+describe.runIf(process.platform === "linux")("on Linux", () => {
+  it.each(["127.0.0.1", "::1"])("finds who listens on %s, with and without lsof", async host => {
+    const port = await listen(host)
+    const own = [String(process.pid)]
+    expect(await listPortListeners(port, withoutLsof)).toEqual(own)
+    if (await hasLsof()) expect(await listPortListeners(port)).toEqual(own)
+    expect(await killPortConflicts(port, process.pid)).toEqual([])
+  })
+})
+
+const hasLsof = () =>
+  realSystem.run("lsof", ["-v"], 5000).then(
+    () => true,
+    () => false,
+  )
+
+it("reads the port exactly on Windows and ends its listeners with their children", async () => {
+  const commands: string[] = []
+  const windows: ProcessSystem = {
+    ...withoutLsof,
+    platform: "win32",
+    delay: async () => {},
+    async run(command, args) {
+      if (command !== "netstat") commands.push([command, ...args].join(" "))
+      return [
+        "  Proto  Local Address          Foreign Address        State           PID",
+        "  TCP    127.0.0.1:18789        0.0.0.0:0              LISTENING       11",
+        "  TCP    [::1]:18789            [::]:0                 LISTENING       11",
+        "  TCP    127.0.0.1:50000        127.0.0.1:18789        ESTABLISHED     12",
+      ].join("\r\n")
+    },
+  }
+  expect(await listPortListeners(1878, windows)).toEqual([])
+  expect(await killPortConflicts(18789, undefined, windows)).toEqual(["11"])
+  expect(commands).toEqual(["taskkill /F /PID 11 /T"])
+})

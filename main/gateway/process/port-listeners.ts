@@ -1,0 +1,34 @@
+import { listenersFromProc } from "./port-listeners-linux.ts"
+import { type ProcessSystem, realSystem } from "./system.ts"
+
+const timeoutMs = 5000
+
+/** The ids of the processes that listen on a TCP port, each once; none when that cannot be told. */
+export async function listPortListeners(port: number, system: ProcessSystem = realSystem): Promise<string[]> {
+  const read = system.platform === "win32" ? listenersFromNetstat : listenersFromLsof
+  try {
+    return [...new Set(await read(port, system))]
+  } catch {
+    return []
+  }
+}
+
+async function listenersFromNetstat(port: number, system: ProcessSystem): Promise<string[]> {
+  const output = await system.run("netstat", ["-ano"], timeoutMs)
+  return output.split(/\r?\n/).flatMap(line => {
+    const [, localAddress = "", , state, pid] = line.trim().split(/\s+/)
+    return state === "LISTENING" && pid && localAddress.endsWith(`:${port}`) ? [pid] : []
+  })
+}
+
+async function listenersFromLsof(port: number, system: ProcessSystem): Promise<string[]> {
+  try {
+    // Without -n and -P it looks up names, which can take longer than the whole start.
+    const output = await system.run("lsof", ["-nP", `-iTCP:${port}`, "-sTCP:LISTEN", "-t"], timeoutMs)
+    return output.split(/\s+/).filter(Boolean)
+  } catch (error) {
+    const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT"
+    if (isMissing && system.platform === "linux") return listenersFromProc(port)
+    throw error
+  }
+}

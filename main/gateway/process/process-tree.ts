@@ -1,0 +1,44 @@
+import { execFileSync } from "node:child_process"
+import { readdirSync, readFileSync } from "node:fs"
+
+/** Kills a process and everything it started. Synchronous, since the last caller is an exiting application. */
+export function killTreeNow(pid: number): void {
+  if (process.platform === "win32") {
+    quietly(() =>
+      execFileSync("taskkill", ["/F", "/PID", String(pid), "/T"], { timeout: 5000, stdio: "ignore" }),
+    )
+    return
+  }
+  // Listed before the first one dies: its children lose their parent with it.
+  for (const member of [pid, ...descendantsOf(pid)]) quietly(() => process.kill(member, "SIGKILL"))
+}
+
+function descendantsOf(pid: number): number[] {
+  return childrenOf(pid).flatMap(child => [child, ...descendantsOf(child)])
+}
+
+function childrenOf(pid: number): number[] {
+  const list = process.platform === "linux" ? childrenFromProc(pid) : childrenFromPgrep(pid)
+  return list.split(/\s+/).filter(Boolean).map(Number)
+}
+
+function childrenFromProc(pid: number): string {
+  const tasks = quietly(() => readdirSync(`/proc/${pid}/task`)) ?? []
+  return tasks
+    .map(task => quietly(() => readFileSync(`/proc/${pid}/task/${task}/children`, "utf8")) ?? "")
+    .join(" ")
+}
+
+function childrenFromPgrep(pid: number): string {
+  const command = () => execFileSync("pgrep", ["-P", String(pid)], { timeout: 1000, stdio: "pipe" })
+  return quietly(command)?.toString() ?? ""
+}
+
+/** A process that is gone already is no failure here. */
+function quietly<T>(task: () => T): T | undefined {
+  try {
+    return task()
+  } catch {
+    return undefined
+  }
+}

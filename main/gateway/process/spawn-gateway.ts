@@ -1,0 +1,65 @@
+import { logger } from "../../core/logger.ts"
+import { addFetchPatch } from "../launch/fetch-patch.ts"
+import type { GatewayChild, SpawnedGateway, SpawnGatewayOptions } from "../launch/types.ts"
+import { spawnNodeEntry } from "./node-entry.ts"
+
+/**
+ * Starts the gateway and answers once it runs. The child is created in the same turn as the call, so that a
+ * caller who has just checked that the start is still wanted gets no child after a stop.
+ */
+export function spawnGatewayProcess(options: SpawnGatewayOptions): Promise<SpawnedGateway> {
+  const { port, launchContext: context, sanitizeSpawnArgs } = options
+  const args = sanitizeSpawnArgs(context.gatewayArgs).join(" ")
+  const summary = `entry="${context.entryScript}", args="${args}", cwd="${context.brantlixDir}"`
+  logger.info(
+    `Starting Gateway process (mode=${context.mode}, port=${port}, ${summary}, ` +
+      `bundledBin=${context.binPathExists ? "yes" : "no"}, providerKeys=${context.loadedProviderKeyCount}, ` +
+      `channels=${context.channelStartupSummary}, proxy=${context.proxySummary})`,
+  )
+
+  const env = { ...context.forkEnv, BRANTLIX_DISABLE_BONJOUR: "1" }
+  const child = spawnNodeEntry({
+    entryScript: context.entryScript,
+    args: context.gatewayArgs,
+    cwd: context.brantlixDir,
+    env: context.mode === "dev" ? addFetchPatch(env) : env,
+    nodeExecutable: context.nodeExecutable,
+    serviceName: "Brantlix Gateway",
+  })
+  options.onChild(child)
+  reportExit(child, options)
+  readOutput(child, options)
+  return new Promise((resolve, reject) => {
+    child.once("spawn", () => {
+      const pid = child.pid
+      logger.info(`Gateway process started (pid=${pid})`)
+      if (pid) options.onSpawn(pid, child)
+      resolve({ child, lastSpawnSummary: `mode=${context.mode}, ${summary}` })
+    })
+    child.on("error", error => {
+      logger.error("Gateway process spawn error:", error)
+      options.onError(error, child)
+      reject(error)
+    })
+  })
+}
+
+function reportExit(child: GatewayChild, { getShouldReconnect, onExit }: SpawnGatewayOptions): void {
+  child.on("exit", (code, signal) => {
+    const expected = !getShouldReconnect()
+    const log = expected ? logger.info : logger.warn
+    log(
+      `Gateway process exited (code=${code}, signal=${signal ?? "none"}, expected=${expected ? "yes" : "no"})`,
+    )
+    onExit(child, code)
+  })
+}
+
+function readOutput(child: GatewayChild, { onStderrLine }: SpawnGatewayOptions): void {
+  // Unread output would pile up in the gateway and keep it from ending.
+  child.stdout?.resume()
+  child.stderr?.setEncoding("utf8")
+  child.stderr?.on("data", (text: string) => {
+    for (const line of text.split(/\r?\n/)) onStderrLine(line, child)
+  })
+}

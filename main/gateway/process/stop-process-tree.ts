@@ -1,0 +1,54 @@
+import { logger } from "../../core/logger.ts"
+import type { GatewayChild } from "../launch/types.ts"
+import { killTreeNow } from "./process-tree.ts"
+import { type ProcessSystem, realSystem } from "./system.ts"
+
+const timeToExitMs = 5000
+
+/** Resolves when the child has exited or has been killed; at once when it is gone already. */
+export function stopProcessTree(
+  child: GatewayChild,
+  { gracefulTimeoutMs = 0 }: { gracefulTimeoutMs?: number } = {},
+  system: ProcessSystem = realSystem,
+): Promise<void> {
+  const { pid } = child
+  if (pid === undefined) return Promise.resolve()
+  logger.info(`Stopping Gateway process (pid=${pid})`)
+
+  return new Promise(resolve => {
+    const settle = () => {
+      clearTimeout(timer)
+      child.off("exit", settle)
+      resolve()
+    }
+    const askToExit = () => {
+      timer = setTimeout(forceExit, timeToExitMs)
+      if (system.platform === "win32") void taskkill(pid, "Windows process-tree kill failed", system)
+      else child.kill()
+    }
+    const forceExit = async () => {
+      logger.warn(`Gateway did not exit in time, force-killing (pid=${pid})`)
+      if (system.platform === "win32") await taskkill(pid, "Forced Windows process-tree kill failed", system)
+      else forceKillProcessTree(child)
+      settle()
+    }
+
+    let timer: NodeJS.Timeout | undefined
+    child.once("exit", settle)
+    if (gracefulTimeoutMs > 0) timer = setTimeout(askToExit, gracefulTimeoutMs)
+    else askToExit()
+  })
+}
+
+/** Ends the child and all that it started in the same turn, for an application that is about to exit. */
+export function forceKillProcessTree(child: GatewayChild): void {
+  if (child.pid) killTreeNow(child.pid)
+}
+
+async function taskkill(pid: number, failure: string, system: ProcessSystem): Promise<void> {
+  try {
+    await system.run("taskkill", ["/F", "/PID", String(pid), "/T"], 5000)
+  } catch (error) {
+    logger.warn(`${failure} for Gateway pid=${pid}:`, error)
+  }
+}

@@ -1,0 +1,9 @@
+import { hostEventChannels } from "../common/channels.ts"
+
+const named = new Set<string>(Object.values(hostEventChannels).flatMap(group => Object.values(group)))
+const channelLogin = /^channel:[a-z0-9_-]+-(?:qr|success|error)$/i
+
+/** Whether the page may listen on this channel: a named one, a channel login's or an extension's. */
+export function isAllowedEventChannel(channel: string): boolean {
+  return named.has(channel) || channelLogin.test(channel) || channel.startsWith("ext:")
+}

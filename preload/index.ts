@@ -1,0 +1,18 @@
+import type { HostBridge } from "../common/bridge.ts"
+import { hostInvokeChannel } from "../common/channels.ts"
+import type { HostResponse } from "../common/host-api.ts"
+import type { PreloadShell } from "../shell/types.ts"
+import { createDesktopBridge } from "./desktop-bridge.ts"
+import { freezeDeep } from "./freeze-deep.ts"
+
+/**
+ * Gives the page its only two ways to the main process. Both live among the page's own scripts, so they are
+ * frozen: none of those can put a function of its own in their place.
+ */
+export function installBridge(shell: PreloadShell): void {
+  const hostBridge: HostBridge = {
+    hostInvoke: request => shell.ipcRenderer.invoke(hostInvokeChannel, request) as Promise<HostResponse>,
+  }
+  shell.contextBridge.exposeInMainWorld("tessro", freezeDeep(hostBridge))
+  shell.contextBridge.exposeInMainWorld("desktopBridge", freezeDeep(createDesktopBridge(shell)))
+}

@@ -1,0 +1,11 @@
+import type { GatewayStatus } from "../../common/gateway-status.ts"
+
+export const isGatewayTransitioning = (status: GatewayStatus) =>
+  status.state === "starting" || status.state === "reconnecting"
+
+/** It answers, but its subsystems are still loading. A gateway that doesn't say so counts as ready. */
+export const isGatewayWarmingUp = (status: GatewayStatus) =>
+  status.state === "running" && status.gatewayReady === false
+
+export const isGatewayInactive = (status: GatewayStatus) =>
+  status.state === "stopped" || status.state === "error"

@@ -1,0 +1,174 @@
+import type { AppSettings } from "../../../common/app-settings.ts"
+import type { DoctorMode } from "../../../common/host/app.ts"
+import type { TreeOptions } from "../../../common/host/files.ts"
+import type { SettingsKey } from "../../../common/host/settings.ts"
+import type { ProviderAccount } from "../../../common/provider-account.ts"
+import { invokeHost } from "./invoke-host.ts"
+import { given, methods, methodsOf } from "./methods.ts"
+
+/**
+ * Every request that the page makes of the main process: one group for each host module, one method for each
+ * action. Most methods take the action's payload as it is; the others take its fields one by one.
+ */
+export const hostApi = {
+  app: {
+    brantlixDoctor: async (mode: DoctorMode) => ({
+      ...(await invokeHost("app", "brantlixDoctor", { mode })),
+      mode,
+    }),
+  },
+
+  brantlix: methods("brantlix", "status", "getSkillsDir", "getCliCommand"),
+
+  shell: {
+    ...methodsOf("shell", "url", "openExternal"),
+    ...methodsOf("shell", "path", "showItemInFolder", "openPath"),
+  },
+
+  webBrowser: methodsOf("webBrowser", "url", "navigate", "openExternal"),
+
+  dialog: methods("dialog", "open", "message"),
+
+  window: {
+    ...methodsOf("window", "sidebarCollapsed", "syncTrafficLightPosition"),
+    ...methods("window", "minimize", "maximize", "close", "isMaximized"),
+  },
+
+  updates: {
+    ...methods("updates", "status", "version", "check", "download", "install", "cancelAutoInstall"),
+    ...methodsOf("updates", "channel", "setChannel"),
+    ...methodsOf("updates", "enable", "setAutoDownload"),
+  },
+
+  uv: methods("uv", "installAll", "resetPython"),
+
+  settings: {
+    ...methods("settings", "getAll", "reset"),
+    get: <K extends SettingsKey>(key: K) => invokeHost("settings", "get", { key }) as Promise<AppSettings[K]>,
+    set: <K extends SettingsKey>(key: K, value: AppSettings[K]) =>
+      invokeHost("settings", "set", { key, value }),
+    ...methodsOf("settings", "patch", "setMany"),
+  },
+
+  gateway: {
+    ...methods("gateway", "status", "start", "stop"),
+    restart: (reason?: string) =>
+      reason ? invokeHost("gateway", "restart", { reason }) : invokeHost("gateway", "restart"),
+    health: (probe = false) => invokeHost("gateway", "health", { probe }),
+    controlUi: (view?: string) => invokeHost("gateway", "controlUi", given({ view })),
+    rpc: (method: string, params?: unknown, timeoutMs?: number) =>
+      invokeHost("gateway", "rpc", given({ method, params, timeoutMs })),
+  },
+
+  logs: {
+    ...methods("logs", "dir", "listFiles"),
+    recent: (tailLines = 100) => invokeHost("logs", "recent", { tailLines }),
+    readFile: (path: string, tailLines?: number) =>
+      invokeHost("logs", "readFile", given({ path, tailLines })),
+  },
+
+  channels: {
+    ...methods("channels", "accounts", "targets", "configured", "saveConfig"),
+    formValues: (channelType: string, accountId?: string) =>
+      invokeHost("channels", "formValues", given({ channelType, accountId })),
+    deleteConfig: (channelType: string, accountId?: string) =>
+      invokeHost("channels", "deleteConfig", given({ channelType, accountId })),
+    validateCredentials: (channelType: string, config: unknown) =>
+      invokeHost("channels", "validateCredentials", { channelType, config }),
+    saveBinding: (binding: unknown) => invokeHost("channels", "bindingSave", binding),
+    deleteBinding: (binding: unknown) => invokeHost("channels", "bindingDelete", binding),
+    startLogin: (channelType: string, options?: object) =>
+      invokeHost("channels", "startLogin", { channelType, ...options }),
+    cancelLogin: (channelType: string, options?: object) =>
+      invokeHost("channels", "cancelLogin", { channelType, ...options }),
+  },
+
+  agents: {
+    ...methods("agents", "list", "create"),
+    update: (id: string, fields: { name: string }) => invokeHost("agents", "update", { id, ...fields }),
+    updateModel: (id: string, modelRef: string | null) =>
+      invokeHost("agents", "updateModel", { id, modelRef }),
+    ...methodsOf("agents", "id", "delete"),
+    assignChannel: (id: string, channelType: string) =>
+      invokeHost("agents", "assignChannel", { id, channelType }),
+    removeChannel: (id: string, channelType: string) =>
+      invokeHost("agents", "removeChannel", { id, channelType }),
+  },
+
+  diagnostics: methods("diagnostics", "gatewaySnapshot", "acpTrace", "recordAcpTrace"),
+
+  providers: {
+    ...methods("providers", "accounts", "vendors", "accountKeyInfo", "getDefaultAccount", "createAccount"),
+    ...methods("providers", "validateKey", "requestOAuth", "cancelOAuth", "submitOAuth"),
+    ...methodsOf("providers", "accountId", "getAccount", "getAccountApiKey", "hasAccountApiKey"),
+    ...methodsOf("providers", "accountId", "deleteAccount", "deleteAccountApiKey", "setDefaultAccount"),
+    updateAccount: (accountId: string, updates: Partial<ProviderAccount>, apiKey?: string) =>
+      invokeHost("providers", "updateAccount", given({ accountId, updates, apiKey })),
+    ...methods("providers", "list", "getDefault", "save", "updateWithKey"),
+    ...methodsOf("providers", "providerId", "get", "hasApiKey", "getApiKey", "delete", "deleteApiKey"),
+    ...methodsOf("providers", "providerId", "setDefault", "clearAuthLockouts"),
+    setApiKey: (providerId: string, apiKey: string) =>
+      invokeHost("providers", "setApiKey", { providerId, apiKey }),
+  },
+
+  apiKey: {
+    ...methods("apiKey", "publicAuth", "status", "validate", "acceptLogin"),
+    ...methods("apiKey", "value", "proxy", "refreshCatalog", "clear"),
+  },
+
+  files: {
+    ...methods("files", "stagePaths", "stageBuffer"),
+    ...methodsOf("files", "path", "readText", "stat", "listDir"),
+    readBinary: (path: string, opts?: { maxBytes?: number }) =>
+      invokeHost("files", "readBinary", given({ path, opts })),
+    writeText: (path: string, content: string) => invokeHost("files", "writeText", { path, content }),
+    listTree: (path: string, opts?: TreeOptions) => invokeHost("files", "listTree", given({ path, opts })),
+    ...methods("files", "resolveWorkspaceContext", "readWorkspaceText", "readWorkspaceBinary"),
+    ...methods("files", "statWorkspaceFile", "listWorkspaceOpenHandlers", "openWorkspaceWith"),
+    ...methods("files", "revealWorkspaceFile", "resolveAttachment", "readAttachmentText"),
+    ...methods("files", "readAttachmentBinary", "openAttachment", "listAttachmentOpenHandlers"),
+    ...methods("files", "openAttachmentWith", "revealAttachment"),
+  },
+
+  knowledge: {
+    ...methods("knowledge", "vault", "tree", "write", "ingest"),
+    ...methodsOf("knowledge", "relPath", "read", "delete"),
+    ...methodsOf("knowledge", "query", "search"),
+  },
+
+  media: {
+    ...methods("media", "thumbnails", "saveImage", "imageGenerationSettings", "saveImageGenerationSettings"),
+    ...methods("media", "imageGenerationProviders", "testImageGeneration"),
+  },
+
+  sessions: {
+    delete: (id: string) => invokeHost("sessions", "delete", { id }),
+    rename: (id: string, title: string) => invokeHost("sessions", "rename", { id, title }),
+    ...methods("sessions", "summaries", "history", "turnTimings"),
+  },
+
+  chat: {
+    ...methods("chat", "sendWithMedia", "loadAcpSession", "sendAcpPrompt", "cancelAcpSession"),
+    ...methods("chat", "respondAcpPermission"),
+  },
+
+  cron: {
+    ...methods("cron", "list", "create", "sessionHistory", "deliveryTargets"),
+    update: (id: string, input: unknown) => invokeHost("cron", "update", { id, input }),
+    ...methodsOf("cron", "id", "delete", "trigger"),
+    toggle: (id: string, enabled: boolean) => invokeHost("cron", "toggle", { id, enabled }),
+  },
+
+  skills: {
+    ...methods("skills", "local", "configs", "allConfigs", "updateConfig", "status", "update", "quickAccess"),
+    ...methodsOf("skills", "skillKey", "getConfig"),
+    ...methodsOf("skills", "updates", "updateConfigs"),
+    ...methods("skills", "fennoryCapability", "fennoryList", "fennorySearch", "fennoryInstall"),
+    ...methods("skills", "fennoryUninstall", "fennoryOpenSkillReadme", "fennoryOpenSkillPath"),
+    ...methods("skills", "applyPreinstalledUpdatesFromGitHub"),
+  },
+
+  usage: {
+    recentTokenHistory: (limit?: number) => invokeHost("usage", "recentTokenHistory", given({ limit })),
+  },
+} as const

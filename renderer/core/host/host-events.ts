@@ -1,0 +1,52 @@
+import { hostEventChannels } from "../../../common/channels.ts"
+import type {
+  ChannelLoginPayloads,
+  ChannelLoginStep,
+  HostEventChannel,
+  HostEventPayload,
+} from "../../../common/host-events.ts"
+import { subscribeHostEvent } from "./subscribe-host-event.ts"
+
+const { gateway, chat, oauth, updates, app } = hostEventChannels
+
+const on =
+  <Channel extends HostEventChannel>(channel: Channel) =>
+  (callback: (payload: HostEventPayload<Channel>) => void) =>
+    subscribeHostEvent(channel, callback)
+
+const onLogin =
+  <Step extends ChannelLoginStep>(step: Step) =>
+  (channelType: string, callback: (payload: ChannelLoginPayloads[Step]) => void) =>
+    subscribeHostEvent(`channel:${channelType}-${step}`, payload =>
+      callback(payload as ChannelLoginPayloads[Step]),
+    )
+
+/** One subscription for each event that the main process sends. Each answers the function that ends it. */
+export const hostEvents = {
+  onGatewayStatus: on(gateway.statusChanged),
+  onGatewayMessage: on(gateway.message),
+  onGatewayError: on(gateway.error),
+  onGatewayNotification: on(gateway.notification),
+  onGatewayHealth: on(gateway.healthChanged),
+  onGatewayPresence: on(gateway.presenceChanged),
+  onGatewayChatMessage: on(gateway.chatMessage),
+  onGatewayChannelStatus: on(gateway.channelStatus),
+  onGatewayExit: on(gateway.exit),
+  onChatRuntimeEvent: on(chat.runtimeEvent),
+  onCronResult: on(chat.cronResult),
+  onChatAdmission: on(chat.admission),
+  onAcpRunRecovery: on(chat.acpRunRecovery),
+  onAcpSessionUpdate: on(chat.acpSessionUpdate),
+  onAcpPermissionRequest: on(chat.acpPermissionRequest),
+  onOAuthCode: on(oauth.code),
+  onOAuthSuccess: on(oauth.success),
+  onOAuthError: on(oauth.error),
+  onChannelQr: onLogin("qr"),
+  onChannelSuccess: onLogin("success"),
+  onChannelError: onLogin("error"),
+  onUpdateStatusChanged: on(updates.statusChanged),
+  onUpdateAutoInstallCountdown: on(updates.autoInstallCountdown),
+  onNavigate: on(app.navigate),
+  onNewChat: on(app.newChat),
+  onBrantlixCliInstalled: on(app.brantlixCliInstalled),
+}

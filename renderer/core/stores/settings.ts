@@ -1,0 +1,196 @@
+import i18next from "i18next"
+import { create } from "zustand"
+import { persist } from "zustand/middleware"
+import type { AppSettings, Theme, UiLanguage } from "../../../common/app-settings.ts"
+import { resolveUiLanguage } from "../../../common/ui-language.ts"
+import { hostApi } from "../host/host-api.ts"
+import {
+  defaultWorkspacePath,
+  normalizeWorkspaceSettings,
+  type WorkspaceSettings,
+  withoutWorkspace,
+} from "../workspace.ts"
+import {
+  clampSidebarWidth,
+  defaultRendererSettings,
+  ownFields,
+  type RendererSettings,
+} from "./settings-fields.ts"
+
+interface SettingsStore extends RendererSettings {
+  init: () => Promise<void>
+  setTheme: (theme: Theme) => void
+  setLanguage: (language: string) => void
+  setStartMinimized: (value: boolean) => void
+  setLaunchAtStartup: (value: boolean) => void
+  setTelemetryEnabled: (value: boolean) => void
+  setChatRuntime: (value: AppSettings["chatRuntime"]) => void
+  setGatewayAutoStart: (value: boolean) => void
+  setGatewayPort: (value: number) => void
+  setProxyEnabled: (value: boolean) => void
+  setProxyServer: (value: string) => void
+  setProxyHttpServer: (value: string) => void
+  setProxyHttpsServer: (value: string) => void
+  setProxyAllServer: (value: string) => void
+  setProxyBypassRules: (value: string) => void
+  setUpdateChannel: (value: string) => void
+  setAutoCheckUpdate: (value: boolean) => void
+  setAutoDownloadUpdate: (value: boolean) => void
+  setSidebarCollapsed: (value: boolean) => void
+  setSidebarWidth: (value: number) => void
+  setDevModeUnlocked: (value: boolean) => void
+  setChatWorkspacePath: (path: string) => void
+  /** Fails when the main process could not save it. */
+  removeWorkspace: (path: string) => Promise<void>
+  markSetupComplete: () => void
+  resetSettings: () => void
+}
+
+const storageKey = "tessro-settings"
+
+/** The page's own copy of the settings: there from the first frame, brought up to date by `init`. */
+export const useSettingsStore = create<SettingsStore>()(
+  persist(
+    (set, get) => {
+      const keep =
+        <K extends keyof RendererSettings>(key: K) =>
+        (value: RendererSettings[K]) =>
+          set({ [key]: value } as Pick<RendererSettings, K>)
+      const share =
+        <K extends keyof RendererSettings & keyof AppSettings>(key: K) =>
+        (value: RendererSettings[K]) => {
+          keep(key)(value)
+          tellHost({ [key]: value })
+        }
+
+      return {
+        ...defaultRendererSettings,
+
+        init: async () => {
+          const remembered = rememberedFields()
+          try {
+            const host = await hostApi.settings.getAll()
+            const workspaces = normalizeWorkspaceSettings(
+              host.chatWorkspacePath,
+              host.recentWorkspacePaths,
+              host.workspaceLabels,
+            )
+            const fields = ownFields({ ...host, ...workspaces })
+            for (const key of localFields) if (remembered.has(key)) delete fields[key]
+            if (fields.language) fields.language = resolveUiLanguage(fields.language)
+            else delete fields.language
+            if (typeof fields.sidebarWidth === "number") {
+              fields.sidebarWidth = clampSidebarWidth(fields.sidebarWidth)
+            } else delete fields.sidebarWidth
+            set(fields)
+            if (fields.language) switchLanguage(fields.language)
+            tellHost(changedFields(host, workspaces))
+          } catch {
+            // Without the host, what the page remembers stands.
+          }
+        },
+
+        setTheme: share("theme"),
+        setLanguage: language => {
+          const code = resolveUiLanguage(language)
+          switchLanguage(code)
+          share("language")(code)
+        },
+        setStartMinimized: keep("startMinimized"),
+        setLaunchAtStartup: share("launchAtStartup"),
+        setTelemetryEnabled: share("telemetryEnabled"),
+        setChatRuntime: share("chatRuntime"),
+        setGatewayAutoStart: share("gatewayAutoStart"),
+        setGatewayPort: share("gatewayPort"),
+        setProxyEnabled: keep("proxyEnabled"),
+        setProxyServer: keep("proxyServer"),
+        setProxyHttpServer: keep("proxyHttpServer"),
+        setProxyHttpsServer: keep("proxyHttpsServer"),
+        setProxyAllServer: keep("proxyAllServer"),
+        setProxyBypassRules: keep("proxyBypassRules"),
+        setUpdateChannel: keep("updateChannel"),
+        setAutoCheckUpdate: share("autoCheckUpdate"),
+        setAutoDownloadUpdate: share("autoDownloadUpdate"),
+        setSidebarCollapsed: keep("sidebarCollapsed"),
+        setSidebarWidth: width => set({ sidebarWidth: clampSidebarWidth(width) }),
+        setDevModeUnlocked: share("devModeUnlocked"),
+
+        setChatWorkspacePath: path => {
+          const before = get()
+          const after = normalizeWorkspaceSettings(path, before.recentWorkspacePaths, before.workspaceLabels)
+          const { workspaceLabels, ...paths } = after
+          set(after)
+          tellHost(paths)
+          if (!sameValue(workspaceLabels, before.workspaceLabels)) tellHost({ workspaceLabels })
+        },
+        removeWorkspace: async path => {
+          const patch = withoutWorkspace(get(), path)
+          if (!patch) return
+          set(patch)
+          await hostApi.settings.setMany(patch)
+        },
+
+        markSetupComplete: () => set({ setupComplete: true }),
+        resetSettings: () => {
+          set(defaultRendererSettings)
+          tellHost({
+            chatWorkspacePath: defaultWorkspacePath,
+            recentWorkspacePaths: [defaultWorkspacePath],
+            workspaceLabels: {},
+            chatRuntime: "acp",
+          })
+        },
+      }
+    },
+    {
+      name: storageKey,
+      version: 0,
+      partialize: state => ownFields(state) as RendererSettings,
+      merge: (stored, state) => {
+        const fields = ownFields(stored)
+        if (fields.sidebarWidth !== undefined) fields.sidebarWidth = clampSidebarWidth(fields.sidebarWidth)
+        return { ...state, ...fields }
+      },
+    },
+  ),
+)
+
+/** The main process never hears of changes to these, so what the page remembers of them counts. */
+const localFields = ["sidebarCollapsed", "startMinimized", "updateChannel"] as const
+
+function rememberedFields(): Set<string> {
+  try {
+    return new Set(Object.keys(JSON.parse(localStorage.getItem(storageKey) ?? "{}").state ?? {}))
+  } catch {
+    return new Set()
+  }
+}
+
+/** One write for each key. A failed one is let go: the next `init` brings back what the main process holds. */
+function tellHost(settings: Partial<AppSettings>): void {
+  for (const [key, value] of Object.entries(settings)) {
+    hostApi.settings.set(key as keyof AppSettings, value).catch(() => {})
+  }
+}
+
+function switchLanguage(language: UiLanguage): void {
+  i18next.changeLanguage(language).catch(error => console.error("The language could not be changed:", error))
+}
+
+function changedFields(host: AppSettings, normal: WorkspaceSettings): Partial<WorkspaceSettings> {
+  const keys = Object.keys(normal) as (keyof WorkspaceSettings)[]
+  return Object.fromEntries(
+    keys.filter(key => !sameValue(host[key], normal[key])).map(key => [key, normal[key]]),
+  )
+}
+
+/** Equal lists or maps of texts; the order counts in lists alone. */
+function sameValue(a: unknown, b: unknown): boolean {
+  const text = (value: unknown) =>
+    JSON.stringify(
+      typeof value === "object" && value !== null && !Array.isArray(value)
+        ? Object.entries(value).sort()
+        : value,
+    )
+  return text(a) === text(b)
+}

@@ -1,0 +1,9 @@
+import type { Theme } from "../../common/app-settings.ts"
+
+/** Puts the theme's class on the document. "system" is resolved now; a later change of the system is not followed. */
+export function applyTheme(theme: Theme): void {
+  const systemTheme = () => (matchMedia("(prefers-color-scheme: dark)").matches ? "dark" : "light")
+  const { classList } = document.documentElement
+  classList.remove("light", "dark")
+  classList.add(theme === "system" ? systemTheme() : theme)
+}

@@ -1,0 +1,68 @@
+import type { HostModuleName, HostService } from "../../common/host-api.ts"
+import { fakeSettings } from "./fake-settings.ts"
+
+/** What the fake bridge answers. A page under development adds the rows that it needs. */
+export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = {
+  settings: fakeSettings,
+  gateway: {
+    status: () => ({
+      state: "running",
+      port: 18789,
+      gatewayReady: true,
+      connectedAt: performance.timeOrigin,
+    }),
+    start: () => ({ success: true }),
+    stop: () => ({ success: true }),
+    restart: () => ({ success: true }),
+  },
+  logs: {
+    recent: () => ({ content: "[2026-01-01T09:00:00.000Z] [INFO ] The fake bridge has nothing to tell.\n" }),
+    dir: () => ({ dir: null }),
+    listFiles: () => ({ files: [] }),
+  },
+  shell: {
+    openExternal: ({ url }) => void window.open(url, "_blank", "noopener"),
+  },
+  window: {
+    syncTrafficLightPosition: () => {},
+    minimize: () => {},
+    maximize: () => {},
+    close: () => {},
+    isMaximized: () => false,
+  },
+  agents: {
+    list: () => ({
+      success: true,
+      agents: [
+        {
+          id: "main",
+          name: "Tessro",
+          isDefault: true,
+          modelDisplay: "Not configured",
+          modelRef: null,
+          overrideModelRef: null,
+          inheritedModel: false,
+          workspace: "~/.brantlix/workspace",
+          agentDir: "~/.brantlix/agents/main/agent",
+          mainSessionKey: "agent:main:main",
+          channelTypes: [],
+        },
+      ],
+      defaultAgentId: "main",
+      defaultModelRef: null,
+      configuredChannelTypes: [],
+      channelOwners: {},
+      channelAccountOwners: {},
+    }),
+  },
+  providers: {
+    accounts: () => [],
+    vendors: () => [],
+    accountKeyInfo: () => [],
+    getDefaultAccount: () => ({ accountId: null }),
+    list: () => [],
+  },
+  sessions: {
+    summaries: () => ({ success: true, summaries: [] }),
+  },
+}

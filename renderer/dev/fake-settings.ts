@@ -1,0 +1,37 @@
+import type { AppSettings } from "../../common/app-settings.ts"
+import type { HostService } from "../../common/host-api.ts"
+import { defaultRendererSettings } from "../core/stores/settings-fields.ts"
+
+const storageKey = "fake-bridge-settings"
+
+const { sidebarWidth, setupComplete, ...shared } = defaultRendererSettings
+const defaults: AppSettings = {
+  ...shared,
+  machineId: "",
+  hasReportedInstall: false,
+  gatewayToken: "tessro-fake-token",
+  skippedVersions: [],
+  selectedBundles: ["productivity", "developer"],
+  enabledSkills: [],
+  disabledSkills: [],
+}
+
+// A reload must find them again, as it would in the application.
+let settings: AppSettings = { ...defaults, ...JSON.parse(localStorage.getItem(storageKey) ?? "{}") }
+
+function keep(next: AppSettings): AppSettings {
+  settings = next
+  localStorage.setItem(storageKey, JSON.stringify(settings))
+  return settings
+}
+
+export const fakeSettings: HostService<"settings"> = {
+  getAll: () => settings,
+  get: ({ key }) => settings[key],
+  set({ key, value }) {
+    keep({ ...settings, [key]: value })
+    return { success: true }
+  },
+  setMany: ({ patch }) => ({ success: true, settings: keep({ ...settings, ...patch }) }),
+  reset: () => ({ success: true, settings: keep(defaults) }),
+}

@@ -1,0 +1,75 @@
+import { Check, type LucideIcon } from "lucide-react"
+import { DropdownMenu as Radix } from "radix-ui"
+import type { ComponentProps, ReactElement, ReactNode } from "react"
+import { cx } from "./cx.ts"
+import { menuItem, menuLabel, menuPanel } from "./menu-style.ts"
+
+interface DropdownMenuProps {
+  /** The button that opens the menu. */
+  trigger: ReactElement
+  align?: "start" | "center" | "end"
+  side?: "top" | "right" | "bottom" | "left"
+  open?: boolean
+  onOpenChange?: (open: boolean) => void
+  /** Menu items. */
+  children: ReactNode
+}
+
+export function DropdownMenu({ trigger, align = "start", side, children, ...state }: DropdownMenuProps) {
+  return (
+    <Radix.Root {...state}>
+      <Radix.Trigger asChild>{trigger}</Radix.Trigger>
+      <Radix.Portal>
+        <Radix.Content
+          align={align}
+          side={side}
+          sideOffset={4}
+          collisionPadding={8}
+          className={cx(menuPanel, "max-h-(--radix-dropdown-menu-content-available-height) min-w-40")}
+        >
+          {children}
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  )
+}
+
+interface MenuItemProps extends ComponentProps<typeof Radix.Item> {
+  icon?: LucideIcon
+  /** Text at the end of the row, such as a keyboard shortcut. */
+  hint?: string
+  danger?: boolean
+}
+
+export function MenuItem({ icon: Icon, hint, danger, className, children, ...rest }: MenuItemProps) {
+  return (
+    <Radix.Item
+      {...rest}
+      className={cx(menuItem, danger && "text-danger data-highlighted:bg-danger-soft", className)}
+    >
+      {Icon && <Icon size={15} aria-hidden className={cx("shrink-0", !danger && "text-muted")} />}
+      <span className="min-w-0 flex-1 truncate">{children}</span>
+      {hint && <span className="text-[11px] text-faint">{hint}</span>}
+    </Radix.Item>
+  )
+}
+
+/** A choice that can be on or off; several of them stand beside each other. */
+export function MenuCheckItem({ children, className, ...rest }: ComponentProps<typeof Radix.CheckboxItem>) {
+  return (
+    <Radix.CheckboxItem {...rest} className={cx(menuItem, "pr-7", className)}>
+      <span className="min-w-0 flex-1 truncate">{children}</span>
+      <Radix.ItemIndicator className="absolute right-2">
+        <Check size={14} aria-hidden className="text-accent" />
+      </Radix.ItemIndicator>
+    </Radix.CheckboxItem>
+  )
+}
+
+export function MenuSeparator() {
+  return <Radix.Separator className="-mx-1 my-1 h-px bg-line" />
+}
+
+export function MenuLabel({ children }: { children: ReactNode }) {
+  return <Radix.Label className={menuLabel}>{children}</Radix.Label>
+}

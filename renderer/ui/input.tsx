@@ -1,0 +1,41 @@
+import type { LucideIcon } from "lucide-react"
+import type { ComponentProps } from "react"
+import { cx } from "./cx.ts"
+
+/** The frame that text fields and selects share. */
+export const fieldFrame =
+  "rounded-lg border border-line bg-surface text-[14px] text-ink transition-colors enabled:hover:border-line-strong focus-visible:border-accent focus-visible:outline-offset-0 aria-invalid:border-danger aria-invalid:focus-visible:outline-danger disabled:opacity-45"
+
+export interface InputProps extends ComponentProps<"input"> {
+  icon?: LucideIcon
+  invalid?: boolean
+}
+
+export function Input({ icon: Icon, invalid, className, ...rest }: InputProps) {
+  return (
+    <span className={cx("relative inline-flex w-full items-center", className)}>
+      {Icon && <Icon size={15} aria-hidden className="pointer-events-none absolute left-2.5 text-faint" />}
+      <input
+        type="text"
+        {...rest}
+        aria-invalid={invalid || undefined}
+        className={cx(fieldFrame, "h-[30px] w-full pr-2.5 placeholder:text-faint", Icon ? "pl-8" : "pl-2.5")}
+      />
+    </span>
+  )
+}
+
+export interface TextareaProps extends ComponentProps<"textarea"> {
+  invalid?: boolean
+}
+
+export function Textarea({ invalid, className, ...rest }: TextareaProps) {
+  return (
+    <textarea
+      rows={3}
+      {...rest}
+      aria-invalid={invalid || undefined}
+      className={cx(fieldFrame, "block w-full resize-y px-2.5 py-1.5 placeholder:text-faint", className)}
+    />
+  )
+}

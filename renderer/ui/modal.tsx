@@ -1,0 +1,91 @@
+import { X } from "lucide-react"
+import { Dialog as Radix } from "radix-ui"
+import { type ReactNode, useEffect, useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { cx } from "./cx.ts"
+import { useFocusReturn } from "./focus-return.ts"
+import { IconButton } from "./icon-button.tsx"
+
+export interface ModalProps {
+  open: boolean
+  /** The user wants it closed: by Escape, by a press outside or by the close button. */
+  onClose: () => void
+  title: ReactNode
+  description?: ReactNode
+  children?: ReactNode
+  /** Buttons below the content; they stay in view while the content scrolls. */
+  footer?: ReactNode
+  /** Moves the first focus; without it, it goes to the first field or button. */
+  initialFocus?: () => void
+  "data-testid"?: string
+}
+
+interface FrameProps extends ModalProps {
+  className: string
+  closeButton?: boolean
+}
+
+/** What dialog and side sheet share. */
+export function Modal({
+  open,
+  onClose,
+  initialFocus,
+  className,
+  closeButton = true,
+  ...content
+}: FrameProps) {
+  const { title, description, children, footer, ...rest } = useLastShown(open, content)
+  const { t } = useTranslation("common")
+  const focus = useFocusReturn()
+  return (
+    <Radix.Root open={open} onOpenChange={next => next || onClose()}>
+      <Radix.Portal>
+        <Radix.Overlay className="fixed inset-0 z-40 bg-black/30 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in dark:bg-black/50" />
+        <Radix.Content
+          {...rest}
+          inert={!open}
+          {...(!description && { "aria-describedby": undefined })}
+          onOpenAutoFocus={event => {
+            focus.remember()
+            if (!initialFocus) return
+            event.preventDefault()
+            initialFocus()
+          }}
+          onCloseAutoFocus={focus.giveBack}
+          onInteractOutside={event => {
+            if ((event.target as Element | null)?.closest("[data-sonner-toaster]")) event.preventDefault()
+          }}
+          className={cx(
+            "fixed z-40 flex flex-col border-line bg-surface shadow-card outline-none",
+            className,
+          )}
+        >
+          <header className="flex items-start gap-3 px-5 pt-4 pb-1">
+            <div className="min-w-0 flex-1">
+              <Radix.Title className="text-[16px] font-semibold wrap-anywhere">{title}</Radix.Title>
+              {description && (
+                <Radix.Description className="mt-1 text-[13px] wrap-anywhere whitespace-pre-line text-muted">
+                  {description}
+                </Radix.Description>
+              )}
+            </div>
+            {closeButton && (
+              <IconButton icon={X} label={t("actions.close")} onClick={onClose} className="-mt-0.5 -mr-2" />
+            )}
+          </header>
+          {children && <div className="min-h-0 flex-1 overflow-y-auto px-5 py-3">{children}</div>}
+          {footer && <footer className="flex justify-end gap-2 px-5 pt-3 pb-4">{footer}</footer>}
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  )
+}
+
+/** A dialog that fades out keeps what it showed, even when its caller has cleared that already. */
+function useLastShown<T>(open: boolean, content: T): T {
+  const last = useRef(content)
+  useEffect(() => {
+    if (open) last.current = content
+  })
+  return open ? content : last.current
+}

@@ -1,0 +1,42 @@
+import type { CSSProperties } from "react"
+import { useTranslation } from "react-i18next"
+import { Toaster } from "sonner"
+
+const tone = (kind: string, colour: string) => ({
+  [`--${kind}-bg`]: `var(--${colour}-soft)`,
+  [`--${kind}-border`]: `color-mix(in oklab, var(--${colour}) 25%, var(--${colour}-soft))`,
+  [`--${kind}-text`]: `var(--${colour})`,
+})
+
+// The toast kit brings colours of its own; these put the page's in their place.
+const colours = {
+  "--normal-bg": "var(--surface)",
+  "--normal-border": "var(--line)",
+  "--normal-text": "var(--ink)",
+  ...tone("success", "ok"),
+  ...tone("info", "accent"),
+  ...tone("warning", "warn"),
+  ...tone("error", "danger"),
+  "--border-radius": "0.75rem",
+  fontFamily: "inherit",
+  zIndex: 99999,
+} as CSSProperties
+
+export function ToastArea({ theme }: { theme: "light" | "dark" | "system" }) {
+  const { t } = useTranslation("common")
+  return (
+    <Toaster
+      position="bottom-right"
+      richColors
+      closeButton
+      theme={theme}
+      className="tessro-toaster"
+      style={colours}
+      toastOptions={{
+        closeButtonAriaLabel: t("actions.close"),
+        // A dialog turns off the pointer for everything else on the page.
+        className: "pointer-events-auto",
+      }}
+    />
+  )
+}

@@ -1,0 +1,34 @@
+import type { LucideIcon } from "lucide-react"
+import { ToggleGroup as Radix } from "radix-ui"
+
+export interface ToggleButtonsProps<T extends string> {
+  options: readonly { value: T; label: string; icon?: LucideIcon }[]
+  value: T
+  onChange: (value: T) => void
+  disabled?: boolean
+  "aria-label"?: string
+  "aria-labelledby"?: string
+}
+
+/** A few choices side by side, one of them chosen. */
+export function ToggleButtons<T extends string>({ options, onChange, ...rest }: ToggleButtonsProps<T>) {
+  return (
+    <Radix.Root
+      {...rest}
+      type="single"
+      onValueChange={value => value && onChange(value as T)}
+      className="inline-flex flex-wrap gap-0.5 rounded-lg border border-line bg-sidebar p-0.5"
+    >
+      {options.map(({ value, label, icon: Icon }) => (
+        <Radix.Item
+          key={value}
+          value={value}
+          className="inline-flex h-[24px] items-center gap-1.5 rounded-md px-2.5 text-[13px] text-muted transition-colors select-none enabled:hover:text-ink enabled:active:bg-press disabled:opacity-45 data-[state=off]:enabled:hover:bg-hover data-[state=on]:bg-surface data-[state=on]:text-ink data-[state=on]:shadow-[0_0_0_1px_var(--line)]"
+        >
+          {Icon && <Icon size={14} aria-hidden />}
+          {label}
+        </Radix.Item>
+      ))}
+    </Radix.Root>
+  )
+}

@@ -1,0 +1,32 @@
+import { Tooltip as Radix } from "radix-ui"
+import type { ReactElement, ReactNode } from "react"
+
+/** Every tooltip needs this around it, once for the whole page. */
+export function TooltipProvider({ children }: { children: ReactNode }) {
+  return <Radix.Provider delayDuration={300}>{children}</Radix.Provider>
+}
+
+interface TooltipProps {
+  label: ReactNode
+  side?: "top" | "right" | "bottom" | "left"
+  /** The one element that the tooltip speaks of. */
+  children: ReactElement
+}
+
+export function Tooltip({ label, side = "top", children }: TooltipProps) {
+  return (
+    <Radix.Root>
+      <Radix.Trigger asChild>{children}</Radix.Trigger>
+      <Radix.Portal>
+        <Radix.Content
+          side={side}
+          sideOffset={5}
+          collisionPadding={8}
+          className="z-50 max-w-72 animate-fade-in rounded-md bg-ink px-2 py-1 text-[12px] text-canvas shadow-card select-none"
+        >
+          {label}
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  )
+}
