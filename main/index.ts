@@ -1,3 +1,3 @@
 import { launch } from "./core/startup/launch.ts"
 
-launch()
+await launch()

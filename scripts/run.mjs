@@ -14,6 +14,8 @@ if (!installPackages(project)) process.exit(1)
 const node = join(project, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node")
 // A process group of its own: Ctrl+C would otherwise reach the command twice, from the terminal and from npm.
 const child = spawn(node, [join(project, "scripts", `${command}.ts`), ...rest], {
+  // Node keeps what it compiled. Without that, the window comes a tenth of a second later.
+  env: { NODE_COMPILE_CACHE: join(project, "build/compile-cache"), ...process.env },
   stdio: "inherit",
   detached: true,
 })

@@ -2,12 +2,13 @@ import { EventEmitter } from "node:events"
 import { rmSync } from "node:fs"
 import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
+import { cancellableEvent } from "./cancellable-event.ts"
 import type {
   App,
   BrowserWindow as BrowserWindowShape,
-  CancellableEvent,
   DesktopShell,
   Dialog,
+  EventsOf,
   IpcMain,
   IpcMainEvent,
   MenuItemOptions,
@@ -22,20 +23,6 @@ import type {
  * The shell in memory, for unit tests: same shape and same rules, nothing on the screen.
  * What it has beyond the real one (`sent`, `invoke`, ...) is for the tests to look at.
  */
-
-type EventsOf<T> = T extends EventEmitter<infer E> ? E : never
-
-export function cancellableEvent(): CancellableEvent {
-  let prevented = false
-  return {
-    get defaultPrevented() {
-      return prevented
-    },
-    preventDefault() {
-      prevented = true
-    },
-  }
-}
 
 class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
   isPackaged = false
@@ -86,6 +73,7 @@ class DoubleWebContents extends EventEmitter<EventsOf<WebContents>> implements W
   send(channel: string, ...args: unknown[]) {
     this.sent.push({ channel, args })
   }
+  sendWhenHeard = this.send
   openDevTools() {}
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }) {
     this.openWindow = handler

@@ -3,6 +3,8 @@ import type { Readable } from "node:stream"
 
 /** What the desktop shell offers to the application. `index.ts` has the real one, `double.ts` one for tests. */
 
+export type EventsOf<T> = T extends EventEmitter<infer E> ? E : never
+
 export type AppPath = "userData" | "home" | "exe"
 
 interface AppEvents {
@@ -58,6 +60,7 @@ export interface SafeStorage {
   decryptString(sealed: Buffer): string
 }
 
+/** A key combination or a function key; what only writes text doesn't leave the page. */
 export interface InputEvent {
   type: "keyDown" | "keyUp"
   key: string
@@ -69,6 +72,7 @@ export interface InputEvent {
 }
 
 interface WebContentsEvents {
+  /** Before the page gets the key; `preventDefault` keeps it from the page. */
   "before-input-event": [event: CancellableEvent, input: InputEvent]
   "did-finish-load": []
 }
@@ -76,7 +80,13 @@ interface WebContentsEvents {
 export interface WebContents extends EventEmitter<WebContentsEvents> {
   /** In order; dropped, never thrown, when the page is gone. */
   send(channel: string, ...args: unknown[]): void
+  /** The same for what must not get lost while the page loads: it waits until the page listens on the channel. */
+  sendWhenHeard(channel: string, ...args: unknown[]): void
   openDevTools(): void
+  /**
+   * Told of each address that asks for a window of its own, or for the page's place: the page never leaves its
+   * own origin, and no window opens.
+   */
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void
   getZoomLevel(): number
   setZoomLevel(level: number): void

@@ -21,6 +21,8 @@ export interface AcpLoadRequest {
   workspaceRoot: string
   cwd: string
   createIfMissing?: boolean
+  /** The page has lost what a prompt in flight has said so far. */
+  replay?: boolean
 }
 
 export interface AcpPromptRequest {

@@ -5,6 +5,7 @@ import {
   ndJsonStream,
   PROTOCOL_VERSION,
   RequestError,
+  type RequestPermissionResponse,
 } from "@agentclientprotocol/sdk"
 import type { Question } from "../protocol/run-events.ts"
 import { connectToGateway, type Link } from "./link.ts"
@@ -55,7 +56,8 @@ export async function acp(): Promise<number> {
           sessionKey: sessionId,
           messageId: _meta?.messageId,
           prefixCwd: _meta?.prefixCwd,
-          prompt,
+          // Pictures are read from their files when a model wants them.
+          prompt: prompt.map(block => (block.type === "image" ? { ...block, data: "" } : block)),
         })
         return { stopReason: stopReason as "end_turn" }
       }),
@@ -112,9 +114,13 @@ const notify = (method: string, params: object) => void client.notify<object>(me
 async function ask({ sessionKey, questionId, toolCall, options }: Question & { sessionKey: string }) {
   const { toolCallId, title, kind, input, locations } = toolCall
   const call = { toolCallId, title, kind, rawInput: input, locations: locations.map(path => ({ path })) }
-  const { outcome } = await client
-    .request("session/request_permission", { sessionId: sessionKey, toolCall: call, options })
-    .catch(() => ({ outcome: { outcome: "cancelled" as const } }))
-  const optionId = outcome.outcome === "selected" ? outcome.optionId : undefined
+  const answer = await client
+    .request<RequestPermissionResponse>("session/request_permission", {
+      sessionId: sessionKey,
+      toolCall: call,
+      options,
+    })
+    .catch(() => undefined)
+  const optionId = answer?.outcome.outcome === "selected" ? answer.outcome.optionId : undefined
   await (await gateway()).call("acp.answer", { questionId, optionId })
 }

@@ -1,4 +1,5 @@
-import { createHash, createPrivateKey, generateKeyPairSync, type JsonWebKey, sign } from "node:crypto"
+import type { webcrypto } from "node:crypto"
+import { createHash, createPrivateKey, generateKeyPairSync, sign } from "node:crypto"
 import { readFileSync } from "node:fs"
 import { homePath } from "../config/paths.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
@@ -9,10 +10,10 @@ const role = "operator"
 const scopes = ["operator.admin"]
 
 /** The key by which the gateway knows this program again. */
-function loadKey(): JsonWebKey {
+function loadKey(): webcrypto.JsonWebKey {
   const path = homePath("devices", "cli-identity.json")
   try {
-    const key = JSON.parse(readFileSync(path, "utf8")) as JsonWebKey
+    const key = JSON.parse(readFileSync(path, "utf8")) as webcrypto.JsonWebKey
     createPrivateKey({ key, format: "jwk" })
     return key
   } catch {

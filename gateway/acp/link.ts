@@ -2,14 +2,12 @@ import { setTimeout as wait } from "node:timers/promises"
 import { WebSocket } from "ws"
 import { parseFrame } from "../protocol/frames.ts"
 import { readRuntimeFile } from "../server/runtime-file.ts"
+import { gatewayGone } from "./gateway-gone.ts"
 import { connectParams } from "./identity.ts"
 
 export type Link = { call: (method: string, params: object) => Promise<Record<string, unknown>> }
 
 export type LinkListener = { onEvent: (event: string, payload: never) => void; onClose: () => void }
-
-/** The application takes exactly this for a lost connection and recovers the run once the gateway is back. */
-const gatewayGone = () => new Error("transport disconnected: the gateway stopped")
 
 const largestMessage = 512 * 1024 * 1024
 
@@ -27,13 +25,13 @@ export async function connectToGateway(listener: LinkListener): Promise<Link> {
 
 function connectOnce(listener: LinkListener): Promise<Link> {
   const running = readRuntimeFile()
-  if (!running) throw gatewayGone()
+  if (!running) throw new Error(gatewayGone)
   const socket = new WebSocket(`ws://127.0.0.1:${running.port}/ws`, { maxPayload: largestMessage })
   const waiting = new Map<string, PromiseWithResolvers<Record<string, unknown>>>()
   let calls = 0
 
   const call: Link["call"] = (method, params) => {
-    if (socket.readyState !== socket.OPEN) return Promise.reject(gatewayGone())
+    if (socket.readyState !== socket.OPEN) return Promise.reject(new Error(gatewayGone))
     const id = `acp-${++calls}`
     const answer = Promise.withResolvers<Record<string, unknown>>()
     waiting.set(id, answer)
@@ -45,8 +43,8 @@ function connectOnce(listener: LinkListener): Promise<Link> {
     socket.on("error", () => {})
     socket.on("close", () => {
       listener.onClose()
-      reject(gatewayGone())
-      for (const { reject } of waiting.values()) reject(gatewayGone())
+      reject(new Error(gatewayGone))
+      for (const { reject } of waiting.values()) reject(new Error(gatewayGone))
     })
     socket.on("message", data => {
       const frame = parseFrame(data.toString())

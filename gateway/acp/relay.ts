@@ -5,10 +5,12 @@ import { joinText, wholeThoughts } from "../protocol/join-text.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 import type { RunEnd, RunListener } from "../protocol/run-events.ts"
 import { type Connection, connections, sendEvent } from "../server/connection.ts"
-import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
+import { type Methods, optionalText, textParam } from "../server/methods.ts"
+import { isStopping } from "../server/stop.ts"
 import { ensureEntry, readEntry } from "../sessions/index-file.ts"
 import { recordFolder } from "../sessions/replay-table.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
+import { gatewayGone } from "./gateway-gone.ts"
 import { promptText } from "./prompt-text.ts"
 import { replay } from "./replay.ts"
 import { messageChunk, type Update, updatesFor } from "./updates.ts"
@@ -68,7 +70,7 @@ const methods: Methods = {
     const entry = readEntry(sessionKey)
     recordFolder(sessionKey, entry?.sessionId ?? sessionKey, textParam(params, "cwd"))
     if (!params.silent) {
-      const isRunning = [...activeRuns].some(run => run.sessionKey === sessionKey)
+      const isRunning = activeRuns().some(run => run.sessionKey === sessionKey)
       const updates = [...replay(sessionKey, isRunning), ...unfinished(sessionKey)]
       for (const update of updates) show(connection, sessionKey, update)
     }
@@ -78,13 +80,17 @@ const methods: Methods = {
   "acp.prompt": async (params, connection) => {
     const sessionKey = textParam(params, "sessionKey")
     const runId = optionalText(params, "messageId") ?? randomUUID()
-    const blocks = promptBlocks(params)
+    if (!Array.isArray(params.prompt)) throw new Error('invalid params: "prompt" must be a list')
+    const blocks = params.prompt as PromptBlock[]
     ensureEntry(sessionKey)
     open(connection, sessionKey)
     for (const block of blocks) show(connection, sessionKey, messageChunk("user", runId, block))
     const text = promptText(blocks, params.prefixCwd ? sessionFolder(sessionKey) : undefined)
     const promptIsOpen = () => connection.socket.readyState === connection.socket.OPEN
-    return answer(await startPrompt({ sessionKey, runId, origin: "acp", text, prompt: blocks, promptIsOpen }))
+    const end = await startPrompt({ sessionKey, runId, origin: "acp", text, prompt: blocks, promptIsOpen })
+    // The run was cut, not cancelled: the application recovers it from the next gateway.
+    if (end.outcome === "aborted" && isStopping()) throw new Error(gatewayGone)
+    return answer(end)
   },
 
   "acp.cancel": params => {
@@ -92,12 +98,6 @@ const methods: Methods = {
   },
 
   "acp.answer": params => answerQuestion(textParam(params, "questionId"), optionalText(params, "optionId")),
-}
-
-/** Without the bytes of pictures, which are read from their files when a model wants them. */
-function promptBlocks({ prompt }: Params): PromptBlock[] {
-  if (!Array.isArray(prompt)) throw new Error('invalid params: "prompt" must be a list')
-  return (prompt as PromptBlock[]).map(block => (block.type === "image" ? { ...block, data: "" } : block))
 }
 
 function answer(end: RunEnd) {

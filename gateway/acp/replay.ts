@@ -3,7 +3,7 @@ import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
 import { withoutFolderLine } from "../sessions/summary.ts"
 import { readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
-import { describeCall } from "../tools/describe.ts"
+import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import { messageChunk, planShown, thoughtChunks, toolEnded, toolStarted, type Update } from "./updates.ts"
 
 /** The whole history of a session, as it was told while it happened. */
@@ -38,8 +38,8 @@ function updatesOf(
     if (block.type === "text") return [messageChunk("agent", message.id, block)]
     if (block.type === "thinking") return thoughtChunks(message.id, block.thinking)
     if (block.name === "plan") return planOf(block.arguments)
+    if (!isShownAsCall(block.name)) return []
     const call = describeCall(block, cwd)
-    if (!call) return []
     calls.set(call.toolCallId, call)
     return [toolStarted(call)]
   })
@@ -47,5 +47,5 @@ function updatesOf(
 
 const planOf = ({ entries }: Record<string, unknown>) =>
   Array.isArray(entries)
-    ? [planShown(entries.map(entry => ({ priority: "medium", ...(entry as PlanEntry) })))]
+    ? [planShown((entries as PlanEntry[]).map(entry => ({ ...entry, priority: "medium" })))]
     : []

@@ -26,6 +26,10 @@ export type ActiveRun = RunInfo & {
 /** Why a run was stopped from outside: the reason of its `stop` signal. */
 export type StopCause = "user" | "chat deleted" | "gateway stops" | "stuck"
 
-export const activeRuns = new Set<ActiveRun>()
+const runs = new Set<ActiveRun>()
 
-export const runsOf = (sessionKey: string) => [...activeRuns].filter(run => run.sessionKey === sessionKey)
+export const activeRuns = () => [...runs]
+export const runsOf = (sessionKey: string) => activeRuns().filter(run => run.sessionKey === sessionKey)
+
+export const addRun = (run: ActiveRun) => void runs.add(run)
+export const removeRun = (run: ActiveRun) => void runs.delete(run)

@@ -1,5 +1,5 @@
-import { broadcast } from "../server/connection.ts"
 import type { RunEnd } from "../protocol/run-events.ts"
+import { broadcast } from "../server/connection.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { lastSequence, saveRun } from "./runs-table.ts"
 

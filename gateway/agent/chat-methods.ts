@@ -1,14 +1,14 @@
 import { randomUUID } from "node:crypto"
-import { writeFile, mkdir } from "node:fs/promises"
+import { mkdir, writeFile } from "node:fs/promises"
 import { statePath } from "../config/paths.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { activeRuns, runsOf } from "./active-run.ts"
+import type { Admission } from "./admissions.ts"
 import { recoverRun } from "./recover.ts"
 import { acceptRun, cancelRuns } from "./run.ts"
 import { acknowledge, newestFinishedRun, runByKey } from "./runs-table.ts"
-import type { Admission } from "./admissions.ts"
 
 const pictures: Record<string, string> = {
   "image/png": "png",
@@ -73,7 +73,16 @@ function admissionOf(idempotencyKey: string): Admission | undefined {
 
 const accepted = (admission: Admission) => ({ runId: admission.runId, status: "accepted", admission })
 
-const plain = ({ idempotencyKey, runId, sessionKey, state, sequence, acceptedAt, updatedAt, reason }: Admission) => ({
+const plain = ({
+  idempotencyKey,
+  runId,
+  sessionKey,
+  state,
+  sequence,
+  acceptedAt,
+  updatedAt,
+  reason,
+}: Admission) => ({
   idempotencyKey,
   runId,
   sessionKey,
@@ -93,7 +102,8 @@ async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]
     attachments.map(async ({ content, mimeType, fileName }): Promise<PromptBlock> => {
       const ending = pictures[mimeType]
       if (!ending) throw new Error(`invalid params: "attachments" must be pictures, not ${mimeType}`)
-      if (typeof content !== "string") throw new Error('invalid params: "content" of an attachment must be a text')
+      if (typeof content !== "string")
+        throw new Error('invalid params: "content" of an attachment must be a text')
       const uri = `${folder}/${randomUUID()}.${ending}`
       await writeFile(uri, Buffer.from(content, "base64"), { mode: 0o600 })
       return { type: "image", uri, mimeType, name: String(fileName ?? "") }

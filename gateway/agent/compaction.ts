@@ -31,7 +31,10 @@ export async function compact(run: ActiveRun, model: Model) {
   // When the turn at work is itself what fills the window, it is summed up too, all but the user's words.
   const keepTurn = sizeOf(older) > sizeOf(current)
   const limit = Math.min(sizeOf(messages) / 2, (model.contextWindow ?? Number.POSITIVE_INFINITY) * 2)
-  const text = cutMiddle((keepTurn ? older : messages).map(describe).join("\n\n"), Math.max(limit, longestText))
+  const text = cutMiddle(
+    (keepTurn ? older : messages).map(describe).join("\n\n"),
+    Math.max(limit, longestText),
+  )
 
   const summary = await ask(run, model, text)
   if (!summary) throw new Error("the model answered nothing")
@@ -40,7 +43,9 @@ export async function compact(run: ActiveRun, model: Model) {
     type: "compaction",
     id: randomUUID(),
     timestamp: new Date().toISOString(),
-    summary: keepTurn ? summary : `${summary}\n\nThe user's last message, which you are working on:\n\n${words}`,
+    summary: keepTurn
+      ? summary
+      : `${summary}\n\nThe user's last message, which you are working on:\n\n${words}`,
     ...(keepTurn && { keptFrom: current[0]!.id }),
   })
 }
@@ -48,13 +53,16 @@ export async function compact(run: ActiveRun, model: Model) {
 async function ask(run: ActiveRun, model: Model, text: string): Promise<string> {
   const request = {
     instructions,
-    messages: [{ role: "user" as const, id: "summary", timestamp: 0, content: [{ type: "text" as const, text }] }],
+    messages: [
+      { role: "user" as const, id: "summary", timestamp: 0, content: [{ type: "text" as const, text }] },
+    ],
     tools: [],
   }
   let summary = ""
   run.waitsFor = "model"
   try {
-    for await (const part of model.reply(request, run.stop.signal)) if (part.type === "text") summary += part.delta
+    for await (const part of model.reply(request, run.stop.signal))
+      if (part.type === "text") summary += part.delta
   } finally {
     run.waitsFor = undefined
   }

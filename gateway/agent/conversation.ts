@@ -15,9 +15,11 @@ export function conversationOf(records: TranscriptRecord[]): RequestMessage[] {
     const text = `Summary of the conversation so far:\n\n${summary.summary}`
     messages.push({ role: "user", id: summary.id, timestamp: 0, content: [{ type: "text", text }] })
   }
-  const keptFrom = records.findIndex(record => summary && record.id === summary.keptFrom)
+  const firstKept = summary?.type === "compaction" ? summary.keptFrom : undefined
+  const keptFrom = firstKept === undefined ? -1 : records.findIndex(record => record.id === firstKept)
   for (const record of records.slice(keptFrom >= 0 ? keptFrom : last + 1)) {
-    if (record.type === "message" && record.message) messages.push(withPictures(record.message, record.prompt))
+    if (record.type === "message" && record.message)
+      messages.push(withPictures(record.message, record.prompt))
   }
   return answerOpenCalls(messages.filter(says))
 }
@@ -31,23 +33,29 @@ function withPictures(message: RequestMessage, prompt: PromptBlock[] = []): Requ
 }
 
 /** A reply that failed before its first word is kept for the reader, and means nothing to a model. */
-const says = (message: RequestMessage) => {
+function says(message: RequestMessage): boolean {
   if (message.role !== "assistant") return true
-  return message.content.some(block => block.type === "toolCall" || (block.type === "text" && block.text.trim()))
+  return message.content.some(
+    block => block.type === "toolCall" || (block.type === "text" && block.text.trim()),
+  )
 }
 
 /** Providers refuse a conversation in which a call has no result, or one that does not stand right behind it. */
 function answerOpenCalls(messages: RequestMessage[]): RequestMessage[] {
   const results = new Map(
-    messages.flatMap(message => (message.role === "toolResult" ? [[message.toolCallId, message] as const] : [])),
+    messages.flatMap(message =>
+      message.role === "toolResult" ? [[message.toolCallId, message] as const] : [],
+    ),
   )
-  return messages.flatMap(message => {
+  return messages.flatMap((message): RequestMessage[] => {
     if (message.role === "toolResult") return []
-    return message.role === "assistant" ? [message, ...callsOf(message).map(call => results.get(call.id) ?? lost(call))] : [message]
+    if (message.role === "user") return [message]
+    return [message, ...callsOf(message).map(call => results.get(call.id) ?? lost(call))]
   })
 }
 
-export const callsOf = (message: AssistantMessage) => message.content.filter(block => block.type === "toolCall")
+export const callsOf = (message: AssistantMessage) =>
+  message.content.filter(block => block.type === "toolCall")
 
 const lost = (call: { id: string; name: string }): ToolResultMessage => ({
   role: "toolResult",

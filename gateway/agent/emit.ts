@@ -19,9 +19,10 @@ export function emit(run: ActiveRun, event: RunEvent) {
   if (event.type === "message") appendMessage(run.sessionKey, event.message, event.prompt)
   run.lastEventAt = Date.now()
   run.unfinished = remember(run.unfinished, event)
+  const { runId, sessionKey, origin, promptIsOpen } = run
   for (const listener of listeners) {
     try {
-      listener(event, run)
+      listener(event, { runId, sessionKey, origin, promptIsOpen })
     } catch (error) {
       log.error(`A listener of run ${run.runId} failed: ${(error as Error).stack}`)
     }
@@ -43,7 +44,8 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
     case "tool output":
     case "tool ended": {
       const rest = events.filter(old => {
-        const passed = old.type === "tool output" || (event.type === "tool ended" && old.type === "tool started")
+        const passed =
+          old.type === "tool output" || (event.type === "tool ended" && old.type === "tool started")
         return !(passed && old.toolCallId === event.toolCallId)
       })
       return event.type === "tool output" ? [...rest, event] : rest

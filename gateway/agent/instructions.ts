@@ -16,7 +16,10 @@ export function instructionsFor({ sessionKey, cwd, origin }: ActiveRun): string 
   return [introduction(cwd, origin === "acp"), ...files.map(quote)].filter(Boolean).join("\n\n")
 }
 
-const introduction = (cwd: string, canAsk: boolean) => `You are an agent that works for one person on their own computer. You answer in a chat window that shows Markdown.
+const introduction = (
+  cwd: string,
+  canAsk: boolean,
+) => `You are an agent that works for one person on their own computer. You answer in a chat window that shows Markdown.
 
 Date: ${new Date().toDateString()}
 System: ${process.platform} ${process.arch}

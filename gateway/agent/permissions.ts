@@ -3,7 +3,7 @@ import { currentConfig } from "../config/config.ts"
 import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
-import { type ActiveRun, activeRuns } from "./active-run.ts"
+import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
 
 const options: QuestionOption[] = [
@@ -62,6 +62,6 @@ export function answerQuestion(questionId: string, optionId?: string) {
 }
 
 /** For an application that came back and no longer shows what was asked. */
-export function askAgain(runId: string) {
-  for (const run of activeRuns) if (run.runId === runId && run.question) emit(run, { type: "question", ...run.question })
+export function askAgain(run: ActiveRun) {
+  if (run.question) emit(run, { type: "question", ...run.question })
 }

@@ -11,7 +11,11 @@ export const isBusy = (sessionKey: string) => busy.has(sessionKey)
  * One run per session at a time, and only so many in all; the rest wait in order. Resolves when it is the turn
  * of this one, with the function that ends the turn. `onWait` is called when it is not at once.
  */
-export async function takeTurn(sessionKey: string, signal: AbortSignal, onWait: () => void): Promise<() => void> {
+export async function takeTurn(
+  sessionKey: string,
+  signal: AbortSignal,
+  onWait: () => void,
+): Promise<() => void> {
   const { promise, resolve, reject } = Promise.withResolvers<void>()
   const entry = { sessionKey, start: resolve }
   const giveUp = () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { broadcastAgentEvents } from "../server/agent-events.ts"
+import { readEntry } from "../sessions/index-file.ts"
 import { readMessages } from "../sessions/transcript.ts"
 import { findTool } from "../tools/index.ts"
 import { type ActiveRun, runsOf } from "./active-run.ts"
@@ -23,7 +24,7 @@ export function recoverRun(sessionKey: string, runId: string): Answer {
     afterAnswer(() => remind(active))
     return recovering
   }
-  if (!record) return { accepted: false, state: "not_found" }
+  if (!record || !readEntry(sessionKey)) return { accepted: false, state: "not_found" }
   if (record.outcome === "completed") {
     afterAnswer(() => tellAgain(record))
     return recovering
@@ -53,16 +54,19 @@ function remind(run: ActiveRun) {
   run.done.finally(() => clearInterval(run.reminder))
 }
 
-function tellAgain(run: RunRecord) {
-  broadcastAgentEvents({ type: "started", startedAt: run.acceptedAt }, run)
-  broadcastAgentEvents({ type: "ended", outcome: "completed", endedAt: run.updatedAt }, run)
+function tellAgain({ runId, sessionKey, origin, acceptedAt, updatedAt }: RunRecord) {
+  const run = { runId, sessionKey, origin, promptIsOpen: () => false }
+  broadcastAgentEvents({ type: "started", startedAt: acceptedAt }, run)
+  broadcastAgentEvents({ type: "ended", outcome: "completed", endedAt: updatedAt }, run)
 }
 
 /** The calls of the last step that have no result: they were at work when the program died. */
 function openCalls(sessionKey: string) {
   const messages = readMessages(sessionKey)
   const last = messages.findLast(message => message.role === "assistant")
-  const answered = new Set(messages.flatMap(message => (message.role === "toolResult" ? [message.toolCallId] : [])))
+  const answered = new Set(
+    messages.flatMap(message => (message.role === "toolResult" ? [message.toolCallId] : [])),
+  )
   return last ? callsOf(last).filter(call => !answered.has(call.id)) : []
 }
 

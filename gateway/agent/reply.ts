@@ -48,14 +48,20 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
     case "text": {
       if (last?.type === "text") last.text += part.delta
       else content.push({ type: "text", text: part.delta })
-      const text = content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("")
+      const text = joined(
+        content.flatMap(block => (block.type === "text" ? [block.text] : [])),
+        "",
+      )
       emit(run, { type: "text", messageId, delta: part.delta, text })
       break
     }
     case "thought": {
       if (last?.type === "thinking" && !last.providerOptions) last.thinking += part.delta
       else content.push({ type: "thinking", thinking: part.delta })
-      const text = content.flatMap(block => (block.type === "thinking" ? [block.thinking] : [])).join("\n\n")
+      const text = joined(
+        content.flatMap(block => (block.type === "thinking" ? [block.thinking] : [])),
+        "\n\n",
+      )
       emit(run, { type: "thought", messageId, delta: part.delta, text })
       break
     }
@@ -64,7 +70,13 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
       break
     case "tool call": {
       const { id, name, providerOptions } = part
-      content.push({ type: "toolCall", id, name, arguments: part.arguments, ...(providerOptions && { providerOptions }) })
+      content.push({
+        type: "toolCall",
+        id,
+        name,
+        arguments: part.arguments,
+        ...(providerOptions && { providerOptions }),
+      })
       if (part.invalid) invalid.set(id, part.invalid)
       break
     }
@@ -77,7 +89,13 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
   }
 }
 
-function closeThought(content: AssistantMessage["content"], providerOptions: ThinkingBlock["providerOptions"]) {
+/** A single text is passed on as it is: joining copies it, for each of thousands of pieces. */
+const joined = (texts: string[], between: string) => (texts.length === 1 ? texts[0]! : texts.join(between))
+
+function closeThought(
+  content: AssistantMessage["content"],
+  providerOptions: ThinkingBlock["providerOptions"],
+) {
   const last = content.at(-1)
   if (last?.type === "thinking") last.providerOptions = providerOptions
   else content.push({ type: "thinking", thinking: "", providerOptions })

@@ -1,11 +1,12 @@
 import { randomUUID } from "node:crypto"
+import { refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
 import type { AssistantMessage, PromptBlock } from "../protocol/messages.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
 import { readMessages, SessionGone } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
-import { type ActiveRun, activeRuns, runsOf, type StopCause } from "./active-run.ts"
+import { type ActiveRun, addRun, removeRun, runsOf, type StopCause } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
@@ -34,21 +35,25 @@ export const startPrompt = (request: RunRequest): Promise<RunEnd> => acceptRun(r
 /** Throws for a session key that is none; everything later is told by the run's end. */
 export function acceptRun(request: RunRequest): ActiveRun & { done: Promise<RunEnd> } {
   const { sessionKey, runId, origin, resumedFromRunId } = request
-  ensureEntry(sessionKey)
+  try {
+    ensureEntry(sessionKey)
+  } catch (error) {
+    throw new Error(failureText(error))
+  }
   const run: ActiveRun = {
     runId,
     sessionKey,
     origin,
     resumedFromRunId,
+    promptIsOpen: request.promptIsOpen ?? (() => false),
     admission: newAdmission(request.idempotencyKey ?? randomUUID(), runId, sessionKey),
     cwd: "",
     stop: new AbortController(),
-    promptIsOpen: request.promptIsOpen ?? (() => false),
     lastEventAt: Date.now(),
     unfinished: [],
     done: Promise.resolve(),
   }
-  activeRuns.add(run)
+  addRun(run)
   admit(run, "accepted")
   return Object.assign(run, { done: follow(run, request) })
 }
@@ -64,6 +69,7 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
       admit(run, "queued", "queued_behind_active_work"),
     )
     if (!alone) answered = writePrompt(run, request)
+    refreshConfig()
     run.cwd = sessionFolder(run.sessionKey)
     run.startedAt = Date.now()
     admit(run, "running")
@@ -72,8 +78,11 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   } catch (error) {
     end = endAfter(run, error)
   }
-  finish(run, end)
-  endTurn()
+  try {
+    finish(run, end)
+  } finally {
+    endTurn()
+  }
   return end
 }
 
@@ -94,7 +103,12 @@ function writePrompt(run: ActiveRun, { text, prompt }: RunRequest): boolean {
     const last = messages.at(-1)!
     return last.role === "assistant" && last.stopReason === "stop"
   }
-  const message = { role: "user" as const, id: run.runId, timestamp: Date.now(), content: [{ type: "text" as const, text }] }
+  const message = {
+    role: "user" as const,
+    id: run.runId,
+    timestamp: Date.now(),
+    content: [{ type: "text" as const, text }],
+  }
   emit(run, { type: "message", message, ...(prompt && { prompt }) })
   return false
 }
@@ -135,7 +149,7 @@ function saveDraft(run: ActiveRun, stopReason: "aborted" | "error", errorMessage
 }
 
 function finish(run: ActiveRun, end: RunEnd) {
-  activeRuns.delete(run)
+  removeRun(run)
   // The application writes the ends of what stops with this program itself.
   if (run.stop.signal.reason === "gateway stops") return admit(run, "failed", "gateway_interrupted")
   emit(run, { type: "ended", endedAt: Date.now(), ...end })

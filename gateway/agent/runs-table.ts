@@ -68,7 +68,9 @@ function run(sql: string, ...values: SQLInputValue[]) {
 }
 
 function select(condition: string, ...values: SQLInputValue[]): RunRecord | undefined {
-  const row = database?.prepare(`SELECT * FROM runs WHERE ${condition} ORDER BY sequence DESC LIMIT 1`).get(...values)
+  const row = database
+    ?.prepare(`SELECT * FROM runs WHERE ${condition} ORDER BY sequence DESC LIMIT 1`)
+    .get(...values)
   if (!row) return undefined
   return Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as unknown as RunRecord
 }
@@ -93,7 +95,8 @@ export function saveRun(record: RunRecord) {
 }
 
 export const runByKey = (idempotencyKey: string) => select("idempotencyKey = ?", idempotencyKey)
-export const runById = (sessionKey: string, runId: string) => select("sessionKey = ? AND runId = ?", sessionKey, runId)
+export const runById = (sessionKey: string, runId: string) =>
+  select("sessionKey = ? AND runId = ?", sessionKey, runId)
 export const newestRun = (sessionKey: string) => select("sessionKey = ?", sessionKey)
 export const newestFinishedRun = (sessionKey: string) =>
   select("sessionKey = ? AND state IN ('completed', 'failed', 'cancelled')", sessionKey)
@@ -107,4 +110,6 @@ export function keepUnacknowledged(eventId: string, payload: object) {
 export const acknowledge = (eventId: string) => run("DELETE FROM unacknowledged WHERE eventId = ?", eventId)
 
 export const unacknowledged = () =>
-  (database?.prepare("SELECT payload FROM unacknowledged").all() ?? []).map(row => JSON.parse(String(row.payload)))
+  (database?.prepare("SELECT payload FROM unacknowledged").all() ?? []).map(row =>
+    JSON.parse(String(row.payload)),
+  )

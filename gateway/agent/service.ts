@@ -24,7 +24,8 @@ export const agentRuns: Feature = {
     onRunEvent((event, run) => {
       if (event.type !== "test agent event") return
       const { type, eventId } = (event.payload.data ?? {}) as { type?: string; eventId?: string }
-      if (type && eventId && confirmed.includes(type)) keepUnacknowledged(eventId, { ...run, ...event.payload })
+      if (type && eventId && confirmed.includes(type))
+        keepUnacknowledged(eventId, { ...run, ...event.payload })
     })
     onJoin(connection => {
       for (const payload of unacknowledged()) sendEvent(connection, "agent", payload)

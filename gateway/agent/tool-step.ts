@@ -2,8 +2,8 @@ import { randomUUID } from "node:crypto"
 import type { ToolCallBlock, ToolResultMessage } from "../protocol/messages.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
+import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import { findTool } from "../tools/index.ts"
-import { resolvePath } from "../tools/paths.ts"
 import type { Tool, ToolResult } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
@@ -16,8 +16,8 @@ const longestResult = 64 * 1024
 export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: string) {
   const startedAt = Date.now()
   const tool = findTool(block.name)
-  const call = describe(run, block, tool)
-  const shown = !tool || tool.kind !== undefined
+  const call = describeCall(block, run.cwd)
+  const shown = isShownAsCall(block.name)
   if (shown) emit(run, { type: "tool started", ...call })
 
   const result = await execute(run, tool, call, invalid).catch((error): ToolResult => {
@@ -25,6 +25,8 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: st
     return { content: [{ type: "text", text }], isError: true }
   })
   const isError = result.isError ?? false
+  // Left without a result, as after a crash: the next start sees by it what was at work.
+  if (run.stop.signal.reason === "gateway stops") run.stop.signal.throwIfAborted()
   const message: ToolResultMessage = {
     role: "toolResult",
     id: randomUUID(),
@@ -35,22 +37,23 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: st
       part.type === "text" ? { ...part, text: cutMiddle(part.text, longestResult) } : part,
     ),
     isError,
-    details: { ...result.details, status: isError ? "failed" : "completed", durationMs: Date.now() - startedAt },
+    details: {
+      ...result.details,
+      status: isError ? "failed" : "completed",
+      durationMs: Date.now() - startedAt,
+    },
   }
   emit(run, { type: "message", message })
-  if (shown) emit(run, { type: "tool ended", ...call, content: message.content, isError, details: message.details! })
+  if (shown)
+    emit(run, { type: "tool ended", ...call, content: message.content, isError, details: message.details! })
 }
 
-function describe(run: ActiveRun, block: ToolCallBlock, tool?: Tool): ToolCall {
-  const { id: toolCallId, name, arguments: input } = block
-  const parsed = tool?.input.safeParse(input)
-  const about = tool && parsed?.success ? tool.title(parsed.data) : "?"
-  const paths = tool && parsed?.success ? (tool.paths?.(parsed.data) ?? []) : []
-  const locations = paths.map(path => resolvePath(path, run.cwd))
-  return { toolCallId, name, title: `${name}: ${about}`, kind: tool?.kind ?? "other", input, locations }
-}
-
-async function execute(run: ActiveRun, tool: Tool | undefined, call: ToolCall, invalid?: string): Promise<ToolResult> {
+async function execute(
+  run: ActiveRun,
+  tool: Tool | undefined,
+  call: ToolCall,
+  invalid?: string,
+): Promise<ToolResult> {
   if (!tool) throw new Error(`unknown tool: ${call.name}`)
   if (invalid) throw new Error(`invalid arguments: ${invalid}`)
   const input = tool.input.safeParse(call.input)

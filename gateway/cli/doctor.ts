@@ -17,7 +17,7 @@ export function doctor(args: string[]): number {
   const { raw, fault } = loadConfig()
   const errors = fault
     ? [fault]
-    : findRefusedKeys(raw).map(path => `invalid config: Unrecognized key "${path.join(".")}"`)
+    : findRefusedKeys(raw).map(path => `${path.slice(0, 2).join(".")}: Unrecognized key "${path.join(".")}"`)
   const warnings = fault ? [] : adviceFor(currentConfig())
   for (const text of errors) console.log(`error: ${text}`)
   for (const text of warnings) console.log(`warning: ${text}`)

@@ -2,6 +2,7 @@ import { readFileSync, statSync } from "node:fs"
 import { log } from "./log.ts"
 import { parseObject } from "./parse.ts"
 import { configFile } from "./paths.ts"
+import { findRefusedKeys } from "./refused-keys.ts"
 import { type Config, configSchema } from "./schema.ts"
 import { writeFileAtomic } from "./write-file.ts"
 
@@ -9,6 +10,8 @@ export type { Config, ModelChoice, ModelEntry, ProviderEntry } from "./schema.ts
 
 let config: Config = {}
 let stamp = ""
+/** The text that the configuration in force was read from. */
+let goodText: string | undefined
 const listeners = new Set<(config: Config) => void>()
 
 /** The configuration in force. Ask anew each time: it changes while the program runs. */
@@ -38,7 +41,9 @@ export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
   let raw: Record<string, unknown> = {}
   let fault: string | undefined
   try {
-    raw = parseObject(readConfigText() ?? "{}")
+    const text = readConfigText()
+    raw = parseObject(text ?? "{}")
+    goodText = text
   } catch (error) {
     fault = `${configFile()} cannot be read, ${(error as Error).message}`
     raw = readLastGood()
@@ -62,9 +67,13 @@ export function refreshConfig(force = false) {
   if (found === "" || (found === stamp && !force)) return
   stamp = found
   try {
-    const text = readConfigText() ?? "{}"
-    config = configSchema.parse(parseObject(text))
-    keepAsLastGood(text)
+    const text = readConfigText()
+    const raw = parseObject(text ?? "{}")
+    config = configSchema.parse(raw)
+    for (const key of findRefusedKeys(raw))
+      log.error(`The settings have the unrecognized key "${key.join(".")}"`)
+    goodText = text
+    keepLastGood()
   } catch (error) {
     log.error(`${configFile()} was not taken over, ${(error as Error).message}`)
     return
@@ -72,9 +81,9 @@ export function refreshConfig(force = false) {
   for (const listener of listeners) listener(config)
 }
 
-/** Kept for a start that finds the file broken. */
-export function keepAsLastGood(text = readConfigText()) {
-  if (text !== undefined) writeFileAtomic(lastGoodFile(), text)
+/** A copy for a start that finds the file broken. */
+export function keepLastGood() {
+  if (goodText !== undefined) writeFileAtomic(lastGoodFile(), goodText)
 }
 
 function fileStamp() {

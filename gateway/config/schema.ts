@@ -24,7 +24,7 @@ const modelChoice = z
   .optional()
   .catch(undefined)
 
-export const modelEntrySchema = z.looseObject({
+const modelEntrySchema = z.looseObject({
   id: z.string(),
   name: text,
   input: texts,

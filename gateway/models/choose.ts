@@ -1,10 +1,26 @@
+import { log } from "../config/log.ts"
+import { parseSessionKey } from "../sessions/session-key.ts"
 import type { Model } from "./model.ts"
 import { offlineModel } from "./offline.ts"
+import { providerModel } from "./provider.ts"
+import { modelReferences, resolveModel } from "./resolve.ts"
 import { scriptedModel } from "./script.ts"
 
 /** The models that answer a run of this session: the chosen one, then those to fall back on. */
-export function modelsFor(_sessionKey: string): Model[] {
+export function modelsFor(sessionKey: string): Model[] {
   const scripted = scriptedModel()
   if (scripted) return [scripted]
-  return [offlineModel]
+  const references = modelReferences(sessionKey)
+  if (!references.length) return [offlineModel]
+  const { agentId } = parseSessionKey(sessionKey)
+  const [first, ...others] = references
+  const spares = others.flatMap(reference => {
+    try {
+      return [providerModel(resolveModel(reference, agentId))]
+    } catch (error) {
+      log.info(`A fallback is left out: ${(error as Error).message}`)
+      return []
+    }
+  })
+  return [providerModel(resolveModel(first!, agentId)), ...spares]
 }

@@ -18,10 +18,12 @@ export const offlineModel: Model = {
 const textOf = (content: RequestMessage["content"]) =>
   content.flatMap(block => (block.type === "text" ? [(block as TextBlock).text] : [])).join("\n")
 
-const userText = (message?: RequestMessage) => withoutFolderLine(message ? textOf(message.content) : "").trim()
+const userText = (message?: RequestMessage) =>
+  withoutFolderLine(message ? textOf(message.content) : "").trim()
 
 function* answer(text: string): Generator<ModelPart> {
-  const [, command = "", argument = "", content = ""] = /^(\w+)(?:[ \t]+(.*))?(?:\r?\n([\s\S]*))?$/.exec(text) ?? []
+  const [, command = "", argument = "", content = ""] =
+    /^(\w+)(?:[ \t]+(.*))?(?:\r?\n([\s\S]*))?$/.exec(text) ?? []
   const path = argument.trim()
   if (/^list$/i.test(command)) return yield* call("list", path ? { path } : {})
   if (/^read$/i.test(command) && path) return yield* call("read", { path })

@@ -29,7 +29,9 @@ export function scriptedModel(): Model | undefined {
 function expand(steps: ScriptStep[]): ScriptStep[] {
   return steps.flatMap(step => {
     if (!step.repeat) return [step]
-    return Array.from({ length: step.repeat }, (_, index) => expand(numbered(step.steps ?? [], index + 1))).flat()
+    return Array.from({ length: step.repeat }, (_, index) =>
+      expand(numbered(step.steps ?? [], index + 1)),
+    ).flat()
   })
 }
 
@@ -38,13 +40,15 @@ const numbered = (steps: ScriptStep[], count: number): ScriptStep[] =>
 
 async function* play(step: ScriptStep, signal: AbortSignal): AsyncGenerator<ModelPart> {
   if (step.waitMs) await wait(step.waitMs, undefined, { signal })
-  if (step.stall) await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
+  if (step.stall)
+    await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
   if (step.error) throw new ModelError("other", step.error.message, { code: step.error.code })
   if (step.thought) yield { type: "thought", delta: step.thought }
   if (step.text) yield { type: "text", delta: step.text }
   if (step.update) yield { type: "event", event: { type: "test acp update", update: step.update } }
   if (step.agent) yield { type: "event", event: { type: "test agent event", payload: step.agent } }
-  if (step.exitAcp !== undefined) yield { type: "event", event: { type: "test acp exit", code: step.exitAcp } }
+  if (step.exitAcp !== undefined)
+    yield { type: "event", event: { type: "test acp exit", code: step.exitAcp } }
   if (step.plan) yield call("plan", Array.isArray(step.plan) ? { entries: step.plan } : step.plan)
   if (step.tool) yield call(step.tool.name, step.tool.input)
 }

@@ -1,12 +1,6 @@
-export type RequestFrame = { type: "req"; id: string; method: string; params?: unknown }
-
 export type AnswerFrame =
   | { type: "res"; id: string; ok: true; payload: unknown }
   | { type: "res"; id: string; ok: false; error: { message: string; code?: string } }
-
-export type EventFrame = { type: "event"; event: string; payload: object }
-
-export type Frame = RequestFrame | AnswerFrame | EventFrame
 
 /** Any JSON object; nothing when the text is none. */
 export function parseFrame(text: string): Record<string, unknown> | undefined {

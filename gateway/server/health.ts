@@ -10,7 +10,7 @@ export function health() {
     status: "ok",
     version,
     uptimeMs: Date.now() - state.startedAt,
-    activeRuns: activeRuns.size,
+    activeRuns: activeRuns().length,
     modelConfigured: Boolean(agents?.defaults?.model || agents?.list?.some(agent => agent.model)),
   }
 }

@@ -12,6 +12,7 @@ export const onJoin = (listener: (connection: Connection) => void) => void joine
 
 /** After the answer to its connect request. */
 export function welcome(connection: Connection) {
+  if (connection.socket.readyState !== connection.socket.OPEN) return
   connections.add(connection)
   if (connection.client?.mode === "cli") return
   if (state.ready && testControl().ready !== false) sendEvent(connection, "gateway.ready")

@@ -1,6 +1,6 @@
 import type { Server } from "node:http"
 import { setTimeout as wait } from "node:timers/promises"
-import { keepAsLastGood, refreshConfig } from "../config/config.ts"
+import { keepLastGood, refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
 import { testControl } from "../config/test-control.ts"
 import { createWorkspaces } from "../sessions/workspaces.ts"
@@ -42,7 +42,7 @@ export async function runServer(port: number, token: string): Promise<number> {
 }
 
 async function startWork(server: Server) {
-  await attempt("last good settings", () => keepAsLastGood())
+  await attempt("last good settings", keepLastGood)
   await attempt("workspaces", createWorkspaces)
   for (const service of services) {
     addMethods(service.methods ?? {})

@@ -1,4 +1,5 @@
 import { acpRelay } from "../acp/relay.ts"
+import { agentRuns } from "../agent/service.ts"
 import type { Feature } from "../features/feature.ts"
 import { features } from "../features/index.ts"
 import { sessions } from "../sessions/feature.ts"
@@ -12,6 +13,7 @@ export const services: Feature[] = [
   { name: "pairing", methods: pairingMethods },
   sessions,
   runListeners,
+  agentRuns,
   acpRelay,
   ...features,
 ]

@@ -4,7 +4,14 @@ const { promise, resolve } = Promise.withResolvers<void>()
 
 /** Resolves when the program was told to end. */
 export const stopRequested = promise
-export const requestStop = resolve
+
+let stopping = false
+export const isStopping = () => stopping
+
+export function requestStop() {
+  stopping = true
+  resolve()
+}
 
 export function stopOnSignals() {
   process.on("SIGINT", () => requestStop())

@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { statePath } from "../config/paths.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
+import { salvageIndex } from "./salvage.ts"
 import { parseSessionKey } from "./session-key.ts"
 
 /** What is kept of a session beside its transcript. Fields of other writers are carried along unchanged. */
@@ -37,7 +38,7 @@ export function readIndex(agentId: string): Index {
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === "ENOENT") return {}
       if (!(error instanceof SyntaxError)) throw error
-      if (attempt === 10) throw new Error(`The session list ${path} cannot be read: ${error.message}`)
+      if (attempt === 10) return salvageIndex(path)
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
     }
   }

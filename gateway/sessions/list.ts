@@ -7,8 +7,8 @@ import { recordedFolders } from "./replay-table.ts"
 
 /** Every session of every agent, the latest first. Reads no transcript. */
 export function listSessions() {
-  const running = new Set([...activeRuns].map(run => run.sessionKey))
-  const folders = recordedFolders()
+  const running = new Set(activeRuns().map(run => run.sessionKey))
+  const folders = allFolders()
   return agentIds()
     .flatMap(entriesOf)
     .filter(([, entry]) => !entry.unlisted)
@@ -33,6 +33,16 @@ function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, folde
     status: hasActiveRun ? "running" : "idle",
     // The page has a spelling of its own for the default folder, and compares by text.
     workspacePath: folder === homePath("workspace") ? undefined : folder,
+  }
+}
+
+/** A list without folders is better than none. */
+function allFolders(): Map<string, string> {
+  try {
+    return recordedFolders()
+  } catch (error) {
+    log.error(`The folders of the chats cannot be read: ${(error as Error).message}`)
+    return new Map()
   }
 }
 

@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs"
 import { readFile, rm, stat } from "node:fs/promises"
 import { z } from "zod"
-import { resolvePath } from "./paths.ts"
 import { type PatchHunk, parsePatch } from "./patch-grammar.ts"
 import { patchText } from "./patch-text.ts"
+import { resolvePath } from "./paths.ts"
 import { readText, replaceFile } from "./text-file.ts"
 import { defineTool } from "./tool.ts"
 
@@ -35,7 +35,9 @@ export const applyPatch = defineTool({
     const hunks = parsePatch(input)
     const files = await plan(hunks, cwd)
     await writeAll(files)
-    return hunks.map(hunk => `${{ add: "Added", delete: "Deleted", update: "Changed" }[hunk.kind]} ${hunk.path}`).join("\n")
+    return hunks
+      .map(hunk => `${{ add: "Added", delete: "Deleted", update: "Changed" }[hunk.kind]} ${hunk.path}`)
+      .join("\n")
   },
 })
 

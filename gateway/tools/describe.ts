@@ -3,17 +3,18 @@ import type { ToolCall } from "../protocol/run-events.ts"
 import { findTool } from "./index.ts"
 import { resolvePath } from "./paths.ts"
 
-/** How a call is shown to the user, live and in a replay; nothing for tools that show themselves otherwise. */
-export function describeCall({ id, name, arguments: input }: ToolCallBlock, cwd: string): ToolCall | undefined {
+/** How a call is shown to the user, live and in a replay. */
+export function describeCall({ id, name, arguments: input }: ToolCallBlock, cwd: string): ToolCall {
   const tool = findTool(name)
-  if (tool && !tool.kind) return undefined
   const parsed = tool?.input.safeParse(input)
-  return {
-    toolCallId: id,
-    name,
-    title: `${name}: ${parsed?.success ? tool!.title(parsed.data) : ""}`,
-    kind: tool?.kind ?? "other",
-    input,
-    locations: parsed?.success ? (tool!.paths?.(parsed.data) ?? []).map(path => resolvePath(path, cwd)) : [],
-  }
+  const about = tool && parsed?.success ? tool.title(parsed.data) : "?"
+  const paths = tool && parsed?.success ? (tool.paths?.(parsed.data) ?? []) : []
+  const locations = paths.map(path => resolvePath(path, cwd))
+  return { toolCallId: id, name, title: `${name}: ${about}`, kind: tool?.kind ?? "other", input, locations }
+}
+
+/** Tools without a kind show themselves in another way. */
+export function isShownAsCall(name: string) {
+  const tool = findTool(name)
+  return !tool || tool.kind !== undefined
 }

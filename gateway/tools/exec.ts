@@ -36,7 +36,12 @@ function environment(): NodeJS.ProcessEnv {
   return rest
 }
 
-function runCommand(command: string, cwd: string, timeout: number, context: ToolContext): Promise<ToolResult> {
+function runCommand(
+  command: string,
+  cwd: string,
+  timeout: number,
+  context: ToolContext,
+): Promise<ToolResult> {
   return new Promise((resolve, reject) => {
     const child = startGroup(command, { cwd, env: environment(), stdio: ["ignore", "pipe", "pipe"] })
     let output = ""

@@ -87,6 +87,7 @@ function takeChunk(body: string[], first: boolean): PatchChunk {
     if (line[0] !== "+") chunk.oldLines.push(line.slice(1))
     if (line[0] !== "-") chunk.newLines.push(line.slice(1))
   }
-  if (!count) throw new Error(`A change must begin with " ", "+" or "-"${body[0] ? `, not with "${body[0]}"` : ""}`)
+  if (!count)
+    throw new Error(`A change must begin with " ", "+" or "-"${body[0] ? `, not with "${body[0]}"` : ""}`)
   return chunk
 }

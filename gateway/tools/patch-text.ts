@@ -34,9 +34,12 @@ export function patchText(text: string, chunks: PatchChunk[], name: string): str
     // An empty line before the next header was most likely meant to divide the two, not as a part of the file.
     if (oldLines.at(-1) === "" && newLines.at(-1) === "" && oldLines.length > 1) {
       const shorter = find(oldLines.slice(0, -1), atEnd)
-      if (shorter >= 0) return { oldLines: oldLines.slice(0, -1), newLines: newLines.slice(0, -1), start: shorter }
+      if (shorter >= 0)
+        return { oldLines: oldLines.slice(0, -1), newLines: newLines.slice(0, -1), start: shorter }
     }
-    throw new Error(`${name} does not contain these lines${from ? ` below line ${from}` : ""}:\n${oldLines.join("\n")}`)
+    throw new Error(
+      `${name} does not contain these lines${from ? ` below line ${from}` : ""}:\n${oldLines.join("\n")}`,
+    )
   }
 
   function find(wanted: string[], atEnd: boolean): number {

@@ -3,9 +3,12 @@ import { defineTool } from "./tool.ts"
 
 export const plan = defineTool({
   name: "plan",
-  description: "Shows the user the steps of a longer task. Send the whole list again whenever a step changes.",
+  description:
+    "Shows the user the steps of a longer task. Send the whole list again whenever a step changes.",
   input: z.object({
-    entries: z.array(z.object({ content: z.string(), status: z.enum(["pending", "in_progress", "completed"]) })),
+    entries: z.array(
+      z.object({ content: z.string(), status: z.enum(["pending", "in_progress", "completed"]) }),
+    ),
   }),
   title: () => "",
   async run({ entries }, { showPlan }) {

@@ -32,7 +32,12 @@ export const read = defineTool({
     if (mimeType) {
       // Looked at here so that a missing picture is told now and not at the next request.
       await access(file)
-      return { content: [{ type: "text", text: `Picture ${file}` }, { type: "image", path: file, mimeType }] }
+      return {
+        content: [
+          { type: "text", text: `Picture ${file}` },
+          { type: "image", path: file, mimeType },
+        ],
+      }
     }
     const bytes = await readSmallFile(file)
     if (bytes.subarray(0, 8000).includes(0)) throw new Error(`${file} is a binary file`)

@@ -1,10 +1,10 @@
 import { app, BrowserWindow, Menu } from "#shell"
-import type { HostEventArguments, HostEventChannel } from "../../common/host-events.ts"
 import { menuLabels } from "../../common/menu-labels.ts"
 import { resolveUiLanguage } from "../../common/ui-language.ts"
 import type { BrowserWindow as Window } from "../../shell/types.ts"
 import { appMenuTemplate } from "./app-menu-template.ts"
 import { openExternalLink } from "./external-links.ts"
+import { sendToPage } from "./send-to-page.ts"
 import { getSetting } from "./settings-store.ts"
 
 /** Builds the menu anew and puts it in place of the old one. Without a language the stored one applies. */
@@ -13,8 +13,8 @@ export async function buildAppMenu(language?: string): Promise<void> {
     labels: menuLabels[await resolveMenuLanguage(language)],
     appName: app.getName(),
     platform: process.platform,
-    navigate: route => sendToPage("navigate", route),
-    newChat: () => sendToPage("new-chat"),
+    navigate: route => sendToPage(getMenuTargetWindow(), "navigate", route),
+    newChat: () => sendToPage(getMenuTargetWindow(), "new-chat"),
     openLink: url => void openExternalLink(url),
   })
   Menu.setApplicationMenu(Menu.buildFromTemplate(template))
@@ -27,13 +27,6 @@ async function resolveMenuLanguage(language?: string) {
   } catch {
     return resolveUiLanguage(app.getLocale?.())
   }
-}
-
-function sendToPage<Channel extends HostEventChannel>(
-  channel: Channel,
-  ...payload: HostEventArguments<Channel>
-): void {
-  getMenuTargetWindow()?.webContents.send(channel, ...payload)
 }
 
 function getMenuTargetWindow(): Window | undefined {

@@ -13,7 +13,7 @@ const acquire = (options = {}) =>
   acquireInstanceLock({ userDataDir, lockName: "tessro", pid: 100, ...options })
 
 beforeEach(() => {
-  vi.spyOn(console, "info").mockReset()
+  vi.spyOn(console, "info").mockReset().mockReturnValue()
   userDataDir = mkdtempSync(join(tmpdir(), "lock-"))
   lockPath = join(userDataDir, "tessro.instance.lock")
 })

@@ -15,8 +15,9 @@ export function openLogFile(path: string): LogFile {
   let timer: NodeJS.Timeout | undefined
   let writing = false
 
-  function flushLater(): void {
-    if (timer) return
+  function flushWhenDue(): void {
+    if (lines.length >= flushThreshold) flush()
+    if (timer || !lines.length) return
     timer = setTimeout(() => {
       timer = undefined
       flush()
@@ -29,7 +30,7 @@ export function openLogFile(path: string): LogFile {
     writing = true
     appendFile(path, text, () => {
       writing = false
-      if (lines.length) flushLater()
+      if (lines.length) flushWhenDue()
     })
   }
 
@@ -42,8 +43,7 @@ export function openLogFile(path: string): LogFile {
   return {
     append(line) {
       lines.push(line)
-      if (lines.length >= flushThreshold) flush()
-      else flushLater()
+      flushWhenDue()
     },
     flushSync() {
       if (!lines.length) return

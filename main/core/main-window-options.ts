@@ -1,16 +1,9 @@
-import type { Theme } from "../../common/app-settings.ts"
 import type { BrowserWindowOptions, NativeImage } from "../../shell/types.ts"
 import { loadIcon } from "./icons.ts"
 import { bridgeScriptPath } from "./page-source.ts"
 import { trafficLightPosition } from "./traffic-light.ts"
 
-/** The page's own background, so that the window doesn't flash before its first paint. */
-const backgroundColors = { light: "#fcfcfa", dark: "#16171a", system: undefined }
-
-export async function mainWindowOptions(
-  theme: Theme,
-  platform = process.platform,
-): Promise<BrowserWindowOptions> {
+export async function mainWindowOptions(platform = process.platform): Promise<BrowserWindowOptions> {
   return {
     width: 1280,
     height: 800,
@@ -19,7 +12,6 @@ export async function mainWindowOptions(
     title: "Tessro",
     icon: await windowIconImage(platform),
     show: false,
-    backgroundColor: backgroundColors[theme],
     ...titleBar(platform),
     webPreferences: {
       preload: bridgeScriptPath(),
@@ -39,7 +31,7 @@ function titleBar(platform: NodeJS.Platform): Partial<BrowserWindowOptions> {
   return { titleBarStyle: "default", frame: true }
 }
 
-/** macOS shows the application's icon by itself. */
+/** macOS takes the application's icon, Linux the page's: the same picture. */
 async function windowIconImage(platform: NodeJS.Platform): Promise<NativeImage | undefined> {
-  return platform === "darwin" ? undefined : loadIcon(platform === "win32" ? "icon.ico" : "icon.png")
+  return platform === "win32" ? loadIcon("icon.ico") : undefined
 }

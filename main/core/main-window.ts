@@ -25,6 +25,7 @@ export async function showMainWindow(switches: LaunchSwitches): Promise<void> {
   mainWindow = window
   window.once("ready-to-show", () => {
     if (mainWindow !== window) return
+    logger.debug(`First paint ${Math.round(performance.now())} ms after the start of the process`)
     getSetting("sidebarCollapsed")
       .then(collapsed => placeWindowButtons(window, collapsed))
       .catch(error => logger.warn("Failed to place the window buttons:", error))
@@ -43,7 +44,7 @@ export async function showMainWindow(switches: LaunchSwitches): Promise<void> {
 }
 
 async function createMainWindow(switches: LaunchSwitches): Promise<Window> {
-  const window = new BrowserWindow(await mainWindowOptions(await getSetting("theme")))
+  const window = new BrowserWindow(await mainWindowOptions())
   installZoomShortcuts(window.webContents)
   window.webContents.setWindowOpenHandler(({ url }) => {
     void openExternalLink(url)

@@ -1,18 +1,14 @@
 import type { EventEmitter } from "node:events"
-import type {
-  ChannelLoginChannel,
-  HostEventArguments,
-  HostEventChannel,
-  HostEventPayload,
-} from "../../common/host-events.ts"
+import type { ChannelLoginChannel, HostEventArguments, HostEventChannel } from "../../common/host-events.ts"
 import { getMainWindow } from "./main-window.ts"
+import { sendToPage } from "./send-to-page.ts"
 
-/** Tells the page. Without a window the event is dropped. */
+/** Tells the page of the main window. Without one the event is dropped. */
 export function forwardToRenderer<Channel extends HostEventChannel | ChannelLoginChannel>(
   channel: Channel,
   ...payload: HostEventArguments<Channel>
 ): void {
-  getMainWindow()?.webContents.send(channel, ...payload)
+  sendToPage(getMainWindow(), channel, ...payload)
 }
 
 /** One row: this event of the emitter reaches the page on that channel, as `payload` makes it. */
@@ -24,9 +20,9 @@ export function forwardEvent<
   emitter: EventEmitter<Events>,
   event: Event,
   channel: Channel,
-  payload: (...values: Events[Event]) => HostEventPayload<Channel>,
+  payload: (...values: Events[Event]) => HostEventArguments<Channel>[0],
 ): void {
   const listener = (...values: Events[Event]) =>
-    getMainWindow()?.webContents.send(channel, payload(...values))
+    forwardToRenderer(channel, ...([payload(...values)] as HostEventArguments<Channel>))
   emitter.on(event, listener as never)
 }

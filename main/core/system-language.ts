@@ -4,7 +4,7 @@ export function detectSystemLanguage(): string {
   return (
     app.getPreferredSystemLanguages?.()[0] ||
     app.getLocale?.() ||
-    Intl.DateTimeFormat().resolvedOptions().locale ||
+    new Intl.PluralRules().resolvedOptions().locale ||
     "en"
   )
 }

@@ -15,7 +15,8 @@ export function useFocusReturn() {
   const before = useRef<HTMLElement | null>(null)
   return {
     remember: () => {
-      before.current = lastingElement(document.activeElement)
+      // Nothing has the focus while an earlier dialog fades out; then that one's opener is still the right place.
+      if (document.activeElement !== document.body) before.current = lastingElement(document.activeElement)
     },
     giveBack: (event: Event) => {
       event.preventDefault()

@@ -1,10 +1,10 @@
 import { X } from "lucide-react"
 import { Dialog as Radix } from "radix-ui"
-import { type ReactNode, useEffect, useRef } from "react"
+import { type ReactNode, useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
+import { Button } from "./button.tsx"
 import { cx } from "./cx.ts"
 import { useFocusReturn } from "./focus-return.ts"
-import { IconButton } from "./icon-button.tsx"
 
 export interface ModalProps {
   open: boolean
@@ -38,7 +38,7 @@ export function Modal({
   const { t } = useTranslation("common")
   const focus = useFocusReturn()
   return (
-    <Radix.Root open={open} onOpenChange={next => next || onClose()}>
+    <Radix.Root key={useOpenings(open)} open={open} onOpenChange={next => next || onClose()}>
       <Radix.Portal>
         <Radix.Overlay className="fixed inset-0 z-40 bg-black/30 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in dark:bg-black/50" />
         <Radix.Content
@@ -60,21 +60,24 @@ export function Modal({
             className,
           )}
         >
-          <header className="flex items-start gap-3 px-5 pt-4 pb-1">
-            <div className="min-w-0 flex-1">
-              <Radix.Title className="text-[16px] font-semibold wrap-anywhere">{title}</Radix.Title>
-              {description && (
-                <Radix.Description className="mt-1 text-[13px] wrap-anywhere whitespace-pre-line text-muted">
-                  {description}
-                </Radix.Description>
-              )}
-            </div>
-            {closeButton && (
-              <IconButton icon={X} label={t("actions.close")} onClick={onClose} className="-mt-0.5 -mr-2" />
+          <header className={cx("pt-4 pb-1 pl-5 wrap-anywhere", closeButton ? "pr-12" : "pr-5")}>
+            <Radix.Title className="text-[16px] font-semibold">{title}</Radix.Title>
+            {description && (
+              <Radix.Description className="mt-1 text-[13px] whitespace-pre-line text-muted">
+                {description}
+              </Radix.Description>
             )}
           </header>
           {children && <div className="min-h-0 flex-1 overflow-y-auto px-5 py-3">{children}</div>}
           {footer && <footer className="flex justify-end gap-2 px-5 pt-3 pb-4">{footer}</footer>}
+          {/* Last, so that the first focus goes to the content. */}
+          {closeButton && (
+            <div className="absolute top-3 right-3">
+              <Button variant="ghost" size="icon" aria-label={t("actions.close")} onClick={onClose}>
+                <X size={16} aria-hidden />
+              </Button>
+            </div>
+          )}
         </Radix.Content>
       </Radix.Portal>
     </Radix.Root>
@@ -88,4 +91,11 @@ function useLastShown<T>(open: boolean, content: T): T {
     if (open) last.current = content
   })
   return open ? content : last.current
+}
+
+/** Counts how often it was opened. One that is opened again while it still fades out is a new one, with a first focus. */
+function useOpenings(open: boolean): number {
+  const [state, setState] = useState({ open, openings: 0 })
+  if (state.open !== open) setState({ open, openings: state.openings + (open ? 1 : 0) })
+  return state.openings
 }

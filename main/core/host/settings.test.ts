@@ -1,12 +1,13 @@
 import { mkdtempSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { beforeEach, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import type { SettingsKey } from "../../../common/host/settings.ts"
-import { app } from "../../../shell/double.ts"
 
 async function startService() {
   vi.resetModules()
+  const { app } = await import("../../../shell/double.ts")
+  app.setPath("userData", mkdtempSync(join(tmpdir(), "settings-module-")))
   const { createSettingsHostService } = await import("./settings.ts")
   const calls: unknown[][] = []
   const note = (name: string) => (value?: unknown) => void calls.push([name, value])
@@ -19,8 +20,6 @@ async function startService() {
   })
   return { settings, calls }
 }
-
-beforeEach(() => app.setPath("userData", mkdtempSync(join(tmpdir(), "settings-module-"))))
 
 test("checks everything before it stores anything", async () => {
   const { settings, calls } = await startService()

@@ -1,4 +1,6 @@
 import type { Parts } from "../startup/parts.ts"
+import { acpChildShutdownTask } from "./acp-child.ts"
+import { gatewayShutdownTask } from "./gateway.ts"
 
 export interface ShutdownTask {
   /** As the log shall call it, for example "gatewayManager.stop()". */
@@ -9,6 +11,6 @@ export interface ShutdownTask {
 }
 
 /** Everything that must be ended before the application may be, all at the same time. One entry each. */
-export function shutdownTasks(_parts: Parts): ShutdownTask[] {
-  return []
+export function shutdownTasks(parts: Parts): ShutdownTask[] {
+  return [gatewayShutdownTask(parts), acpChildShutdownTask(parts)]
 }

@@ -1,3 +1,5 @@
+import { ipcMain } from "#shell"
+import { openExternalLink } from "../external-links.ts"
 import type { StartupStep } from "./step.ts"
 
 export const hostServicesStep: StartupStep = {
@@ -6,8 +8,12 @@ export const hostServicesStep: StartupStep = {
   awaited: true,
   async run(parts) {
     try {
+      const { registerLegacyAppRequest } = await import("../legacy-app-request.ts")
+      registerLegacyAppRequest()
       const { registerHostServices } = await import("../host-services.ts")
       registerHostServices(parts)
+      // The bridge's own shortcut for links.
+      ipcMain.handle("shell:openExternal", async (_event, url: string) => void (await openExternalLink(url)))
     } finally {
       parts.hostServicesReady.resolve()
     }

@@ -1,11 +1,9 @@
 import { app } from "#shell"
 import { readLaunchSwitches } from "./launch-switches.ts"
-import { Parts } from "./parts.ts"
-import { startPrimaryInstance } from "./primary-instance.ts"
 import { takeLocks } from "./take-locks.ts"
 
-/** The very beginning, before the shell is ready. */
-export function launch(): void {
+/** The very beginning. What the application consists of is loaded while the shell gets ready. */
+export async function launch(): Promise<void> {
   const switches = readLaunchSwitches(process.env)
   const { testMode, userDataDir, remoteDebuggingPort } = switches
   if (remoteDebuggingPort) app.commandLine.appendSwitch("remote-debugging-port", remoteDebuggingPort)
@@ -16,5 +14,10 @@ export function launch(): void {
   const lock = testMode ? { release() {} } : takeLocks()
   process.on("exit", lock.release)
   app.on("will-quit", lock.release)
-  startPrimaryInstance(new Parts(switches))
+
+  const ready = app.whenReady()
+  // Its failure is handled where it is awaited; until then nobody listens.
+  ready.catch(() => {})
+  const { startPrimaryInstance } = await import("./primary-instance.ts")
+  startPrimaryInstance(switches, ready)
 }

@@ -1,3 +1,6 @@
+import type { ChatParts } from "../../chat/chat-parts.ts"
+import type { ChatHistoryLimiter } from "../../gateway/host/chat-history-limiter.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { HostApiRegistry } from "../host-registry.ts"
 import type { SettingsEffects } from "../settings-effects.ts"
 import type { LaunchSwitches } from "./launch-switches.ts"
@@ -13,6 +16,12 @@ export class Parts {
   /** Resolves when every host module is registered. */
   readonly hostServicesReady = Promise.withResolvers<void>()
   readonly settingsEffects: SettingsEffects = {}
+
+  /** By the step "gateway manager", like the next. */
+  gatewayManager!: GatewayManager
+  chatHistoryLimiter!: ChatHistoryLimiter
+  /** By the step "host services". */
+  chat!: ChatParts
 
   /** Why the gateway's files could not be prepared. No step that writes them runs then, and the page is told. */
   gatewayPreparationFailure: string | undefined

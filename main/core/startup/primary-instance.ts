@@ -7,12 +7,14 @@ import { shutdownTasks } from "../shutdown/tasks.ts"
 import { endAfterUncaughtErrors } from "../shutdown/uncaught-errors.ts"
 import { endAfterFailedStart } from "./failed-start.ts"
 import { initializeApp } from "./initialize-app.ts"
-import type { Parts } from "./parts.ts"
+import type { LaunchSwitches } from "./launch-switches.ts"
+import { Parts } from "./parts.ts"
 import { startupSteps } from "./steps.ts"
 
 /** Answers the system and the user from now on, and initialises the application once the shell is ready. */
-export function startPrimaryInstance(parts: Parts): void {
-  const { testMode } = parts.switches
+export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<void>): void {
+  const { testMode } = switches
+  const parts = new Parts(switches)
   const quitOnSignal = (signal: NodeJS.Signals) => {
     logger.info(`Received ${signal}; requesting app quit`)
     app.quit()
@@ -37,12 +39,11 @@ export function startPrimaryInstance(parts: Parts): void {
   )
   endAfterUncaughtErrors(() => shutdownTasks(parts))
 
-  app
-    .whenReady()
+  ready
     .then(() => {
       app.on("activate", () => {
         if (getMainWindow()) focusMainWindow()
-        else showMainWindow(parts.switches).catch(error => logger.error("No window could be opened:", error))
+        else showMainWindow(switches).catch(error => logger.error("No window could be opened:", error))
       })
       return initializeApp(parts, startupSteps)
     })

@@ -1,4 +1,6 @@
 import { appMenuStep } from "./app-menu.ts"
+import { gatewayAutoStartStep } from "./gateway-auto-start.ts"
+import { gatewayManagerStep } from "./gateway-manager.ts"
 import { hostServicesStep } from "./host-services.ts"
 import { launchAtStartupStep } from "./launch-at-startup.ts"
 import { loggerStep } from "./logger.ts"
@@ -18,9 +20,13 @@ export const startupSteps: StartupStep[] = [
   appMenuStep,
   mainWindowStep,
   settingsEffectsStep,
+  // Host modules are given the manager.
+  gatewayManagerStep,
   // Right after the window: the page's first requests wait for it. What the host modules are given is made before.
   hostServicesStep,
   // From here on the page is served, and nothing holds it up.
   launchAtStartupStep,
   trayStep,
+  // Takes as long as the gateway does; what needs a gateway comes after it.
+  gatewayAutoStartStep,
 ]

@@ -35,7 +35,8 @@ export async function checkHealth(core: GatewayCore, { probe = false } = {}) {
       core.supervision?.recordCapability("brantlixStatus", { payload: status.value })
     }
   }
-  return { ...transport, capabilities: takeSnapshot(core) }
+  const capabilities = takeSnapshot(core)
+  return capabilities ? { ...transport, capabilities } : transport
 }
 
 export function takeSnapshot(core: GatewayCore, summary?: GatewayHealthSummary) {

@@ -1,3 +1,5 @@
+import type { ResolvedAttachment } from "../../../common/host/files.ts"
+
 /** The transcript of one chat: what the agent and the user said and did, in the order in which it is shown. */
 export interface AcpTimeline {
   /** The session key. */
@@ -7,8 +9,9 @@ export interface AcpTimeline {
   itemsById: Readonly<Record<string, AcpTimelineItem>>
   metadata: AcpTimelineMetadata
   /** The segment that receives the next chunk, by message id. */
-  openMessageSegments: Readonly<Record<string, string>>
-  segmentCounts: Readonly<Record<string, number>>
+  openMessageSegments: ReadonlyMap<string, string>
+  /** How many segments each message has had. */
+  segmentCounts: ReadonlyMap<string, number>
 }
 
 export interface AcpTimelineMetadata {
@@ -34,6 +37,8 @@ export interface AcpMessageSegment {
   blockCount: number
   /** The local echo of a prompt that is being sent. */
   optimistic?: boolean
+  /** Waits to be sent, and stands last until then. */
+  queued?: boolean
   userPromptTextBlocks?: readonly string[]
   userPromptTextBlocksOptimistic?: boolean
   /** Set on segments that this page made from other evidence, not from the conversation. */
@@ -84,6 +89,8 @@ export interface AcpPermissionItem {
   title: string
   options: readonly AcpPermissionOption[]
   status: "pending" | "selected" | "cancelled"
+  /** The user has answered, and the agent hasn't taken the answer yet. */
+  answering?: boolean
 }
 
 export type AcpMessagePart = AcpMarkdownPart | AcpImagePart | AcpAttachmentPart | AcpErrorPart
@@ -128,4 +135,12 @@ export interface AcpAttachmentReference {
 export type AcpAttachmentAccess =
   | { status: "pending" }
   | { status: "unavailable"; reason: string }
-  | { status: "available"; identity: string; target: unknown; mimeType: string; size: number }
+  | {
+      status: "available"
+      /** Two attachments with the same identity are the same file. */
+      identity: string
+      /** Where the bytes are, for the host's file actions. */
+      target: Extract<ResolvedAttachment, { ok: true }>["target"]
+      mimeType: string
+      size?: number
+    }

@@ -51,8 +51,37 @@ type Opened = "dialog" | "sheet" | "confirm" | "slow" | "failing"
 
 const confirmations = {
   confirm: { title: "Leave without saving?", message: "Your changes will be lost." },
-  slow: { title: "Delete “Morning brief”?", message: "Press “Finish the work” to end it." },
+  slow: { title: "Delete “Morning brief”?", message: "The work ends with the event “finish-the-work”." },
   failing: { title: "Delete “Weekly report”?", message: "This one always fails." },
+}
+
+const toldTo = (event: string) => new Promise(finished => addEventListener(event, finished, { once: true }))
+
+/** The second question comes while the work of the first one still runs. */
+function TwoQuestions() {
+  const [question, setQuestion] = useState<"First" | "Second" | null>(null)
+  const confirm = async () => {
+    if (question === "Second") await toldTo("finish-the-work")
+    setQuestion(null)
+    if (question === "Second") return
+    setTimeout(() => setQuestion("Second"))
+    await toldTo("finish-the-first-work")
+  }
+  return (
+    <>
+      <Button variant="outline" onClick={() => setQuestion("First")}>
+        Two questions
+      </Button>
+      <ConfirmDialog
+        open={question !== null}
+        title={`${question} question`}
+        message="Go on?"
+        confirmLabel="Go on"
+        onConfirm={confirm}
+        onCancel={() => setQuestion(null)}
+      />
+    </>
+  )
 }
 
 export function Dialogs() {
@@ -61,7 +90,7 @@ export function Dialogs() {
   const question = opened && opened in confirmations ? (opened as keyof typeof confirmations) : null
   const work = async () => {
     if (question === "failing") throw new Error("The task is still running.")
-    await new Promise(finished => addEventListener("finish-the-work", finished, { once: true }))
+    await toldTo("finish-the-work")
     close()
   }
   return (
@@ -116,6 +145,7 @@ export function Dialogs() {
         onCancel={close}
         onError={error => toast.error((error as Error).message)}
       />
+      <TwoQuestions />
     </Row>
   )
 }

@@ -1,0 +1,41 @@
+import { execFileSync, spawn } from "node:child_process"
+import { once } from "node:events"
+import { mkdirSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { createInterface } from "node:readline"
+
+export interface RunningApplication {
+  /** From the start of the process, in milliseconds. */
+  firstPaint: number
+  /** Of the main process, in MB. */
+  memory(): number
+  quit(): Promise<void>
+}
+
+/** Starts the built application with a home folder of its own and without the gateway. */
+export async function startApplication(home: string): Promise<RunningApplication> {
+  const userData = join(home, ".config", "tessro")
+  mkdirSync(userData, { recursive: true })
+  writeFileSync(join(userData, "settings.json"), '{ "gatewayAutoStart": false }')
+
+  const start = performance.now()
+  const application = spawn(process.execPath, [join(import.meta.dirname, "../../main/index.ts")], {
+    env: { ...process.env, HOME: home, XDG_CONFIG_HOME: "" },
+    stdio: ["ignore", "pipe", "ignore"],
+  })
+  for await (const line of createInterface({ input: application.stdout })) {
+    if (line.includes("First paint")) break
+  }
+  const firstPaint = performance.now() - start
+  if (application.exitCode !== null) throw new Error("The application ended before it had painted anything.")
+  application.stdout.resume()
+
+  return {
+    firstPaint,
+    memory: () => Number(execFileSync("ps", ["-o", "rss=", "-p", String(application.pid)])) / 1024,
+    async quit() {
+      application.kill("SIGTERM")
+      if (application.exitCode === null) await once(application, "exit")
+    },
+  }
+}

@@ -1,0 +1,140 @@
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
+import { fileURLToPath } from "node:url"
+import { WebSocket } from "ws"
+
+const entry = fileURLToPath(new URL("../brantlix.mjs", import.meta.url))
+
+// biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever the program sent
+export type Sent = any
+export type Told = { event: string; payload: Sent }
+export type TestGateway = Awaited<ReturnType<typeof startGateway>>
+
+type Options = {
+  /** A home folder of an earlier start, to go on with. */
+  home?: string
+  config?: object
+  /** Takes the place of the model, see the test control. */
+  turns?: object[][]
+  env?: Record<string, string>
+}
+
+/** The real program on a free port, in a home folder of its own, with one client connected to it. */
+export async function startGateway(options: Options = {}) {
+  const home = options.home ?? mkdtempSync(join(tmpdir(), "gateway-"))
+  const path = (...parts: string[]) => join(home, ".brantlix", ...parts)
+  const write = (file: string, content: object) => {
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, JSON.stringify(content))
+  }
+  const control = join(home, "control.json")
+  const configure = (config: object) => write(path("brantlix.json"), config)
+  const setTurns = (turns: object[][]) => write(control, { turns })
+  setTurns(options.turns ?? [])
+  if (options.config) configure(options.config)
+  rmSync(path("run", "gateway.json"), { force: true })
+
+  const env = {
+    ...process.env,
+    HOME: home,
+    USERPROFILE: home,
+    BRANTLIX_TEST_CONTROL: control,
+    ...options.env,
+  }
+  const child = spawn(process.execPath, [entry, "gateway", "--port", "0", "--token", "secret"], {
+    env,
+    stdio: ["ignore", "ignore", "pipe"],
+  })
+  let stderr = ""
+  child.stderr.on("data", chunk => (stderr += chunk))
+  const exited = once(child, "exit")
+
+  const end = async (signal: NodeJS.Signals = "SIGTERM") => {
+    child.kill(signal)
+    await exited
+  }
+  const until = async <T>(find: () => T | undefined | false, what = "a condition"): Promise<T> => {
+    for (let waited = 0; waited < 20_000; waited += 20) {
+      const found = find()
+      if (found) return found
+      if (child.exitCode !== null) throw new Error(`The gateway ended: ${stderr}`)
+      await wait(20)
+    }
+    throw new Error(`Waited in vain for ${what}. ${stderr}`)
+  }
+
+  await until(() => existsSync(path("run", "gateway.json")), "the gateway")
+  const { port } = JSON.parse(readFileSync(path("run", "gateway.json"), "utf8"))
+  const client = await connectClient(port, until)
+  return {
+    ...client,
+    home,
+    path,
+    pid: child.pid!,
+    configure,
+    setTurns,
+    until,
+    end,
+    stderr: () => stderr,
+    /** The records of the only chat of the agent "main". */
+    transcript(sessionKey: string): Sent[] {
+      const index = JSON.parse(readFileSync(path("agents", "main", "sessions", "sessions.json"), "utf8"))
+      const file = path("agents", "main", "sessions", index[sessionKey].sessionFile)
+      return readFileSync(file, "utf8")
+        .trim()
+        .split("\n")
+        .map(line => JSON.parse(line))
+    },
+    async remove() {
+      if (child.exitCode === null && child.signalCode === null) await end()
+      rmSync(home, { recursive: true, force: true })
+    },
+  }
+}
+
+async function connectClient(
+  port: number,
+  until: <T>(find: () => T | undefined | false, what?: string) => Promise<T>,
+) {
+  const events: Told[] = []
+  const answers = new Map<string, (frame: Sent) => void>()
+  let count = 0
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`)
+  socket.on("message", data => {
+    const frame = JSON.parse(String(data))
+    if (frame.type === "event") events.push(frame)
+    else answers.get(frame.id)?.(frame)
+  })
+  await once(socket, "open")
+  const call = async (method: string, params: object = {}): Promise<Sent> => {
+    const id = String(++count)
+    const { promise, resolve } = Promise.withResolvers<Sent>()
+    answers.set(id, resolve)
+    socket.send(JSON.stringify({ type: "req", id, method, params }))
+    const frame = await promise
+    if (!frame.ok) throw new Error(frame.error.message)
+    return frame.payload
+  }
+  const login = { client: { id: "gateway-client", mode: "ui" }, auth: { token: "secret" } }
+  while (
+    await call("connect", login).then(
+      () => false,
+      error => /gateway starting/.test(error.message),
+    )
+  )
+    await wait(20)
+
+  const told = (event: string, matches: (payload: Sent) => unknown = () => true) =>
+    events.find(one => one.event === event && matches(one.payload))?.payload
+  return {
+    call,
+    events,
+    /** The first event of this name that fits, once it is there. */
+    event: (name: string, matches?: (payload: Sent) => unknown) =>
+      until(() => told(name, matches), `the event ${name}`),
+  }
+}

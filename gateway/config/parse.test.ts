@@ -1,0 +1,17 @@
+import { expect, test } from "vitest"
+import { parseObject } from "./parse.ts"
+
+test.each([
+  ['{\n  "a": 1,\n}', "line 3 column 1"],
+  ['{\n  "key": sk-123, "other": "sk-456"\n}', "line 2 column 10"],
+  ['{\n  "key": "sk-123" "other": "sk-456"\n}', "line 2 column 19"],
+  ['{\n  "key": "sk-123"', "line 2 column 18"],
+  ['["sk-123"]', "line 1 column 1"],
+])("names the place of a mistake in %j and quotes nothing", (text, place) => {
+  expect(() => parseObject(text)).toThrow(place)
+  expect(() => parseObject(text)).not.toThrow(/sk-/)
+})
+
+test("takes a file with a byte order mark", () => {
+  expect(parseObject('\uFEFF{"a":1}')).toEqual({ a: 1 })
+})

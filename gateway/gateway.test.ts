@@ -1,0 +1,370 @@
+import { createHash, generateKeyPairSync, sign } from "node:crypto"
+import { once } from "node:events"
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, describe, expect, test } from "vitest"
+import { WebSocket } from "ws"
+import { startGateway, type TestGateway } from "./agent/test-gateway.ts"
+import { startAcp } from "./testing/acp-client.ts"
+import { runCommand } from "./testing/command-line.ts"
+import { openSocket } from "./testing/socket.ts"
+
+const running: TestGateway[] = []
+
+async function start(options: Parameters<typeof startGateway>[0] = {}) {
+  const gateway = await startGateway(options)
+  running.push(gateway)
+  const { port } = JSON.parse(readFileSync(gateway.path("run", "gateway.json"), "utf8")) as { port: number }
+  return { ...gateway, port }
+}
+
+afterEach(async () => {
+  for (const gateway of running.splice(0)) await gateway.remove()
+})
+
+const ui = { id: "gateway-client", mode: "ui" }
+const auth = { token: "secret" }
+
+describe("a connection", { timeout: 60_000 }, () => {
+  test("is refused without the token, and can call nothing before it is accepted", async () => {
+    const { port } = await start()
+    const { ask } = await openSocket(port)
+    expect((await ask("1", "health")).error?.message).toBe("connect first")
+    expect((await ask("2", "connect", { client: ui, auth: { token: "guessed" } })).error?.message).toBe(
+      "gateway token mismatch",
+    )
+    expect((await ask("3", "connect", { client: ui })).ok).toBe(false)
+    expect((await ask("4", "connect", { client: ui, auth })).ok).toBe(true)
+    expect((await ask("5", "health")).ok).toBe(true)
+  })
+
+  test("of a web page is refused unless its origin is allowed", async () => {
+    const origin = "http://good.example"
+    const { port } = await start({ config: { gateway: { controlUi: { allowedOrigins: [origin] } } } })
+    const opens = async (from: string) => {
+      const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`, { origin: from })
+      return await once(socket, "open").then(
+        () => true,
+        () => false,
+      )
+    }
+    expect(await opens("http://bad.example")).toBe(false)
+    expect(await opens(origin)).toBe(true)
+  })
+
+  test("outlives nonsense once it is accepted, and is closed for it before", async () => {
+    const { port, call } = await start()
+    const stranger = await openSocket(port)
+    stranger.socket.send("{")
+    expect(await stranger.closed).toBe(1008)
+
+    const { ask, socket } = await openSocket(port)
+    await ask("1", "connect", { client: ui, auth })
+    for (const nonsense of ["{", "7", "[]", "null", '{"type":"req"}', Buffer.from([0, 255])])
+      socket.send(nonsense)
+    expect((await ask("2", 7)).error?.message).toContain('"method"')
+    expect((await ask("3", "no.such")).error?.message).toBe("unknown method: no.such")
+    expect((await ask("4", "chat.history", { sessionKey: 5 })).error?.message).toContain('"sessionKey"')
+    expect((await ask("5", "chat.history", { sessionKey: "agent:../../x:main" })).error?.message).toContain(
+      "Invalid",
+    )
+    await expect(call("health")).resolves.toMatchObject({ status: "ok" })
+  })
+
+  test("of a device needs a signature for this very connection, and a device that was let in", async () => {
+    const { port } = await start()
+    const { privateKey, publicKey } = generateKeyPairSync("ed25519")
+    const raw = publicKey.export({ format: "der", type: "spki" }).subarray(-32)
+    const id = createHash("sha256").update(raw).digest("hex")
+    const request = (client: typeof ui, nonce: string) => {
+      const signed = `v2|${id}|${client.id}|${client.mode}|operator|operator.admin|1767225600000|secret|${nonce}`
+      const signature = sign(null, Buffer.from(signed), privateKey).toString("base64url")
+      const device = { id, publicKey: raw.toString("base64url"), signature, signedAt: 1767225600000, nonce }
+      return { client, auth, role: "operator", scopes: ["operator.admin"], device }
+    }
+
+    const application = await openSocket(port)
+    const stale = await application.ask("1", "connect", request(ui, "another nonce"))
+    expect(stale.error?.message).toBe("device signature is not for this connection")
+    const forged = request(ui, application.nonce)
+    forged.scopes = ["more.rights"]
+    expect((await application.ask("2", "connect", forged)).error?.message).toBe(
+      "device signature is not valid",
+    )
+    expect((await application.ask("3", "connect", request(ui, application.nonce))).ok).toBe(true)
+
+    const page = { id: "brantlix-control-ui", mode: "web" }
+    const stranger = await openSocket(port)
+    expect((await stranger.ask("1", "connect", request(page, stranger.nonce))).error?.message).toBe(
+      "pairing required",
+    )
+    const list = (await application.ask("4", "device.pair.list", {})).payload
+    const [pending] = list!.pending as { requestId: string; clientId: string }[]
+    expect(pending?.clientId).toBe("brantlix-control-ui")
+    expect((await application.ask("5", "device.pair.approve", { requestId: "__proto__" })).ok).toBe(false)
+    expect((await application.ask("6", "device.pair.approve", { requestId: pending?.requestId })).ok).toBe(
+      true,
+    )
+    expect((await stranger.ask("2", "connect", request(page, stranger.nonce))).ok).toBe(true)
+  })
+})
+
+describe("the program", { timeout: 60_000 }, () => {
+  test("takes over changed settings on SIGUSR1, with the same process and sockets", async () => {
+    const gateway = await start({ config: { agents: { list: [{ id: "main", name: "Before" }] } } })
+    gateway.configure({ agents: { list: [{ id: "main", name: "After" }] } })
+    process.kill(gateway.pid, "SIGUSR1")
+    await gateway.event("health")
+    const agents = async () => (await gateway.call("status")).agents
+    await expect.poll(agents, { timeout: 20_000 }).toEqual([{ id: "main", name: "After" }])
+  })
+
+  test("ends cleanly when it is told to, and leaves no trace of being there", async () => {
+    const gateway = await start()
+    await gateway.call("shutdown")
+    await gateway.until(() => !existsSync(gateway.path("run", "gateway.json")), "the end")
+    expect(gateway.stderr()).toBe("")
+  })
+
+  test("leaves a taken port and an untouched home folder alone", async () => {
+    const first = await start()
+    const home = mkdtempSync(join(tmpdir(), "gateway-"))
+    const second = await runCommand(home, "gateway", "--port", String(first.port), "--token", "other")
+    expect(second).toMatchObject({ code: 1, stderr: `Port ${first.port} is already in use\n` })
+    expect(existsSync(join(home, ".brantlix"))).toBe(false)
+    rmSync(home, { recursive: true })
+    await expect(first.call("health")).resolves.toBeTruthy()
+  })
+
+  test("starts with the last good settings when the file is broken, and doctor names the place", async () => {
+    const before = await start({ config: { agents: { list: [{ id: "main", name: "Good" }] } } })
+    const { home, path } = before
+    await before.end()
+    const broken = '{\n  "gateway": { "auth": { "token": sk-secret } }\n}'
+    writeFileSync(path("brantlix.json"), broken)
+
+    const gateway = await start({ home })
+    expect((await gateway.call("status")).agents).toEqual([{ id: "main", name: "Good" }])
+    expect(gateway.stderr()).toMatch(/line 2 column 35/)
+    expect(gateway.stderr()).not.toMatch(/secret|invalid config|config invalid|unrecognized key/i)
+    expect(readFileSync(path("brantlix.json"), "utf8")).toBe(broken)
+
+    expect(await runCommand(home, "doctor")).toMatchObject({
+      code: 1,
+      stdout: expect.stringContaining("line 2"),
+    })
+    expect(await runCommand(home, "doctor", "--fix", "--yes", "--non-interactive")).toMatchObject({ code: 0 })
+    expect(await runCommand(home, "doctor")).toMatchObject({ code: 0, stdout: "No problems found\n" })
+  })
+
+  test("refuses keys that are not its own until doctor has taken them out", async () => {
+    const home = mkdtempSync(join(tmpdir(), "gateway-"))
+    const first = await start({ home })
+    await first.end()
+    const guild = { channels: { "42": { allow: false } } }
+    const config = { tessroPrivate: {}, channels: { discord: { guilds: { "7": guild } } }, mine: 1 }
+    first.configure(config)
+
+    const refused = await runCommand(home, "gateway", "--port", "0", "--token", "x")
+    expect(refused.code).toBe(1)
+    expect(refused.stderr).toContain('Config invalid: unrecognized key "tessroPrivate"')
+    expect(await runCommand(home, "doctor", "--fix", "--yes", "--non-interactive")).toMatchObject({ code: 0 })
+    expect(JSON.parse(readFileSync(first.path("brantlix.json"), "utf8"))).toEqual({
+      channels: { discord: { guilds: { "7": { channels: { "42": { enabled: false } } } } } },
+      mine: 1,
+    })
+    expect(JSON.parse(readFileSync(first.path("brantlix.json.before-fix"), "utf8"))).toEqual(config)
+  })
+})
+
+test("a run of chat.send is told in order, with whole texts", { timeout: 60_000 }, async () => {
+  const steps = [
+    { text: "One " },
+    { waitMs: 200 },
+    { text: "two." },
+    { tool: { name: "list", input: {} } },
+    { text: "End." },
+  ]
+  const { call, event, events } = await start({ turns: [steps] })
+  const sessionKey = "agent:main:main"
+  const sent = { sessionKey, message: "Go", deliver: false, idempotencyKey: "run-1" }
+  expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
+  expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
+  const end = await event("agent", ({ data }) => data.phase === "completed")
+  expect(end.data).toEqual({ phase: "completed", endedAt: expect.any(Number) })
+
+  const chat = events.flatMap(one => (one.event === "chat" ? [one.payload] : []))
+  expect(chat.map(({ seq }) => seq)).toEqual(chat.map((_, index) => index + 1))
+  const told = chat.map(({ state, message }) => [state, message?.role, message?.content[0]?.text])
+  expect(told).toEqual([
+    ["started", undefined, undefined],
+    ["delta", "assistant", "One "],
+    ["delta", "assistant", "One two."],
+    ["final", "assistant", "One two."],
+    ["final", "toolResult", expect.any(String)],
+    ["delta", "assistant", "End."],
+    ["final", "assistant", "End."],
+  ])
+  const { messages } = await call("chat.history", { sessionKey, limit: 200, maxChars: 500_000 })
+  const finals = chat.filter(({ state }) => state === "final")
+  expect(messages.slice(1)).toEqual(finals.map(({ message }) => message))
+})
+
+describe("a chat over ACP", { timeout: 60_000 }, () => {
+  const key = "agent:main:session-1"
+
+  test("is shown again as it was shown live", async () => {
+    const turn = [
+      { thought: "First.\n\nThen " },
+      { thought: "second." },
+      { text: "Let me " },
+      { text: "look." },
+      { plan: [{ content: "Look", status: "in_progress" }] },
+      { tool: { name: "read", input: { path: "a.txt" } } },
+      { tool: { name: "read", input: { path: "missing.txt" } } },
+      { text: "Done." },
+    ]
+    const gateway = await start({ turns: [turn] })
+    writeFileSync(join(gateway.home, "a.txt"), "the text")
+    const acp = await startAcp(gateway.home)
+    await acp.create(key, gateway.home)
+    expect(await acp.prompt(key, "Go", "m1")).toEqual({ stopReason: "end_turn" })
+    const live = joined(acp.updates.splice(0))
+    expect(live).toMatchObject([
+      { sessionUpdate: "user_message_chunk", messageId: "m1", content: { text: "Go" } },
+      { sessionUpdate: "agent_thought_chunk", content: { text: "First." } },
+      { sessionUpdate: "agent_thought_chunk", content: { text: "Then second." } },
+      { sessionUpdate: "agent_message_chunk", content: { text: "Let me look." } },
+      { sessionUpdate: "plan", entries: [{ content: "Look" }] },
+      { sessionUpdate: "tool_call", title: "read: a.txt", status: "in_progress" },
+      { sessionUpdate: "tool_call_update", title: "read: a.txt", status: "completed" },
+      { sessionUpdate: "tool_call", title: "read: missing.txt" },
+      { sessionUpdate: "tool_call_update", status: "failed" },
+      { sessionUpdate: "agent_message_chunk", content: { text: "Done." } },
+    ])
+
+    await acp.load(key, gateway.home)
+    expect(acp.updates).toEqual(live)
+
+    const { sessions } = await gateway.call("sessions.list")
+    expect(sessions).toMatchObject([
+      { key, derivedTitle: "Go", workspacePath: gateway.home, hasActiveRun: false },
+    ])
+    const { messages } = await gateway.call("chat.history", { sessionKey: key })
+    expect(messages[0]).toMatchObject({ id: "m1", content: [{ type: "text", text: "Go" }] })
+    expect(gateway.transcript(key)[0].message.content[0].text).toBe(
+      `[Working directory: ${gateway.home}]\n\nGo`,
+    )
+  })
+
+  test("asks before a command, and a session that nobody opened stays unknown", async () => {
+    const command = { tool: { name: "exec", input: { command: "touch ran" } } }
+    const gateway = await start({ turns: [[command, command, { text: "End." }]] })
+    const questions: string[] = []
+    const acp = await startAcp(gateway.home, ({ toolCall }) => {
+      questions.push(String(toolCall.title))
+      return questions.length === 1 ? "reject" : "allow"
+    })
+    await acp.create(key, gateway.home)
+    await acp.prompt(key, "Run it", "m1")
+    expect(questions).toEqual(["exec: touch ran", "exec: touch ran"])
+    expect(existsSync(join(gateway.home, "ran"))).toBe(true)
+
+    acp.updates.length = 0
+    await acp.load("agent:main:cron:job", gateway.home)
+    expect(acp.updates).toEqual([])
+    expect((await gateway.call("sessions.list")).sessions).toHaveLength(1)
+  })
+
+  test.each([
+    [{ message: "Internal error: ECONNRESET" }, /^(?!.*(internal error|econnreset)).+/i, undefined],
+    [
+      { message: "Model provider request timed out", code: "upstream_timeout" },
+      /^Model provider request timed out$/,
+      { code: "upstream_timeout" },
+    ],
+  ])("tells a failure %j in its own words", async (error, message, data) => {
+    const gateway = await start({ turns: [[{ error }]] })
+    const acp = await startAcp(gateway.home)
+    await acp.create(key, gateway.home)
+    const failure = await acp.prompt(key, "Go", "m1").then(
+      () => undefined,
+      reason => reason,
+    )
+    expect(failure.message).toMatch(message)
+    expect(failure.data).toEqual(data)
+    const end = await gateway.event("agent", ({ data }) => data.phase === "error")
+    expect(end.data).not.toHaveProperty("error")
+  })
+
+  test("is whole for a child that comes while a run is going", async () => {
+    const turn = [
+      { thought: "A.\n\nB" },
+      { waitMs: 700 },
+      { thought: "C." },
+      { text: "One " },
+      { waitMs: 700 },
+      { text: "two." },
+    ]
+    const gateway = await start({ turns: [turn] })
+    const first = await startAcp(gateway.home)
+    await first.create(key, gateway.home)
+    first.prompt(key, "Go", "m1").catch(() => {})
+    const shown = [
+      { sessionUpdate: "user_message_chunk" },
+      { sessionUpdate: "agent_thought_chunk", content: { text: "A." } },
+      { sessionUpdate: "agent_thought_chunk", content: { text: "BC." } },
+      { sessionUpdate: "agent_message_chunk", content: { text: "One two." } },
+    ]
+    const late: Awaited<ReturnType<typeof startAcp>>[] = []
+    for (const stream of ["thinking", "assistant"]) {
+      await gateway.event("agent", event => event.stream === stream)
+      const acp = await startAcp(gateway.home)
+      await acp.load(key, gateway.home)
+      late.push(acp)
+    }
+    await gateway.event("agent", ({ data }) => data.phase === "completed")
+    for (const acp of [first, ...late]) {
+      await expect.poll(() => joined(acp.updates), { timeout: 20_000 }).toMatchObject(shown)
+    }
+  })
+
+  test("goes on with the next gateway, through the same child", async () => {
+    const first = await start({ turns: [[{ stall: true }]] })
+    const acp = await startAcp(first.home)
+    await acp.create(key, first.home)
+    const open = acp.prompt(key, "Wait", "m1")
+    await first.event("agent", ({ data }) => data.phase === "start")
+    await Promise.all([
+      expect(open).rejects.toThrow("transport disconnected: the gateway stopped"),
+      first.end(),
+    ])
+
+    const second = await start({ home: first.home, turns: [[{ text: "Back." }]] })
+    expect(await acp.prompt(key, "Again", "m2")).toEqual({ stopReason: "end_turn" })
+    expect(acp.updates.at(-1)).toMatchObject({ content: { text: "Back." } })
+    expect((await second.call("sessions.list")).sessions).toHaveLength(1)
+
+    acp.child.disconnect()
+    await second.until(() => acp.child.exitCode !== null, "the end of the child")
+  })
+})
+
+/** Pieces of one message that follow each other make one, as on the page. */
+function joined(updates: Awaited<ReturnType<typeof startAcp>>["updates"]) {
+  const all: typeof updates = []
+  for (const update of updates) {
+    const last = all.at(-1)
+    if (
+      update.sessionUpdate === "agent_message_chunk" &&
+      last?.sessionUpdate === "agent_message_chunk" &&
+      last.messageId === update.messageId &&
+      last.content.type === "text" &&
+      update.content.type === "text"
+    ) {
+      last.content.text += update.content.text
+    } else all.push(structuredClone(update))
+  }
+  return all
+}

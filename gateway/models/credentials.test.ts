@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { credentialFor } from "./credentials.ts"
+
+const now = 1_000_000
+const key = (name: string, provider = "acme") => ({ type: "api_key", provider, key: name })
+const later = { cooldownUntil: now + 1 }
+
+test.each<[string, object, object, string | undefined, string | undefined]>([
+  [
+    "the one that worked last",
+    { profiles: { a: key("a"), b: key("b") }, lastGood: { acme: "b" } },
+    {},
+    "x",
+    "b",
+  ],
+  ["else by order", { profiles: { a: key("a"), b: key("b") }, order: { acme: ["b", "a"] } }, {}, "x", "b"],
+  ["a paused one is left out", { profiles: { a: key("a"), b: key("b") } }, { a: later }, "x", "b"],
+  ["never another provider's", { profiles: { a: key("a", "other") }, lastGood: { acme: "a" } }, {}, "x", "x"],
+  [
+    "a sign-in",
+    { profiles: { a: { type: "oauth", provider: "acme", access: "token" } } },
+    {},
+    "minimax-oauth",
+    "token",
+  ],
+  ["the value of a variable", {}, {}, "GATEWAY_TEST_KEY", "from the environment"],
+  ["none", {}, {}, undefined, undefined],
+])("the key is %s", (_name, profiles, usageStats, apiKey, expected) => {
+  process.env.GATEWAY_TEST_KEY = "from the environment"
+  expect(find(profiles, usageStats, apiKey)).toBe(expected)
+})
+
+test("when all are paused, it says until when", () => {
+  expect(() => find({ profiles: { a: key("a") } }, { a: later })).toThrow("is not used until")
+})
+
+function find(profiles: object, usageStats: object, apiKey?: string) {
+  const folder = mkdtempSync(join(tmpdir(), "credentials-"))
+  writeFileSync(join(folder, "auth-profiles.json"), JSON.stringify(profiles))
+  writeFileSync(join(folder, "auth-state.json"), JSON.stringify({ usageStats }))
+  try {
+    return credentialFor({ provider: "acme", id: "m", entry: { apiKey }, model: {}, agentDir: folder }, now)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}

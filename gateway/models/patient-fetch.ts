@@ -1,0 +1,24 @@
+type Dispatcher = { dispatch(options: object, handler: unknown): boolean }
+
+/** How long `fetch` waits for the first byte and between two pieces, unless told otherwise. */
+const usualLimit = 300_000
+
+/**
+ * For an endpoint that may be silent for longer than `fetch` allows: a large local model can need many minutes
+ * before its first word. The global `fetch` is looked up at each call, since the application may replace it.
+ */
+export function patientFetch(silence: number): typeof fetch {
+  return (input, init) => {
+    if (silence < usualLimit) return globalThis.fetch(input, init)
+    return globalThis.fetch(input, { ...init, dispatcher: withoutLimits } as RequestInit)
+  }
+}
+
+const withoutLimits: Dispatcher = {
+  dispatch(options, handler) {
+    const usual = (globalThis as Record<symbol, unknown>)[
+      Symbol.for("undici.globalDispatcher.2")
+    ] as Dispatcher
+    return usual.dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler)
+  },
+}

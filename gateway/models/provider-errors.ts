@@ -1,0 +1,64 @@
+import { APICallError } from "@ai-sdk/provider"
+import { ModelError } from "./model.ts"
+
+const longestQuote = 600
+
+/** How providers say that a request holds more than the model can take. */
+const tooLong =
+  /context[_ -]?length|maximum context|context (window|limit|size)|(prompt|input|request) is too long|too many (input )?tokens|token (count|limit).*exceed|exceeds? .*tokens|prompt too large|reduce the length/i
+
+export const silentError = () =>
+  new ModelError("silent", "Model provider request timed out", { code: "upstream_timeout" })
+
+export const cutError = (provider: string) =>
+  new ModelError("unreachable", `${provider} ended its reply before it was complete`)
+
+/** Turns what a provider's package throws into a text for the user. A key never gets into it. */
+export function toModelError(error: unknown, provider: string, url?: string, secret?: string): ModelError {
+  if (error instanceof ModelError) return error
+  const quote = (text: string) => (secret ? text.replaceAll(secret, "…") : text).trim().slice(0, longestQuote)
+  if (isCut(error)) return cutError(provider)
+  if (!APICallError.isInstance(error)) {
+    const message = quote(error instanceof Error ? error.message : messageIn(error))
+    return new ModelError(
+      tooLong.test(message) ? "context" : "other",
+      message || `${provider} failed without a reason`,
+    )
+  }
+  const { statusCode, responseHeaders = {} } = error
+  const text = quote(error.message)
+  if (statusCode === undefined) {
+    return new ModelError("unreachable", `${provider} could not be reached at ${hostOf(error.url || url)}`)
+  }
+  if (statusCode === 401 || statusCode === 403) {
+    return new ModelError("refused", `${provider} refused the API key (${statusCode}): ${text}`)
+  }
+  // The application knows these texts and shows its own advice: they stay as they are.
+  if (tooLong.test(`${text} ${error.responseBody ?? ""}`)) return new ModelError("context", text)
+  const isBusy = statusCode === 429 || statusCode >= 500
+  const details = { retryAfter: isBusy ? pauseIn(responseHeaders) : undefined }
+  return new ModelError(isBusy ? "busy" : "other", `${provider} answered ${statusCode}: ${text}`, details)
+}
+
+/** The request was accepted, and then the answer broke off. */
+const isCut = (error: unknown) =>
+  (APICallError.isInstance(error) && error.statusCode === 200) ||
+  (error instanceof Error && /without a finish reason|terminated/.test(error.message))
+
+/** Errors that come in the middle of a stream are plain objects of the provider. */
+function messageIn(error: unknown): string {
+  if (typeof error === "string") return error
+  const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: unknown }
+  return typeof message === "string" ? message : inner ? messageIn(inner) : JSON.stringify(error ?? "")
+}
+
+const hostOf = (url = "") => (URL.canParse(url) ? new URL(url).host : url || "its address")
+
+/** Milliseconds that the provider asks to wait: it says so in seconds or as a date. */
+function pauseIn(headers: Record<string, string>): number | undefined {
+  const value = headers["retry-after"]
+  if (!value) return undefined
+  const seconds = Number(value)
+  const pause = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000
+  return Number.isNaN(pause) ? undefined : Math.max(0, pause)
+}

@@ -1,0 +1,73 @@
+import { readFile } from "node:fs/promises"
+import type { AssistantMessage, ImageBlock, TextBlock } from "../protocol/messages.ts"
+import type { CallOptions } from "./language-model.ts"
+import type { ModelRequest, RequestMessage } from "./model.ts"
+
+type Prompt = CallOptions["prompt"]
+type UserParts = Extract<Prompt[number], { role: "user" }>["content"]
+type AssistantParts = Extract<Prompt[number], { role: "assistant" }>["content"]
+
+type Reader = { provider: string; id: string; takesImages: boolean }
+
+/** The conversation in the form of the providers' packages. */
+export async function toPrompt({ instructions, messages }: ModelRequest, reader: Reader): Promise<Prompt> {
+  const prompt: Prompt = [{ role: "system", content: instructions }]
+  const currentTurn = messages.findLastIndex(message => message.role === "user")
+  let results: ImageBlock[] = []
+  for (const [index, message] of messages.entries()) {
+    if (message.role === "toolResult") {
+      const output = {
+        type: message.isError ? ("error-text" as const) : ("text" as const),
+        value: textOf(message),
+      }
+      const { toolCallId, toolName } = message
+      prompt.push({ role: "tool", content: [{ type: "tool-result", toolCallId, toolName, output }] })
+      results.push(...message.content.filter(block => block.type === "image"))
+      // Not every provider takes pictures as a result, and nothing may stand between two results.
+      if (messages[index + 1]?.role !== "toolResult" && results.length) {
+        prompt.push({ role: "user", content: await userParts(results, reader) })
+        results = []
+      }
+    } else if (message.role === "user") {
+      prompt.push({ role: "user", content: await userParts(message.content, reader) })
+    } else {
+      const content = assistantParts(message, reader, index > currentTurn)
+      if (content.length) prompt.push({ role: "assistant", content })
+    }
+  }
+  return prompt
+}
+
+const textOf = (message: RequestMessage) =>
+  message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
+
+async function userParts(blocks: (TextBlock | ImageBlock)[], { takesImages }: Reader): Promise<UserParts> {
+  const parts = blocks.map(async (block): Promise<UserParts[number]> => {
+    if (block.type === "text") return { type: "text", text: block.text }
+    if (!takesImages) return { type: "text", text: `[Picture ${block.path}, which this model cannot see]` }
+    const data = await readFile(block.path).catch(() => undefined)
+    if (!data) return { type: "text", text: `[Picture ${block.path}, which is gone]` }
+    return { type: "file", mediaType: block.mimeType, data: { type: "data", data } }
+  })
+  return await Promise.all(parts)
+}
+
+/**
+ * Thoughts and the provider's notes go back only within the turn at work, and only to the model that had them:
+ * some providers insist on them there, and others refuse foreign or old ones.
+ */
+function assistantParts(
+  message: AssistantMessage,
+  { provider, id }: Reader,
+  isCurrent: boolean,
+): AssistantParts {
+  const isOwn = isCurrent && message.provider === provider && message.model === id
+  return message.content.flatMap((block): AssistantParts => {
+    if (block.type === "text") return block.text ? [{ type: "text", text: block.text }] : []
+    const notes = isOwn && block.providerOptions ? { providerOptions: block.providerOptions as never } : {}
+    if (block.type === "thinking") return isOwn ? [{ type: "reasoning", text: block.thinking, ...notes }] : []
+    return [
+      { type: "tool-call", toolCallId: block.id, toolName: block.name, input: block.arguments, ...notes },
+    ]
+  })
+}

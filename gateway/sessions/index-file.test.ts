@@ -1,0 +1,61 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { changeEntry, ensureEntry, readIndex } from "./index-file.ts"
+import { appendMessage, readMessages, SessionGone } from "./transcript.ts"
+
+let state: string
+const folder = () => join(state, "agents", "main", "sessions")
+const write = (text: string) => {
+  mkdirSync(folder(), { recursive: true })
+  writeFileSync(join(folder(), "sessions.json"), text)
+}
+
+beforeEach(() => {
+  state = mkdtempSync(join(tmpdir(), "sessions-"))
+  vi.stubEnv("BRANTLIX_STATE_DIR", state)
+  vi.stubEnv("HOME", state)
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(state, { recursive: true })
+})
+
+const entry = { sessionId: "1", sessionFile: "1.jsonl", updatedAt: 1, label: "Mine", theirs: { kept: true } }
+const message = (text: string) => ({
+  role: "user" as const,
+  id: text,
+  timestamp: 0,
+  content: [{ type: "text" as const, text }],
+})
+
+test("keeps what others wrote into an entry, and does not bring back one that they removed", () => {
+  write(JSON.stringify({ "agent:main:a": entry }))
+  expect(changeEntry("agent:main:a", { modelOverride: "p/m" })).toBe(true)
+  expect(readIndex("main")["agent:main:a"]).toEqual({ ...entry, modelOverride: "p/m" })
+
+  write("{}")
+  expect(changeEntry("agent:main:a", { modelOverride: "p/m" })).toBe(false)
+  expect(() => appendMessage("agent:main:a", message("late"))).toThrow(SessionGone)
+  expect(readIndex("main")).toEqual({})
+})
+
+test("saves the chats before the place where a session list was cut", () => {
+  const text = JSON.stringify(
+    { "agent:main:a": entry, "agent:main:b": entry, "agent:main:c": entry },
+    null,
+    2,
+  )
+  write(text.slice(0, text.lastIndexOf("theirs")))
+  expect(Object.keys(readIndex("main"))).toEqual(["agent:main:a", "agent:main:b"])
+  expect(readdirSync(folder()).filter(name => name.includes("broken"))).toHaveLength(1)
+})
+
+test("a record that a full disk cut in half does not swallow the next one", () => {
+  const { sessionFile } = ensureEntry("agent:main:a")
+  appendMessage("agent:main:a", message("one"))
+  writeFileSync(join(folder(), sessionFile), '{"type":"message","mess', { flag: "a" })
+  appendMessage("agent:main:a", message("two"))
+  expect(readMessages("agent:main:a").map(({ id }) => id)).toEqual(["one", "two"])
+})

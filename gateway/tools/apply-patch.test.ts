@@ -1,0 +1,115 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, describe, expect, test } from "vitest"
+import { applyPatch } from "./apply-patch.ts"
+import { parsePatch } from "./patch-grammar.ts"
+
+const patch = (...lines: string[]) => ["*** Begin Patch", ...lines, "*** End Patch"].join("\n")
+const update = (...lines: string[]) => patch("*** Update File: a.txt", ...lines)
+
+describe("the form", () => {
+  const changed = (oldLines: string[], newLines: string[], more: object = {}) => [
+    { kind: "update", path: "a.txt", chunks: [{ oldLines, newLines, atEnd: false, ...more }] },
+  ]
+  test.each([
+    ["the first change needs no marker", update("-old", "+new"), changed(["old"], ["new"])],
+    [
+      "a marker can name a line above",
+      update("@@ def f():", "-old"),
+      changed(["old"], [], { after: "def f():" }),
+    ],
+    ["an empty line is context", update("-old", "+new", ""), changed(["old", ""], ["new", ""])],
+    ["the end of the file", update("-old", "*** End of File"), changed(["old"], [], { atEnd: true })],
+    ["wrapped as a here-document", `<<'EOF'\n${update("-old")}\nEOF`, changed(["old"], [])],
+    [
+      "a new file",
+      patch("*** Add File: n.txt", "+a", "+b"),
+      [{ kind: "add", path: "n.txt", contents: "a\nb\n" }],
+    ],
+    [
+      "a renamed file",
+      update("*** Move to: b.txt", "", " x"),
+      [
+        {
+          kind: "update",
+          path: "a.txt",
+          movePath: "b.txt",
+          chunks: [{ oldLines: ["x"], newLines: ["x"], atEnd: false }],
+        },
+      ],
+    ],
+  ])("%s", (_name, text, hunks) => expect(parsePatch(text)).toEqual(hunks))
+
+  test.each([
+    ["nothing between the markers", patch()],
+    ["a here-document with another end", `<<EOF\n${update("-old")}\nEOX`],
+    ["no end marker", "*** Begin Patch\n*** Delete File: a"],
+    ["an update without a change", update()],
+    ["a second change without a marker", update("-a", "*** End of File", "-b")],
+    ["a marker with nothing behind it", update("@@")],
+    ["an end of file with no line before it", update("@@", "*** End of File")],
+    ["an empty line between two files", patch("*** Delete File: a", "", "*** Delete File: b")],
+    ["an unknown header", patch("*** Rename File: a")],
+  ])("refuses %s", (_name, text) => expect(() => parsePatch(text)).toThrow())
+})
+
+describe("the files", () => {
+  let cwd: string
+  const put = (name: string, text: string) => writeFileSync(join(cwd, name), text)
+  const get = (name: string) => readFileSync(join(cwd, name), "utf8")
+  const apply = (input: string) =>
+    applyPatch.run({ input }, { cwd, signal: new AbortController().signal, showOutput() {}, showPlan() {} })
+
+  beforeEach(() => {
+    cwd = mkdtempSync(join(tmpdir(), "patch-"))
+  })
+  afterEach(() => rmSync(cwd, { recursive: true }))
+
+  test.each([
+    [
+      "in order, each below the one before",
+      "x\n1\nx\n2\n",
+      update("-x", "+y", "@@ 1", "-x", "+z"),
+      "y\n1\nz\n2\n",
+    ],
+    ["Windows line endings stay", "a\r\nb\r\n", update(" a", "+n"), "a\r\nn\r\nb\r\n"],
+    ["a last line without an ending stays so", "a\nb", update("-b", "+c"), "a\nc"],
+    ["lines alone go to the end", "a\n", update("+b"), "a\nb\n"],
+    ["the passage at the end of the file", "x\na\nx\n", update("-x", "+y", "*** End of File"), "x\na\ny\n"],
+    ["an empty line that only ends the patch", "a\nb\n", update("-a", "+c", ""), "c\nb\n"],
+  ])("%s", async (_name, before, text, after) => {
+    put("a.txt", before)
+    await apply(text)
+    expect(get("a.txt")).toBe(after)
+  })
+
+  test("a renamed file keeps its mode", async () => {
+    put("a.txt", "x\n")
+    chmodSync(join(cwd, "a.txt"), 0o755)
+    await apply(update("*** Move to: b.txt", "-x", "+y"))
+    expect(existsSync(join(cwd, "a.txt"))).toBe(false)
+    expect(get("b.txt")).toBe("y\n")
+    expect(statSync(join(cwd, "b.txt")).mode & 0o777).toBe(0o755)
+  })
+
+  test.each([
+    ["a passage that is not there", ["*** Update File: a.txt", "-nowhere"]],
+    ["a new file that exists", ["*** Add File: a.txt", "+b"]],
+    ["a missing file", ["*** Delete File: none.txt"]],
+  ])("all or none: %s", async (_name, wrong) => {
+    put("a.txt", "a\n")
+    await expect(apply(patch("*** Add File: new.txt", "+n", ...wrong))).rejects.toThrow()
+    expect(readdirSync(cwd)).toEqual(["a.txt"])
+    expect(get("a.txt")).toBe("a\n")
+  })
+})

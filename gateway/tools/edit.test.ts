@@ -1,0 +1,24 @@
+import { expect, test } from "vitest"
+import { applyEdits } from "./edit.ts"
+
+const change = (oldText: string, newText: string) => ({ oldText, newText })
+
+test.each([
+  ["one passage", "a b c", [change("b", "x")], "a x c"],
+  ["one after another", "a b", [change("a", "b2"), change("b2 b", "c")], "c"],
+  ["Windows line endings stay", "a\r\nb\r\nc\r\n", [change("a\nb", "x\ny\nz")], "x\r\ny\r\nz\r\nc\r\n"],
+  ["a passage that begins with a line feed", "a\r\nb", [change("\nb", "\nc")], "a\r\nc"],
+  ["signs with a meaning elsewhere", "a.b $1 a+b", [change("a+b", "$& $1")], "a.b $1 $& $1"],
+])("%s", (_name, text, edits, expected) => {
+  expect(applyEdits(text, edits)).toBe(expected)
+})
+
+test.each([
+  ["missing", "a b", [change("c", "x")], "occurs 0 times"],
+  ["twice", "a a", [change("a", "x")], "occurs 2 times"],
+  ["twice, overlapping", "aaa", [change("aa", "x")], "occurs 2 times"],
+  ["only the second is wrong", "a b", [change("a", "x"), change("a", "y")], "edit 2 occurs 0 times"],
+  ["empty", "a", [change("", "x")], "empty"],
+])("refuses a passage that is %s", (_name, text, edits, reason) => {
+  expect(() => applyEdits(text, edits)).toThrow(reason)
+})

@@ -1,0 +1,45 @@
+import { isPathInside } from "../files/is-path-inside.ts"
+import { realDirectory } from "../files/real-directory.ts"
+
+/** The folders of a loaded session, as real paths. */
+export interface AccessGrant {
+  sessionKey: string
+  generation: number
+  workspaceRoot: string
+  /** The workspace root or a folder inside it. */
+  executionCwd: string
+}
+
+const copy = (grant: AccessGrant | null) => grant && { ...grant }
+
+/** Holds the one grant of the whole application: that of the chat which is open. */
+export class AcpSessionAccessRegistry {
+  #activeGrant: AccessGrant | null = null
+
+  /** Checks the folders; the grant counts once it is committed. */
+  async prepareGrant(request: AccessGrant): Promise<AccessGrant> {
+    const workspaceRoot = await realDirectory(request.workspaceRoot, "ACP workspace root")
+    const executionCwd = await realDirectory(request.executionCwd, "ACP execution cwd")
+    if (!isPathInside(executionCwd, workspaceRoot)) {
+      throw new Error("ACP execution cwd must be inside the workspace root")
+    }
+    return { ...request, workspaceRoot, executionCwd }
+  }
+
+  snapshot(): AccessGrant | null {
+    return copy(this.#activeGrant)
+  }
+
+  commitGrant(grant: AccessGrant): void {
+    this.#activeGrant = copy(grant)
+  }
+
+  restore(snapshot: AccessGrant | null): void {
+    this.#activeGrant = copy(snapshot)
+  }
+
+  get(sessionKey: string, generation: number): AccessGrant | null {
+    const grant = this.#activeGrant
+    return grant?.sessionKey === sessionKey && grant.generation === generation ? copy(grant) : null
+  }
+}

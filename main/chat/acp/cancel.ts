@@ -1,0 +1,50 @@
+import type { AcpFailure, AcpSuccess } from "../../../common/host/chat.ts"
+import { textOf } from "../../core/text-of.ts"
+import { acpLog } from "./log.ts"
+import { cancelQuestions } from "./permissions.ts"
+import { failure, isAcpSessionKey } from "./results.ts"
+import { type AcpState, isShownLoaded, traceAcp } from "./state.ts"
+
+const abortTimeoutMs = 10_000
+
+/** Stops what the agent does in the shown session. The prompt's own call ends when the agent has stopped. */
+export async function cancelSession(
+  acp: AcpState,
+  { sessionKey }: { sessionKey: string },
+): Promise<AcpSuccess | AcpFailure> {
+  if (!isAcpSessionKey(sessionKey)) return failure("Invalid ACP cancel payload")
+  endRecovery(acp, sessionKey)
+  const { shown, link } = acp
+  if (
+    shown?.sessionKey !== sessionKey ||
+    !shown.acpSessionId ||
+    !link?.isInitialized ||
+    !isShownLoaded(acp)
+  ) {
+    return failure("ACP session is not loaded")
+  }
+  const { generation, acpSessionId } = shown
+  traceAcp(acp, "session/cancel:start")
+  try {
+    await link.connection.agent.notify("session/cancel", { sessionId: acpSessionId })
+    const prompt = acp.livePrompts.get(sessionKey)
+    if (prompt) cancelQuestions(prompt)
+    traceAcp(acp, "session/cancel:success", { sessionKey, generation })
+    return { success: true, generation }
+  } catch (error) {
+    acpLog.error(`cancel failed: ${textOf(error)}`)
+    traceAcp(acp, "session/cancel:failed", { sessionKey, generation, details: { error: textOf(error) } })
+    return failure(error)
+  }
+}
+
+/** Without the abort the agent would work on unseen. */
+function endRecovery(acp: AcpState, sessionKey: string): void {
+  const recovery = acp.recovery.getRecovery(sessionKey)
+  acp.recovery.cancel(sessionKey)
+  if (recovery?.state !== "recovering" && recovery?.state !== "blocked") return
+  const { runId } = recovery
+  acp.gateway
+    .rpc("chat.abort", { sessionKey, runId }, abortTimeoutMs)
+    .catch(error => acpLog.warn(`The run could not be stopped: ${textOf(error)}`))
+}

@@ -1,0 +1,30 @@
+import { type ChildProcess, fork } from "node:child_process"
+import { getCliForkOptions } from "../../gateway/process/cli-fork-options.ts"
+
+const timeToEndMs = 2000
+
+export function forkAcpChild(): ChildProcess {
+  const { modulePath, args, options } = getCliForkOptions(["acp"])
+  // A Ctrl+C in the terminal reaches the whole group; the application ends its children in its own order.
+  return fork(modulePath, args, { ...options, detached: process.platform !== "win32" })
+}
+
+/** The child's exit code: null when a signal ended it or when it never ran. */
+export function exitOf(child: ChildProcess): Promise<number | null> {
+  if (child.exitCode !== null || child.signalCode !== null) return Promise.resolve(child.exitCode)
+  return new Promise(resolve => {
+    child.once("exit", resolve)
+    child.once("error", () => child.pid === undefined && resolve(null))
+  })
+}
+
+/** Asks the child to end, and kills it when it doesn't. Resolves when it is gone. */
+export async function endChild(child: ChildProcess): Promise<void> {
+  if (child.pid === undefined) return
+  const exited = exitOf(child)
+  child.stdin?.end()
+  child.kill()
+  const timer = setTimeout(() => child.kill("SIGKILL"), timeToEndMs)
+  await exited
+  clearTimeout(timer)
+}

@@ -1,0 +1,238 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { afterAll, beforeAll, expect, it, vi } from "vitest"
+import { app } from "#shell"
+import type { TestControl } from "../../../gateway/config/test-control.ts"
+import { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { type ChatParts, createChatParts } from "../chat-parts.ts"
+import { createChatHostService } from "../chat-service.ts"
+import { Page } from "./faults-page.ts"
+
+const home = mkdtempSync(join(tmpdir(), "tessro-acp-faults-"))
+const folder = join(home, "work")
+const controlFile = join(home, "control.json")
+let gateway: GatewayManager
+let chat: ChatParts
+let page: Page
+
+const control = (value: TestControl) => writeFileSync(controlFile, JSON.stringify(value))
+
+const lineCount = 80
+const allLines = Array.from({ length: lineCount }, (_, index) => `Line ${index + 1}\n`).join("")
+const slow = [{ repeat: lineCount, steps: [{ text: "Line {n}\n" }, { waitMs: 40 }] }]
+const short = [{ text: "Short answer." }]
+const ask = [
+  { text: "May I? " },
+  { tool: { name: "exec", input: { command: "echo done > ran" } } },
+  { text: "Thanks." },
+]
+
+/** The agent's processes of this test. */
+function agentPids(): number[] {
+  return readdirSync("/proc").flatMap(entry => {
+    const read = (file: string) => readFileSync(`/proc/${entry}/${file}`, "utf8")
+    try {
+      const isAgent = read("cmdline").includes("brantlix.mjs\0acp\0")
+      return isAgent && read("stat").split(") ")[1]?.split(" ")[1] === String(process.pid)
+        ? [Number(entry)]
+        : []
+    } catch {
+      return []
+    }
+  })
+}
+
+function killAgent() {
+  for (const pid of agentPids()) process.kill(pid, "SIGKILL")
+}
+
+const until = (check: () => unknown) => vi.waitUntil(check, { timeout: 25_000, interval: 5 })
+const untilLine = (count: number) => until(() => page.reply.includes(`Line ${count}\n`))
+const isSettled = () => ["terminal", "blocked"].includes(page.recoveries.at(-1)?.state ?? "")
+
+async function expectNextAnswer() {
+  control({ turns: [short] })
+  expect(await page.ask("And now?")).toMatchObject({ success: true })
+  expect(page.reply).toMatch(/Short answer\.$/)
+}
+
+async function isIdle() {
+  return ((await gateway.rpc("health", {})) as { activeRuns: number }).activeRuns === 0
+}
+
+beforeAll(async () => {
+  vi.stubEnv("HOME", home)
+  vi.stubEnv("BRANTLIX_TEST_CONTROL", controlFile)
+  app.setPath("userData", join(home, "data"))
+  for (const level of ["debug", "info", "warn", "error"] as const) vi.spyOn(console, level).mockReset()
+  mkdirSync(folder)
+  control({})
+  gateway = new GatewayManager()
+  chat = createChatParts(gateway, (...event) => page.hear(...event))
+  page = new Page(createChatHostService({ gatewayManager: gateway, chat }), folder)
+  await gateway.start()
+})
+
+afterAll(async () => {
+  await chat.runtime.close()
+  await gateway.stop()
+  rmSync(home, { recursive: true, force: true })
+})
+
+const faults: Record<string, () => Promise<void>> = {
+  async "an idle agent is killed: one load, and the chat goes on"() {
+    control({ turns: [short] })
+    killAgent()
+    await until(() => agentPids().length === 0)
+    expect(await page.prompt("Hello?")).toEqual({ success: false, error: "ACP session is not loaded" })
+    await page.load(page.sessionKey)
+    expect(await page.prompt("Hello?")).toMatchObject({ success: true })
+    expect(page.reply).toBe("Short answer.")
+    expect(agentPids()).toHaveLength(1)
+  },
+
+  async "killed in the middle of a reply"() {
+    const answer = page.prompt("Go")
+    await untilLine(20)
+    killAgent()
+    expect(await answer).toMatchObject({ success: true, recovering: true, recovery: { state: "recovering" } })
+    await until(isSettled)
+    await untilLine(lineCount)
+    expect(page.reply).toBe(allLines)
+    await expectNextAnswer()
+  },
+
+  async "killed twice in one reply"() {
+    void page.prompt("Go")
+    await untilLine(10)
+    killAgent()
+    await untilLine(40)
+    killAgent()
+    await until(isSettled)
+    await untilLine(lineCount)
+    expect(page.reply).toBe(allLines)
+    await expectNextAnswer()
+  },
+
+  async "killed so late that the reply ends before there is a new agent"() {
+    void page.prompt("Go")
+    await untilLine(lineCount - 3)
+    killAgent()
+    await until(isSettled)
+    await untilLine(lineCount)
+    expect(page.reply).toBe(allLines)
+    await expectNextAnswer()
+  },
+
+  async "killed in a reply, then a look at another chat"() {
+    const { sessionKey } = page
+    void page.prompt("Go")
+    await untilLine(20)
+    killAgent()
+    await page.load(`${sessionKey}-other`)
+    await page.load(sessionKey)
+    await until(isSettled)
+    await untilLine(lineCount)
+    expect(page.reply).toBe(allLines)
+    await expectNextAnswer()
+  },
+
+  async "killed while a question waits"() {
+    control({ turns: [ask] })
+    void page.prompt("Go")
+    await until(() => page.questions.length === 1)
+    killAgent()
+    await until(() => page.questions.length === 2)
+    const { sessionKey, requestId, request } = page.questions[1]!
+    expect(request.options.map(option => option.optionId)).toContain("allow")
+    const outcome = { outcome: "selected", optionId: "allow" } as const
+    expect(chat.runtime.respondPermission({ sessionKey, requestId, outcome })).toMatchObject({
+      success: true,
+    })
+    await until(isSettled)
+    await until(() => page.reply === "May I? Thanks.")
+    expect(readFileSync(join(folder, "ran"), "utf8")).toBe("done\n")
+  },
+
+  async "killed during a load"() {
+    control({ turns: [short], methods: { "acp.load": { delayMs: 2000 } } })
+    const { sessionKey } = page
+    const load = page.load(`${sessionKey}-other`)
+    await sleep(500)
+    killAgent()
+    expect(await load).toEqual({ success: false, error: expect.stringMatching(/\w/) })
+    expect(chat.runtime.getSessionGeneration(sessionKey)).toBe(page.generation)
+    control({ turns: [short] })
+    expect(await page.load(`${sessionKey}-other`)).toMatchObject({ success: true })
+  },
+
+  async "killed in a reply that the user then stops"() {
+    const answer = page.prompt("Go")
+    await untilLine(10)
+    killAgent()
+    await answer
+    await chat.runtime.cancelSession(page)
+    expect(page.recoveries.at(-1)).toMatchObject({ state: "terminal", reason: "cancelled" })
+    await vi.waitFor(async () => expect(await isIdle()).toBe(true), { timeout: 5000 })
+    await expectNextAnswer()
+  },
+
+  async "a silent model is no lost connection"() {
+    const message = "Model provider request timed out"
+    control({ turns: [[{ error: { message, code: "upstream_timeout" } }]] })
+    expect(await page.prompt("Go")).toEqual({ success: false, error: message, errorCode: "upstream_timeout" })
+    expect(page.recoveries.filter(one => one.state === "recovering")).toEqual([])
+    await expectNextAnswer()
+  },
+
+  async "a reply that was cut off goes on in a new run"() {
+    control({ turns: [[{ text: "First half, " }, { waitMs: 300 }, { stop: "length" }]] })
+    const answer = page.prompt("Go")
+    await until(() => page.reply)
+    control({ turns: [[{ text: "second half." }]] })
+    expect(await answer).toMatchObject({ success: true, recovery: { reason: "length_truncated" } })
+    await until(isSettled)
+    await until(() => page.reply === "First half, second half.")
+    expect(page.recoveries.at(-1)).toMatchObject({ state: "terminal" })
+    await expectNextAnswer()
+  },
+
+  async "a reply that was cut off while a tool runs is left alone"() {
+    const data = { phase: "start", toolCallId: "t1", name: "exec" }
+    control({ turns: [[{ text: "Half" }, { agent: { stream: "tool", data } }, { stop: "length" }]] })
+    await page.prompt("Go")
+    await until(isSettled)
+    expect(page.recoveries.at(-1)).toMatchObject({ state: "blocked", reason: "length_recovery_unsafe" })
+    await expectNextAnswer()
+  },
+}
+
+const refusals = [
+  [{ accepted: false, state: "unsafe" }, "blocked", "recovery_unsafe"],
+  [{ accepted: false, state: "not_found" }, "blocked", "recovery_not_found"],
+  [{ accepted: false, state: "already_terminal" }, "terminal", "already_terminal"],
+  [{ accepted: false }, "blocked", "recovery_rejected"],
+] as const
+
+for (const [answer, state, reason] of refusals) {
+  faults[`killed in a reply that the gateway does not carry on: ${reason}`] = async () => {
+    control({ turns: [slow], methods: { "chat.recover": { answer } } })
+    void page.prompt("Go")
+    await untilLine(10)
+    killAgent()
+    await until(isSettled)
+    expect(page.recoveries.at(-1)).toMatchObject({ state, reason })
+    await expectNextAnswer()
+  }
+}
+
+it.each(Object.entries(faults))("%s", { timeout: 30_000 }, async (name, happen) => {
+  page.recoveries.length = 0
+  page.questions.length = 0
+  control({ turns: [slow] })
+  const sessionKey = `agent:main:${name.replaceAll(/\W+/g, "-")}`
+  expect(await page.load(sessionKey, true)).toMatchObject({ success: true })
+  await happen()
+})

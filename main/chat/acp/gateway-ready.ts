@@ -1,0 +1,31 @@
+import { setTimeout as sleep } from "node:timers/promises"
+import { messageOf } from "../../core/text-of.ts"
+import { autoApproveLocalDevices } from "../../gateway/host/auto-approve.ts"
+import type { PairingGateway } from "../../gateway/host/pairing-requests.ts"
+import { acpLog } from "./log.ts"
+import type { AcpState } from "./state.ts"
+
+const deadlineMs = 30_000
+const intervalMs = 100
+
+export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean {
+  const { state, gatewayReady } = gateway.getStatus()
+  return state === "running" && gatewayReady === true
+}
+
+export async function waitForGatewayReady(acp: AcpState): Promise<void> {
+  const deadline = Date.now() + deadlineMs
+  while (!isGatewayReady(acp)) {
+    if (Date.now() >= deadline) throw new Error("Gateway did not become ready before ACP startup")
+    await sleep(intervalMs)
+  }
+}
+
+/** The agent's process is a client of the gateway and has to be admitted like any other. Never fails. */
+export async function approveLocalDeviceRequests(gateway: PairingGateway): Promise<void> {
+  try {
+    await autoApproveLocalDevices(gateway)
+  } catch (error) {
+    acpLog.debug(`Local device auto-approve skipped: ${messageOf(error)}`)
+  }
+}

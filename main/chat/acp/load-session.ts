@@ -1,0 +1,140 @@
+import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
+import type { AcpLoadRequest, AcpLoadResult } from "../../../common/host/chat.ts"
+import { textOf } from "../../core/text-of.ts"
+import { ensureConnection } from "./connection.ts"
+import { acpLog } from "./log.ts"
+import { reattachRun } from "./reattach.ts"
+import { failure, isAcpSessionKey } from "./results.ts"
+import {
+  type AcpLink,
+  type AcpState,
+  type LivePrompt,
+  type LoadBatch,
+  type ShownSession,
+  traceAcp,
+} from "./state.ts"
+import { UpdateRecord } from "./update-record.ts"
+
+/** Makes a session the one that the page shows. */
+export function loadSession(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
+  const { shown } = acp
+  // A new chat is begun in place of the old one, not beside it.
+  if (request.createIfMissing && shown && shown.sessionKey !== request.sessionKey) {
+    acp.recovery.cancel(shown.sessionKey)
+  }
+  return acp.enqueueLoad(() => performLoad(acp, request))
+}
+
+async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
+  const { sessionKey, workspaceRoot, cwd, createIfMissing = false } = request
+  if (!isAcpSessionKey(sessionKey) || !workspaceRoot || !cwd) {
+    return failure("Invalid ACP session load payload")
+  }
+  const before = { shown: acp.shown, grant: acp.sessionAccess.snapshot() }
+  const details = { createIfMissing, cwdPresent: Boolean(cwd) }
+  traceAcp(acp, "session/load:start", { sessionKey, details })
+  try {
+    await ensureConnection(acp)
+    const lost = acp.recovery.activeRecovery(sessionKey)
+    if (lost && !acp.livePrompts.has(sessionKey)) await reattachRun(acp, lost)
+    const prompt = acp.livePrompts.get(sessionKey)
+    return prompt ? await resume(acp, prompt, request) : await switchTo(acp, request)
+  } catch (error) {
+    acpLog.error(`loadSession failed: ${textOf(error)}`)
+    const { generation } = before.shown ?? {}
+    traceAcp(acp, "session/load:failed", { sessionKey, generation, details: { error: textOf(error) } })
+    return failure(error)
+  }
+}
+
+/** The session's prompt still runs: nothing is asked of the agent, its updates go on coming as events. */
+async function resume(acp: AcpState, prompt: LivePrompt, request: AcpLoadRequest): Promise<AcpLoadResult> {
+  const { sessionKey, generation, acpSessionId, accessGrant } = prompt
+  const { workspaceRoot, cwd: executionCwd } = request
+  const grant = await acp.sessionAccess.prepareGrant({ sessionKey, generation, workspaceRoot, executionCwd })
+  if (grant.workspaceRoot !== accessGrant.workspaceRoot || grant.executionCwd !== accessGrant.executionCwd) {
+    throw new Error("Cannot change workspace while an ACP prompt is active")
+  }
+  acp.shown = { sessionKey, generation, acpSessionId, isHistorical: false }
+  acp.sessionAccess.commitGrant(accessGrant)
+  traceAcp(acp, "session/load:resumed-active-prompt", { details: { acpSessionId } })
+  const result = { success: true, generation, resumedActivePrompt: true } as const
+  if (!request.replay) return result
+  showQuestionsAgain(acp, prompt)
+  // The list itself: an update that still comes before the answer leaves is in both, one that comes after is not.
+  return { ...result, sessionUpdates: acp.records.get(sessionKey)?.envelopes ?? [] }
+}
+
+/** After the answer, because the page knows the generation from there. */
+function showQuestionsAgain(acp: AcpState, { questions }: LivePrompt): void {
+  setImmediate(() => {
+    for (const { envelope } of questions.values()) acp.sendToPage("chat:acp-permission-request", envelope)
+  })
+}
+
+async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
+  const { sessionKey, workspaceRoot, cwd: executionCwd, createIfMissing = false } = request
+  const generation = acp.generationSeq + 1
+  const grant = await acp.sessionAccess.prepareGrant({ sessionKey, generation, workspaceRoot, executionCwd })
+  // An aborted recovery may still have the agent tell the whole session.
+  await acp.replays.get(sessionKey)?.done
+  const link = await ensureConnection(acp)
+
+  const before = { shown: acp.shown, grant: acp.sessionAccess.snapshot() }
+  const session: ShownSession = {
+    sessionKey,
+    generation,
+    acpSessionId: createIfMissing ? null : sessionKey,
+    isHistorical: !createIfMissing,
+  }
+  const batch: LoadBatch = { session, updates: [] }
+  acp.shown = session
+  acp.loading = batch
+  try {
+    session.acpSessionId = await openSession(link, session, grant.executionCwd)
+  } catch (error) {
+    if (acp.shown === session) {
+      acp.shown = before.shown
+      acp.sessionAccess.restore(before.grant)
+    }
+    throw error
+  } finally {
+    if (acp.loading === batch) acp.loading = undefined
+  }
+  link.opened.set(sessionKey, session.acpSessionId)
+  acp.generationSeq = generation
+  acp.sessionAccess.commitGrant(grant)
+  const { acpSessionId } = session
+  traceAcp(acp, "session/load:success", { details: { createIfMissing, acpSessionId } })
+  const sessionUpdates = batch.updates
+    .filter(one => one.acpSessionId === acpSessionId)
+    .map(one => one.envelope)
+  keepRecord(acp, session, sessionUpdates)
+  return { success: true, generation, ...(sessionUpdates.length > 0 && { sessionUpdates }) }
+}
+
+/** Nobody asks any more for what the page once had of sessions that are neither shown nor at work. */
+function keepRecord(
+  acp: AcpState,
+  { sessionKey, generation }: ShownSession,
+  updates: AcpSessionUpdateEnvelope[],
+) {
+  for (const key of acp.records.keys()) {
+    if (!acp.livePrompts.has(key) && !acp.recovery.activeRecovery(key)) acp.records.delete(key)
+  }
+  const record = new UpdateRecord(generation)
+  for (const update of updates) record.add(update)
+  acp.records.set(sessionKey, record)
+}
+
+/** Answers the agent's own id of the session. */
+async function openSession(link: AcpLink, session: ShownSession, cwd: string): Promise<string> {
+  const { agent } = link.connection
+  const { sessionKey, acpSessionId } = session
+  if (acpSessionId === null) {
+    const _meta = { sessionKey, prefixCwd: true }
+    return (await agent.request("session/new", { cwd, mcpServers: [], _meta })).sessionId
+  }
+  await agent.request("session/load", { sessionId: sessionKey, cwd, mcpServers: [] })
+  return sessionKey
+}

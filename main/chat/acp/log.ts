@@ -1,0 +1,10 @@
+import { logger } from "../../core/logger.ts"
+import { maskSecrets } from "../mask-secrets.ts"
+
+const line =
+  (level: "debug" | "info" | "warn" | "error") =>
+  (text: string): void =>
+    logger[level](`[acp-chat] ${maskSecrets(text)}`)
+
+/** The agent's errors quote what its providers said, keys included. */
+export const acpLog = { debug: line("debug"), info: line("info"), warn: line("warn"), error: line("error") }

@@ -1,0 +1,56 @@
+import type { Readable, Writable } from "node:stream"
+import { Readable as ReadableClass } from "node:stream"
+import {
+  type AnyMessage,
+  ndJsonStream,
+  type SessionNotification,
+  type Stream,
+} from "@agentclientprotocol/sdk"
+import { messageOf } from "../../core/text-of.ts"
+import { acpLog } from "./log.ts"
+import { filterAcpStdout } from "./stdout-filter.ts"
+
+/** A large picture comes in one message. */
+const maxMessageBytes = 256 * 1024 * 1024
+
+/**
+ * The agent's messages over its standard streams. Session updates leave it here: the library refuses kinds and
+ * drops fields that it does not know, and the page understands more of them.
+ */
+export function openMessageStream(
+  stdin: Writable,
+  stdout: Readable,
+  onUpdate: (params: SessionNotification) => void,
+): Stream {
+  const input = ReadableClass.toWeb(stdout) as ReadableStream<Uint8Array>
+  const { readable, writable } = ndJsonStream(writeTo(stdin), input.pipeThrough(filterAcpStdout()), {
+    maxMessageBytes,
+  })
+  return { writable, readable: readable.pipeThrough(takeOutUpdates(onUpdate)) }
+}
+
+function takeOutUpdates(onUpdate: (params: SessionNotification) => void) {
+  return new TransformStream<AnyMessage, AnyMessage>({
+    transform(message, output) {
+      if (!("method" in message) || message.method !== "session/update") return output.enqueue(message)
+      try {
+        onUpdate(message.params as SessionNotification)
+      } catch (error) {
+        acpLog.error(`A session update could not be handled: ${messageOf(error)}`)
+      }
+    },
+  })
+}
+
+/** A child that has ended refuses the write; the caller shall see the same error as from a closed output. */
+function writeTo(stdin: Writable): WritableStream<Uint8Array> {
+  stdin.on("error", () => {})
+  return new WritableStream({
+    write: chunk =>
+      new Promise((resolve, reject) => {
+        stdin.write(chunk, error =>
+          error ? reject(new Error("ACP connection closed", { cause: error })) : resolve(),
+        )
+      }),
+  })
+}

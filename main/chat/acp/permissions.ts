@@ -1,0 +1,58 @@
+import type {
+  RequestPermissionOutcome,
+  RequestPermissionRequest,
+  RequestPermissionResponse,
+} from "@agentclientprotocol/sdk"
+import type { AcpFailure, AcpPermissionAnswer, AcpSuccess } from "../../../common/host/chat.ts"
+import { failure } from "./results.ts"
+import { livePromptOf } from "./session-updates.ts"
+import { type AcpState, type LivePrompt, traceAcp } from "./state.ts"
+
+const cancelled: RequestPermissionOutcome = { outcome: "cancelled" }
+
+/** Shows the agent's question in the page. Only a prompt in flight may ask. */
+export async function requestPermission(
+  acp: AcpState,
+  params: RequestPermissionRequest,
+): Promise<RequestPermissionResponse> {
+  const { sessionId: acpSessionId } = params
+  const prompt = livePromptOf(acp, acpSessionId)
+  if (!prompt) {
+    const reason = acp.livePrompts.has(acp.shown?.sessionKey ?? "") ? "session-mismatch" : "no-active-prompt"
+    traceAcp(acp, "permission:ignored", { direction: "upstream", details: { acpSessionId, reason } })
+    return { outcome: cancelled }
+  }
+  const { sessionKey, generation } = prompt
+  const requestId = `acp-permission-${Date.now()}-${++acp.permissionSeq}`
+  const envelope = { sessionKey, generation, requestId, request: { ...params, sessionId: sessionKey } }
+  const { promise, resolve } = Promise.withResolvers<RequestPermissionOutcome>()
+  prompt.questions.set(requestId, { envelope, answer: resolve })
+  acp.sendToPage("chat:acp-permission-request", envelope)
+  const details = { requestId, acpSessionId, optionCount: params.options?.length }
+  traceAcp(acp, "permission:forwarded", { sessionKey, generation, direction: "downstream", details })
+  return { outcome: await promise }
+}
+
+export function respondPermission(acp: AcpState, answer: AcpPermissionAnswer): AcpSuccess | AcpFailure {
+  const { sessionKey, requestId, outcome } = answer
+  const prompt = acp.livePrompts.get(sessionKey)
+  const question = prompt?.questions.get(requestId)
+  if (!prompt || !question) return failure("Unknown ACP permission request")
+  prompt.questions.delete(requestId)
+  question.answer(outcome)
+  const { generation } = prompt
+  const details = { requestId, outcome: outcome.outcome }
+  traceAcp(acp, "permission/responded", { sessionKey, generation, details })
+  return { success: true, generation }
+}
+
+export function cancelQuestions({ questions }: LivePrompt): void {
+  for (const { answer } of questions.values()) answer(cancelled)
+  questions.clear()
+}
+
+/** Does nothing when another prompt has taken its place. */
+export function endLivePrompt(acp: AcpState, prompt: LivePrompt): void {
+  if (acp.livePrompts.get(prompt.sessionKey) === prompt) acp.livePrompts.delete(prompt.sessionKey)
+  cancelQuestions(prompt)
+}

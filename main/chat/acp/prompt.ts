@@ -1,0 +1,109 @@
+import { randomUUID } from "node:crypto"
+import { realpath } from "node:fs/promises"
+import { setImmediate as pendingEvents } from "node:timers/promises"
+import type { AcpPromptRequest, AcpPromptResult } from "../../../common/host/chat.ts"
+import { expandTildePath } from "../../core/expand-tilde.ts"
+import { textOf } from "../../core/text-of.ts"
+import { ensureConnection } from "./connection.ts"
+import { acpLog } from "./log.ts"
+import { endLivePrompt } from "./permissions.ts"
+import { buildPromptBlocks } from "./prompt-blocks.ts"
+import { catchUp } from "./reattach.ts"
+import { failure, isAcpSessionKey } from "./results.ts"
+import { type AcpState, isShownLoaded, type LivePrompt, traceAcp } from "./state.ts"
+import { isTransportFailure } from "./transport-failure.ts"
+
+const notLoaded = "ACP session is not loaded"
+
+/** Answers when the agent has ended its turn, or when the turn goes on under recovery. */
+export async function sendPrompt(acp: AcpState, request: AcpPromptRequest): Promise<AcpPromptResult> {
+  const prompt = admit(acp, request)
+  if (typeof prompt === "string") return failure(prompt)
+  acp.livePrompts.set(prompt.sessionKey, prompt)
+  try {
+    if (!(await isSameFolder(request.cwd, prompt.accessGrant.executionCwd))) {
+      return failure("ACP prompt cwd does not match the registered execution cwd")
+    }
+    return await run(acp, prompt, request)
+  } finally {
+    endLivePrompt(acp, prompt)
+  }
+}
+
+/** The page acts on these texts: the first that applies counts. */
+function admit(acp: AcpState, request: AcpPromptRequest): LivePrompt | string {
+  const { sessionKey, cwd, messageId = randomUUID() } = request
+  const { shown } = acp
+  if (!isAcpSessionKey(sessionKey) || !cwd) return "Invalid ACP prompt payload"
+  if (!shown) return "No active ACP session"
+  if (shown.sessionKey !== sessionKey) return "ACP prompt session is not active"
+  if (acp.recovery.activeRecovery(sessionKey)) return "ACP prompt recovery is active"
+  if (!isShownLoaded(acp) || !shown.acpSessionId) return notLoaded
+  if (acp.livePrompts.has(sessionKey)) return "ACP prompt is already active"
+  const accessGrant = acp.sessionAccess.get(sessionKey, shown.generation)
+  if (!accessGrant) return "ACP session access grant is not active"
+  const { generation, acpSessionId } = shown
+  return {
+    ...{ sessionKey, acpSessionId, generation, messageId, accessGrant },
+    isReattached: false,
+    questions: new Map(),
+  }
+}
+
+async function isSameFolder(cwd: string, executionCwd: string): Promise<boolean> {
+  if (cwd === executionCwd) return true
+  return (await realpath(expandTildePath(cwd)).catch(() => undefined)) === executionCwd
+}
+
+async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest): Promise<AcpPromptResult> {
+  const { sessionKey, acpSessionId, generation, messageId, accessGrant } = prompt
+  const trace = (event: string, details: object) => traceAcp(acp, event, { sessionKey, generation, details })
+  const { message = "", media, promptAttemptId } = request
+  trace("session/prompt:start", { messageLength: message.length, mediaCount: media?.length ?? 0 })
+  let isRegistered = false
+  try {
+    const { connection, opened } = await ensureConnection(acp)
+    const blocks = await buildPromptBlocks(acp, request, generation)
+    // The agent may have ended while the files were read.
+    if (!opened.has(sessionKey) || connection.signal.aborted) return failure(notLoaded)
+    if (acp.shown?.sessionKey === sessionKey) acp.shown.isHistorical = false
+    const { workspaceRoot, executionCwd: cwd } = accessGrant
+    acp.recovery.registerPrompt({ sessionKey, generation, messageId, promptAttemptId, workspaceRoot, cwd })
+    isRegistered = true
+    const _meta = { sessionKey, prefixCwd: !message.trimStart().startsWith("/"), messageId }
+    await connection.agent.request("session/prompt", { sessionId: acpSessionId, prompt: blocks, _meta })
+    await pendingEvents()
+    trace("session/prompt:success", { blockCount: blocks.length, acpSessionId })
+    return resultOf(acp, prompt)
+  } catch (error) {
+    // The gateway tells of the run's end, and of its own, by another way. What it has told already counts.
+    await pendingEvents()
+    acpLog.error(`prompt failed: ${textOf(error)}`)
+    trace("session/prompt:failed", { error: textOf(error) })
+    if (!isRegistered || !isTransportFailure(error, acp.gateway.getStatus())) {
+      acp.recovery.cancel(sessionKey)
+      return failure(error)
+    }
+    return lost(acp, prompt, error)
+  }
+}
+
+/** The connection broke while the run may go on. */
+function lost(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResult {
+  const { sessionKey, messageId } = prompt
+  acp.link?.opened.delete(sessionKey)
+  const isFollowed = acp.recovery.markTransportFailure(sessionKey, error) !== null
+  // Its run has ended meanwhile; only its last words are missing.
+  if (!isFollowed) catchUp(acp, prompt)
+  if (!isFollowed && !acp.recovery.hasCompleted(sessionKey, messageId)) return failure(error)
+  // When only the agent's process died, no change of the gateway's status follows that would start the recovery.
+  acp.recovery.recordGatewayStatus(acp.gateway.getStatus())
+  return resultOf(acp, prompt)
+}
+
+function resultOf(acp: AcpState, { sessionKey, generation, messageId }: LivePrompt): AcpPromptResult {
+  const recovery = acp.recovery.getRecovery(sessionKey)
+  if (recovery?.generation !== generation || recovery.messageId !== messageId)
+    return { success: true, generation }
+  return { success: true, recovering: recovery.state === "recovering", recovery }
+}

@@ -1,0 +1,90 @@
+import { messageOf } from "../../core/text-of.ts"
+import { ensureConnection } from "./connection.ts"
+import { isGatewayReady, waitForGatewayReady } from "./gateway-ready.ts"
+import { acpLog } from "./log.ts"
+import { endLivePrompt } from "./permissions.ts"
+import type { PromptRegistration } from "./recovery-attachment.ts"
+import { createReplayFilter } from "./replay-filter.ts"
+import { recordOf } from "./session-updates.ts"
+import { type AcpState, isShownLoaded, type LivePrompt, type ShownSession } from "./state.ts"
+
+type Attachment = PromptRegistration
+
+/** Follows a run again whose connection broke, in the shown session or behind it. Runs in the load queue. */
+export async function reattachRun(
+  acp: AcpState,
+  attachment: Attachment,
+  signal?: AbortSignal,
+): Promise<void> {
+  const { sessionKey, generation, messageId, workspaceRoot, cwd } = attachment
+  const isWanted = () => !signal?.aborted && acp.recovery.activeRecovery(sessionKey)?.messageId === messageId
+  const earlier = acp.livePrompts.get(sessionKey)
+  if (!isWanted() || earlier?.isReattached) return
+  if (earlier) endLivePrompt(acp, earlier)
+
+  const acpSessionId = await openAgain(acp, { sessionKey, generation }, cwd, isWanted)
+  if (!acpSessionId || !isWanted()) return
+  const accessGrant = { sessionKey, generation, workspaceRoot, executionCwd: cwd }
+  const prompt: LivePrompt = {
+    ...{ sessionKey, acpSessionId, generation, messageId, accessGrant },
+    isReattached: true,
+    questions: new Map(),
+  }
+  acp.livePrompts.set(sessionKey, prompt)
+  acp.generationSeq = Math.max(acp.generationSeq, generation)
+  if (isShown(acp, attachment)) {
+    Object.assign(acp.shown!, { acpSessionId, isHistorical: false })
+    acp.sessionAccess.commitGrant(accessGrant)
+  }
+}
+
+/** The run is over, but what it said after the connection broke has not reached the page. */
+export function catchUp(acp: AcpState, ended: Pick<Attachment, "sessionKey" | "generation">): void {
+  const { shown } = acp
+  const cwd = acp.sessionAccess.get(ended.sessionKey, ended.generation)?.executionCwd
+  const isWanted = () => shown !== undefined && acp.shown === shown && !isShownLoaded(acp) && !acp.isClosed
+  if (!shown || !cwd || !isShown(acp, ended) || !isWanted() || !isGatewayReady(acp)) return
+  acp
+    .enqueueLoad(async () => {
+      const acpSessionId = isWanted() && (await openAgain(acp, shown, cwd, isWanted))
+      if (acpSessionId) Object.assign(shown, { acpSessionId, isHistorical: false })
+    })
+    .catch(error => acpLog.error(`The end of a reply could not be fetched: ${messageOf(error)}`))
+}
+
+function isShown(
+  { shown }: AcpState,
+  { sessionKey, generation }: Pick<Attachment, "sessionKey" | "generation">,
+) {
+  return shown?.sessionKey === sessionKey && shown.generation === generation
+}
+
+/** Has the agent open the session again and answers its id; the page gets what it doesn't have yet. */
+async function openAgain(
+  acp: AcpState,
+  { sessionKey, generation }: Pick<ShownSession, "sessionKey" | "generation">,
+  cwd: string,
+  isWanted: () => boolean,
+): Promise<string | undefined> {
+  // Two replays at once would mix. An aborted one goes on until the agent has answered it.
+  await acp.replays.get(sessionKey)?.done
+  await waitForGatewayReady(acp)
+  const link = await ensureConnection(acp)
+  const opened = link.opened.get(sessionKey)
+  if (opened || !isWanted()) return opened
+
+  const record = recordOf(acp, sessionKey, generation)
+  const answer = link.connection.agent.request("session/load", { sessionId: sessionKey, cwd, mcpServers: [] })
+  const done = answer.then(
+    () => {},
+    () => {},
+  )
+  acp.replays.set(sessionKey, { sessionKey, generation, newPartOf: createReplayFilter(record), done })
+  try {
+    await answer
+    link.opened.set(sessionKey, sessionKey)
+    return sessionKey
+  } finally {
+    acp.replays.delete(sessionKey)
+  }
+}

@@ -1,0 +1,260 @@
+import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
+import type { GatewayStatus } from "../../../common/gateway-status.ts"
+import type { RunStartedEvent, RuntimeEvent } from "../../../common/runtime-event.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { acpLog } from "./log.ts"
+import { recordOpenWork } from "./open-work.ts"
+import {
+  createAttachment,
+  type PromptRegistration,
+  type RecoveryAttachment,
+  toEnvelope,
+} from "./recovery-attachment.ts"
+
+const mostAttempts = 2
+const recoverTimeoutMs = 10_000
+
+export interface RecoveryOptions {
+  gateway: { rpc(method: string, params: unknown, timeoutMs: number): Promise<unknown> }
+  /** Has the session's updates come again. */
+  reloadSession(attachment: RecoveryAttachment, signal: AbortSignal): Promise<void>
+  emitRecovery(envelope: AcpRunRecoveryEnvelope): void
+  /** Called once for each prompt, when nothing more will be done for it. */
+  onSettled(settled: Pick<RecoveryAttachment, "sessionKey" | "generation" | "messageId">): void
+  acceptedRecoveryTimeoutMs?: number
+}
+
+/**
+ * Follows the run of each prompt. When the connection to it breaks, or the model's output limit cuts it off, the
+ * session is attached again and the gateway asked to carry the run on.
+ */
+export class RunRecoveryCoordinator {
+  readonly #options: RecoveryOptions
+  readonly #attachments = new Map<string, RecoveryAttachment>()
+  /** The last prompt of each session whose run came to its normal end. */
+  readonly #completed = new Map<string, string>()
+  #disposed = false
+
+  constructor(options: RecoveryOptions) {
+    this.#options = options
+  }
+
+  registerPrompt(prompt: PromptRegistration): void {
+    if (this.#disposed) return
+    const earlier = this.#attachments.get(prompt.sessionKey)
+    if (earlier) stop(earlier)
+    this.#attachments.set(prompt.sessionKey, createAttachment(prompt))
+  }
+
+  getRecovery(sessionKey: string): AcpRunRecoveryEnvelope | null {
+    const attachment = this.#attachments.get(sessionKey)
+    return attachment?.recoveryStarted && !this.#disposed ? toEnvelope(attachment) : null
+  }
+
+  /** The prompt of the session whose run was lost and goes on or is being looked for. */
+  activeRecovery(sessionKey: string): RecoveryAttachment | undefined {
+    const attachment = this.#attachments.get(sessionKey)
+    const isActive = attachment?.state === "recovering" || attachment?.state === "running"
+    return attachment?.recoveryStarted && isActive ? attachment : undefined
+  }
+
+  hasCompleted(sessionKey: string, messageId: string): boolean {
+    return this.#completed.get(sessionKey) === messageId
+  }
+
+  recordRuntimeEvent(event: RuntimeEvent) {
+    const attachment = event.sessionKey && this.#attachments.get(event.sessionKey)
+    if (!attachment || this.#disposed) return
+    if (event.type === "run.started") return this.#runStarted(attachment, event)
+    if (event.runId !== attachment.runId && event.runId !== attachment.originRunId) return
+
+    recordOpenWork(attachment.openWork, event)
+    if (event.type === "run.blocked") return this.#block(attachment, event.reason)
+    if (event.type === "run.ended") {
+      if (event.status === "error" && event.stopReason === "length" && attachment.state === "running") {
+        return this.#cutOff(attachment)
+      }
+      if (event.status === "completed") this.#completed.set(attachment.sessionKey, attachment.messageId)
+      return this.#end(attachment, event.stopReason ?? event.error)
+    }
+    if (event.type === "run.completed") {
+      this.#completed.set(attachment.sessionKey, attachment.messageId)
+      return this.#end(attachment)
+    }
+    if (event.type === "run.cancelled") this.#end(attachment, event.reason)
+  }
+
+  /** The prompt's connection broke. Nothing is tried until a status says that the gateway is ready. */
+  markTransportFailure(sessionKey: string, error: unknown): AcpRunRecoveryEnvelope | null {
+    const attachment = this.#attachments.get(sessionKey)
+    if (!attachment || this.#disposed) return null
+    if (attachment.state === "running") {
+      this.#beginEpisode(attachment, "finalization_stalled")
+      this.#report(attachment, messageOf(error))
+    }
+    return toEnvelope(attachment)
+  }
+
+  /** For runs that were lost before: their prompts' calls have ended and can't tell of a second loss. */
+  markConnectionLost(error: unknown): void {
+    for (const attachment of this.#attachments.values()) {
+      if (!attachment.isFollowedAgain || this.#disposed) continue
+      if (attachment.state !== "running" && attachment.state !== "recovering") continue
+      this.#beginEpisode(attachment, "finalization_stalled")
+      this.#report(attachment, messageOf(error))
+    }
+  }
+
+  recordGatewayStatus({ state, gatewayReady }: GatewayStatus): void {
+    if (state !== "running" || !gatewayReady) return
+    for (const attachment of this.#attachments.values()) this.#schedule(attachment)
+  }
+
+  /** Gives up a recovery; a run that is simply going is left alone. */
+  cancel(sessionKey: string): void {
+    const attachment = this.#attachments.get(sessionKey)
+    if (attachment?.state === "recovering" || attachment?.state === "blocked")
+      this.#end(attachment, "cancelled")
+  }
+
+  dispose(): void {
+    this.#disposed = true
+    const attachments = [...this.#attachments.values()]
+    this.#attachments.clear()
+    for (const attachment of attachments) {
+      stop(attachment)
+      this.#settle(attachment)
+    }
+  }
+
+  #runStarted(attachment: RecoveryAttachment, { runId, resumedFromRunId }: RunStartedEvent): void {
+    const { state, originRunId } = attachment
+    const known = resumedFromRunId ?? runId
+    if (state !== "recovering" || (known !== originRunId && known !== attachment.runId)) return
+    clearTimeout(attachment.acceptedRecoveryTimer)
+    Object.assign(attachment, { runId, state: "running", recoveryAccepted: false })
+    attachment.openWork.clear()
+    this.#report(attachment)
+  }
+
+  #cutOff(attachment: RecoveryAttachment) {
+    if (attachment.openWork.size > 0) {
+      attachment.recoveryStarted = true
+      return this.#block(attachment, "length_recovery_unsafe")
+    }
+    this.#beginEpisode(attachment, "length_truncated")
+    this.#report(attachment, "length_truncated")
+    this.#schedule(attachment)
+  }
+
+  #beginEpisode(attachment: RecoveryAttachment, recoveryReason: RecoveryAttachment["recoveryReason"]): void {
+    stop(attachment)
+    Object.assign(attachment, {
+      state: "recovering",
+      recoveryStarted: true,
+      isFollowedAgain: false,
+      recoveryAccepted: false,
+      attempt: 0,
+      recoveryReason,
+      // What an earlier episode still waits for must not hold this one up.
+      reconciliation: undefined,
+    })
+  }
+
+  #schedule(attachment: RecoveryAttachment): void {
+    const { reconciliation, recoveryAccepted, attempt } = attachment
+    if (!this.#isRecovering(attachment) || reconciliation || recoveryAccepted || attempt >= mostAttempts)
+      return
+    const own = new AbortController()
+    attachment.reconciliation = own
+    // After the event that is being handled.
+    Promise.resolve()
+      .then(() => this.#reconcile(attachment, own))
+      .then(again => {
+        if (attachment.reconciliation === own) attachment.reconciliation = undefined
+        if (again) this.#schedule(attachment)
+      })
+      .catch(error => acpLog.error(`The recovery of a run failed: ${messageOf(error)}`))
+  }
+
+  /** Answers whether to try again. Never fails. */
+  async #reconcile(attachment: RecoveryAttachment, own: AbortController): Promise<boolean> {
+    const isWanted = () =>
+      this.#isRecovering(attachment) && attachment.reconciliation === own && !own.signal.aborted
+    if (!isWanted()) return false
+    attachment.attempt++
+    try {
+      await this.#options.reloadSession(attachment, own.signal)
+      if (attachment.reconciliation === own) attachment.isFollowedAgain = true
+      if (!isWanted()) return false
+      const { sessionKey, runId, recoveryReason: reason, attempt } = attachment
+      const params = { sessionKey, runId, reason, attempt }
+      const answer = await this.#options.gateway.rpc("chat.recover", params, recoverTimeoutMs)
+      return isWanted() && this.#answered(attachment, isPlainObject(answer) ? answer : {})
+    } catch (error) {
+      if (!isWanted()) return false
+      if (attachment.attempt < mostAttempts) return true
+      this.#block(attachment, `recovery_failed: ${messageOf(error)}`)
+      return false
+    }
+  }
+
+  #answered(attachment: RecoveryAttachment, { state, accepted }: Record<string, unknown>): boolean {
+    const mayTryAgain = attachment.attempt < mostAttempts
+    if (state === "unsafe") this.#block(attachment, "recovery_unsafe")
+    else if (state === "already_terminal") this.#end(attachment, "already_terminal")
+    else if (state === "not_found" || accepted === false) {
+      if (mayTryAgain) return true
+      this.#block(attachment, state === "not_found" ? "recovery_not_found" : "recovery_rejected")
+    } else if (accepted === true || state === "recovering") this.#awaitRun(attachment)
+    return false
+  }
+
+  #awaitRun(attachment: RecoveryAttachment): void {
+    attachment.recoveryAccepted = true
+    clearTimeout(attachment.acceptedRecoveryTimer)
+    attachment.acceptedRecoveryTimer = setTimeout(() => {
+      if (this.#isRecovering(attachment)) this.#end(attachment, "recovery_deadline_exceeded")
+    }, this.#options.acceptedRecoveryTimeoutMs ?? 90_000)
+    attachment.acceptedRecoveryTimer.unref()
+  }
+
+  #isRecovering(attachment: RecoveryAttachment): boolean {
+    const isCurrent = this.#attachments.get(attachment.sessionKey) === attachment
+    return isCurrent && attachment.state === "recovering" && !this.#disposed
+  }
+
+  #block(attachment: RecoveryAttachment, reason: string): void {
+    stop(attachment)
+    attachment.state = "blocked"
+    this.#report(attachment, reason)
+    this.#settle(attachment)
+  }
+
+  #end(attachment: RecoveryAttachment, reason?: string): void {
+    stop(attachment)
+    attachment.state = "terminal"
+    this.#report(attachment, reason)
+    this.#settle(attachment)
+    if (this.#attachments.get(attachment.sessionKey) === attachment)
+      this.#attachments.delete(attachment.sessionKey)
+  }
+
+  #report(attachment: RecoveryAttachment, reason?: string): void {
+    attachment.statusReason = reason
+    this.#options.emitRecovery(toEnvelope(attachment))
+  }
+
+  #settle(attachment: RecoveryAttachment): void {
+    if (attachment.settledNotified) return
+    attachment.settledNotified = true
+    const { sessionKey, generation, messageId } = attachment
+    this.#options.onSettled({ sessionKey, generation, messageId })
+  }
+}
+
+function stop(attachment: RecoveryAttachment): void {
+  attachment.reconciliation?.abort()
+  clearTimeout(attachment.acceptedRecoveryTimer)
+}

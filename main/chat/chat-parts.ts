@@ -1,0 +1,31 @@
+import { forwardToRenderer } from "../core/page-events.ts"
+import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
+import { AcpSessionAccessRegistry } from "./acp/access-grants.ts"
+import { RunRecoveryCoordinator } from "./acp/run-recovery.ts"
+import { type AcpChatRuntime, createAcpChatRuntime } from "./acp/runtime.ts"
+import type { AttachmentAccess, StagedAttachments } from "./attachments/types.ts"
+import { composeMediaMessage } from "./compose-message.ts"
+
+/** The objects of the chat of which there is one each. */
+export interface ChatParts {
+  sessionAccess: AcpSessionAccessRegistry
+  stagedAttachments?: StagedAttachments
+  attachmentAccess?: AttachmentAccess
+  recovery: RunRecoveryCoordinator
+  runtime: AcpChatRuntime
+}
+
+export function createChatParts(
+  gateway: Pick<GatewayManager, "getStatus" | "isConnected" | "rpc">,
+  sendToPage: typeof forwardToRenderer = forwardToRenderer,
+): ChatParts {
+  const sessionAccess = new AcpSessionAccessRegistry()
+  const recovery = new RunRecoveryCoordinator({
+    gateway,
+    reloadSession: (attachment, signal) => runtime.reattachSession(attachment, signal),
+    emitRecovery: envelope => sendToPage("chat:acp-run-recovery", envelope),
+    onSettled: settled => runtime.releaseRecoverySession(settled),
+  })
+  const runtime = createAcpChatRuntime({ gateway, sessionAccess, recovery, composeMediaMessage, sendToPage })
+  return { sessionAccess, recovery, runtime }
+}

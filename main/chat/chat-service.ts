@@ -1,0 +1,72 @@
+import type { GatewayStatus } from "../../common/gateway-status.ts"
+import type { AcpFailure, AcpPermissionAnswer, AcpSuccess } from "../../common/host/chat.ts"
+import type { HostService } from "../../common/host-api.ts"
+import type { RuntimeEvent } from "../../common/runtime-event.ts"
+import { getMainWindow } from "../core/main-window.ts"
+import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
+import { failure } from "./acp/results.ts"
+import type { ChatParts } from "./chat-parts.ts"
+import { composeMediaMessage } from "./compose-message.ts"
+import { sendWithMedia } from "./send-with-media.ts"
+
+type Answer = AcpSuccess | AcpFailure
+
+/** Takes part in what the gateway tells and in the answers to permission questions, as far as it wants. */
+interface ChatListener {
+  recordGatewayStatus?(status: GatewayStatus): void
+  recordRuntimeEvent?(event: RuntimeEvent): void
+  recordNotification?(notification: { method: string; params?: unknown }): void
+  /** Null when the question was not its own. */
+  respondPermission?(answer: AcpPermissionAnswer): Answer | null | Promise<Answer | null>
+  dispose?(): void
+}
+
+interface ChatServiceParts {
+  gatewayManager: GatewayManager
+  chat: ChatParts
+}
+
+export function createChatHostService({
+  gatewayManager: gateway,
+  chat,
+}: ChatServiceParts): HostService<"chat"> {
+  const { recovery, runtime } = chat
+  // In this order they hear each event and are asked.
+  const listeners: ChatListener[] = [recovery, runtime]
+  followGateway(gateway, listeners)
+  return {
+    sendWithMedia: payload => sendWithMedia({ gateway, composeMediaMessage }, payload),
+    loadAcpSession: runtime.loadSession,
+    sendAcpPrompt: runtime.sendPrompt,
+    cancelAcpSession: runtime.cancelSession,
+    async respondAcpPermission(answer) {
+      for (const listener of listeners) {
+        const result = await listener.respondPermission?.(answer)
+        if (result) return result
+      }
+      return failure("Unknown ACP permission request")
+    },
+  }
+}
+
+/** Until the window is closed for good. A page that only begins anew finds its runs where they were. */
+function followGateway(gateway: GatewayManager, listeners: ChatListener[]): void {
+  const status = (value: GatewayStatus) => {
+    for (const listener of listeners) listener.recordGatewayStatus?.(value)
+  }
+  const runtimeEvent = (value: RuntimeEvent) => {
+    for (const listener of listeners) listener.recordRuntimeEvent?.(value)
+  }
+  const notification = (value: { method: string; params?: unknown }) => {
+    for (const listener of listeners) listener.recordNotification?.(value)
+  }
+  gateway.on("status", status)
+  gateway.on("chat:runtime-event", runtimeEvent)
+  gateway.on("notification", notification)
+  getMainWindow()?.once("closed", () => {
+    gateway.off("status", status)
+    gateway.off("chat:runtime-event", runtimeEvent)
+    gateway.off("notification", notification)
+    for (const listener of listeners) listener.dispose?.()
+  })
+}

@@ -1,0 +1,9 @@
+import { realpath, stat } from "node:fs/promises"
+import { expandTildePath } from "../../core/expand-tilde.ts"
+
+/** The folder's real path. `label` names it in the error of a path that leads to something else. */
+export async function realDirectory(path: string, label: string): Promise<string> {
+  const real = await realpath(expandTildePath(path))
+  if (!(await stat(real)).isDirectory()) throw new Error(`${label} must be a directory`)
+  return real
+}

@@ -1,0 +1,43 @@
+import { extname } from "node:path"
+import type { ChatMediaItem } from "../../common/file-refs.ts"
+import { isPlainObject } from "../core/plain-object.ts"
+import { promptMediaTypes, unknownMimeType } from "./mime-types.ts"
+
+export const inlineImageTypes = new Set(["image/png", "image/jpeg", "image/bmp", "image/webp"])
+
+/** What a message describes in words when its model cannot take it. */
+export const describableMediaTypes = new Set([
+  ...inlineImageTypes,
+  "video/mp4",
+  "video/webm",
+  "video/quicktime",
+  "audio/mpeg",
+  "audio/mp3",
+  "audio/wav",
+  "audio/ogg",
+  "audio/aac",
+  "audio/flac",
+  "audio/m4a",
+  "audio/mp4",
+  "audio/x-m4a",
+])
+
+export function mimeTypeForExtension(path: string, name?: string): string {
+  return promptMediaTypes[extname(name || path).toLowerCase()] ?? unknownMimeType
+}
+
+/** What of the value can be sent along with a turn. */
+export function normalizeChatMedia(value: unknown): ChatMediaItem[] {
+  if (!Array.isArray(value)) return []
+  return value.flatMap(item => {
+    const filePath = isPlainObject(item) && textIn(item.filePath)
+    if (!filePath) return []
+    const fileName = textIn(item.fileName) || filePath.split(/[/\\]/).at(-1) || "file"
+    const given = textIn(item.mimeType) || unknownMimeType
+    const mimeType = given === unknownMimeType ? mimeTypeForExtension(filePath, fileName) : given
+    const stagingId = textIn(item.stagingId)
+    return [{ filePath, fileName, mimeType, ...(stagingId && { stagingId }) }]
+  })
+}
+
+const textIn = (value: unknown) => (typeof value === "string" ? value : "")

@@ -1,0 +1,55 @@
+import { isPlainObject } from "../core/plain-object.ts"
+import { type AcpTraceInput, appendAcpTrace } from "./trace-ring.ts"
+
+const mediaDetails = [
+  "source",
+  "reason",
+  "candidateCount",
+  "matchedCount",
+  "rejectedCount",
+  "attachmentCount",
+  "imageCount",
+  "missingCount",
+  "previewCount",
+  "evidenceHash",
+  "identityHash",
+  "operationId",
+  "latestGeneration",
+  "error",
+]
+
+/** Puts the page's own steps among those of the main process. */
+export function recordRendererTrace(payload: unknown): { success: true } | { success: false; error: string } {
+  const entry = normalizeRendererTrace(payload)
+  if (!entry) return { success: false, error: "Invalid ACP trace payload" }
+  appendAcpTrace(entry)
+  return { success: true }
+}
+
+export function normalizeRendererTrace(payload: unknown): AcpTraceInput | null {
+  if (!isPlainObject(payload)) return null
+  const event = textUpTo(payload.event, 120)
+  if (!event) return null
+  const sessionKey = textUpTo(payload.sessionKey, 200)
+  const { generation, details } = payload
+  return {
+    source: "renderer",
+    event,
+    direction: textUpTo(payload.direction, 80) ?? "projection",
+    ...(sessionKey && { sessionKey }),
+    ...(Number.isFinite(generation) && { generation: generation as number }),
+    ...(details !== undefined && {
+      details: event.startsWith("brantlix-media:") ? onlyMedia(details) : details,
+    }),
+  }
+}
+
+function textUpTo(value: unknown, length: number): string | undefined {
+  return (typeof value === "string" && value.trim().slice(0, length)) || undefined
+}
+
+/** File names and paths stay out of the trace. */
+function onlyMedia(details: unknown): unknown {
+  if (!isPlainObject(details)) return details
+  return Object.fromEntries(Object.entries(details).filter(([name]) => mediaDetails.includes(name)))
+}

@@ -1,0 +1,102 @@
+import { existsSync } from "node:fs"
+import { readFile } from "node:fs/promises"
+import type { SendWithMediaResult } from "../../common/host/chat.ts"
+import { logger } from "../core/logger.ts"
+import { isPlainObject } from "../core/plain-object.ts"
+import { textOf } from "../core/text-of.ts"
+import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
+import { parseChatAdmission } from "../gateway/protocol/chat-admission.ts"
+import type { ComposedMessage, ComposeMediaMessage } from "./compose-message.ts"
+import { maskSecrets } from "./mask-secrets.ts"
+import { describableMediaTypes, inlineImageTypes } from "./media-items.ts"
+
+const timeoutMs = 120_000
+const passingFailures = /RPC timeout: chat\.send|transport disconnected|connection closed/i
+
+interface Parts {
+  gateway: Pick<GatewayManager, "rpc">
+  composeMediaMessage: ComposeMediaMessage
+}
+
+interface Attachment {
+  content: string
+  mimeType: string
+  fileName: string
+}
+
+/** Sends a turn over the gateway's own chat, with what the user attached. */
+export async function sendWithMedia(parts: Parts, payload: unknown): Promise<SendWithMediaResult> {
+  const { sessionKey, idempotencyKey, message, modelRef, media, deliver } = isPlainObject(payload)
+    ? payload
+    : {}
+  if (!isText(sessionKey) || !sessionKey || !isText(idempotencyKey) || !idempotencyKey) {
+    return { success: false, error: "Invalid chat send payload" }
+  }
+  try {
+    const composed = await parts.composeMediaMessage({
+      sessionKey,
+      message: isText(message) ? message : "",
+      ...(isText(modelRef) && { modelRef }),
+      media,
+    })
+    const { text, attachments, fileRefs } = await addMedia(composed)
+    log(
+      `Sending: message="${text.slice(0, 100)}", attachments=${attachments.length}, fileRefs=${fileRefs.length}`,
+    )
+    const answer = await callPatiently(parts.gateway, {
+      sessionKey,
+      message: text,
+      deliver: deliver ?? false,
+      idempotencyKey,
+      ...(attachments.length > 0 && { attachments }),
+    })
+    log(`RPC result: ${JSON.stringify(answer)}`)
+    return { success: true, ...(isPlainObject(answer) && { result: acceptedRun(answer) }) }
+  } catch (error) {
+    logger.error(`[chat:sendWithMedia] Error: ${maskSecrets(textOf(error))}`)
+    return { success: false, error: textOf(error) }
+  }
+}
+
+const isText = (value: unknown): value is string => typeof value === "string"
+const log = (text: string) => logger.info(`[chat:sendWithMedia] ${maskSecrets(text)}`)
+
+/** Pictures go along whole, and every file is named, so that tools can open it. */
+async function addMedia({ mode, message, media }: ComposedMessage) {
+  const attachments: Attachment[] = []
+  const fileRefs: string[] = []
+  for (const { filePath, fileName, mimeType } of media) {
+    const [exists, isVision] = [existsSync(filePath), describableMediaTypes.has(mimeType)]
+    log(
+      `Processing file: ${fileName} (${mimeType}), path: ${filePath}, exists: ${exists}, isVision: ${isVision}`,
+    )
+    if (mode !== "native") continue
+    fileRefs.push(`[media attached: ${filePath} (${mimeType}) | ${filePath}]`)
+    if (!inlineImageTypes.has(mimeType)) continue
+    const bytes = await readFile(filePath)
+    const content = bytes.toString("base64")
+    log(`Read ${bytes.length} bytes, base64 length: ${content.length}`)
+    attachments.push({ content, mimeType, fileName })
+  }
+  const text = [message, fileRefs.join("\n")].filter(Boolean).join("\n\n")
+  return { text, attachments, fileRefs }
+}
+
+/** Once more after a passing failure: by its idempotency key the gateway knows a turn that it has already. */
+async function callPatiently(gateway: Parts["gateway"], params: object): Promise<unknown> {
+  try {
+    return await gateway.rpc("chat.send", params, timeoutMs)
+  } catch (error) {
+    if (!passingFailures.test(textOf(error))) throw error
+    return gateway.rpc("chat.send", params, timeoutMs)
+  }
+}
+
+function acceptedRun({ runId, status, admission }: Record<string, unknown>) {
+  const valid = parseChatAdmission(admission)
+  return {
+    ...(isText(runId) && { runId }),
+    ...(isText(status) && { status }),
+    ...(valid && { admission: valid }),
+  }
+}

@@ -1,0 +1,32 @@
+import { textOf } from "../core/text-of.ts"
+import { holdsBearerToken, maskSecrets } from "./mask-secrets.ts"
+
+const longestText = 300
+const deepest = 4
+const mostItems = 20
+const secretName = /authorization|api[_-]?key|token|secret|password|bearer/i
+
+/** A copy of the value that is small and holds no secret. */
+export function redactTraceDetail(value: unknown, depth = 0): unknown {
+  if (value === null || value === undefined || typeof value === "boolean" || typeof value === "number") {
+    return value
+  }
+  if (typeof value === "string") return holdsBearerToken(value) ? "[redacted]" : shorten(maskSecrets(value))
+  if (depth >= deepest) return "[max-depth]"
+  if (Array.isArray(value)) {
+    const items = value.slice(0, mostItems).map(item => redactTraceDetail(item, depth + 1))
+    return value.length > mostItems ? { type: "array", length: value.length, items } : items
+  }
+  if (typeof value !== "object") return textOf(value)
+  return Object.fromEntries(
+    Object.entries(value).map(([name, inner]) => [
+      name,
+      secretName.test(name) ? "[redacted]" : redactTraceDetail(inner, depth + 1),
+    ]),
+  )
+}
+
+function shorten(text: string): string {
+  const cut = text.length - longestText
+  return cut > 0 ? `${text.slice(0, longestText)}...[truncated ${cut} chars]` : text
+}

@@ -1,0 +1,56 @@
+import type { AcpTraceEntry, AcpTraceSnapshot } from "../../common/host/diagnostics.ts"
+import { redactTraceDetail } from "./trace-redaction.ts"
+
+const maxSize = 500
+const longestEvent = 120
+
+let entries: AcpTraceEntry[] = []
+let seq = 0
+
+export type AcpTraceInput = Omit<AcpTraceEntry, "seq" | "timestamp">
+
+/** What happened lately in the chats, for whoever looks for a fault. It lives in memory only. */
+export function appendAcpTrace(input: AcpTraceInput): AcpTraceEntry {
+  const { source, event, direction, sessionKey, generation, details } = input
+  const entry: AcpTraceEntry = {
+    seq: ++seq,
+    timestamp: new Date().toISOString(),
+    source,
+    event: event.slice(0, longestEvent),
+    ...(direction && { direction }),
+    ...(sessionKey && { sessionKey }),
+    ...(typeof generation === "number" && { generation }),
+    ...(details !== undefined && { details: redactTraceDetail(details) }),
+  }
+  entries.push(entry)
+  // Cut now and then, not at each of the thousands of entries that a fast reply brings.
+  if (entries.length >= 2 * maxSize) entries = entries.slice(-maxSize)
+  return entry
+}
+
+export function snapshotAcpTrace(): AcpTraceSnapshot {
+  const kept = entries.slice(-maxSize).map(entry => ({ ...entry }))
+  return { capturedAt: Date.now(), maxSize, size: kept.length, entries: kept }
+}
+
+export interface AttachmentOpenOutcome {
+  ok: boolean
+  /** "success" or the code of the failure. */
+  reason: string
+  sourceKind: "local" | "remote" | "invalid"
+  sessionKey: string
+  generation: number
+  identity: string
+}
+
+export function traceAttachmentOpen(outcome: AttachmentOpenOutcome): AcpTraceEntry {
+  const { ok, reason, sourceKind, sessionKey, generation, identity } = outcome
+  return appendAcpTrace({
+    source: "main",
+    event: ok ? "attachment/open:success" : "attachment/open:failure",
+    direction: "open",
+    sessionKey,
+    generation,
+    details: { reason, sourceKind, identity: identity.slice(0, 64) },
+  })
+}

@@ -1,0 +1,18 @@
+import type { StartupStep } from "./step.ts"
+
+export const gatewayManagerStep: StartupStep = {
+  name: "gateway manager",
+  inTestMode: true,
+  awaited: true,
+  async run(parts) {
+    const [{ GatewayManager }, { ChatHistoryLimiter }, { forwardGatewayEvents }] = await Promise.all([
+      import("../../gateway/manager/gateway-manager.ts"),
+      import("../../gateway/host/chat-history-limiter.ts"),
+      import("../gateway-page-events.ts"),
+    ])
+    parts.gatewayManager = new GatewayManager()
+    parts.chatHistoryLimiter = new ChatHistoryLimiter()
+    // Before anybody can start the gateway, so that the page misses nothing.
+    forwardGatewayEvents(parts.gatewayManager)
+  },
+}

@@ -1,0 +1,52 @@
+import { expect, test, vi } from "vitest"
+import { initializeApp } from "./initialize-app.ts"
+import { readLaunchSwitches } from "./launch-switches.ts"
+import { Parts } from "./parts.ts"
+import type { StartupStep } from "./step.ts"
+
+for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue()
+
+function recordedSteps() {
+  const order: string[] = []
+  const step = (name: string, options: Partial<StartupStep> = {}): StartupStep => ({
+    name,
+    inTestMode: true,
+    awaited: true,
+    async run() {
+      order.push(`${name} begins`)
+      await new Promise(setImmediate)
+      order.push(`${name} ends`)
+    },
+    ...options,
+  })
+  return { order, step }
+}
+
+const partsFor = (env: NodeJS.ProcessEnv) => new Parts(readLaunchSwitches(env))
+
+test("waits for a step only where the list says so", async () => {
+  const { order, step } = recordedSteps()
+  await initializeApp(partsFor({}), [step("a"), step("b", { awaited: false }), step("c")])
+  expect(order.slice(0, 4)).toEqual(["a begins", "a ends", "b begins", "c begins"])
+})
+
+test("a failure ends it, unless nobody waits for that step", async () => {
+  const { order, step } = recordedSteps()
+  const run = () => Promise.reject(new Error("broken"))
+  const steps = [step("a", { awaited: false, run }), step("b"), step("c", { run }), step("d")]
+  await expect(initializeApp(partsFor({}), steps)).rejects.toThrow("broken")
+  expect(order).toEqual(["b begins", "b ends"])
+})
+
+test("leaves out what test mode or an unprepared gateway forbids", async () => {
+  const { order, step } = recordedSteps()
+  const steps = [
+    step("tray", { inTestMode: false }),
+    step("seeding", { writesGatewayState: true }),
+    step("page"),
+  ]
+  const parts = partsFor({ TESSRO_E2E: "1" })
+  parts.gatewayPreparationFailure = "no space left"
+  await initializeApp(parts, steps)
+  expect(order).toEqual(["page begins", "page ends"])
+})

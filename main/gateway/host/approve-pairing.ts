@@ -1,0 +1,61 @@
+import { existsSync } from "node:fs"
+import { logger } from "../../core/logger.ts"
+import { getSetting } from "../../core/settings-store.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { getBrantlixEntryScript, getBrantlixPackageDir, getResourceBinDir } from "../config/paths.ts"
+import { prependPathEnv } from "../launch/path-env.ts"
+import { findBundledNode, spawnNodeEntry } from "../process/node-entry.ts"
+import type { PairingGateway } from "./pairing-requests.ts"
+
+const commandTimeoutMs = 20_000
+
+/** By the gateway's command line, which also works while the gateway itself does not answer. */
+export async function approveDevicePairing(requestId: string): Promise<boolean> {
+  const entryScript = getBrantlixEntryScript()
+  if (!existsSync(entryScript)) {
+    logger.warn("[control-ui] Cannot run devices approve: Brantlix entry missing")
+    return false
+  }
+  const token = await getSetting("gatewayToken")
+  const binDir = getResourceBinDir()
+  const env = existsSync(binDir) ? prependPathEnv(process.env, binDir).env : process.env
+  const child = spawnNodeEntry({
+    entryScript,
+    args: ["devices", "approve", requestId, "--token", token, "--timeout", String(commandTimeoutMs)],
+    cwd: getBrantlixPackageDir(),
+    env: { ...env, BRANTLIX_NO_RESPAWN: "1", BRANTLIX_EMBEDDED_IN: "Tessro" },
+    nodeExecutable: findBundledNode(binDir),
+  })
+  child.stdout?.resume()
+  child.stderr?.resume()
+  return new Promise(resolve => {
+    const settle = (approved: boolean) => {
+      clearTimeout(timer)
+      resolve(approved)
+    }
+    const timer = setTimeout(() => {
+      logger.warn(`[control-ui] devices approve timed out for ${requestId}`)
+      child.kill()
+      settle(false)
+    }, commandTimeoutMs + 5000)
+    child.once("exit", code => settle(code === 0))
+    child.once("error", error => {
+      logger.warn(`[control-ui] devices approve spawn failed: ${messageOf(error)}`)
+      settle(false)
+    })
+  })
+}
+
+export async function approvePairingRequest(gateway: PairingGateway, requestId: string): Promise<boolean> {
+  if (gateway.isConnected()) {
+    try {
+      await gateway.rpc("device.pair.approve", { requestId }, 15_000)
+      return true
+    } catch (error) {
+      logger.debug(
+        `[control-ui] device.pair.approve RPC failed for ${requestId}, trying CLI fallback: ${messageOf(error)}`,
+      )
+    }
+  }
+  return approveDevicePairing(requestId)
+}

@@ -1,0 +1,44 @@
+import { isIP } from "node:net"
+import { logger } from "../../core/logger.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { approvePairingRequest } from "./approve-pairing.ts"
+import {
+  listDevicePairings,
+  type PairingGateway,
+  type PairingRequest,
+  trimmedText,
+} from "./pairing-requests.ts"
+
+const localClients = new Set(["brantlix-control-ui", "gateway-client", "cli"])
+
+/** Any client can call itself by one of these names, so one from another machine is left to the user. */
+export function isAutoApprovedClient(request: PairingRequest) {
+  const address = trimmedText(request.remoteAddress).replace(/^::ffff:/, "")
+  const isRemote = isIP(address) !== 0 && address !== "::1" && !address.startsWith("127.")
+  return localClients.has(trimmedText(request.clientId)) && !isRemote
+}
+
+/** Admits the application's own clients, so that nobody has to confirm them by hand. */
+export async function autoApproveLocalDevices(
+  gateway: PairingGateway,
+  { approvedRequestIds = new Set<string>() } = {},
+): Promise<string[]> {
+  const approved: string[] = []
+  for (const request of await listDevicePairings(gateway)) {
+    const requestId = trimmedText(request.requestId)
+    if (!isAutoApprovedClient(request) || approvedRequestIds.has(requestId)) continue
+    try {
+      if (!(await approvePairingRequest(gateway, requestId))) continue
+      approvedRequestIds.add(requestId)
+      approved.push(requestId)
+      const client = trimmedText(request.clientId)
+      const mode = trimmedText(request.clientMode) || "unknown"
+      logger.info(
+        `[device-auto-approve] Auto-approved local device request (requestId=${requestId}, clientId=${client}, mode=${mode})`,
+      )
+    } catch (error) {
+      logger.warn(`[device-auto-approve] Failed to auto-approve request ${requestId}: ${messageOf(error)}`)
+    }
+  }
+  return approved
+}

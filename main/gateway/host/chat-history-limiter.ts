@@ -1,0 +1,58 @@
+import { stableJson } from "./stable-json.ts"
+
+type Call = (method: string, params: unknown, timeoutMs: number | undefined) => Promise<unknown>
+
+/**
+ * Reading a chat's history is the gateway's heaviest call, and a page in a hurry asks for it again and again:
+ * few run at once, and those who ask the same share one answer.
+ */
+export class ChatHistoryLimiter {
+  readonly #maxConcurrent: number
+  readonly #inFlight = new Map<string, Promise<unknown>>()
+  readonly #queue: (() => Promise<void>)[] = []
+  #active = 0
+
+  constructor({ maxConcurrentHistory = 2 } = {}) {
+    this.#maxConcurrent = Math.max(1, maxConcurrentHistory)
+  }
+
+  run(method: string, params: unknown, timeoutMs: number | undefined, call: Call): Promise<unknown> {
+    if (method !== "chat.history") return call(method, params, timeoutMs)
+    const key = `${method}:${stableJson(params)}:${timeoutMs ?? "default"}`
+    const shared = this.#inFlight.get(key)
+    if (shared) return shared
+    const answer = this.#enqueue(() => call(method, params, timeoutMs))
+    this.#inFlight.set(key, answer)
+    const forget = () => this.#inFlight.delete(key)
+    // Both ways out are handled here: the callers see the failure, this promise must not fail once more.
+    answer.then(forget, forget)
+    return answer
+  }
+
+  getDiagnostics() {
+    return {
+      activeHistory: this.#active,
+      queuedHistory: this.#queue.length,
+      inFlightHistory: this.#inFlight.size,
+    }
+  }
+
+  #enqueue(task: () => Promise<unknown>) {
+    return new Promise((resolve, reject) => {
+      this.#queue.push(() => task().then(resolve, reject))
+      this.#drain()
+    })
+  }
+
+  #drain() {
+    while (this.#active < this.#maxConcurrent) {
+      const job = this.#queue.shift()
+      if (!job) return
+      this.#active += 1
+      job().finally(() => {
+        this.#active -= 1
+        this.#drain()
+      })
+    }
+  }
+}

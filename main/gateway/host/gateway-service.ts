@@ -1,0 +1,56 @@
+import type { HostService } from "../../../common/host-api.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { getSetting } from "../../core/settings-store.ts"
+import type { GatewayManager } from "../manager/gateway-manager.ts"
+import type { ChatHistoryLimiter } from "./chat-history-limiter.ts"
+import { buildControlUiUrl } from "./control-ui-url.ts"
+import { trimmedText } from "./pairing-requests.ts"
+import { startPairingWatcher } from "./pairing-watcher.ts"
+
+const fields = (payload: unknown) => (isPlainObject(payload) ? payload : {})
+
+function checkRpcTimeout(value: unknown): number | undefined {
+  if (value === undefined) return undefined
+  if (typeof value === "number" && Number.isFinite(value) && value > 0) return value
+  throw new Error("Invalid gateway RPC timeout")
+}
+
+interface GatewayServiceParts {
+  gatewayManager: GatewayManager
+  chatHistoryLimiter: ChatHistoryLimiter
+}
+
+export function createGatewayHostService(parts: GatewayServiceParts): HostService<"gateway"> {
+  const { gatewayManager: gateway, chatHistoryLimiter } = parts
+  return {
+    status: () => gateway.getStatus(),
+    async start() {
+      await gateway.start()
+      return { success: true }
+    },
+    async stop() {
+      await gateway.stop()
+      return { success: true }
+    },
+    async restart(payload) {
+      await gateway.restart(trimmedText(fields(payload).reason) || "host_api_gateway_restart")
+      return { success: true }
+    },
+    health: payload => gateway.checkHealth({ probe: fields(payload).probe === true }),
+    async controlUi(payload) {
+      const { port } = gateway.getStatus()
+      const token = await getSetting("gatewayToken")
+      const view = fields(payload).view === "dreams" ? "dreams" : undefined
+      startPairingWatcher(gateway)
+      return { success: true, url: buildControlUiUrl(port, token, { view }), token, port }
+    },
+    async rpc(payload) {
+      const { method, params, timeoutMs } = fields(payload)
+      const name = trimmedText(method)
+      if (!name) throw new Error("Invalid gateway RPC method")
+      return chatHistoryLimiter.run(name, params, checkRpcTimeout(timeoutMs), (...call) =>
+        gateway.rpc(...call),
+      )
+    },
+  }
+}

@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest"
+import { GatewayLifecycleController } from "../process/lifecycle-epoch.ts"
+import type { GatewayCore } from "./core.ts"
+import { Reconnect } from "./reconnect.ts"
+import { GatewayStatusHolder } from "./status-holder.ts"
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function lostGateway(start: () => Promise<void>) {
+  const core = {
+    autoRecovery: true,
+    epoch: new GatewayLifecycleController(),
+    status: new GatewayStatusHolder(18789, { emitStatus() {}, onTransition() {} }),
+  } as unknown as GatewayCore
+  const limits = { maxAttempts: 10, baseDelay: 1000, maxDelay: 30_000 }
+  return { core, reconnect: new Reconnect(core, limits, start) }
+}
+
+it("tries ten times with growing pauses, then gives up until somebody starts the gateway", async () => {
+  const begun = Date.now()
+  const attempts: number[] = []
+  const { core, reconnect } = lostGateway(async () => {
+    attempts.push((Date.now() - begun) / 1000)
+    throw new Error("connect ECONNREFUSED")
+  })
+  reconnect.schedule()
+  await vi.runAllTimersAsync()
+  expect(attempts).toEqual([1, 3, 7, 15, 31, 61, 91, 121, 151, 181])
+  expect(core.status.current).toMatchObject({
+    state: "error",
+    error: "Failed to reconnect after maximum attempts",
+    reconnectAttempts: 10,
+  })
+})
+
+it("does nothing once a start or a stop has come, and stops where trying again is no use", async () => {
+  const start = vi.fn(async () => {
+    throw new Error("Brantlix package not found at: /x")
+  })
+  const { core, reconnect } = lostGateway(start)
+  reconnect.schedule()
+  core.epoch.bump("start")
+  await vi.runAllTimersAsync()
+  expect(start).not.toHaveBeenCalled()
+
+  reconnect.schedule()
+  await vi.runAllTimersAsync()
+  expect(start).toHaveBeenCalledOnce()
+  expect(core.autoRecovery).toBe(false)
+})

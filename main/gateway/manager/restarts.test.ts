@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest"
+import { GatewayLifecycleController } from "../process/lifecycle-epoch.ts"
+import type { GatewayCore } from "./core.ts"
+import { Restarts } from "./restarts.ts"
+import { GatewayStatusHolder } from "./status-holder.ts"
+import { gatewayTimings } from "./timings.ts"
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A gateway that needs one second to start. */
+function gateway() {
+  const core = {
+    autoRecovery: true,
+    timings: gatewayTimings,
+    epoch: new GatewayLifecycleController(),
+    status: new GatewayStatusHolder(18789, { emitStatus() {}, onTransition() {} }),
+  } as unknown as GatewayCore
+  core.status.set({ state: "running" })
+  const seen = { starts: 0, isStarting: false }
+  const restarts = new Restarts(core, {
+    isStarting: () => seen.isStarting,
+    async stop() {
+      core.epoch.bump("stop")
+      core.autoRecovery = false
+      core.status.set({ state: "stopped" })
+    },
+    async start() {
+      seen.starts += 1
+      core.autoRecovery = true
+      await new Promise(resolve => setTimeout(resolve, 1000))
+      core.status.set({ state: "running" })
+    },
+    reconnect: { schedule() {} } as never,
+  })
+  return { core, seen, restarts }
+}
+
+it("two at once are one, and one right after it is dropped", async () => {
+  const { seen, restarts } = gateway()
+  const both = Promise.all([restarts.restart("a"), restarts.restart("b")])
+  await vi.advanceTimersByTimeAsync(1000)
+  await both
+  await restarts.restart("too soon")
+  expect(seen.starts).toBe(1)
+  await vi.advanceTimersByTimeAsync(2500)
+  restarts.restart("in time")
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(seen.starts).toBe(2)
+})
+
+it("one during a start runs after it, unless the gateway was stopped meanwhile", async () => {
+  const { core, seen, restarts } = gateway()
+  seen.isStarting = true
+  await restarts.restart()
+  seen.isStarting = false
+  restarts.flushDeferred("start:finally", "deferred_start_finally")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(seen.starts).toBe(1)
+
+  seen.isStarting = true
+  await restarts.restart()
+  seen.isStarting = false
+  core.autoRecovery = false
+  restarts.flushDeferred("start:finally", "deferred_start_finally")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(seen.starts).toBe(1)
+})
+
+it("required ones wait for the running one and its cooldown and end in one", async () => {
+  const { seen, restarts } = gateway()
+  restarts.restart()
+  for (const reason of ["a", "b", "c"]) restarts.scheduleRequired(reason)
+  await vi.advanceTimersByTimeAsync(3400)
+  expect(seen.starts).toBe(1)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(seen.starts).toBe(2)
+})
+
+it("a required one that still waits is dropped when the user stops the gateway", async () => {
+  const { core, seen, restarts } = gateway()
+  restarts.restart()
+  restarts.scheduleRequired("a")
+  await vi.advanceTimersByTimeAsync(1500)
+  core.autoRecovery = false
+  core.status.set({ state: "stopped" })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(seen.starts).toBe(1)
+})
+
+it("a stop during a restart has the last word", async () => {
+  const { core, seen, restarts } = gateway()
+  const restarting = restarts.restart()
+  core.epoch.bump("stop")
+  await restarting
+  expect(seen.starts).toBe(0)
+})

@@ -1,0 +1,36 @@
+import type { ForkOptions } from "node:child_process"
+import { app } from "#shell"
+import { getBrantlixEntryScript, getBrantlixPackageDir, getResourceBinDir } from "../config/paths.ts"
+import { findBundledNode } from "./node-entry.ts"
+
+export interface CliFork {
+  modulePath: string
+  args: string[]
+  options: ForkOptions
+}
+
+/** How to run a command of the gateway's command line as a child that is spoken to over its standard streams. */
+export function getCliForkOptions(args: string[] = []): CliFork {
+  return {
+    modulePath: getBrantlixEntryScript(),
+    args,
+    options: {
+      cwd: getBrantlixPackageDir(),
+      env: {
+        ...process.env,
+        BRANTLIX_NO_RESPAWN: "1",
+        BRANTLIX_EMBEDDED_IN: "Tessro",
+        BRANTLIX_EXEC_SHELL_SNAPSHOT: "0",
+      },
+      execPath: resolveCliRuntime(),
+      execArgv: [],
+      stdio: ["pipe", "pipe", "pipe", "ipc"],
+      windowsHide: true,
+    },
+  }
+}
+
+function resolveCliRuntime(): string {
+  const shipped = app.isPackaged ? findBundledNode(getResourceBinDir()) : null
+  return shipped ?? app.getPath("exe")
+}

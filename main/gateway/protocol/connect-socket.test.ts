@@ -1,0 +1,62 @@
+import type { AddressInfo } from "node:net"
+import { expect, it } from "vitest"
+import { type WebSocket, WebSocketServer } from "ws"
+import { connectGatewaySocket } from "./connect-socket.ts"
+import { generateDeviceIdentity } from "./device-keys.ts"
+import type { PendingRequests } from "./pending-requests.ts"
+import { receiveFrame } from "./receive-frame.ts"
+
+const challenge = (payload: object) => JSON.stringify({ type: "event", event: "connect.challenge", payload })
+
+/** A gateway that behaves badly in one way. */
+const answering = (answer: object) => (socket: WebSocket) => {
+  socket.send(challenge({ nonce: "n" }))
+  socket.on("message", data => {
+    const { id } = JSON.parse(data.toString())
+    socket.send(JSON.stringify({ type: "res", id, ...answer }))
+  })
+}
+
+it.for<[what: string, behave: (socket: WebSocket) => void, outcome: string, limits?: object]>([
+  ["accepts", answering({ ok: true }), "connected"],
+  ["refuses", answering({ ok: false, error: { message: "gateway starting" } }), "gateway starting"],
+  ["sends no nonce", socket => socket.send(challenge({})), "Gateway connect.challenge missing nonce"],
+  [
+    "says nothing",
+    () => {},
+    "Timed out waiting for connect.challenge from Gateway",
+    { challengeTimeoutMs: 50 },
+  ],
+  [
+    "never answers",
+    socket => socket.send(challenge({ nonce: "n" })),
+    "Connect handshake timeout",
+    { connectTimeoutMs: 50 },
+  ],
+  ["hangs up", socket => socket.close(1001, "busy"), "WebSocket closed before handshake: busy"],
+])("a gateway that %s", async ([, behave, outcome, limits]) => {
+  const server = new WebSocketServer({ port: 0 })
+  server.on("connection", behave)
+  const pendingRequests: PendingRequests = new Map()
+  const connected = connectGatewaySocket({
+    port: (server.address() as AddressInfo).port,
+    deviceIdentity: generateDeviceIdentity(),
+    platform: "linux",
+    pendingRequests,
+    getToken: async () => "secret",
+    onHandshakeComplete() {},
+    onMessage: frame => receiveFrame(null as never, pendingRequests, frame),
+    onCloseAfterHandshake() {},
+    ...limits,
+  })
+  const result = await connected.then(
+    socket => {
+      socket.terminate()
+      return "connected"
+    },
+    (error: Error) => error.message,
+  )
+  expect(result).toBe(outcome)
+  expect(pendingRequests.size).toBe(0)
+  server.close()
+})

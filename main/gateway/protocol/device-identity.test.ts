@@ -1,0 +1,49 @@
+import { createPublicKey, verify } from "node:crypto"
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, it } from "vitest"
+import { buildConnectRequest } from "./connect-request.ts"
+import { loadOrCreateDeviceIdentity } from "./device-identity.ts"
+
+let folder: string
+let path: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "tessro-identity-"))
+  path = join(folder, "new", "identity.json")
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+const stored = () => JSON.parse(readFileSync(path, "utf8"))
+
+it("is made once, for its owner alone, and signs what the gateway can verify", () => {
+  const identity = loadOrCreateDeviceIdentity(path)
+  expect(loadOrCreateDeviceIdentity(path)).toEqual(identity)
+  expect(statSync(path).mode & 0o777).toBe(0o600)
+
+  const { frame } = buildConnectRequest({
+    challengeNonce: "n",
+    token: undefined,
+    deviceIdentity: identity,
+    platform: "linux",
+  })
+  const { device } = frame.params as { device: Record<string, string> }
+  const payload = `v2|${identity.deviceId}|gateway-client|ui|operator|operator.admin|${device.signedAt}||n`
+  const signature = Buffer.from(device.signature!, "base64url")
+  expect(verify(null, Buffer.from(payload), createPublicKey(identity.publicKeyPem), signature)).toBe(true)
+})
+
+it("a wrong device id is corrected in place", () => {
+  const identity = loadOrCreateDeviceIdentity(path)
+  const file = stored()
+  writeFileSync(path, JSON.stringify({ ...file, deviceId: "someone else" }))
+  expect(loadOrCreateDeviceIdentity(path)).toEqual(identity)
+  expect(stored()).toEqual(file)
+})
+
+it.for(["{ half", '{"version":2}'])("a file that holds %s is replaced", content => {
+  const { deviceId } = loadOrCreateDeviceIdentity(path)
+  writeFileSync(path, content)
+  expect(loadOrCreateDeviceIdentity(path).deviceId).not.toBe(deviceId)
+  expect(stored().version).toBe(1)
+})

@@ -1,0 +1,10 @@
+import type { ScriptStart } from "../shell/page/messages.ts"
+import { startPageWorld } from "../shell/page/start-page-world.ts"
+import { startShellWorld } from "../shell/page/start-shell-world.ts"
+import { installBridge } from "./index.ts"
+
+/** The shell runs this script in each frame, twice: among the page's own scripts, and in a world of its own. */
+declare const shellStart: ScriptStart
+
+if (shellStart.world === "page") startPageWorld(shellStart, installBridge)
+else startShellWorld(shellStart)

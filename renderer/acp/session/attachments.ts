@@ -1,0 +1,78 @@
+import type { ResolvedAttachment } from "../../../common/host/files.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { given } from "../../core/host/methods.ts"
+import {
+  applyAttachmentResolution,
+  listPendingAttachments,
+  moveTimelineToGeneration,
+  newlyPendingAttachments,
+  type PendingAttachment,
+} from "../timeline/attachments.ts"
+import type { AcpTimeline } from "../timeline/types.ts"
+import { moveQueuedPrompt } from "./memory.ts"
+import { getSession, isShown, setSession } from "./state.ts"
+import type { AcpSessionState } from "./types.ts"
+
+interface Place {
+  sessionKey: string
+  generation: number
+}
+
+const beingResolved = new Set<string>()
+
+/** Asks the host where the files are. Each is asked for once at a time, and nobody waits for the answers. */
+export function resolvePendingAttachments(place: Place, entries: readonly PendingAttachment[]): void {
+  for (const { attachment, fingerprint: expectedFingerprint } of entries) {
+    const { attachmentId } = attachment
+    const key = JSON.stringify([place.sessionKey, place.generation, attachmentId, expectedFingerprint])
+    if (beingResolved.has(key)) continue
+    beingResolved.add(key)
+    const { name, mimeType, size, ...reference } = attachment.reference
+    resolveAttachment({ ...place, ...reference }, { name, mimeType, size })
+      .then(result => {
+        beingResolved.delete(key)
+        if (!isShown(place.sessionKey, place.generation)) return
+        const resolution = { attachmentId, expectedFingerprint, result }
+        setSession({ timeline: applyAttachmentResolution(getSession().timeline, resolution) })
+      })
+      .catch(error => console.error("An attachment could not be shown:", error))
+  }
+}
+
+interface AttachmentReference extends Place {
+  uri: string
+  stagingId?: string
+  transcriptMessageId?: string
+}
+
+/** Never fails: a file that can't be found is an answer as well. */
+export async function resolveAttachment(
+  { sessionKey, generation, uri, stagingId, transcriptMessageId }: AttachmentReference,
+  details: { name: string; mimeType?: string; size?: number },
+): Promise<ResolvedAttachment> {
+  const ref = given({ sessionKey, generation, uri, stagingId, transcriptMessageId })
+  try {
+    return await hostApi.files.resolveAttachment(given({ ref, ...details }))
+  } catch {
+    return { ok: false, displayName: details.name, error: "operationFailed" }
+  }
+}
+
+/** Shows a changed timeline, and asks where the files are that are new in it. */
+export function setTimeline(timeline: AcpTimeline, changes: Partial<AcpSessionState> = {}): void {
+  const { activeSessionKey: sessionKey, generation, timeline: before } = getSession()
+  setSession({ ...changes, timeline })
+  if (sessionKey) {
+    resolvePendingAttachments({ sessionKey, generation }, newlyPendingAttachments(before, timeline))
+  }
+}
+
+/** The session goes on under another number; what is shown stays. */
+export function adoptGeneration(generation: number | undefined): void {
+  const { activeSessionKey: sessionKey, timeline, generation: known } = getSession()
+  if (!sessionKey || generation === undefined || generation === known) return
+  const moved = moveTimelineToGeneration(timeline, generation)
+  setSession({ generation, timeline: moved })
+  moveQueuedPrompt(sessionKey, generation)
+  resolvePendingAttachments({ sessionKey, generation }, listPendingAttachments(moved))
+}

@@ -1,0 +1,22 @@
+import { hostApi } from "../../core/host/host-api.ts"
+import { adoptGeneration } from "./attachments.ts"
+import { sessionNotLoaded } from "./deliver-prompt.ts"
+import { hostAnswer } from "./host-answer.ts"
+import { visit } from "./memory.ts"
+import { dequeuePrompt } from "./prompts.ts"
+import { getSession, setSession } from "./state.ts"
+
+/** Asks the agent to stop. The reply ends when the prompt's own answer comes. */
+export async function cancelPrompt(): Promise<void> {
+  const { activeSessionKey: sessionKey, recovery } = getSession()
+  if (!sessionKey) return
+  const { number } = visit
+  setSession({ cancelling: true, error: null })
+  const answer = await hostAnswer(hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
+  if (visit.number !== number) return
+  setSession({ cancelling: false })
+  if (answer.success) adoptGeneration(answer.generation)
+  // With its process gone, a run that was being recovered has ended all the same.
+  else if (!recovery || answer.error !== sessionNotLoaded) setSession({ error: answer.error })
+  dequeuePrompt(sessionKey)
+}

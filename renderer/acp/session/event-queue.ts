@@ -1,0 +1,37 @@
+import type {
+  AcpPermissionRequestEnvelope,
+  AcpRunRecoveryEnvelope,
+  AcpSessionUpdateEnvelope,
+} from "../../../common/acp-events.ts"
+
+export type HostEvent =
+  | { kind: "update"; envelope: AcpSessionUpdateEnvelope }
+  | { kind: "permission"; envelope: AcpPermissionRequestEnvelope }
+  | { kind: "recovery"; envelope: AcpRunRecoveryEnvelope }
+
+let waiting: HostEvent[] = []
+let frame = 0
+let timer: ReturnType<typeof setTimeout> | undefined
+let apply: (events: readonly HostEvent[]) => void = () => {}
+
+export function onWaitingEvents(listener: typeof apply): void {
+  apply = listener
+}
+
+/** Events are applied in the order of their arrival, all that came since the last frame at once. */
+export function queueHostEvent(event: HostEvent): void {
+  waiting.push(event)
+  if (waiting.length > 1) return
+  frame = requestAnimationFrame(applyWaitingEvents)
+  // A minimised window draws no frames.
+  timer = setTimeout(applyWaitingEvents, 50)
+}
+
+export function applyWaitingEvents(): void {
+  if (waiting.length === 0) return
+  cancelAnimationFrame(frame)
+  clearTimeout(timer)
+  const events = waiting
+  waiting = []
+  apply(events)
+}

@@ -1,0 +1,13 @@
+import type { AcpLoadRequest } from "../../../common/host/chat.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { hostAnswer } from "./host-answer.ts"
+import { visit } from "./memory.ts"
+import { setSession } from "./state.ts"
+
+export const askToLoad = (request: AcpLoadRequest) =>
+  hostAnswer(hostApi.chat.loadAcpSession(request), "ACP session load failed")
+
+export function endLoad(error: string): void {
+  visit.heldEvents = []
+  setSession({ loading: false, sending: false, recovering: false, recovery: null, error })
+}

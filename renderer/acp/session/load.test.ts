@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { asks, placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
+
+const a = "agent:main:a"
+const b = "agent:main:b"
+let page: TestPage
+
+beforeEach(async () => {
+  page = await startPage()
+})
+afterEach(() => page.host.remove())
+
+test("a load that was overtaken changes nothing", async () => {
+  const first = page.session().loadSession(placeOf(a))
+  const slow = await page.host.call("chat", "loadAcpSession")
+  expect(await page.open(b, 2, [says(b, 2, "B")])).toBe(true)
+  await slow.answer({ success: true, generation: 1, sessionUpdates: [says(a, 1, "A")] })
+  expect(await first).toBe(false)
+  expect(page.shown()).toEqual(["B"])
+  expect(page.session()).toMatchObject({ activeSessionKey: b, generation: 2, loading: false })
+})
+
+test("what is said while a session loads follows its history", async () => {
+  const loaded = page.session().loadSession(placeOf(a))
+  const call = await page.host.call("chat", "loadAcpSession")
+  page.host.send("chat:acp-session-update", says(a, 2, "new", "2"))
+  page.host.send("chat:acp-session-update", says(a, 1, "out of date", "0"))
+  await call.answer({ success: true, generation: 2, sessionUpdates: [says(a, 2, "old", "1")] })
+  expect(await loaded).toBe(true)
+  expect(page.shown()).toEqual(["old", "new"])
+})
+
+test("a failed load leaves no session and says why", async () => {
+  const loaded = page.session().loadSession(placeOf(a))
+  await (await page.host.call("chat", "loadAcpSession")).fail("")
+  expect(await loaded).toBe(false)
+  expect(page.session()).toMatchObject({ activeSessionKey: null, error: expect.stringContaining("failed") })
+})
+
+test("a reply goes on while another chat is shown", async () => {
+  await page.open(a, 1)
+  const { call, isAccepted } = await page.send(a, "question")
+  page.host.send("chat:acp-session-update", says(a, 1, "Hel"))
+  await page.open(b, 2, [says(b, 2, "B")])
+  page.host.send("chat:acp-session-update", says(a, 1, "lo"))
+  page.host.send("chat:acp-permission-request", asks(a, 1, "Delete"))
+  page.host.frame()
+  expect(page.shown()).toEqual(["B"])
+
+  await page.comeBack(a, 1)
+  expect(page.shown()).toEqual(["> question", "Hello", "Delete? pending"])
+  expect(page.session().sending).toBe(true)
+  page.host.send("chat:acp-session-update", says(a, 1, "!"))
+  await call.answer({ success: true, generation: 1 })
+  expect(await isAccepted).toBe(true)
+  expect(page.shown()).toEqual(["> question", "Hello", "Delete? cancelled", "!"])
+  expect(page.session()).toMatchObject({
+    sending: false,
+    turnTimingsByUserMessageId: { question: { status: "complete" } },
+  })
+})
+
+test("leaving a chat again while it loads loses nothing of its reply", async () => {
+  await page.open(a, 1)
+  await page.send(a, "question")
+  await page.open(b, 2)
+  page.session().loadSession(placeOf(a))
+  page.host.send("chat:acp-session-update", says(a, 1, "early "))
+  page.host.frame()
+  await page.host.call("chat", "loadAcpSession")
+  await page.open(b, 3)
+  page.host.send("chat:acp-session-update", says(a, 1, "late"))
+  await page.comeBack(a, 1)
+  expect(page.shown()).toEqual(["> question", "early late"])
+  expect(page.session().sending).toBe(true)
+})
+
+test("a reply that ended unseen comes from the host, whole", async () => {
+  await page.open(a, 1)
+  const { call } = await page.send(a, "question")
+  await page.open(b, 2)
+  page.host.send("chat:acp-run-recovery", reports(a, 1, "question", "terminal"))
+  await call.answer({ success: true, generation: 1 })
+  await page.open(a, 3, [says(a, 3, "all of it")])
+  expect(page.shown()).toEqual(["all of it"])
+  expect(page.session()).toMatchObject({ sending: false, generation: 3 })
+})
+
+test("a page that began anew takes up the reply that is running", async () => {
+  page.session().loadSession(placeOf(a))
+  await (await page.host.call("chat", "loadAcpSession")).answer({
+    success: true,
+    generation: 4,
+    resumedActivePrompt: true,
+  })
+  const again = await page.host.call("chat", "loadAcpSession")
+  expect(again.payload).toMatchObject({ sessionKey: a, replay: true })
+  page.host.send("chat:acp-session-update", says(a, 4, "so far"))
+  await again.answer({
+    success: true,
+    generation: 4,
+    resumedActivePrompt: true,
+    sessionUpdates: [says(a, 4, "so far")],
+  })
+  page.host.send("chat:acp-session-update", says(a, 4, ", and on"))
+  page.host.frame()
+  expect(page.shown()).toEqual(["so far, and on"])
+  expect(page.session().sending).toBe(true)
+
+  page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "next", messageId: "next" })
+  page.host.send("chat:acp-run-recovery", reports(a, 4, "unknown", "terminal"))
+  page.host.frame()
+  await (await page.host.call("chat", "loadAcpSession")).answer({
+    success: true,
+    generation: 5,
+    sessionUpdates: [says(a, 5, "all of it")],
+  })
+  expect(page.shown()).toEqual(["all of it", "> next"])
+  expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ message: "next" })
+})
+
+test("back in a blocked chat, the next reply is shown", async () => {
+  await page.open(a, 1)
+  const { call } = await page.send(a, "question")
+  page.host.send("chat:acp-run-recovery", reports(a, 1, "question", "blocked", "recovery_unsafe"))
+  await call.answer({ success: true, generation: 1 })
+  expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
+  await page.open(b, 2)
+  await page.open(a, 3, [says(a, 3, "history")])
+  expect(page.session()).toMatchObject({ generation: 3, recovery: { state: "blocked", generation: 1 } })
+  page.host.send("chat:acp-session-update", says(a, 3, " and more"))
+  page.host.send("chat:acp-run-recovery", reports(a, 1, "question", "terminal"))
+  page.host.frame()
+  expect(page.shown()).toEqual(["history and more"])
+  expect(page.session().recovery).toBeNull()
+})

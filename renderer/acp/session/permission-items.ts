@@ -1,0 +1,51 @@
+import type { AcpPermissionRequestEnvelope } from "../../../common/acp-events.ts"
+import { changeTimeline } from "../timeline/draft.ts"
+import type { AcpPermissionItem, AcpTimeline } from "../timeline/types.ts"
+
+export const permissionItemId = (requestId: string) => `permission:${requestId}`
+
+export function addPermissionItem(
+  timeline: AcpTimeline,
+  envelope: AcpPermissionRequestEnvelope,
+): AcpTimeline {
+  const { requestId, request } = envelope
+  const { toolCallId, title } = request.toolCall ?? {}
+  return changeTimeline(timeline, draft => {
+    draft.closeSegments()
+    draft.put({
+      kind: "permission",
+      id: permissionItemId(requestId),
+      requestId,
+      ...(toolCallId && { toolCallId }),
+      title: title ?? toolCallId ?? "Permission request",
+      options: (request.options ?? []).map(({ optionId, name, kind }) => ({ optionId, name, kind })),
+      status: "pending",
+    })
+  })
+}
+
+export function openPermission(timeline: AcpTimeline, requestId: string): AcpPermissionItem | undefined {
+  const item = timeline.itemsById[permissionItemId(requestId)]
+  return item?.kind === "permission" && item.status === "pending" ? item : undefined
+}
+
+/** Changes the question as long as it is open. */
+export function changeOpenPermission(
+  timeline: AcpTimeline,
+  requestId: string,
+  change: Partial<AcpPermissionItem>,
+): AcpTimeline {
+  const item = openPermission(timeline, requestId)
+  return item ? changeTimeline(timeline, draft => draft.put({ ...item, ...change })) : timeline
+}
+
+/** Nobody waits for the answers any more. */
+export function cancelOpenPermissions(timeline: AcpTimeline): AcpTimeline {
+  return changeTimeline(timeline, draft => {
+    for (const id of timeline.itemOrder) {
+      const item = timeline.itemsById[id]
+      if (item?.kind !== "permission" || item.status !== "pending") continue
+      draft.put({ ...item, status: "cancelled", answering: false })
+    }
+  })
+}

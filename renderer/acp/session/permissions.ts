@@ -1,0 +1,38 @@
+import { hostApi } from "../../core/host/host-api.ts"
+import type { AcpPermissionItem } from "../timeline/types.ts"
+import { adoptGeneration } from "./attachments.ts"
+import { changeBackground } from "./background.ts"
+import { hostAnswer } from "./host-answer.ts"
+import { changeOpenPermission, openPermission } from "./permission-items.ts"
+import { getSession, isShown, setSession } from "./state.ts"
+
+/** Stands for the user's refusal to choose. */
+export const permissionCancelled = "__cancelled__"
+
+/** The question stays open until the agent has taken the answer. */
+export async function respondPermission(requestId: string, optionId: string): Promise<void> {
+  const { activeSessionKey: sessionKey, generation, timeline } = getSession()
+  const item = openPermission(timeline, requestId)
+  if (!sessionKey || !item || item.answering) return
+  setSession({ timeline: changeOpenPermission(timeline, requestId, { answering: true }) })
+
+  const isCancelled = optionId === permissionCancelled
+  const outcome = isCancelled
+    ? ({ outcome: "cancelled" } as const)
+    : ({ outcome: "selected", optionId } as const)
+  const call = hostApi.chat.respondAcpPermission({ sessionKey, requestId, outcome })
+  const answer = await hostAnswer(call, "ACP permission failed")
+
+  const change: Partial<AcpPermissionItem> = { answering: false }
+  if (answer.success) change.status = outcome.outcome
+  changeBackground(sessionKey, generation, session => ({
+    ...session,
+    timeline: changeOpenPermission(session.timeline, requestId, change),
+  }))
+  if (!isShown(sessionKey, generation)) return
+  const { timeline: current } = getSession()
+  // A question that its run has taken back needs no answer.
+  const error = answer.success || !openPermission(current, requestId) ? null : answer.error
+  setSession({ error, timeline: changeOpenPermission(current, requestId, change) })
+  if (answer.success) adoptGeneration(answer.generation)
+}

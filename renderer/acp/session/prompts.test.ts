@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, describe, expect, test } from "vitest"
+import { placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
+
+const a = "agent:main:a"
+const b = "agent:main:b"
+const done = { success: true, generation: 1 } as const
+const lost = { success: false, error: "ACP session is not loaded" } as const
+let page: TestPage
+
+beforeEach(async () => {
+  page = await startPage()
+  await page.open(a, 1)
+})
+afterEach(() => page.host.remove())
+
+const queue = (message: string) =>
+  page.session().sendPrompt({ sessionKey: a, cwd: "/w", message, messageId: message })
+
+describe("a prompt that was given during a reply", () => {
+  test("stays last, and is sent when the reply has ended", async () => {
+    const { call } = await page.send(a, "one")
+    expect(await queue("two")).toBe(true)
+    expect(await queue("three")).toBe(false)
+    expect(page.session().error).toContain("already queued")
+    page.host.send("chat:acp-session-update", says(a, 1, "answer"))
+    page.host.frame()
+    expect(page.shown()).toEqual(["> one", "answer", "> two (queued)"])
+
+    await call.answer(done)
+    const next = await page.host.call("chat", "sendAcpPrompt")
+    expect(next.payload).toMatchObject({ messageId: "two" })
+    page.host.send("chat:acp-session-update", says(a, 1, "second answer", "2"))
+    await next.answer(done)
+    expect(page.shown()).toEqual(["> one", "answer", "> two", "second answer"])
+  })
+
+  test("is also sent when the reply ends while the agent is asked to stop", async () => {
+    const { call } = await page.send(a, "one")
+    await queue("two")
+    const stopped = page.session().cancel()
+    const stop = await page.host.call("chat", "cancelAcpSession")
+    await call.answer(done)
+    expect(page.host.waiting()).toEqual([])
+    await stop.answer(done)
+    await stopped
+    expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
+  })
+
+  test("can be repeated after its chat was loaded anew", async () => {
+    const { call } = await page.send(a, "one")
+    await queue("two")
+    await page.open(b, 2)
+    await call.answer(done)
+    await page.open(a, 3, [says(a, 3, "all")])
+    expect(page.shown()).toEqual(["all", "> two (failed)"])
+    expect(page.host.waiting()).toEqual([])
+    page.session().retryPrompt("two")
+    expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
+    expect(page.shown()).toEqual(["all", "> two"])
+  })
+
+  test("isn't lost when it fails behind another chat", async () => {
+    const { call } = await page.send(a, "one")
+    await queue("two")
+    await call.answer(done)
+    const next = await page.host.call("chat", "sendAcpPrompt")
+    await page.open(b, 2)
+    await next.answer({ success: false, error: "unreachable" })
+    await page.open(a, 3)
+    expect(page.shown()).toEqual(["> two (failed)"])
+  })
+})
+
+test("a refused prompt leaves the transcript, for the composer to take back", async () => {
+  const { call, isAccepted } = await page.send(a, "one")
+  await call.answer({ success: false, error: "no model" })
+  expect(await isAccepted).toBe(false)
+  expect(page.shown()).toEqual([])
+  expect(page.session()).toMatchObject({ error: "no model", sending: false, turnTimingsByUserMessageId: {} })
+  expect(await page.session().retryPrompt("one")).toBe(false)
+})
+
+test("a prompt that timed out can be repeated under the same message id", async () => {
+  const { call } = await page.send(a, "one")
+  await call.answer({ success: false, error: "x", errorCode: "upstream_timeout" })
+  expect(page.shown()).toEqual(["> one (failed)"])
+  expect(page.session().error).toContain("timed out")
+  page.session().retryPrompt("one")
+  const again = await page.host.call("chat", "sendAcpPrompt")
+  expect(again.payload).toMatchObject({ messageId: "one", message: "one" })
+  expect(again.payload.promptAttemptId).not.toBe(call.payload.promptAttemptId)
+  await again.answer({ success: false, error: "unreachable" })
+  expect(page.shown()).toEqual(["> one (failed)"])
+})
+
+describe("when the agent's process has ended while nothing ran", () => {
+  test("the session is opened again, and the prompt sent once more", async () => {
+    const { call, isAccepted } = await page.send(a, "one")
+    await call.answer(lost)
+    const load = await page.host.call("chat", "loadAcpSession")
+    expect(load.payload).toEqual(placeOf(a))
+    await load.answer({ success: true, generation: 2, sessionUpdates: [says(a, 2, "replayed")] })
+    const again = await page.host.call("chat", "sendAcpPrompt")
+    expect(again.payload).toMatchObject({ messageId: "one" })
+    page.host.send("chat:acp-session-update", says(a, 2, "answer"))
+    await again.answer({ success: true, generation: 2 })
+    expect(await isAccepted).toBe(true)
+    expect(page.shown()).toEqual(["> one", "answer"])
+  })
+
+  test("it isn't tried for ever", async () => {
+    const { call, isAccepted } = await page.send(a, "one")
+    await call.answer(lost)
+    await (await page.host.call("chat", "loadAcpSession")).answer({ success: true, generation: 2 })
+    await (await page.host.call("chat", "sendAcpPrompt")).answer(lost)
+    expect(await isAccepted).toBe(false)
+    expect(page.host.waiting()).toEqual([])
+    expect(page.session()).toMatchObject({ error: lost.error, sending: false })
+  })
+})
+
+test("an older attempt's answer changes nothing", async () => {
+  const first = await page.send(a, "one")
+  page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "cancelled"))
+  page.host.frame()
+  expect(page.shown()).toEqual(["> one (failed)"])
+  page.session().retryPrompt("one")
+  await page.host.call("chat", "sendAcpPrompt")
+  await first.call.answer({ success: false, error: "late" })
+  expect(page.session()).toMatchObject({ sending: true, error: null })
+  expect(page.shown()).toEqual(["> one"])
+})

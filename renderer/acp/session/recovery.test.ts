@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, describe, expect, test } from "vitest"
+import { asks, reports, says, startPage, type TestPage } from "./test-kit.ts"
+
+const a = "agent:main:a"
+const b = "agent:main:b"
+const done = { success: true, generation: 1 } as const
+let page: TestPage
+
+beforeEach(async () => {
+  page = await startPage()
+  await page.open(a, 1)
+})
+afterEach(() => page.host.remove())
+
+const report = (...args: Parameters<typeof reports>) => {
+  page.host.send("chat:acp-run-recovery", reports(...args))
+  page.host.frame()
+}
+
+describe("a run whose connection broke", () => {
+  test("goes on, whichever of the report and the prompt's answer comes first", async () => {
+    const { call, isAccepted } = await page.send(a, "one")
+    report(a, 1, "one", "recovering", "ECONNRESET")
+    expect(page.session()).toMatchObject({ recovering: true, sending: true })
+    report(a, 1, "one", "running")
+    const recovery = reports(a, 1, "one", "recovering", "ECONNRESET")
+    await call.answer({ success: true, recovering: true, recovery })
+    expect(await isAccepted).toBe(true)
+    expect(page.session()).toMatchObject({ recovering: false, sending: true })
+    report(a, 1, "one", "terminal", "end_turn")
+    expect(page.session()).toMatchObject({
+      sending: false,
+      recovery: null,
+      error: null,
+      promptDeliveries: {},
+    })
+  })
+
+  test("stays blocked until it ends", async () => {
+    await page.send(a, "one")
+    report(a, 1, "one", "blocked")
+    report(a, 1, "one", "running")
+    expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
+  })
+
+  test("is recovered behind another chat", async () => {
+    const { call } = await page.send(a, "one")
+    await page.open(b, 2)
+    const recovery = reports(a, 1, "one", "recovering")
+    await call.answer({ success: true, recovering: true, recovery })
+    await page.comeBack(a, 1)
+    expect(page.session()).toMatchObject({ sending: true, recovering: true })
+    report(a, 1, "one", "terminal")
+    expect(page.session()).toMatchObject({ sending: false, recovering: false })
+  })
+
+  test("is stopped without a second error when its process is gone", async () => {
+    const { call } = await page.send(a, "one")
+    const recovery = reports(a, 1, "one", "recovering")
+    await call.answer({ success: true, recovering: true, recovery })
+    const stopped = page.session().cancel()
+    const stop = await page.host.call("chat", "cancelAcpSession")
+    page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "cancelled"))
+    await stop.answer({ success: false, error: "ACP session is not loaded" })
+    await stopped
+    expect(page.session()).toMatchObject({ cancelling: false, sending: false })
+    expect(page.session().error).toBe("The response was stopped before completion.")
+    expect(page.shown()).toEqual(["> one (failed)"])
+  })
+})
+
+describe("a permission question", () => {
+  const ask = (requestId: string) => {
+    page.host.send("chat:acp-permission-request", asks(a, 1, requestId))
+    page.host.frame()
+  }
+
+  test("is answered once, however often it is clicked", async () => {
+    await page.send(a, "one")
+    ask("Delete")
+    page.session().respondPermission("Delete", "yes")
+    page.session().respondPermission("Delete", "yes")
+    const answer = await page.host.call("chat", "respondAcpPermission")
+    expect(page.host.waiting()).toEqual([])
+    expect(page.session().timeline.itemsById["permission:Delete"]).toMatchObject({ answering: true })
+    expect(answer.payload.outcome).toEqual({ outcome: "selected", optionId: "yes" })
+    await answer.answer(done)
+    expect(page.shown()).toEqual(["> one", "Delete? selected"])
+  })
+
+  test("stays open when the answer is refused", async () => {
+    await page.send(a, "one")
+    ask("Delete")
+    page.session().respondPermission("Delete", "__cancelled__")
+    const answer = await page.host.call("chat", "respondAcpPermission")
+    expect(answer.payload.outcome).toEqual({ outcome: "cancelled" })
+    await answer.fail("busy")
+    expect(page.session()).toMatchObject({ error: "busy" })
+    expect(page.session().timeline.itemsById["permission:Delete"]).toMatchObject({ answering: false })
+    expect(page.shown()).toEqual(["> one", "Delete? pending"])
+  })
+
+  test("closes with its run", async () => {
+    const { call } = await page.send(a, "one")
+    ask("Delete")
+    page.host.send("chat:acp-session-update", says(a, 1, "last words"))
+    await call.answer(done)
+    expect(page.shown()).toEqual(["> one", "Delete? cancelled", "last words"])
+  })
+})

@@ -1,0 +1,62 @@
+import i18next from "i18next"
+import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
+import { concernsRun, isReplacedAttempt, withAttemptId } from "./attempts.ts"
+import { backgroundSessions, openSends, retryablePrompts } from "./memory.ts"
+import { dequeuePrompt } from "./prompts.ts"
+import { withRunState } from "./run-state.ts"
+import { getSession, setSession } from "./state.ts"
+import { trace } from "./trace.ts"
+import { supplementTurn } from "./transcript/supplement.ts"
+import { endsUnfinishedRun, rememberEnd } from "./unfinished-runs.ts"
+import { holdEvents } from "./updates.ts"
+
+/** How agents name the end of a reply that nobody broke off. */
+const normalEnds = new Set(["stop", "end_turn", "completed", "done"])
+
+/** Takes the host's report on the run of a prompt. */
+export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
+  const envelope = withAttemptId(report)
+  const { sessionKey } = envelope
+  if (isReplacedAttempt(envelope) || endsUnfinishedRun(envelope)) return
+
+  const session = getSession()
+  if (!session.loading && session.activeSessionKey === sessionKey && concernsRun(session, envelope)) {
+    applyToShownRun(envelope)
+    return
+  }
+  const background = backgroundSessions.get(sessionKey)
+  if (background && concernsRun(background, envelope)) {
+    backgroundSessions.set(sessionKey, withRunState(background, envelope))
+    // As long as the prompt has no answer, the host still counts it as running.
+    if (envelope.state === "terminal" && !openSends.has(sessionKey)) backgroundSessions.delete(sessionKey)
+    return
+  }
+  if (!holdEvents([{ kind: "recovery", envelope }])) rememberEnd(envelope)
+}
+
+function applyToShownRun(envelope: AcpRunRecoveryEnvelope): void {
+  const { sessionKey, messageId, state } = envelope
+  setSession(withRunState(getSession(), envelope))
+  if (state !== "terminal") return
+  if (isBrokenOff(envelope)) showBrokenOff(envelope)
+  // Otherwise the prompt's own answer does the rest.
+  if (openSends.has(sessionKey)) return
+  supplementTurn({ sessionKey, generation: getSession().generation }, messageId)
+  dequeuePrompt(sessionKey)
+}
+
+export function isBrokenOff({ state, reason }: AcpRunRecoveryEnvelope): boolean {
+  return state === "terminal" && Boolean(reason) && !normalEnds.has(reason!.toLowerCase())
+}
+
+export const brokenOffText = () => i18next.t("chat:acp.runCancelled")
+
+function showBrokenOff(envelope: AcpRunRecoveryEnvelope): void {
+  const { messageId } = envelope
+  const error = brokenOffText()
+  setSession({ error })
+  if (!retryablePrompts.has(messageId)) return
+  const { promptDeliveries } = getSession()
+  setSession({ promptDeliveries: { ...promptDeliveries, [messageId]: { status: "failed", error } } })
+  trace("prompt:cancelled", "prompt", envelope, { messageId })
+}

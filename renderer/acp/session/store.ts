@@ -1,0 +1,26 @@
+import type { StoreApi, UseBoundStore } from "zustand"
+import { cancelPrompt } from "./cancel.ts"
+import { loadSession, prepareLocalSession } from "./load.ts"
+import { respondPermission } from "./permissions.ts"
+import { retryPrompt, sendPrompt } from "./prompts.ts"
+import { applyRecoveryEnvelope } from "./recovery.ts"
+import { sessionStore, setSession } from "./state.ts"
+import type { AcpSessionActions, AcpSessionStore } from "./types.ts"
+import { applyPermissionRequest, applyUpdates } from "./updates.ts"
+
+const actions: AcpSessionActions = {
+  prepareLocalSession,
+  loadSession,
+  sendPrompt,
+  retryPrompt,
+  cancel: cancelPrompt,
+  respondPermission,
+  applyRecoveryEnvelope,
+  applyUpdateEnvelope: envelope => applyUpdates([envelope]),
+  applyPermissionRequest,
+  clearError: () => setSession({ error: null }),
+}
+
+/** The chat that is shown, and what can be done with it. The actions work on the state, so they join it here. */
+export const useAcpSessionStore = sessionStore as unknown as UseBoundStore<StoreApi<AcpSessionStore>>
+useAcpSessionStore.setState(actions)

@@ -1,0 +1,8 @@
+/** A short, steady name for a text: 32-bit FNV-1a over its UTF-16 units. */
+export function fnv1aHex(text: string): string {
+  let hash = 2166136261
+  for (let index = 0; index < text.length; index++) {
+    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
+  }
+  return (hash >>> 0).toString(16).padStart(8, "0")
+}

@@ -1,0 +1,87 @@
+import {
+  contentText,
+  isInterSessionUserMessage,
+  normalizeUserTurnText,
+} from "../../../../common/user-turn-text.ts"
+import type { AcpTimeline } from "../../timeline/types.ts"
+import { asRecord, asText } from "../../timeline/values.ts"
+import { fnv1aHex } from "./fnv1a.ts"
+import { findMediaLines } from "./media-lines.ts"
+import { collectAcpUserTurns, turnKeys } from "./user-turns.ts"
+
+export interface MediaCandidate {
+  evidenceId: string
+  transcriptMessageId?: string
+  uri: string
+  /** Its place among the files of the turn. */
+  order: number
+}
+
+export interface TranscriptTurn {
+  key: string
+  /** The user's message and all that follows up to the next one. */
+  messages: readonly Record<string, unknown>[]
+}
+
+/** Cuts the gateway's transcript at the user's messages. */
+export function collectTranscriptTurns(messages: readonly unknown[]): TranscriptTurn[] {
+  const turns: Record<string, unknown>[][] = []
+  for (const message of messages.map(asRecord)) {
+    if (!message) continue
+    if (roleOf(message) !== "user") turns.at(-1)?.push(message)
+    else if (!isInterSessionUserMessage(message)) turns.push([message])
+  }
+  const keys = turnKeys(turns.map(([question]) => normalizeUserTurnText(contentText(question!.content))))
+  return turns.map((messages, index) => ({ key: keys[index]!, messages }))
+}
+
+const roleOf = ({ role }: Record<string, unknown>) => asText(role)?.toLowerCase()
+
+interface Options {
+  executionCwd: string
+  /** Pictures that are shown as such. */
+  suppressed?: ReadonlySet<string>
+}
+
+export function collectMediaCandidates(turn: TranscriptTurn, options: Options): MediaCandidate[] {
+  const { executionCwd, suppressed } = options
+  return turn.messages
+    .filter(message => roleOf(message) === "assistant")
+    .flatMap(message => {
+      const text = contentText(message.content)
+      const transcriptMessageId = asText(message.id) || undefined
+      const source = transcriptMessageId
+        ? `id:${transcriptMessageId}`
+        : message.timestamp
+          ? `timestamp:${message.timestamp}`
+          : `content:${fnv1aHex(text)}`
+      return findMediaLines(text, executionCwd)
+        .filter(({ uri }) => !suppressed?.has(uri))
+        .map(({ line, uri }) => ({ seed: `${source}:${line}:${uri}`, transcriptMessageId, uri }))
+    })
+    .map(({ seed, transcriptMessageId, uri }, order) => {
+      const evidence = JSON.stringify([...JSON.parse(turn.key), seed])
+      return { evidenceId: `brantlix-media:${fnv1aHex(evidence)}`, transcriptMessageId, uri, order }
+    })
+}
+
+export interface MediaTurn {
+  key: string
+  candidates: MediaCandidate[]
+}
+
+/** Finds the turns of the timeline that the files belong to: all of them, or the one that began with a message. */
+export function matchMediaTurns(
+  timeline: AcpTimeline,
+  mediaTurns: readonly MediaTurn[],
+  liveMessageId?: string,
+): { turnId: string; candidates: MediaCandidate[] }[] {
+  const turns = collectAcpUserTurns(timeline).filter(
+    ({ turnId }) => liveMessageId === undefined || turnId === liveMessageId,
+  )
+  if (liveMessageId !== undefined && turns.length !== 1) return []
+  return mediaTurns.flatMap(({ key, candidates }) => {
+    const matches = turns.filter(turn => turn.key === key)
+    return matches.length === 1 ? { turnId: matches[0]!.turnId, candidates } : []
+  })
+}

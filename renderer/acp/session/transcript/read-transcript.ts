@@ -1,0 +1,46 @@
+import type { TranscriptTurnTiming } from "../../../../common/host/sessions.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { trace } from "../trace.ts"
+
+/** One look into the transcript. */
+export interface TranscriptReading {
+  id: number
+  sessionKey: string
+  generation: number
+  /** The message whose turn it is about; without it, all turns. */
+  liveMessageId?: string
+  isCurrent(): boolean
+}
+
+export interface Transcript {
+  messages: readonly unknown[]
+  timings: readonly TranscriptTurnTiming[]
+}
+
+const limit = 1000
+
+/** Reads what the gateway wrote of the session. Nothing when it can't be read, or isn't wanted any more. */
+export async function readTranscript(reading: TranscriptReading): Promise<Transcript | undefined> {
+  const { sessionKey, liveMessageId } = reading
+  const record = (event: string, reason?: string) =>
+    trace(`brantlix-media:${event}`, "projection", reading, {
+      source: "brantlix-media",
+      ...(reason && { reason }),
+    })
+  record("history-request-started", liveMessageId ? "live" : "historical")
+  const [history, durations] = await Promise.allSettled([
+    hostApi.sessions.history({ sessionKey, limit }),
+    // A running page measures its own turns.
+    liveMessageId ? undefined : hostApi.sessions.turnTimings({ sessionKey, limit }),
+  ])
+  const timings =
+    (durations.status === "fulfilled" && durations.value?.success && durations.value.timings) || []
+  const messages = history.status === "fulfilled" && history.value.success && history.value.messages
+  if (!reading.isCurrent()) {
+    record("projection-stale", messages ? "history-response-stale" : "history-failure-stale")
+    return undefined
+  }
+  if (Array.isArray(messages)) return { messages, timings }
+  record("history-request-failed", "request-failed")
+  return timings.length > 0 ? { messages: [], timings } : undefined
+}

@@ -1,0 +1,143 @@
+import { transcriptToSessionUpdates } from "../../../chat-state/session-updates.ts"
+import { reduceAcpSessionUpdates } from "../../timeline/reducer.ts"
+import { setTimeline } from "../attachments.ts"
+import { imageEvidence } from "../image-evidence.ts"
+import { getSession, isShown, setSession } from "../state.ts"
+import { trace } from "../trace.ts"
+import { collectMediaCandidates, collectTranscriptTurns, matchMediaTurns } from "./media-turns.ts"
+import { projectMedia } from "./project-media.ts"
+import { readTranscript, type Transcript, type TranscriptReading } from "./read-transcript.ts"
+import { turnTimingsFromTranscript } from "./user-turns.ts"
+
+/**
+ * The gateway's own transcript knows what the agent doesn't tell: how long the turns took, and the files that
+ * replies name. It is read after a load and after each reply.
+ */
+
+interface Place {
+  sessionKey: string
+  generation: number
+}
+
+/** After a reply the transcript is read at once and again after each delay, as long as pictures are missing. */
+const retryDelays = [1500, 3000, 5000, 8000, 13000, 21000, 30000, 30000, 30000, 30000]
+
+let counter = 0
+/** The numbers of the latest reading of all turns and of a single one. */
+const latest = { session: 0, turn: 0 }
+
+export function cancelSupplements(): void {
+  latest.session = 0
+  latest.turn = 0
+}
+
+export function supplementSession(place: Place): void {
+  const id = ++counter
+  latest.session = id
+  const isCurrent = () => latest.session === id && isShown(place.sessionKey, place.generation)
+  runInBackground(supplement({ ...place, id, isCurrent }))
+}
+
+export function supplementTurn(place: Place, liveMessageId: string): void {
+  const id = ++counter
+  latest.turn = id
+  const isCurrent = () => latest.turn === id && isShown(place.sessionKey, place.generation)
+  runInBackground(followTurn({ ...place, id, liveMessageId, isCurrent }))
+}
+
+async function followTurn(reading: TranscriptReading): Promise<void> {
+  await supplement(reading)
+  for (const delay of retryDelays) {
+    await new Promise(resolve => setTimeout(resolve, delay))
+    if (!reading.isCurrent()) return
+    await supplement(reading)
+    if (!imageEvidence.source?.hasOpenTasks(reading.sessionKey)) return
+  }
+}
+
+function runInBackground(work: Promise<void>): void {
+  work.catch(error => console.error("The chat's transcript could not be read:", error))
+}
+
+async function supplement(reading: TranscriptReading): Promise<void> {
+  if (!reading.isCurrent()) return
+  const transcript = await readTranscript(reading)
+  if (!transcript) return
+  if (!reading.liveMessageId) {
+    showStoredMessages(reading, transcript)
+    showTimings(transcript)
+  }
+  await showFiles(reading, transcript)
+}
+
+/** A session that the agent has forgotten still shows its conversation. */
+function showStoredMessages(reading: TranscriptReading, { messages }: Transcript): void {
+  const { timeline } = getSession()
+  if (timeline.itemOrder.length > 0) return
+  const updates = transcriptToSessionUpdates(reading.sessionKey, messages)
+  if (updates.length === 0) {
+    const reason = "empty-or-unavailable"
+    trace("transcript-history:fallback-failed", "projection", reading, { reason })
+    return
+  }
+  setTimeline(
+    reduceAcpSessionUpdates(
+      timeline,
+      updates.map(notification => ({ notification, historical: true })),
+    ),
+  )
+  trace("transcript-history:fallback-used", "projection", reading, { messageCount: updates.length })
+}
+
+function showTimings({ timings }: Transcript): void {
+  if (timings.length === 0) return
+  const { timeline, turnTimingsByUserMessageId: known } = getSession()
+  const running = Object.entries(known).filter(([, { status }]) => status === "running")
+  setSession({
+    turnTimingsByUserMessageId: {
+      ...known,
+      ...turnTimingsFromTranscript(timeline, timings),
+      ...Object.fromEntries(running),
+    },
+  })
+}
+
+async function showFiles(reading: TranscriptReading, { messages }: Transcript): Promise<void> {
+  const { sessionKey, liveMessageId, isCurrent } = reading
+  const images = imageEvidence.source?.readTranscript({ sessionKey, messages, liveMessageId, isCurrent })
+  const executionCwd = getSession().cwd ?? ""
+  const mediaTurns = collectTranscriptTurns(messages)
+    .map(turn => ({
+      key: turn.key,
+      candidates: collectMediaCandidates(turn, { executionCwd, suppressed: images?.candidates }),
+    }))
+    .filter(({ candidates }) => candidates.length > 0)
+  const matches = matchMediaTurns(getSession().timeline, mediaTurns, liveMessageId)
+  traceMatches(reading, mediaTurns, matches)
+
+  await images?.project()
+  for (const { turnId, candidates } of matches) {
+    for (const candidate of candidates) {
+      if (!isCurrent()) return
+      await projectMedia(reading, turnId, candidate)
+    }
+  }
+}
+
+type WithCandidates = readonly { candidates: readonly unknown[] }[]
+
+function traceMatches(reading: TranscriptReading, found: WithCandidates, matches: WithCandidates): void {
+  const record = (event: string, details: Record<string, unknown>) =>
+    trace(`brantlix-media:${event}`, "projection", reading, { source: "brantlix-media", ...details })
+  const rejectedCount = Math.max(0, found.length - matches.length)
+  record("history-request-succeeded", {
+    candidateCount: found.flatMap(({ candidates }) => candidates).length,
+    matchedCount: matches.length,
+    rejectedCount,
+  })
+  if (rejectedCount > 0) record("turn-rejected", { reason: "unmatched-user-anchor", rejectedCount })
+  const reason = reading.liveMessageId ? "live-user-identity" : "reverse-user-occurrence"
+  for (const { candidates } of matches) {
+    record("turn-matched", { reason, candidateCount: candidates.length })
+  }
+}

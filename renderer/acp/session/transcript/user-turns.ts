@@ -1,0 +1,66 @@
+import type { TranscriptTurnTiming } from "../../../../common/host/sessions.ts"
+import {
+  joinTextBlocks,
+  normalizeUserTurnText,
+  occurrencesFromTail,
+} from "../../../../common/user-turn-text.ts"
+import type { AcpMessageSegment, AcpTimeline } from "../../timeline/types.ts"
+import type { AcpSessionState } from "../types.ts"
+
+/** A turn is known by its text and by how many turns with that text there are from the end up to it. */
+export const turnKey = (normalizedUserText: string, userOccurrenceFromTail: number) =>
+  JSON.stringify([normalizedUserText, userOccurrenceFromTail])
+
+export function turnKeys(texts: readonly string[]): string[] {
+  const occurrences = occurrencesFromTail(texts)
+  return texts.map((text, index) => turnKey(text, occurrences[index]!))
+}
+
+export interface AcpUserTurn {
+  /** The message that began the turn. */
+  turnId: string
+  key: string
+}
+
+export function collectAcpUserTurns(timeline: AcpTimeline): AcpUserTurn[] {
+  const turns: { turnId: string; text: string }[] = []
+  let open: { turnId: string; text: string } | undefined
+  for (const id of timeline.itemOrder) {
+    const item = timeline.itemsById[id]
+    // The gateway hasn't heard of a prompt that still waits.
+    if (item?.kind !== "message-segment" || item.role !== "user" || item.queued) {
+      open = undefined
+      continue
+    }
+    if (open?.turnId !== item.messageId) {
+      open = { turnId: item.messageId, text: "" }
+      turns.push(open)
+    }
+    open.text += segmentText(item)
+  }
+  const keys = turnKeys(turns.map(({ text }) => normalizeUserTurnText(text)))
+  return turns.map(({ turnId }, index) => ({ turnId, key: keys[index]! }))
+}
+
+function segmentText({ userPromptTextBlocks, parts }: AcpMessageSegment): string {
+  if (userPromptTextBlocks) return joinTextBlocks(userPromptTextBlocks)
+  return parts.map(part => (part.kind === "markdown" ? part.text : "")).join("")
+}
+
+/** How long the turns took that exactly one record is about. */
+export function turnTimingsFromTranscript(
+  timeline: AcpTimeline,
+  records: readonly TranscriptTurnTiming[],
+): AcpSessionState["turnTimingsByUserMessageId"] {
+  const valid = records.filter(({ durationMs }) => Number.isFinite(durationMs) && durationMs >= 0)
+  const byKey = Map.groupBy(valid, record =>
+    turnKey(record.normalizedUserText, record.userOccurrenceFromTail),
+  )
+  return Object.fromEntries(
+    collectAcpUserTurns(timeline).flatMap(({ turnId, key }) => {
+      const found = byKey.get(key)
+      if (found?.length !== 1) return []
+      return [[turnId, { source: "transcript", status: "complete", durationMs: found[0]!.durationMs }]]
+    }),
+  )
+}

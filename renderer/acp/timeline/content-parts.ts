@@ -1,0 +1,106 @@
+import { createAttachmentPart } from "./attachments.ts"
+import type { AcpMessagePart } from "./types.ts"
+import { asFilledText, asList, asNumber, asRecord, asText } from "./values.ts"
+
+/** Where a content block stands. */
+export interface BlockContext {
+  role: "user" | "assistant"
+  messageId: string
+  segmentIndex: number
+  blockIndex: number
+}
+
+type Fields = Record<string, unknown>
+
+export function acpContentBlockToPart(value: unknown, context: BlockContext): AcpMessagePart {
+  const block = asRecord(value) ?? {}
+  switch (block.type) {
+    case "text":
+      return { kind: "markdown", text: asText(block.text) ?? "" }
+    case "image":
+      return imagePart(block, context)
+    case "resource_link":
+      return attachmentPart(block, context, stagingIdOf(block, context))
+    case "resource":
+      return attachmentPart(asRecord(block.resource) ?? {}, context)
+    default:
+      return { kind: "error", message: `Unsupported ACP content block: ${block.type}` }
+  }
+}
+
+export function acpContentBlocksToParts(blocks: unknown, context: Omit<BlockContext, "blockIndex">) {
+  return asList(blocks).map((block, blockIndex) => acpContentBlockToPart(block, { ...context, blockIndex }))
+}
+
+const toolContext: BlockContext = {
+  role: "assistant",
+  messageId: "tool-content",
+  segmentIndex: 0,
+  blockIndex: 0,
+}
+
+export function acpToolContentToPart(value: unknown, context: BlockContext = toolContext): AcpMessagePart {
+  const content = asRecord(value) ?? {}
+  switch (content.type) {
+    case "content":
+      return acpContentBlockToPart(content.content, context)
+    case "diff":
+      return {
+        kind: "markdown",
+        text: `Diff: ${asText(content.path) ?? ""}\n\n${asText(content.newText) ?? ""}`,
+      }
+    case "terminal":
+      return { kind: "markdown", text: `Terminal: ${asText(content.terminalId) ?? ""}` }
+    default:
+      return { kind: "error", message: "Unsupported ACP tool content" }
+  }
+}
+
+export function acpToolContentsToParts(contents: unknown, context: BlockContext = toolContext) {
+  return asList(contents).map((content, blockIndex) =>
+    acpToolContentToPart(content, { ...context, blockIndex }),
+  )
+}
+
+function imagePart(block: Fields, context: BlockContext): AcpMessagePart {
+  const uri = asText(block.uri) ?? ""
+  const mimeType = asText(block.mimeType)
+  if (context.role === "user" && uri) {
+    const name = applicationData(block).fileName
+    return attachmentPart({ uri, name, mimeType }, context, stagingIdOf(block, context))
+  }
+  const isAddress = /^\s*(https?:|blob:|file:|data:image\/)/i.test(uri)
+  const source =
+    !isAddress && mimeType && typeof block.data === "string" ? `data:${mimeType};base64,${block.data}` : uri
+  return { kind: "image", source, ...(mimeType !== undefined && { mimeType }) }
+}
+
+function attachmentPart(fields: Fields, context: BlockContext, stagingId?: string): AcpMessagePart {
+  const uri = asFilledText(fields.uri) ?? ""
+  const { messageId, segmentIndex, blockIndex } = context
+  return createAttachmentPart({
+    messageId,
+    segmentIndex,
+    blockIndex,
+    uri,
+    name: asFilledText(fields.name) ?? asFilledText(fields.title) ?? lastSegment(uri),
+    mimeType: asFilledText(fields.mimeType),
+    size: asNumber(fields.size),
+    stagingId,
+    unavailableReason: uri ? undefined : "invalidReference",
+  })
+}
+
+function lastSegment(uri: string): string {
+  const path = uri.replace(/[?#].*$/s, "")
+  return path.split(/[/\\]/).findLast(segment => segment !== "") ?? uri
+}
+
+/** What the application itself wrote beside a file of a prompt. */
+function applicationData(block: Fields): Fields {
+  return asRecord(asRecord(block._meta)?.tarvo) ?? {}
+}
+
+function stagingIdOf(block: Fields, { role }: BlockContext): string | undefined {
+  return role === "user" ? asFilledText(applicationData(block).stagingId) : undefined
+}

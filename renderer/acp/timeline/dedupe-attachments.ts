@@ -1,0 +1,55 @@
+import { changeTimeline } from "./draft.ts"
+import { mapParts, partsOf } from "./item-parts.ts"
+import type { AcpAttachmentPart, AcpMessagePart, AcpTimeline, AcpTimelineItem } from "./types.ts"
+
+/**
+ * The same file can reach a turn on several ways: with the prompt, from the agent, from the gateway's transcript.
+ * It is shown once on the user's side and once on the agent's.
+ */
+export function dedupeTimelineAttachments(timeline: AcpTimeline): AcpTimeline {
+  const repeated = new Set<AcpMessagePart>()
+  let run: AcpTimelineItem[] = []
+  for (const id of timeline.itemOrder) {
+    const item = timeline.itemsById[id]
+    if (!item) continue
+    if (run.length > 0 && isUserSide(run[0]!) !== isUserSide(item)) {
+      findRepeated(run, repeated)
+      run = []
+    }
+    run.push(item)
+  }
+  findRepeated(run, repeated)
+  if (repeated.size === 0) return timeline
+  return changeTimeline(timeline, draft => {
+    for (const id of timeline.itemOrder) {
+      const item = timeline.itemsById[id]
+      if (item) draft.put(mapParts(item, parts => parts.filter(part => !repeated.has(part))))
+    }
+  })
+}
+
+function isUserSide(item: AcpTimelineItem): boolean {
+  return item.kind === "message-segment" && item.role === "user"
+}
+
+function findRepeated(run: readonly AcpTimelineItem[], repeated: Set<AcpMessagePart>): void {
+  const parts = run.flatMap(partsOf)
+  const pictures = new Set(parts.map(part => part.kind === "image" && part.mediaIdentity))
+  const kept = new Map<string, AcpAttachmentPart>()
+  for (const part of parts) {
+    if (part.kind !== "attachment" || part.access.status !== "available") continue
+    const { identity } = part.access
+    const earlier = kept.get(identity)
+    if (pictures.has(identity) || (earlier && priority(part) <= priority(earlier))) {
+      repeated.add(part)
+      continue
+    }
+    if (earlier) repeated.add(earlier)
+    kept.set(identity, part)
+  }
+}
+
+/** What the conversation itself brought knows more than what was found in the transcript. */
+function priority({ source }: AcpAttachmentPart): number {
+  return source === "acp-resource" ? 2 : 1
+}

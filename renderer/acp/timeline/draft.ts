@@ -1,0 +1,112 @@
+import type { AcpTimeline, AcpTimelineItem, AcpTimelineMetadata } from "./types.ts"
+
+/**
+ * A timeline while it is changed. Each of its maps is copied once, at the first change, however many changes
+ * follow: copying them for each of a long chat's thousands of updates would take seconds.
+ */
+export class TimelineDraft {
+  readonly #base: AcpTimeline
+  #order?: string[]
+  #items?: Record<string, AcpTimelineItem>
+  #open?: Map<string, string>
+  #counts?: Map<string, number>
+  #metadata?: AcpTimelineMetadata
+
+  constructor(base: AcpTimeline) {
+    this.#base = base
+  }
+
+  get sessionId(): string {
+    return this.#base.sessionId
+  }
+
+  get order(): readonly string[] {
+    return this.#order ?? this.#base.itemOrder
+  }
+
+  item(id: string | undefined): AcpTimelineItem | undefined {
+    return id === undefined ? undefined : (this.#items ?? this.#base.itemsById)[id]
+  }
+
+  /** How many items there are before the queued prompt, which keeps standing last. */
+  get length(): number {
+    const last = this.item(this.order.at(-1))
+    return this.order.length - (last?.kind === "message-segment" && last.queued ? 1 : 0)
+  }
+
+  get lastItem(): AcpTimelineItem | undefined {
+    return this.item(this.order[this.length - 1])
+  }
+
+  /** Puts an item in its place: the one that it has, or `position`, or the end. */
+  put(item: AcpTimelineItem, position?: number): void {
+    const known = this.item(item.id)
+    if (known === item) return
+    if (!known) this.#ownOrder().splice(position ?? this.length, 0, item.id)
+    this.#items ??= { ...this.#base.itemsById }
+    this.#items[item.id] = item
+  }
+
+  remove(id: string): void {
+    if (!this.item(id)) return
+    this.#order = this.order.filter(other => other !== id)
+    this.#items ??= { ...this.#base.itemsById }
+    delete this.#items[id]
+  }
+
+  openSegment(messageId: string): string | undefined {
+    return (this.#open ?? this.#base.openMessageSegments).get(messageId)
+  }
+
+  /** `undefined` closes the message's segment. */
+  setOpenSegment(messageId: string, itemId: string | undefined): void {
+    if (this.openSegment(messageId) === itemId) return
+    this.#open ??= new Map(this.#base.openMessageSegments)
+    if (itemId === undefined) this.#open.delete(messageId)
+    else this.#open.set(messageId, itemId)
+  }
+
+  /** What is said next stands after whatever interrupts the text. */
+  closeSegments(): void {
+    if ((this.#open ?? this.#base.openMessageSegments).size > 0) this.#open = new Map()
+  }
+
+  segmentCount(messageId: string): number {
+    return (this.#counts ?? this.#base.segmentCounts).get(messageId) ?? 0
+  }
+
+  setSegmentCount(messageId: string, count: number): void {
+    if (this.segmentCount(messageId) === count) return
+    this.#counts ??= new Map(this.#base.segmentCounts)
+    if (count === 0) this.#counts.delete(messageId)
+    else this.#counts.set(messageId, count)
+  }
+
+  setMetadata(metadata: AcpTimelineMetadata): void {
+    this.#metadata = { ...(this.#metadata ?? this.#base.metadata), ...metadata }
+  }
+
+  finish(): AcpTimeline {
+    if (!(this.#order || this.#items || this.#open || this.#counts || this.#metadata)) return this.#base
+    return {
+      ...this.#base,
+      itemOrder: this.order,
+      itemsById: this.#items ?? this.#base.itemsById,
+      openMessageSegments: this.#open ?? this.#base.openMessageSegments,
+      segmentCounts: this.#counts ?? this.#base.segmentCounts,
+      metadata: this.#metadata ?? this.#base.metadata,
+    }
+  }
+
+  #ownOrder(): string[] {
+    this.#order ??= [...this.#base.itemOrder]
+    return this.#order
+  }
+}
+
+/** The timeline with the changes, or the same object when nothing changed. */
+export function changeTimeline(timeline: AcpTimeline, change: (draft: TimelineDraft) => void): AcpTimeline {
+  const draft = new TimelineDraft(timeline)
+  change(draft)
+  return draft.finish()
+}

@@ -1,0 +1,37 @@
+import { asRecord, asText } from "./values.ts"
+
+const named = new Map([
+  ["\0", "\\0"],
+  ["\r", "\\r"],
+  ["\n", "\\n"],
+  ["\t", "\\t"],
+  ["\v", "\\v"],
+  ["\f", "\\f"],
+  ["\u2028", "\\u2028"],
+  ["\u2029", "\\u2029"],
+])
+
+/** Keeps a path or title on the one line that the gateway writes it on. */
+export function escapeControlCharacters(text: string): string {
+  return text.replace(
+    /[\p{Cc}\u2028\u2029]/gu,
+    character => named.get(character) ?? `\\x${character.charCodeAt(0).toString(16).padStart(2, "0")}`,
+  )
+}
+
+/** How the gateway's transcript names a file that came with a prompt. */
+export function formatResourceLinkText(uri: string, title?: string): string {
+  const label = title ? ` (${escapeControlCharacters(title).replace(/[()[\]]/g, "\\$&")})` : ""
+  return `[Resource link${label}]${uri && ` ${escapeControlCharacters(uri)}`}`
+}
+
+/** A prompt as text, by which its turn is found again in the gateway's transcript. */
+export function promptTextBlocks(blocks: readonly unknown[]): string[] {
+  return blocks.flatMap(value => {
+    const block = asRecord(value)
+    if (block?.type === "text") return asText(block.text) ?? []
+    if (block?.type === "resource") return asText(asRecord(block.resource)?.text) || []
+    if (block?.type !== "resource_link") return []
+    return formatResourceLinkText(asText(block.uri) ?? "", asText(block.title))
+  })
+}

@@ -1,0 +1,72 @@
+import { acpToolContentsToParts, acpToolContentToPart } from "./content-parts.ts"
+import type { TimelineDraft } from "./draft.ts"
+import type { AcpMessagePart, AcpToolCallItem, AcpToolStatus } from "./types.ts"
+import { asList, asRecord, asText } from "./values.ts"
+
+type Update = Record<string, unknown>
+
+const statuses = new Map<unknown, AcpToolStatus>([
+  ["in_progress", "running"],
+  ["completed", "completed"],
+  ["failed", "failed"],
+])
+
+/** Replaces what the update carries, and nothing else. */
+export function setToolCall(draft: TimelineDraft, update: Update, historical: boolean): void {
+  const toolCallId = asText(update.toolCallId)
+  if (!toolCallId) return
+  const known = toolCallOf(draft, toolCallId, "pending")
+  const carries = (field: string) => Object.hasOwn(update, field)
+  const context = { role: "assistant", messageId: known.id, segmentIndex: 0, blockIndex: 0 } as const
+  draft.closeSegments()
+  draft.put({
+    ...known,
+    title: asText(update.title) ?? known.title,
+    ...(carries("kind") && { toolKind: asText(update.kind) }),
+    ...(carries("status") && { status: statuses.get(update.status) ?? "pending" }),
+    ...(carries("rawInput") && { input: update.rawInput }),
+    ...(carries("rawOutput") && { output: update.rawOutput }),
+    ...(carries("content") && { outputParts: acpToolContentsToParts(update.content, context) }),
+    ...(carries("locations") && { locations: asList(update.locations) }),
+    ...(typeof update.error === "string" && { error: update.error }),
+    historical: known.historical || historical,
+  })
+}
+
+/** One more piece of a running tool's output. */
+export function addToolContent(draft: TimelineDraft, update: Update, historical: boolean): void {
+  const toolCallId = asText(update.toolCallId)
+  if (!toolCallId) return
+  const known = toolCallOf(draft, toolCallId, "running")
+  const blockIndex = known.outputParts.length
+  const part: AcpMessagePart = asRecord(update.content)
+    ? acpToolContentToPart(update.content, {
+        role: "assistant",
+        messageId: known.id,
+        segmentIndex: 0,
+        blockIndex,
+      })
+    : { kind: "error", message: "Unsupported ACP tool content chunk" }
+  draft.closeSegments()
+  draft.put({
+    ...known,
+    outputParts: [...known.outputParts, part],
+    historical: known.historical || historical,
+  })
+}
+
+function toolCallOf(draft: TimelineDraft, toolCallId: string, status: AcpToolStatus): AcpToolCallItem {
+  const id = `tool:${toolCallId}`
+  const known = draft.item(id)
+  if (known?.kind === "tool-call") return known
+  return {
+    kind: "tool-call",
+    id,
+    toolCallId,
+    title: toolCallId,
+    status,
+    outputParts: [],
+    locations: [],
+    historical: false,
+  }
+}

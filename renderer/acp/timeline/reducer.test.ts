@@ -1,0 +1,201 @@
+import { describe, expect, test } from "vitest"
+import { createAttachmentPart } from "./attachments.ts"
+import { reduceAcpSessionUpdate, reduceAcpSessionUpdates } from "./reducer.ts"
+import { createEmptyAcpTimeline, upsertTimelineItem } from "./timeline.ts"
+import type { AcpMessagePart, AcpTimeline, AcpTimelineItem } from "./types.ts"
+
+const text = (value: string) => ({ type: "text", text: value })
+const says = (value: string, messageId?: string) => ({
+  sessionUpdate: "agent_message_chunk",
+  content: text(value),
+  ...(messageId && { messageId }),
+})
+const tool = (toolCallId: string, fields = {}) => ({ sessionUpdate: "tool_call", toolCallId, ...fields })
+
+const empty = createEmptyAcpTimeline("s", 1)
+const fold = (updates: object[], timeline = empty) =>
+  reduceAcpSessionUpdates(
+    timeline,
+    updates.map(update => ({ notification: { sessionId: "s", update } })),
+  )
+
+function partText(part: AcpMessagePart): string {
+  if (part.kind === "markdown") return part.text
+  return part.kind === "attachment" ? `<${part.reference.name}>` : `<${part.kind}>`
+}
+function itemText(item: AcpTimelineItem | undefined): string {
+  if (item?.kind === "message-segment" || item?.kind === "thought") {
+    return `${item.id} ${item.parts.map(partText).join("|")}`
+  }
+  if (item?.kind !== "tool-call") return `${item?.id}`
+  return [item.id, item.title, item.status, ...item.outputParts.map(partText)].join(" ")
+}
+const shown = (timeline: AcpTimeline) => timeline.itemOrder.map(id => itemText(timeline.itemsById[id]))
+
+describe("order and segments", () => {
+  test.each<[string, object[], string[]]>([
+    ["chunks of a message join", [says("Hel", "m"), says("lo", "m")], ["m:0 Hello"]],
+    [
+      "a tool call cuts the text in two",
+      [says("Hel", "m"), tool("t"), says("lo", "m")],
+      ["m:0 Hel", "tool:t t pending", "m:1 lo"],
+    ],
+    ["a chunk without id goes on with the open text", [says("Hel", "m"), says("lo")], ["m:0 Hello"]],
+    [
+      "after a tool call it begins a message of its own",
+      [says("Hel", "m"), tool("t"), says("lo"), says("!")],
+      ["m:0 Hel", "tool:t t pending", "assistant:message:2:0 lo!"],
+    ],
+    [
+      "metadata closes nothing",
+      [says("Hel", "m"), { sessionUpdate: "usage_update", used: 1 }, says("lo", "m")],
+      ["m:0 Hello"],
+    ],
+    [
+      "each piece of thinking stays a block, and belongs to the message that it interrupts",
+      [
+        says("a", "m"),
+        { sessionUpdate: "agent_thought_chunk", content: text("x") },
+        { sessionUpdate: "agent_thought_chunk", content: text("y"), messageId: "m" },
+      ],
+      ["m:0 a", "thought:m x|y"],
+    ],
+    [
+      "the plan keeps its place",
+      [{ sessionUpdate: "plan", entries: [1] }, says("a", "m"), { sessionUpdate: "plan", entries: "no" }],
+      ["plan:current", "m:0 a"],
+    ],
+    [
+      "a message named like a built-in property is a message",
+      [says("a", "constructor"), says("b", "constructor")],
+      ["constructor:0 ab"],
+    ],
+    [
+      "a user's text stays one text, followed by the files",
+      [
+        { sessionUpdate: "user_message_chunk", messageId: "u", content: text("a") },
+        {
+          sessionUpdate: "user_message_chunk",
+          messageId: "u",
+          content: { type: "resource_link", uri: "/x/f.md" },
+        },
+        { sessionUpdate: "user_message_chunk", messageId: "u", content: text("b") },
+      ],
+      ["u:0 ab|<f.md>"],
+    ],
+  ])("%s", (_name, updates, expected) => {
+    expect(shown(fold(updates))).toEqual(expected)
+  })
+})
+
+describe("tool calls", () => {
+  const output = (value: string) => ({ type: "content", content: text(value) })
+  const started = tool("t", {
+    title: "Read",
+    rawInput: 1,
+    content: [output("a")],
+    locations: [{ path: "p" }],
+  })
+
+  test.each<[string, object, object]>([
+    [
+      "a status alone changes nothing else",
+      tool("t", { status: "in_progress" }),
+      { title: "Read", status: "running", input: 1, outputParts: [{ kind: "markdown", text: "a" }] },
+    ],
+    ["a status that isn't known waits", tool("t", { status: "cancelled" }), { status: "pending" }],
+    ["an empty list clears the output", tool("t", { content: [] }), { outputParts: [], title: "Read" }],
+    ["null counts as given", tool("t", { rawInput: null, locations: null }), { input: null, locations: [] }],
+    [
+      "streamed output is added",
+      { sessionUpdate: "tool_call_content_chunk", toolCallId: "t", content: output("b") },
+      {
+        outputParts: [
+          { kind: "markdown", text: "a" },
+          { kind: "markdown", text: "b" },
+        ],
+      },
+    ],
+  ])("%s", (_name, update, expected) => {
+    expect(fold([started, update]).itemsById["tool:t"]).toMatchObject(expected)
+  })
+
+  test("streamed output of an unknown call shows the call as running", () => {
+    const update = { sessionUpdate: "tool_call_content_chunk", toolCallId: "t", content: output("b") }
+    expect(shown(fold([update]))).toEqual(["tool:t t running b"])
+  })
+
+  test("what was replayed once stays history", () => {
+    const replayed = reduceAcpSessionUpdate(empty, { sessionId: "s", update: started }, { historical: true })
+    expect(fold([tool("t", { status: "completed" })], replayed).itemsById["tool:t"]).toMatchObject({
+      historical: true,
+    })
+  })
+})
+
+describe("the echo of a prompt", () => {
+  const file = { uri: "/staged/f", name: "f", stagingId: "1" }
+  const access = {
+    status: "available",
+    identity: "i",
+    mimeType: "text/plain",
+    target: { kind: "remote", url: "", ref: { sessionKey: "s", generation: 1, uri: "" } },
+  } as const
+  const echo = upsertTimelineItem(
+    { ...empty, openMessageSegments: new Map([["u", "u:0"]]), segmentCounts: new Map([["u", 1]]) },
+    {
+      kind: "message-segment",
+      id: "u:0",
+      role: "user",
+      messageId: "u",
+      segmentIndex: 0,
+      blockCount: 0,
+      optimistic: true,
+      userPromptTextBlocks: ["hi"],
+      userPromptTextBlocksOptimistic: true,
+      parts: [
+        { kind: "markdown", text: "hi" },
+        { ...createAttachmentPart({ messageId: "u", segmentIndex: 0, blockIndex: 1, ...file }), access },
+      ],
+    },
+  )
+  const chunk = (content: object) => ({ sessionUpdate: "user_message_chunk", messageId: "u", content })
+  const link = { type: "resource_link", ...file, _meta: { tarvo: { stagingId: "1" } } }
+
+  test("gives way to the agent's copy, piece by piece, and its file stays available", () => {
+    const confirmed = fold([chunk(text("hi!"))], echo)
+    expect(shown(confirmed)).toEqual(["u:0 hi!|<f>"])
+    expect(confirmed.itemsById["u:0"]).toMatchObject({ optimistic: false, userPromptTextBlocks: ["hi"] })
+
+    const whole = fold(
+      [{ sessionUpdate: "user_message", messageId: "u", content: [text("hi?"), link] }],
+      echo,
+    )
+    expect(shown(whole)).toEqual(["u:0 hi?|<f>"])
+    expect(whole.itemsById["u:0"]).toMatchObject({
+      userPromptTextBlocks: ["hi"],
+      parts: [{ kind: "markdown" }, { access }],
+    })
+  })
+})
+
+test("what brings nothing new answers the same timeline", () => {
+  const timeline = fold([says("a", "m")])
+  const foreign = { sessionId: "other", update: says("b", "m") }
+  expect(reduceAcpSessionUpdate(timeline, foreign)).toBe(timeline)
+  const empties = [
+    { sessionUpdate: "user_message", content: [] },
+    { sessionUpdate: "agent_message_chunk" },
+    tool(""),
+    { sessionUpdate: "constructor" },
+  ]
+  expect(fold(empties, timeline)).toBe(timeline)
+})
+
+test("metadata keeps what an update doesn't name", () => {
+  const named = fold([
+    { sessionUpdate: "session_info_update", title: "T", updatedAt: "now" },
+    { sessionUpdate: "session_info_update", title: null },
+  ])
+  expect(named.metadata).toEqual({ title: null, updatedAt: "now" })
+})

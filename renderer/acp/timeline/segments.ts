@@ -1,0 +1,98 @@
+import type { TimelineDraft } from "./draft.ts"
+import type { AcpAttachmentPart, AcpMessagePart, AcpMessageSegment } from "./types.ts"
+
+type Role = AcpMessageSegment["role"]
+
+/** The message that a chunk without an id goes on with: the one still streaming, else a new one. */
+export function defaultMessageId(draft: TimelineDraft, role: Role): string {
+  const last = draft.lastItem
+  const streams =
+    last?.kind === "message-segment" && last.role === role && draft.openSegment(last.messageId) === last.id
+  return streams ? last.messageId : `${role}:message:${draft.length}`
+}
+
+/** The message's segment that is still open, else a new one. */
+export function ensureOpenSegment(draft: TimelineDraft, role: Role, messageId: string): AcpMessageSegment {
+  const open = draft.item(draft.openSegment(messageId))
+  if (open?.kind === "message-segment" && open.role === role) return open
+  const segmentIndex = draft.segmentCount(messageId)
+  const segment: AcpMessageSegment = {
+    kind: "message-segment",
+    id: `${messageId}:${segmentIndex}`,
+    role,
+    messageId,
+    segmentIndex,
+    parts: [],
+    blockCount: 0,
+  }
+  draft.put(segment)
+  draft.setOpenSegment(messageId, segment.id)
+  draft.setSegmentCount(messageId, segmentIndex + 1)
+  return segment
+}
+
+export function findUserSegment(draft: TimelineDraft, messageId: string): AcpMessageSegment | undefined {
+  for (let index = 0; index < draft.segmentCount(messageId); index++) {
+    const item = draft.item(`${messageId}:${index}`)
+    if (item?.kind === "message-segment" && item.role === "user") return item
+  }
+}
+
+type Parts = readonly AcpMessagePart[]
+
+/** Adds a chunk's part. A user's text stays one text, with what was attached behind it. */
+export function foldPart(role: Role, parts: Parts, part: AcpMessagePart): Parts {
+  if (part.kind === "attachment") {
+    const index = parts.findIndex(
+      known => known.kind === "attachment" && known.attachmentId === part.attachmentId,
+    )
+    const known = parts[index]
+    if (known?.kind === "attachment") return parts.with(index, carryAvailability(known, part))
+  }
+  if (part.kind === "markdown") {
+    const index = role === "user" ? parts.findIndex(({ kind }) => kind === "markdown") : parts.length - 1
+    const text = parts[index]
+    if (text?.kind === "markdown") return parts.with(index, { ...text, text: text.text + part.text })
+  }
+  return [...parts, part]
+}
+
+/** A newer copy of a file that the host has already found needs no second search. */
+export function carryAvailability(previous: AcpAttachmentPart, next: AcpAttachmentPart): AcpAttachmentPart {
+  const { uri, stagingId, displayPath } = previous.reference
+  const isSame = uri === next.reference.uri && stagingId === next.reference.stagingId
+  if (!isSame || previous.access.status !== "available") return next
+  return {
+    ...next,
+    access: previous.access,
+    reference: { ...next.reference, ...(displayPath && { displayPath }) },
+  }
+}
+
+/** The agent's copy of a prompt takes the place of the echo. Attachments that it doesn't name yet stay. */
+export function mergeConfirmedParts(echo: Parts, confirmed: Parts): Parts {
+  const echoed = new Map(echo.map(part => [identityKey(part), part]))
+  const keys = new Set(confirmed.map(identityKey))
+  return [
+    ...confirmed.map(part => {
+      const known = echoed.get(identityKey(part))
+      return part.kind === "attachment" && known?.kind === "attachment"
+        ? carryAvailability(known, part)
+        : part
+    }),
+    ...echo.filter(part => part.kind !== "markdown" && !keys.has(identityKey(part))),
+  ]
+}
+
+function identityKey(part: AcpMessagePart): string | undefined {
+  switch (part.kind) {
+    case "attachment": {
+      const { uri, name, mimeType = "", stagingId = "" } = part.reference
+      return `attachment:${uri}:${name}:${mimeType}:${stagingId}`
+    }
+    case "image":
+      return `image:${part.source}:${part.mimeType ?? ""}`
+    case "error":
+      return `error:${part.message}`
+  }
+}

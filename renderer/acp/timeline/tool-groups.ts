@@ -1,0 +1,57 @@
+import type { AcpTimelineItem, AcpToolCallItem } from "./types.ts"
+
+export interface ToolCallGroup {
+  kind: "tool-call-group"
+  id: string
+  /** At least two. */
+  items: readonly AcpToolCallItem[]
+}
+
+/** The last group that each first tool call began: a group of the same calls is the same object again. */
+const groups = new WeakMap<AcpToolCallItem, ToolCallGroup>()
+
+export function groupConsecutiveToolCalls(
+  items: readonly AcpTimelineItem[],
+): (AcpTimelineItem | ToolCallGroup)[] {
+  const result: (AcpTimelineItem | ToolCallGroup)[] = []
+  let run: AcpToolCallItem[] = []
+  const closeRun = () => {
+    if (run.length > 0) result.push(run.length > 1 ? groupOf(run) : run[0]!)
+    run = []
+  }
+  for (const item of items) {
+    if (item.kind === "tool-call") {
+      run.push(item)
+      continue
+    }
+    closeRun()
+    result.push(item)
+  }
+  closeRun()
+  return result
+}
+
+function groupOf(items: readonly AcpToolCallItem[]): ToolCallGroup {
+  const first = items[0]!
+  const known = groups.get(first)
+  if (known?.items.length === items.length && known.items.every((item, index) => item === items[index])) {
+    return known
+  }
+  const group: ToolCallGroup = { kind: "tool-call-group", id: `tool-group:${first.id}`, items }
+  groups.set(first, group)
+  return group
+}
+
+/** Whether a group of tool calls starts out folded. `turnStatus` is that of the turn's timing. */
+export function shouldCollapseToolGroup(
+  group: readonly AcpToolCallItem[],
+  turnStatus: "running" | "complete" | undefined,
+  turnItems: readonly AcpTimelineItem[],
+): boolean {
+  if (turnStatus) return turnStatus === "complete"
+  if (group.length > 0 && group.every(item => item.historical)) return true
+  if (group.some(({ status }) => status !== "completed" && status !== "failed")) return false
+  const end = turnItems.findLastIndex(item => item.id === group.at(-1)?.id)
+  const isAnswered = turnItems.some((item, index) => index > end && item.kind === "message-segment")
+  return isAnswered || turnItems.every(item => item.kind === "tool-call")
+}

@@ -1,0 +1,54 @@
+import { contentText } from "../../common/user-turn-text.ts"
+import { hostApi } from "../core/host/host-api.ts"
+
+/** A stored message as the agent would tell it. */
+export interface StoredMessageUpdate {
+  sessionId: string
+  update: {
+    sessionUpdate: "user_message_chunk" | "agent_message_chunk"
+    messageId: string
+    content: { type: "text"; text: string }
+  }
+}
+
+interface StoredMessage {
+  id?: unknown
+  role?: unknown
+  content?: unknown
+}
+
+/** Messages without text give nothing. */
+function messagesToSessionUpdates(
+  sessionId: string,
+  messages: readonly unknown[],
+  idPrefix: string,
+  belongs: (role: unknown) => boolean,
+): StoredMessageUpdate[] {
+  return (messages as readonly (StoredMessage | null)[]).flatMap((message, index) => {
+    const text = contentText(message?.content).trim()
+    if (!message || !text || !belongs(message.role)) return []
+    const sessionUpdate = message.role === "user" ? "user_message_chunk" : "agent_message_chunk"
+    const messageId = message.id ? String(message.id) : `${idPrefix}-${index}`
+    return { sessionId, update: { sessionUpdate, messageId, content: { type: "text", text } } }
+  })
+}
+
+/** What a scheduled task wrote: whoever isn't the user is the agent. */
+export const cronHistoryToSessionUpdates = (sessionId: string, messages: readonly unknown[]) =>
+  messagesToSessionUpdates(sessionId, messages, "cron-history", () => true)
+
+/** The conversation in the gateway's transcript, without what tools answered. */
+export const transcriptToSessionUpdates = (sessionId: string, messages: readonly unknown[]) =>
+  messagesToSessionUpdates(
+    sessionId,
+    messages,
+    "transcript-history",
+    role => role === "user" || role === "assistant",
+  )
+
+export async function fetchCronSessionHistory(sessionKey: string, limit = 200): Promise<unknown[]> {
+  const answer = (await hostApi.cron.sessionHistory({ sessionKey, limit })) as
+    | { messages?: unknown }
+    | undefined
+  return Array.isArray(answer?.messages) ? answer.messages : []
+}

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest"
+import { AppError, classifyAppError, toAppError } from "./errors.ts"
+
+test.each([
+  ["Unsupported host request: skills.fennorySearch", "CHANNEL_UNAVAILABLE"],
+  ["Gateway request TIMED OUT", "TIMEOUT"],
+  ["Status 429: too many requests", "RATE_LIMIT"],
+  ["Request failed with status 401", "AUTH_INVALID"],
+  ["fetch failed", "NETWORK"],
+  ["Invalid gateway RPC method", "GATEWAY"],
+  ["Invalid payload", "CONFIG"],
+  ["", "UNKNOWN"],
+])("%j is %s", (message, code) => {
+  expect(classifyAppError(message)).toBe(code)
+})
+
+test("an error that is wrapped again keeps its code and its cause, and gathers details", () => {
+  const cause = new Error("boom")
+  const first = new AppError("TIMEOUT", "boom", cause, { module: "skills", operation: "list" })
+  const second = toAppError(first, { operation: "search" })
+  expect(second).toMatchObject({
+    code: "TIMEOUT",
+    message: "boom",
+    details: { module: "skills", operation: "search" },
+  })
+  expect(second.cause).toBe(cause)
+  expect(toAppError("boom")).toMatchObject({ code: "UNKNOWN", message: "boom", cause: "boom" })
+})

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest"
+import { formatRelativeTime, formatThousands } from "./format.ts"
+
+const now = Date.UTC(2026, 5, 20, 12)
+const ago = (seconds: number) => new Date(now - seconds * 1000)
+
+test.each([
+  [-30, "just now"],
+  [59, "just now"],
+  [90, "1 minute ago"],
+  [2 * 3600, "2 hours ago"],
+  [6 * 86_400, "6 days ago"],
+  [8 * 86_400, ago(8 * 86_400).toLocaleDateString()],
+])("%d seconds ago reads %j", (seconds, text) => {
+  expect(formatRelativeTime(ago(seconds), now)).toBe(text)
+})
+
+test.each([
+  [1_234_567, "1,234,567"],
+  ["1234.5678", "1,234.5678"],
+  [-1234, "-1,234"],
+  [-123, "-123"],
+  [Number.NaN, ""],
+  [null, ""],
+  [0, "0"],
+])("%j reads %j", (value, text) => {
+  expect(formatThousands(value)).toBe(text)
+})

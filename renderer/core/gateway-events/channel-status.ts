@@ -1,0 +1,35 @@
+import { toChannelType } from "../../../common/channel-types.ts"
+
+type ChannelStatus = "connected" | "connecting" | "disconnected" | "error"
+
+export interface ChannelsReceiver {
+  getState(): {
+    channels: { id: string; type: string }[]
+    updateChannel(id: string, changes: { status: ChannelStatus }): void
+    scheduleAutoReconnect(id: string): void
+    clearAutoReconnect(id: string): void
+  }
+}
+
+const statuses: Record<string, ChannelStatus> = {
+  connected: "connected",
+  running: "connected",
+  connecting: "connecting",
+  starting: "connecting",
+  error: "error",
+  failed: "error",
+}
+
+/** Shows what the gateway says of a messaging channel, and has a lost one connected again. */
+export function applyChannelStatus(
+  store: ChannelsReceiver,
+  event: { channelId?: unknown; status?: unknown },
+) {
+  const { channels, updateChannel, scheduleAutoReconnect, clearAutoReconnect } = store.getState()
+  const channel = channels.find(({ type }) => type === toChannelType(String(event.channelId)))
+  if (!channel) return
+  const status = statuses[String(event.status)] ?? "disconnected"
+  updateChannel(channel.id, { status })
+  if (status === "disconnected" || status === "error") scheduleAutoReconnect(channel.id)
+  else clearAutoReconnect(channel.id)
+}

@@ -1,0 +1,16 @@
+/** A step of a reply, as the gateway tells it to its chat clients. */
+export interface ChatEvent {
+  runId?: string
+  sessionKey?: string
+  seq?: number
+  /** "delta", "final", "error", "aborted" or another one. */
+  state?: string
+  message?: unknown
+  stream?: unknown
+  [field: string]: unknown
+}
+
+export type Fields = Record<string, unknown>
+
+export const isFields = (value: unknown): value is Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value)

@@ -1,0 +1,169 @@
+import i18next from "i18next"
+import { beforeAll, beforeEach, expect, test, vi } from "vitest"
+import type { CronResult } from "../../../common/cron-result.ts"
+import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+import common from "../../locales/en/common.json" with { type: "json" }
+import type { Receivers } from "./receivers.ts"
+import { createGatewayRouter } from "./router.ts"
+
+const chat = {
+  sessions: [{ key: "agent:main:main" }, { key: "agent:main:other" }],
+  currentSessionKey: "agent:main:main",
+  currentAgentId: "main",
+  activeRunId: "active" as string | null,
+  sessionLastActivity: {} as Record<string, number>,
+  loadSessions: vi.fn(async () => {}),
+  loadHistory: vi.fn(async (_quiet?: boolean) => {}),
+  handleChatEvent: vi.fn(),
+  handleRuntimeEvent: vi.fn(),
+}
+const syncCachedSessionRunIdle = vi.fn()
+const fetchCronSessionHistory = vi.fn()
+const notify = vi.fn()
+let gatewayReady = true
+
+const receivers: Receivers = {
+  chat: async () => ({ getState: () => chat, setState: change => Object.assign(chat, change) }),
+  backgroundRuns: async () => ({ syncCachedSessionRunIdle }),
+  cronHistory: async () => ({ fetchCronSessionHistory, messageContentText: String }),
+}
+const newRouter = () =>
+  createGatewayRouter({ isGatewayReady: () => gatewayReady, receivers, now: () => 5000, notify })
+
+beforeAll(() => i18next.init({ lng: "en", resources: { en: { common } } }))
+beforeEach(() => {
+  vi.clearAllMocks()
+  chat.activeRunId = "active"
+  chat.sessionLastActivity = {}
+  gatewayReady = true
+})
+
+/** The handlers answer nothing, so let the work that they began come to its end. */
+const settled = () => new Promise(resolve => setTimeout(resolve))
+
+test("a step that arrives as notification and as chat message is handed over once", async () => {
+  const router = newRouter()
+  const step = { runId: "r", sessionKey: "s", seq: 1, state: "delta", message: { text: "a" } }
+  router.notification({ method: "chat", params: { ...step, data: { phase: "run.started", extra: 1 } } })
+  router.chatMessage({ message: step })
+  await settled()
+  expect(chat.handleChatEvent.mock.calls).toEqual([[expect.objectContaining({ ...step, extra: 1 })]])
+  expect(chat.sessionLastActivity).toEqual({ s: 5000 })
+})
+
+test.each([
+  ["a bare message", { message: { role: "assistant", content: "hi" }, runId: "r" }],
+  ["one without a wrapper", { role: "assistant", content: "hi", runId: "r" }],
+])("%s reaches the chat as a finished reply", async (_what, payload) => {
+  newRouter().chatMessage(payload)
+  await settled()
+  const message = "message" in payload ? payload.message : payload
+  expect(chat.handleChatEvent.mock.calls).toEqual([[{ state: "final", message, runId: "r" }]])
+})
+
+test.each([
+  { method: "agent", params: { state: "final", runId: "r" } },
+  { method: "chat", params: [{ state: "final" }] },
+])("%j is no chat event", async notification => {
+  const router = newRouter()
+  router.notification(notification)
+  router.chatMessage({ message: null })
+  await settled()
+  expect(chat.handleChatEvent).not.toHaveBeenCalled()
+})
+
+const started = { type: "run.started", runId: "r" } as const
+const ended = { type: "run.ended", runId: "r", status: "completed" } as const
+
+test.each<[RuntimeEvent, { list: boolean; history: boolean; idle: boolean }]>([
+  [
+    { ...started, sessionKey: "agent:main:main" },
+    { list: false, history: false, idle: false },
+  ],
+  [
+    { ...started, sessionKey: "agent:main:new" },
+    { list: true, history: false, idle: false },
+  ],
+  [
+    { ...ended, sessionKey: "agent:main:main" },
+    { list: false, history: true, idle: false },
+  ],
+  [
+    { ...ended, sessionKey: "agent:main:other" },
+    { list: true, history: false, idle: true },
+  ],
+  [
+    { ...ended, runId: "active" },
+    { list: false, history: true, idle: false },
+  ],
+  [
+    { type: "assistant.delta", runId: "r", sessionKey: "agent:main:new" },
+    { list: false, history: false, idle: false },
+  ],
+])("%j reloads %j", async (event, { list, history, idle }) => {
+  // The store's own handler ends the run; the router must have looked before.
+  chat.handleRuntimeEvent.mockImplementation(() => Object.assign(chat, { activeRunId: null }))
+  newRouter().runtimeEvent({ ...event, ts: 700 })
+  await settled()
+  expect(chat.handleRuntimeEvent).toHaveBeenCalledOnce()
+  expect(chat.loadSessions).toHaveBeenCalledTimes(Number(list))
+  expect(chat.loadHistory.mock.calls).toEqual(history ? [[true]] : [])
+  expect(syncCachedSessionRunIdle).toHaveBeenCalledTimes(Number(idle))
+  expect(chat.sessionLastActivity).toEqual(event.sessionKey ? { [event.sessionKey]: 700 } : {})
+})
+
+test("the list of chats waits until the gateway can tell it", async () => {
+  gatewayReady = false
+  newRouter().runtimeEvent({ ...started, sessionKey: "agent:main:new" })
+  await settled()
+  expect(chat.loadSessions).not.toHaveBeenCalled()
+})
+
+const result: CronResult = {
+  agentId: "main",
+  jobId: "j",
+  sessionKey: "agent:main:cron:j",
+  status: "completed",
+  historyState: "available",
+  deliveryId: "d",
+}
+const history = [
+  { role: "assistant", content: "First" },
+  { role: "assistant", content: " Last " },
+  { role: "assistant", content: " " },
+  { role: "user", content: "Question" },
+]
+
+test.each([
+  ["the text that came along", { resultText: " Done " }, [], "Done"],
+  ["the last reply", {}, history, "Last"],
+  ["nothing to show", {}, [], common.cronResult.completedEmpty],
+  ["no history", {}, new Error("offline"), common.cronResult.unavailable],
+  ["a failure with its reason", { status: "error", errorText: " quota " }, new Error("offline"), "quota"],
+  ["a failure without one", { status: "error" }, new Error("offline"), common.cronResult.failed],
+] as const)("a scheduled task ends with %s", async (_what, change, messages, text) => {
+  vi.spyOn(console, "warn").mockImplementation(() => {})
+  fetchCronSessionHistory.mockImplementation(async () => {
+    if (messages instanceof Error) throw messages
+    return messages
+  })
+  const router = newRouter()
+  await router.cronResult({ ...result, ...change })
+  await router.cronResult({ ...result, ...change })
+  expect(notify.mock.calls).toEqual([[text]])
+  await settled()
+  expect(chat.loadSessions).toHaveBeenCalledOnce()
+})
+
+test("a store that fails, or that isn't there, disturbs nobody", async () => {
+  vi.spyOn(console, "debug").mockImplementation(() => {})
+  chat.handleRuntimeEvent.mockImplementation(() => {
+    throw new Error("broken")
+  })
+  const router = newRouter()
+  router.runtimeEvent({ ...ended, sessionKey: "s" })
+  router.channelStatus({ channelId: "signal", status: "running" })
+  router.gatewayRunning()
+  router.gatewayReady()
+  await settled()
+})

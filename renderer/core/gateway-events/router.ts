@@ -1,0 +1,138 @@
+import { toast } from "sonner"
+import type { ChatAdmission } from "../../../common/chat-admission.ts"
+import type { CronResult } from "../../../common/cron-result.ts"
+import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+import { applyChannelStatus } from "./channel-status.ts"
+import type { ChatEvent } from "./chat-event.ts"
+import { type CronOutcome, cronResultMessage } from "./cron-result.ts"
+import { createDuplicateFilter } from "./duplicate-filter.ts"
+import { readChatMessage, readNotification } from "./read-chat-event.ts"
+import { receivers as allReceivers, type ChatReceiver, type Receivers } from "./receivers.ts"
+
+interface RouterOptions {
+  /** While the gateway's subsystems still load, it can't list the chats. */
+  isGatewayReady: () => boolean
+  receivers?: Receivers
+  now?: () => number
+  notify?: (message: string) => void
+}
+
+const rememberedDeliveries = 200
+
+export type GatewayRouter = ReturnType<typeof createGatewayRouter>
+
+/** Hands each event of the gateway to the store that owns the matter. No handler ever throws. */
+export function createGatewayRouter({
+  isGatewayReady,
+  receivers = allReceivers,
+  now = Date.now,
+  notify = toast,
+}: RouterOptions) {
+  const isNew = createDuplicateFilter(now)
+  const seenDeliveries = new Set<string>()
+
+  const withChat = (use: (chat: ChatReceiver) => unknown) => reach(receivers.chat, use)
+
+  const handOver = (event: ChatEvent | undefined) => {
+    if (event && isNew(event)) withChat(chat => chat.getState().handleChatEvent?.(event))
+  }
+  const reloadSessions = (chat: ChatReceiver) =>
+    isGatewayReady() ? chat.getState().loadSessions() : Promise.resolve()
+
+  return {
+    /** The gateway answers and has loaded everything. */
+    gatewayReady: () =>
+      withChat(chat => {
+        const { refreshAdmissions, currentSessionKey, currentAgentId } = chat.getState()
+        return refreshAdmissions?.(currentSessionKey, currentAgentId)
+      }),
+
+    gatewayRunning: () => reach(receivers.cronJobs, cron => cron.getState().fetchJobs()),
+
+    notification: (notification: { method: string; params?: unknown }) => {
+      const { chatEvent, activeSession } = readNotification(notification)
+      handOver(chatEvent)
+      if (activeSession) withChat(chat => markActivity(chat, activeSession, now()))
+    },
+
+    chatMessage: (payload: unknown) => handOver(readChatMessage(payload)),
+
+    runtimeEvent: (event: RuntimeEvent) => {
+      reach(receivers.skills, skills => skills.trackSkillWorkshopApply(event))
+      const { type, sessionKey, runId } = event
+      withChat(chat => {
+        if (sessionKey) markActivity(chat, sessionKey, typeof event.ts === "number" ? event.ts : now())
+        // As they are before the event: the handler may end the run that was active.
+        const { currentSessionKey, sessions, activeRunId, loadHistory, handleRuntimeEvent } = chat.getState()
+        handleRuntimeEvent?.(event)
+        if (type !== "run.started" && type !== "run.ended") return
+
+        const isCurrent = sessionKey === currentSessionKey
+        const isListed = sessions.some(({ key }) => key === sessionKey)
+        const work = [sessionKey && !(isCurrent && isListed) && reloadSessions(chat)]
+        if (type === "run.ended") {
+          if (isCurrent || (activeRunId && activeRunId === runId)) work.push(loadHistory(true))
+          if (sessionKey && !isCurrent) {
+            reach(receivers.backgroundRuns, runs => runs.syncCachedSessionRunIdle(sessionKey))
+          }
+        }
+        return Promise.all(work)
+      })
+    },
+
+    cronResult: async (result: CronResult & Pick<CronOutcome, "resultText">) => {
+      if (seenDeliveries.has(result.deliveryId)) return
+      seenDeliveries.add(result.deliveryId)
+      if (seenDeliveries.size > rememberedDeliveries) {
+        seenDeliveries.delete(seenDeliveries.values().next().value!)
+      }
+      const needsHistory =
+        result.status === "completed" && result.historyState === "available" && !result.resultText?.trim()
+      notify(
+        cronResultMessage(needsHistory ? { ...result, ...(await readLastReply(receivers, result)) } : result),
+      )
+      withChat(chat => {
+        markActivity(chat, result.sessionKey, result.endedAt ?? now())
+        const { currentSessionKey, loadHistory } = chat.getState()
+        return result.sessionKey === currentSessionKey ? loadHistory(true) : reloadSessions(chat)
+      })
+    },
+
+    admission: (admission: ChatAdmission) => withChat(chat => chat.getState().handleAdmission?.(admission)),
+
+    channelStatus: (event: unknown) =>
+      reach(receivers.channels, store => applyChannelStatus(store, event as object)),
+  }
+}
+
+/** A store that isn't there, or that fails, must not disturb the others. */
+async function reach<T>(load: (() => Promise<T>) | undefined, use: (store: T) => unknown): Promise<void> {
+  try {
+    if (load) await use(await load())
+  } catch (error) {
+    console.debug("An event of the gateway could not be handled:", error)
+  }
+}
+
+function markActivity(chat: ChatReceiver, sessionKey: string, time: number): void {
+  const { sessionLastActivity } = chat.getState()
+  if ((sessionLastActivity[sessionKey] ?? 0) >= time) return
+  chat.setState({ sessionLastActivity: { ...sessionLastActivity, [sessionKey]: time } })
+}
+
+async function readLastReply(
+  { cronHistory }: Receivers,
+  { sessionKey, deliveryId }: CronResult,
+): Promise<Pick<CronOutcome, "resultText" | "historyState">> {
+  if (!cronHistory) return { historyState: "unavailable" }
+  try {
+    const { fetchCronSessionHistory, messageContentText } = await cronHistory()
+    const messages = await fetchCronSessionHistory(sessionKey, 200)
+    const replies = messages.filter(({ role }) => role === "assistant")
+    return { resultText: replies.map(({ content }) => messageContentText(content).trim()).findLast(Boolean) }
+  } catch (error) {
+    const details = { sessionKey, deliveryId, error: String(error) }
+    console.warn("[cron-result] Failed to load scheduled task history", details)
+    return { historyState: "unavailable" }
+  }
+}

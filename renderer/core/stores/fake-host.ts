@@ -1,0 +1,35 @@
+import { vi } from "vitest"
+import type { HostRequest } from "../../../common/host-api.ts"
+
+/** For tests: a main process whose answers the test sets, by "module.action". An error is thrown at the page. */
+export function fakeHost() {
+  const answers: Record<string, unknown> = {}
+  const requests: [action: string, payload: unknown][] = []
+  const listeners = new Map<string, (payload: unknown) => void>()
+  vi.stubGlobal("window", {
+    get localStorage() {
+      return localStorage
+    },
+    tessro: {
+      async hostInvoke({ id, module, action, payload }: HostRequest) {
+        const name = `${module}.${action}`
+        requests.push([name, payload])
+        const answer = await answers[name]
+        if (!(answer instanceof Error)) return { id, ok: true, data: answer }
+        return { id, ok: false, error: { code: "INTERNAL", message: answer.message } }
+      },
+    },
+    desktopBridge: {
+      ipc: {
+        on(channel: string, listener: (payload: unknown) => void) {
+          if (listeners.has(channel)) throw new Error(`Subscribed twice: ${channel}`)
+          listeners.set(channel, listener)
+          return () => listeners.delete(channel)
+        },
+      },
+    },
+  })
+  const sent = (name: string) => requests.filter(([action]) => action === name).map(([, payload]) => payload)
+  const emit = (channel: string, payload: unknown) => listeners.get(channel)?.(payload)
+  return { answers, sent, emit }
+}

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { fakeHost } from "./fake-host.ts"
+
+let host: ReturnType<typeof fakeHost>
+let store: typeof import("./gateway.ts")["useGatewayStore"]
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.resetModules()
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  vi.spyOn(console, "info").mockImplementation(() => {})
+  host = fakeHost()
+  store = (await import("./gateway.ts")).useGatewayStore
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const running = { state: "running", port: 18789, gatewayReady: true }
+const state = () => store.getState().status.state
+
+test("init is retried after a failure, and then follows the events once", async () => {
+  host.answers["gateway.status"] = new Error("not yet")
+  await store.getState().init()
+  expect(store.getState()).toMatchObject({ isInitialized: false, lastError: "Error: not yet" })
+
+  host.answers["gateway.status"] = running
+  await Promise.all([store.getState().init(), store.getState().init()])
+  await store.getState().init()
+  expect(store.getState()).toMatchObject({ isInitialized: true, status: running })
+  host.emit("gateway:status-changed", { state: "reconnecting", port: 18789 })
+  expect(state()).toBe("reconnecting")
+  host.emit("gateway:error", { message: "" })
+  expect(store.getState().lastError).toBe("Gateway error")
+})
+
+test("a status event that was missed is made up for", async () => {
+  host.answers["gateway.status"] = running
+  await store.getState().init()
+  host.answers["gateway.status"] = { state: "stopped", port: 18789 }
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(state()).toBe("stopped")
+  expect(console.info).toHaveBeenCalledWith("[gateway-store] reconciled stale state: running → stopped")
+})
+
+test("a start that changes nothing doesn't stay on starting", async () => {
+  host.answers["gateway.restart"] = { success: true }
+  host.answers["gateway.status"] = running
+  const restart = store.getState().restart()
+  expect(state()).toBe("starting")
+  await restart
+  expect(state()).toBe("running")
+  expect(host.sent("gateway.restart")).toEqual([{ reason: "renderer_gateway_store_restart" }])
+})
+
+test.each([
+  [new Error("no port"), { error: "Error: no port", lastError: "Error: no port" }],
+  [{ success: false }, { error: undefined, lastError: "Failed to start Gateway" }],
+])("a start that fails with %j says so", async (answer, { error, lastError }) => {
+  host.answers["gateway.start"] = answer
+  await store.getState().start()
+  expect(store.getState()).toMatchObject({ status: { state: "error", error }, lastError })
+})
+
+test("a stop that fails leaves the status as it was", async () => {
+  store.getState().setStatus({ state: "running", port: 18789 })
+  host.answers["gateway.stop"] = new Error("busy")
+  await store.getState().stop()
+  expect(store.getState()).toMatchObject({ status: { state: "running" }, lastError: "Error: busy" })
+})

@@ -1,0 +1,144 @@
+import { create } from "zustand"
+import type { GatewayStatus } from "../../../common/gateway-status.ts"
+import type { GatewayHealth } from "../../../common/host/gateway.ts"
+import { createGatewayRouter } from "../gateway-events/router.ts"
+import { hostApi } from "../host/host-api.ts"
+import { hostEvents } from "../host/host-events.ts"
+import { succeeded } from "./succeeded.ts"
+
+/** The last answer to a health request, with what the gateway's own events added since. */
+export type HealthRecord = (GatewayHealth | { ok: true }) & { brantlixHealth?: unknown; presence?: unknown }
+
+interface GatewayStore {
+  status: GatewayStatus
+  health: HealthRecord | null
+  isInitialized: boolean
+  lastError: string | null
+  /** Asks for the status and begins to follow the gateway's events. Can be called again, above all after a failure. */
+  init: () => Promise<void>
+  start: () => Promise<void>
+  stop: () => Promise<void>
+  restart: (reason?: string) => Promise<void>
+  checkHealth: () => Promise<GatewayHealth>
+  rpc: <T = unknown>(method: string, params?: unknown, timeoutMs?: number) => Promise<T>
+  setStatus: (status: GatewayStatus) => void
+  clearError: () => void
+}
+
+const pollMs = 30_000
+
+export const useGatewayStore = create<GatewayStore>()((set, get) => {
+  const router = createGatewayRouter({ isGatewayReady: () => get().status.gatewayReady !== false })
+  let initializing: Promise<void> | null = null
+  let subscribed = false
+  let cronJobsLoaded = false
+
+  const announceReady = ({ state, gatewayReady }: GatewayStatus) => {
+    if (state === "running" && gatewayReady !== false) router.gatewayReady()
+  }
+
+  /** Makes up for a status event that was missed, or that the main process saw no reason to send. */
+  const reconcile = async (log = false) => {
+    const status = await hostApi.gateway.status().catch(() => null)
+    const before = get().status.state
+    if (!status || status.state === before) return
+    if (log) console.info(`[gateway-store] reconciled stale state: ${before} → ${status.state}`)
+    set({ status })
+  }
+
+  const subscribe = () => {
+    hostEvents.onGatewayStatus(status => {
+      set({ status })
+      announceReady(status)
+      if (status.state !== "running" || cronJobsLoaded) return
+      cronJobsLoaded = true
+      router.gatewayRunning()
+    })
+    hostEvents.onGatewayError(error =>
+      set({ lastError: (typeof error === "string" ? error : error?.message) || "Gateway error" }),
+    )
+    hostEvents.onGatewayNotification(router.notification)
+    hostEvents.onGatewayHealth(brantlixHealth =>
+      set(({ health }) => ({ health: { ...health, ok: true, brantlixHealth } })),
+    )
+    hostEvents.onGatewayPresence(presence =>
+      set(({ health }) => ({ health: { ...(health ?? { ok: true }), presence } })),
+    )
+    hostEvents.onGatewayChatMessage(router.chatMessage)
+    hostEvents.onChatRuntimeEvent(router.runtimeEvent)
+    hostEvents.onCronResult(router.cronResult)
+    hostEvents.onChatAdmission(router.admission)
+    hostEvents.onGatewayChannelStatus(router.channelStatus)
+    setInterval(() => reconcile(true), pollMs)
+  }
+
+  const initialize = async () => {
+    try {
+      const status = await hostApi.gateway.status()
+      set({ status })
+      announceReady(status)
+      if (!subscribed) subscribe()
+      subscribed = true
+      set({ isInitialized: true })
+      await reconcile()
+    } catch (error) {
+      console.error("Failed to initialize Gateway:", error)
+      set({ lastError: String(error) })
+    }
+  }
+
+  /** Shows "starting" at once; how it ends comes as a status event. */
+  const launch = async (request: () => Promise<object>, fallback: string) => {
+    const show = (state: "starting" | "error", error?: string) =>
+      set(({ status }) => ({ status: { ...status, state, ...(state === "error" && { error }) } }))
+    show("starting")
+    set({ lastError: null })
+    try {
+      const answer = (await request()) as { success?: boolean; error?: string }
+      if (answer?.success === true) return await reconcile()
+      show("error", answer?.error)
+      set({ lastError: answer?.error || fallback })
+    } catch (error) {
+      show("error", String(error))
+      set({ lastError: String(error) })
+    }
+  }
+
+  return {
+    status: { state: "stopped", port: 18789 },
+    health: null,
+    isInitialized: false,
+    lastError: null,
+
+    init: async () => {
+      if (get().isInitialized) return
+      initializing ??= initialize().finally(() => {
+        initializing = null
+      })
+      await initializing
+    },
+    start: () => launch(hostApi.gateway.start, "Failed to start Gateway"),
+    restart: (reason = "renderer_gateway_store_restart") =>
+      launch(() => hostApi.gateway.restart(reason), "Failed to restart Gateway"),
+    stop: async () => {
+      try {
+        succeeded(await hostApi.gateway.stop(), "Failed to stop Gateway")
+        set(({ status }) => ({ status: { ...status, state: "stopped" }, lastError: null }))
+      } catch (error) {
+        console.error("Failed to stop Gateway:", error)
+        set({ lastError: String(error) })
+      }
+    },
+    checkHealth: async () => {
+      const health = await hostApi.gateway
+        .health(false)
+        .catch((error): GatewayHealth => ({ ok: false, error: String(error) }))
+      set({ health })
+      return health
+    },
+    rpc: <T>(method: string, params?: unknown, timeoutMs?: number) =>
+      hostApi.gateway.rpc(method, params, timeoutMs) as Promise<T>,
+    setStatus: status => set({ status }),
+    clearError: () => set({ lastError: null }),
+  }
+})

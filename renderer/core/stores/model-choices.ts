@@ -1,0 +1,119 @@
+import { parseModelRef, runtimeProviderKey, withoutProviderKey } from "../../../common/model-refs.ts"
+import type { CatalogModel, ProviderAccount, ProviderVendor } from "../../../common/provider-account.ts"
+import type { ProviderStatus } from "./provider-status.ts"
+
+/** What the pickers for providers and models offer, made from the provider accounts. */
+
+export interface ProviderChoice {
+  runtimeProviderKey: string
+  accountId: string
+  label: string
+  modelIdPlaceholder?: string
+  configuredModelId?: string
+}
+
+export interface ModelChoice {
+  modelRef: string
+  modelId: string
+  label: string
+  runtimeProviderKey: string
+  accountId: string
+}
+
+type Statuses = readonly Pick<ProviderStatus, "id" | "hasKey">[]
+type List<T> = readonly T[] | null | undefined
+
+export function modelRefDisplayName(ref: string | null | undefined): string {
+  return parseModelRef(ref)?.modelId ?? (ref?.trim() || "Model")
+}
+
+/** The choice that a reference means. A bare model id will do, whoever provides it. */
+export function findModelChoice(
+  choices: List<ModelChoice>,
+  ref: string | null | undefined,
+): ModelChoice | undefined {
+  const text = ref?.trim()
+  if (!text) return undefined
+  const bare = parseModelRef(text) === null
+  return listOf(choices).find(choice => choice.modelRef === text || (bare && choice.modelId === text))
+}
+
+export function pickDefaultModelRef(
+  agent: { overrideModelRef?: string | null; modelRef?: string | null } | null | undefined,
+  choices: List<ModelChoice>,
+  fallback?: string | null,
+): string | null {
+  return agent?.overrideModelRef || listOf(choices)[0]?.modelRef || agent?.modelRef || fallback || null
+}
+
+export function isAccountUsable(
+  account: Pick<ProviderAccount, "id" | "authMode">,
+  statuses: ReadonlyMap<string, Pick<ProviderStatus, "hasKey">>,
+): boolean {
+  const needsNoKey = ["oauth_device", "oauth_browser", "local"].includes(account.authMode ?? "")
+  return needsNoKey || (statuses.get(account.id)?.hasKey ?? false)
+}
+
+export function providerChoicesForRuntime(
+  accounts: List<ProviderAccount>,
+  statuses: List<Statuses[number]>,
+  vendors: List<ProviderVendor>,
+  defaultAccountId: string | null,
+): ProviderChoice[] {
+  const choices = new Map<string, ProviderChoice>()
+  for (const account of usableAccounts(accounts, statuses, defaultAccountId)) {
+    const key = runtimeProviderKey(account)
+    if (!key || choices.has(key)) continue
+    const vendor = listOf(vendors).find(({ id }) => id === account.vendorId)
+    choices.set(key, {
+      runtimeProviderKey: key,
+      accountId: account.id,
+      label: `${account.label} (${vendor?.name || account.vendorId})`,
+      modelIdPlaceholder: vendor?.modelIdPlaceholder,
+      configuredModelId: account.model && withoutProviderKey(account.model, key),
+    })
+  }
+  return [...choices.values()]
+}
+
+export function modelChoicesForRuntime(
+  accounts: List<ProviderAccount>,
+  statuses: List<Statuses[number]>,
+  defaultAccountId: string | null,
+): ModelChoice[] {
+  const choices = new Map<string, ModelChoice>()
+  for (const account of usableAccounts(accounts, statuses, defaultAccountId)) {
+    const key = runtimeProviderKey(account)
+    const catalog = listOf(account.metadata?.modelCatalog)
+    for (const candidate of candidateModels(account, catalog)) {
+      const modelId = withoutProviderKey(candidate.trim(), key)
+      const modelRef = `${key}/${modelId}`
+      if (!modelId || choices.has(modelRef)) continue
+      const label = catalog.find(({ id }) => id === modelId)?.name?.trim() || modelId
+      choices.set(modelRef, { modelRef, modelId, label, runtimeProviderKey: key, accountId: account.id })
+    }
+  }
+  return [...choices.values()]
+}
+
+function candidateModels(account: ProviderAccount, catalog: readonly CatalogModel[]): string[] {
+  const offered = catalog.map(({ id }) => id).filter(id => typeof id === "string" && id.trim())
+  if (offered.length) return offered
+  // Without a model of its own an account isn't set up yet, whatever its fallbacks say.
+  return account.model?.trim() ? [account.model, ...listOf(account.fallbackModels)] : []
+}
+
+/** The default account first, then the most recently changed. */
+function usableAccounts(
+  accounts: List<ProviderAccount>,
+  statuses: List<Statuses[number]>,
+  defaultAccountId: string | null,
+): ProviderAccount[] {
+  const statusById = new Map(listOf(statuses).map(status => [status.id, status]))
+  const isDefault = (account: ProviderAccount) => Number(account.id === defaultAccountId)
+  return listOf(accounts)
+    .filter(account => account.enabled === true && isAccountUsable(account, statusById))
+    .sort((a, b) => isDefault(b) - isDefault(a) || b.updatedAt.localeCompare(a.updatedAt))
+}
+
+const listOf = <T>(value: List<T>): readonly T[] => (Array.isArray(value) ? value : [])

@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { useAgentsStore } from "./agents.ts"
+import { fakeHost } from "./fake-host.ts"
+import { useProvidersStore } from "./providers.ts"
+
+let host: ReturnType<typeof fakeHost>
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  host = fakeHost()
+  Object.assign(host.answers, {
+    "providers.accounts": [],
+    "providers.accountKeyInfo": [],
+    "providers.vendors": [],
+    "providers.getDefaultAccount": { accountId: "a" },
+  })
+})
+
+test("accounts come with what is known of their keys", async () => {
+  host.answers["providers.accounts"] = [
+    { id: "a", vendorId: "openai", label: "Mine" },
+    { id: "b", vendorId: "custom", label: "Other" },
+  ]
+  host.answers["providers.accountKeyInfo"] = [{ accountId: "a", hasKey: true, keyMasked: "sk***" }]
+  await useProvidersStore.getState().init()
+  expect(useProvidersStore.getState()).toMatchObject({
+    defaultAccountId: "a",
+    loading: false,
+    statuses: [
+      { id: "a", type: "openai", name: "Mine", hasKey: true, keyMasked: "sk***" },
+      { id: "b", hasKey: false, keyMasked: null },
+    ],
+  })
+})
+
+test("older provider records stand in for missing accounts", async () => {
+  host.answers["providers.list"] = [
+    { id: "o", type: "ollama", name: "Local" },
+    { id: "p", type: "openai", name: "Old", fallbackProviderIds: ["o"] },
+  ]
+  await useProvidersStore.getState().init()
+  expect(useProvidersStore.getState().accounts).toMatchObject([
+    { vendorId: "ollama", authMode: "local" },
+    { vendorId: "openai", authMode: "api_key", label: "Old", fallbackAccountIds: ["o"] },
+  ])
+})
+
+test("a change that the main process refuses reaches the dialog that asked for it", async () => {
+  host.answers["providers.updateAccount"] = { success: false }
+  const { updateProvider, setDefaultAccount } = useProvidersStore.getState()
+  await expect(updateProvider("a", { name: "New" }, "k")).rejects.toThrow("Failed to update provider account")
+  expect(host.sent("providers.updateAccount")).toEqual([
+    { accountId: "a", updates: { label: "New" }, apiKey: "k" },
+  ])
+
+  host.answers["providers.setDefaultAccount"] = { success: true }
+  await setDefaultAccount("b")
+  expect(useProvidersStore.getState().defaultAccountId).toBe("b")
+  expect(host.sent("providers.accounts")).toHaveLength(0)
+})
+
+test("a key is tried under every name that its id may be", async () => {
+  host.answers["providers.validateKey"] = { valid: false, error: "Wrong key" }
+  const { validateApiKey } = useProvidersStore.getState()
+  await expect(validateApiKey("openai", " sk ")).resolves.toEqual({ valid: false, error: "Wrong key" })
+  expect(host.sent("providers.validateKey")).toEqual([
+    { accountId: "openai", vendorId: "openai", providerId: "openai", apiKey: "sk" },
+  ])
+})
+
+test("agents: a snapshot replaces what is known, a failure is kept and passed on", async () => {
+  host.answers["agents.create"] = { success: true, agents: [{ id: "x" }], defaultAgentId: "x" }
+  await useAgentsStore.getState().createAgent("X", { inheritWorkspace: true })
+  expect(useAgentsStore.getState()).toMatchObject({
+    agents: [{ id: "x" }],
+    defaultAgentId: "x",
+    channelOwners: {},
+  })
+  host.answers["agents.delete"] = new Error("in use")
+  await expect(useAgentsStore.getState().deleteAgent("x")).rejects.toThrow("in use")
+  expect(useAgentsStore.getState()).toMatchObject({ error: "Error: in use", agents: [{ id: "x" }] })
+  host.answers["agents.list"] = new Error("unsupported")
+  await useAgentsStore.getState().fetchAgents()
+  expect(useAgentsStore.getState()).toMatchObject({ error: "Error: unsupported", loading: false })
+})

@@ -1,0 +1,88 @@
+import i18next from "i18next"
+import { beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { fakeHost } from "./fake-host.ts"
+
+let host: ReturnType<typeof fakeHost>
+
+/** The store of a page that was just loaded. */
+async function loadPage() {
+  vi.resetModules()
+  const { useSettingsStore } = await import("./settings.ts")
+  return useSettingsStore
+}
+
+beforeAll(() => i18next.init({ resources: {} }))
+
+beforeEach(() => {
+  const items = new Map<string, string>()
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, value: string) => items.set(key, value),
+    removeItem: (key: string) => items.delete(key),
+  })
+  host = fakeHost()
+  vi.stubGlobal("navigator", { language: "zh-TW" })
+  host.answers["settings.getAll"] = {
+    theme: "dark",
+    language: "ru_RU",
+    gatewayToken: "secret",
+    sidebarCollapsed: false,
+    proxyServer: "http://host",
+    chatWorkspacePath: "/a/",
+    recentWorkspacePaths: ["/a"],
+    workspaceLabels: {},
+  }
+})
+
+test("the first start takes the main process's settings, less what the page has no use for", async () => {
+  const store = await loadPage()
+  expect(store.getState()).toMatchObject({ language: "zh", theme: "system" })
+  await store.getState().init()
+  expect(store.getState()).toMatchObject({ theme: "dark", language: "ru", chatWorkspacePath: "/a" })
+  expect(store.getState()).not.toHaveProperty("gatewayToken")
+  await expect.poll(() => host.sent("settings.set")).toEqual([{ key: "chatWorkspacePath", value: "/a" }])
+})
+
+test("the collapsed sidebar is remembered over a reload, and the proxy comes from the main process", async () => {
+  const before = await loadPage()
+  before.getState().setSidebarCollapsed(true)
+  before.getState().setProxyServer("http://unsaved")
+  const store = await loadPage()
+  await store.getState().init()
+  expect(store.getState()).toMatchObject({ sidebarCollapsed: true, proxyServer: "http://host" })
+})
+
+test("what local storage holds is there before the main process answers", async () => {
+  const state = { theme: "dark", sidebarWidth: 9000, gatewayToken: "secret" }
+  localStorage.setItem("tessro-settings", JSON.stringify({ state, version: 0 }))
+  const store = await loadPage()
+  expect(store.getState()).toMatchObject({ theme: "dark", sidebarWidth: 420, updateChannel: "stable" })
+  store.getState().setSidebarWidth(300.5)
+  expect(store.getState().sidebarWidth).toBe(301)
+  expect(localStorage.getItem("tessro-settings")).not.toContain("secret")
+})
+
+test("without the main process the page keeps what it has", async () => {
+  vi.stubGlobal("window", { localStorage })
+  const store = await loadPage()
+  store.getState().setTheme("dark")
+  await store.getState().init()
+  expect(store.getState().theme).toBe("dark")
+  store.setState({ chatWorkspacePath: "/x" })
+  await expect(store.getState().removeWorkspace("/x")).rejects.toThrow("unavailable")
+})
+
+test("a chosen workspace becomes the first recent one", async () => {
+  const store = await loadPage()
+  store.getState().setLanguage("fr")
+  store.getState().setChatWorkspacePath("/b/")
+  const recent = ["/b", "~/.brantlix/workspace"]
+  expect(store.getState()).toMatchObject({ chatWorkspacePath: "/b", recentWorkspacePaths: recent })
+  await expect
+    .poll(() => host.sent("settings.set"))
+    .toEqual([
+      { key: "language", value: "en" },
+      { key: "chatWorkspacePath", value: "/b" },
+      { key: "recentWorkspacePaths", value: recent },
+    ])
+})

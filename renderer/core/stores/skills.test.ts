@@ -1,0 +1,97 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+import type { SkillRecord } from "../../../common/skill-record.ts"
+import { fakeHost } from "./fake-host.ts"
+import { trackSkillWorkshopApply } from "./skill-workshop.ts"
+import { useSkillsStore } from "./skills.ts"
+
+const store = useSkillsStore
+const initial = store.getState()
+let host: ReturnType<typeof fakeHost>
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  host = fakeHost()
+  store.setState(initial, true)
+})
+
+const local = (id: string, fields = {}) =>
+  ({ id, slug: id, name: id, enabled: true, ...fields }) as SkillRecord
+
+test("the gateway's word is merged into the list as it is when it arrives", async () => {
+  const gateway = Promise.withResolvers<unknown>()
+  host.answers["skills.local"] = { success: true, skills: [local("a"), local("b")] }
+  host.answers["skills.status"] = gateway.promise
+  await expect(store.getState().fetchSkills()).resolves.toBe(true)
+  store.getState().setSkills([local("a")])
+  gateway.resolve({
+    skills: [
+      { skillKey: "a", name: "A", disabled: true },
+      { skillKey: "b", name: "B" },
+    ],
+  })
+  await expect.poll(() => store.getState().skills.map(({ name }) => name)).toEqual(["A"])
+  expect(store.getState().skills[0]?.enabled).toBe(false)
+})
+
+test("without the local list the gateway's own skills are shown, and without either the failure", async () => {
+  host.answers["skills.local"] = new Error("Request timed out")
+  host.answers["skills.status"] = { skills: [{ skillKey: "p", source: "brantlix-plugin" }] }
+  await expect(store.getState().fetchSkills()).resolves.toBe(true)
+  expect(store.getState().skills.map(({ id }) => id)).toEqual(["p"])
+
+  host.answers["skills.status"] = new Error("offline")
+  await expect(store.getState().fetchSkills()).resolves.toBe(false)
+  expect(store.getState()).toMatchObject({ error: "fetchTimeoutError", loading: false })
+  expect(store.getState().skills).toHaveLength(1)
+})
+
+test("failures that the page has words for come as the key of those", async () => {
+  host.answers["skills.fennorySearch"] = new Error("Request timed out")
+  await store.getState().searchSkills("x")
+  expect(store.getState()).toMatchObject({ searchError: "searchTimeoutError", searching: false })
+  host.answers["skills.fennorySearch"] = { success: false, error: "No results backend" }
+  await store.getState().searchSkills("x")
+  expect(store.getState().searchError).toBe("No results backend")
+
+  host.answers["skills.fennoryInstall"] = { success: false, error: "Status 429" }
+  await expect(store.getState().installSkill("x")).rejects.toThrow("installRateLimitError")
+  expect(store.getState().installing).toEqual({})
+})
+
+test("a core skill can't be turned off", async () => {
+  store.getState().setSkills([local("core", { isCore: true }), local("a")])
+  await expect(store.getState().disableSkill("core")).rejects.toThrow("Cannot disable core skill")
+  expect(host.sent("skills.updateConfigs")).toEqual([])
+  host.answers["skills.updateConfigs"] = { success: true }
+  await store.getState().disableSkill("a")
+  expect(store.getState().skills[1]?.enabled).toBe(false)
+})
+
+test("the preinstalled skills are refreshed once for all who ask", async () => {
+  host.answers["skills.applyPreinstalledUpdatesFromGitHub"] = { updated: [] }
+  const { applyPreinstalledUpdatesFromGitHub } = store.getState()
+  const both = await Promise.all([applyPreinstalledUpdatesFromGitHub(), applyPreinstalledUpdatesFromGitHub()])
+  expect(both[0]).toEqual({ updated: [], skipped: [], failed: [] })
+  expect(both[1]).toBe(both[0])
+  expect(host.sent("skills.applyPreinstalledUpdatesFromGitHub")).toHaveLength(1)
+})
+
+const call = { runId: "r", sessionKey: "s", toolCallId: "1", name: "skill_workshop" }
+const apply: RuntimeEvent = { type: "tool.started", ...call, args: { action: "apply" } }
+const done: RuntimeEvent = { type: "tool.completed", ...call, isError: false }
+
+test.each<[string, RuntimeEvent[], number]>([
+  ["a change that worked", [apply, done, done], 1],
+  ["a change that failed", [apply, { ...done, isError: true }], 0],
+  ["a look", [{ ...apply, args: { action: "list" } }, done], 0],
+  [
+    "a change cut off by the run's end",
+    [apply, { type: "run.ended", runId: "r", sessionKey: "s", status: "aborted" }, done],
+    0,
+  ],
+])("%s in the workshop reads the skills again: %#", async (_what, events, times) => {
+  host.answers["skills.local"] = { success: true, skills: [] }
+  for (const event of events) trackSkillWorkshopApply(event)
+  expect(host.sent("skills.local")).toHaveLength(times)
+})

@@ -1,0 +1,164 @@
+import { create } from "zustand"
+import type { PreinstalledUpdates } from "../../../common/host/skills.ts"
+import type { SkillRecord } from "../../../common/skill-record.ts"
+import { errorMessage, toAppError } from "../errors.ts"
+import { hostApi } from "../host/host-api.ts"
+import { type GatewaySkill, mergeGatewaySkills } from "./skills-merge.ts"
+import { logged, succeeded } from "./succeeded.ts"
+
+interface SkillsStore {
+  skills: SkillRecord[]
+  /** Entries as the marketplace sends them. */
+  searchResults: unknown[]
+  loading: boolean
+  searching: boolean
+  /** This and `error` hold a key of the page's texts, or the failure's own words. */
+  searchError: string | null
+  /** The slugs that are being installed or removed. */
+  installing: Record<string, boolean>
+  error: string | null
+  skillUpdateApplying: boolean
+  /** Answers whether there is a list to show. */
+  fetchSkills: () => Promise<boolean>
+  searchSkills: (query: string) => Promise<void>
+  installSkill: (slug: string, version?: string) => Promise<void>
+  uninstallSkill: (slug: string) => Promise<void>
+  setSkillsEnabled: (skillKeys: string[], enabled: boolean) => Promise<void>
+  enableSkill: (skillKey: string) => Promise<void>
+  disableSkill: (skillKey: string) => Promise<void>
+  setSkills: (skills: SkillRecord[]) => void
+  updateSkill: (id: string, changes: Partial<SkillRecord>) => void
+  applyPreinstalledUpdatesFromGitHub: () => Promise<PreinstalledUpdates>
+}
+
+let preinstalledRefresh: Promise<PreinstalledUpdates> | null = null
+
+export const useSkillsStore = create<SkillsStore>()((set, get) => {
+  const whileInstalling = async (slug: string, logMessage: string, work: () => Promise<void>) => {
+    set(({ installing }) => ({ installing: { ...installing, [slug]: true } }))
+    try {
+      await logged(logMessage, work())
+    } finally {
+      set(({ installing: { [slug]: _ended, ...installing } }) => ({ installing }))
+    }
+  }
+
+  return {
+    skills: [],
+    searchResults: [],
+    loading: false,
+    searching: false,
+    searchError: null,
+    installing: {},
+    error: null,
+    skillUpdateApplying: false,
+
+    fetchSkills: async () => {
+      if (!get().skills.length) set({ loading: true, error: null })
+      const status = Promise.allSettled([gatewaySkills()])
+      try {
+        const { skills } = succeeded(await hostApi.skills.local(), "Failed to fetch local skills")
+        set({ skills: skills ?? [], loading: false, error: null })
+        status
+          .then(([gateway]) => {
+            // The list may have changed since the request left.
+            if (gateway.status === "fulfilled") {
+              set({ skills: mergeGatewaySkills(get().skills, gateway.value) })
+            }
+          })
+          .catch(error => console.error("Failed to merge gateway skills:", error))
+        return true
+      } catch (error) {
+        console.error("Failed to fetch local skills:", error)
+        const [gateway] = await status
+        if (gateway.status === "fulfilled") {
+          set({ skills: mergeGatewaySkills([], gateway.value), loading: false, error: null })
+          return true
+        }
+        console.error("Failed to fetch gateway skills fallback:", gateway.reason)
+        set({ loading: false, error: failureText(error, "fetch") })
+        return false
+      }
+    },
+
+    searchSkills: async query => {
+      set({ searching: true, searchError: null })
+      try {
+        const { results } = succeeded(await hostApi.skills.fennorySearch({ query }), "Search failed")
+        set({ searchResults: results ?? [] })
+      } catch (error) {
+        set({ searchError: failureText(error, "search") })
+      } finally {
+        set({ searching: false })
+      }
+    },
+
+    installSkill: (slug, version) =>
+      whileInstalling(slug, "Install error:", async () => {
+        const answer = await hostApi.skills.fennoryInstall({ slug, version })
+        if (!answer.success) throw new Error(failureText(answer.error || "Install failed", "install"))
+        await get().setSkillsEnabled([slug], true)
+        await get().fetchSkills()
+      }),
+
+    uninstallSkill: slug =>
+      whileInstalling(slug, "Uninstall error:", async () => {
+        succeeded(await hostApi.skills.fennoryUninstall({ slug }), "Uninstall failed")
+        await get().fetchSkills()
+      }),
+
+    setSkillsEnabled: async (skillKeys, enabled) => {
+      if (!skillKeys.length) return
+      const isListed = ({ id }: SkillRecord) => skillKeys.includes(id)
+      if (!enabled && get().skills.some(skill => skill.isCore && isListed(skill))) {
+        throw new Error("Cannot disable core skill")
+      }
+      const updates = skillKeys.map(skillKey => ({ skillKey, enabled }))
+      succeeded(await hostApi.skills.updateConfigs(updates), "Failed to update skill config")
+      set(({ skills }) => ({
+        skills: skills.map(skill => (isListed(skill) ? { ...skill, enabled } : skill)),
+      }))
+    },
+    enableSkill: key => logged("Failed to enable skill:", get().setSkillsEnabled([key], true)),
+    disableSkill: key => logged("Failed to disable skill:", get().setSkillsEnabled([key], false)),
+
+    setSkills: skills => set({ skills }),
+    updateSkill: (id, changes) =>
+      set(({ skills }) => ({
+        skills: skills.map(skill => (skill.id === id ? { ...skill, ...changes } : skill)),
+      })),
+
+    applyPreinstalledUpdatesFromGitHub: () => {
+      const refresh = async () => {
+        set({ skillUpdateApplying: true })
+        try {
+          const {
+            updated = [],
+            skipped = [],
+            failed = [],
+          } = (await hostApi.skills.applyPreinstalledUpdatesFromGitHub()) ?? {}
+          set({ skillUpdateApplying: false })
+          if (updated.length) await get().fetchSkills()
+          return { updated, skipped, failed }
+        } finally {
+          set({ skillUpdateApplying: false })
+          preinstalledRefresh = null
+        }
+      }
+      preinstalledRefresh ??= logged("Failed to refresh preinstalled skills from GitHub:", refresh())
+      return preinstalledRefresh
+    },
+  }
+})
+
+async function gatewaySkills(): Promise<GatewaySkill[] | undefined> {
+  return ((await hostApi.skills.status()) as { skills?: GatewaySkill[] } | undefined)?.skills
+}
+
+/** The key of the skills page's own text for the failures that have one, else what the failure says. */
+function failureText(error: unknown, operation: "search" | "install" | "fetch"): string {
+  const { code } = toAppError(error, { module: "skills", operation })
+  if (code === "TIMEOUT") return `${operation}TimeoutError`
+  if (code === "RATE_LIMIT") return `${operation}RateLimitError`
+  return errorMessage(error)
+}

@@ -1,0 +1,118 @@
+import type { EventListener } from "../../common/bridge.ts"
+import type { HostActionName, HostModuleName, HostPayload, HostResult } from "../../common/host-api.ts"
+import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
+
+/** A request that waits for the test to answer it. */
+export interface HostCall<M extends HostModuleName = HostModuleName, A extends HostActionName<M> = never> {
+  payload: HostPayload<M, A>
+  /** Settles when the page has dealt with the answer. */
+  answer(data: HostResult<M, A>): Promise<void>
+  fail(message: string): Promise<void>
+}
+
+interface OpenCall {
+  name: string
+  payload: unknown
+  settle(response: object): void
+}
+
+/**
+ * Stands in for the main process in a unit test. Each request waits until the test answers it, so a test decides
+ * the order of answers and events.
+ */
+export function installTestHost() {
+  const open: OpenCall[] = []
+  const fixed = new Map<string, (payload: never) => unknown>()
+  const listeners = new Map<string, Set<EventListener>>()
+  let frames: (() => void)[] = []
+  const { window, requestAnimationFrame, cancelAnimationFrame } = globalThis
+
+  /** Lets all that is ready run, answers of the page to answers included. */
+  const settled = () => new Promise<void>(resolve => setTimeout(resolve, 0))
+
+  const tessro = {
+    hostInvoke: ({
+      id,
+      module,
+      action,
+      payload,
+    }: Record<"id" | "module" | "action", string> & { payload?: unknown }) => {
+      const name = `${module}.${action}`
+      const answer = fixed.get(name)
+      if (answer) return Promise.resolve({ id, ok: true, data: answer(payload as never) })
+      return new Promise(resolve =>
+        open.push({ name, payload, settle: response => resolve({ id, ...response }) }),
+      )
+    },
+  }
+  const ipc = {
+    on(channel: string, listener: EventListener) {
+      const all = listeners.get(channel) ?? new Set()
+      listeners.set(channel, all.add(listener))
+      return () => all.delete(listener)
+    },
+  }
+  Object.assign(globalThis, {
+    window: { tessro, desktopBridge: { ipc } },
+    requestAnimationFrame: (callback: () => void) => frames.push(callback),
+    cancelAnimationFrame: () => {
+      frames = []
+    },
+  })
+
+  return {
+    settled,
+
+    /** The names of the requests that wait. */
+    waiting: () => open.map(({ name }) => name),
+
+    /** Takes the oldest waiting request of an action, and waits for it if need be. */
+    async call<M extends HostModuleName, A extends HostActionName<M>>(
+      module: M,
+      action: A,
+    ): Promise<HostCall<M, A>> {
+      const name = `${module}.${action}`
+      for (let turn = 0; !open.some(call => call.name === name); turn++) {
+        if (turn === 100) throw new Error(`The page never asked for ${name}`)
+        await settled()
+      }
+      const index = open.findIndex(call => call.name === name)
+      const [{ payload, settle }] = open.splice(index, 1) as [OpenCall]
+      const respond = (response: object) => {
+        settle(response)
+        return settled()
+      }
+      return {
+        payload: payload as HostPayload<M, A>,
+        answer: data => respond({ ok: true, data }),
+        fail: message => respond({ ok: false, error: { code: "INTERNAL", message } }),
+      }
+    },
+
+    /** Answers an action at once from now on, where its order doesn't matter. */
+    always<M extends HostModuleName, A extends HostActionName<M>>(
+      module: M,
+      action: A,
+      answer: (payload: HostPayload<M, A>) => HostResult<M, A>,
+    ): void {
+      fixed.set(`${module}.${action}`, answer)
+    },
+
+    send<Channel extends PageEventChannel>(channel: Channel, ...payload: HostEventArguments<Channel>): void {
+      for (const listener of [...(listeners.get(channel) ?? [])]) listener(...payload)
+    },
+
+    /** Draws a frame. */
+    frame(): void {
+      const due = frames
+      frames = []
+      for (const callback of due) callback()
+    },
+
+    remove(): void {
+      Object.assign(globalThis, { window, requestAnimationFrame, cancelAnimationFrame })
+    },
+  }
+}
+
+export type TestHost = ReturnType<typeof installTestHost>

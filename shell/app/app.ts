@@ -1,0 +1,82 @@
+import { EventEmitter } from "node:events"
+import { homedir } from "node:os"
+import packageFile from "../../package.json" with { type: "json" }
+import { getBrowser, runningBrowser } from "../browser/running.ts"
+import { setDesktopEntry, switches } from "../browser/switches.ts"
+import { cancellableEvent } from "../cancellable-event.ts"
+import type { App, AppPath, EventsOf } from "../types.ts"
+import { askWindowsToClose } from "../window/open-windows.ts"
+import { applicationFolder, projectFolder, setUserDataFolder, userDataFolder } from "./folders.ts"
+import { takeInstanceLock } from "./instance-lock.ts"
+import { preferredLanguages, systemLocale } from "./languages.ts"
+
+const notHere = (what: string) => new Error(`${what} is not supported on this platform.`)
+
+class Application extends EventEmitter<EventsOf<App>> implements App {
+  readonly isPackaged = false
+  readonly commandLine = {
+    appendSwitch: (name: string, value?: string) => void switches.set(name, value),
+  }
+  #quitting = false
+
+  getAppPath = applicationFolder
+  getName = () => packageFile.productName
+  getVersion = () => packageFile.version
+  getLocale = systemLocale
+  getPreferredSystemLanguages = () => preferredLanguages(process.env, systemLocale())
+  getResourcesPath = () => projectFolder
+
+  getPath(name: AppPath): string {
+    return { userData: userDataFolder, home: homedir, exe: () => process.execPath }[name]()
+  }
+
+  setPath(_name: "userData", path: string): void {
+    setUserDataFolder(path)
+  }
+
+  disableHardwareAcceleration(): void {
+    switches.set("disable-gpu", undefined)
+  }
+
+  setDesktopName(name: string): void {
+    setDesktopEntry(name)
+  }
+
+  setAppUserModelId(): void {
+    throw notHere("An application user model id")
+  }
+
+  setLoginItemSettings(): void {
+    throw notHere("A login item")
+  }
+
+  requestSingleInstanceLock(): boolean {
+    return takeInstanceLock(userDataFolder(), () => this.emit("second-instance"))
+  }
+
+  /** Starts the browser, which then comes up while the application prepares itself. */
+  async whenReady(): Promise<void> {
+    await getBrowser()
+  }
+
+  quit(): void {
+    if (this.#quitting) return
+    const event = cancellableEvent()
+    this.emit("before-quit", event)
+    if (event.defaultPrevented || !askWindowsToClose()) return
+    this.#quitting = true
+    this.emit("will-quit")
+    endBrowser().finally(() => process.exit())
+  }
+
+  exit(code = 0): never {
+    process.exit(code)
+  }
+}
+
+async function endBrowser(): Promise<void> {
+  const browser = await runningBrowser()?.catch(() => undefined)
+  await browser?.close()
+}
+
+export const app = new Application()

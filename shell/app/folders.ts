@@ -1,0 +1,32 @@
+import { realpathSync } from "node:fs"
+import { homedir } from "node:os"
+import { isAbsolute, join } from "node:path"
+
+export const projectFolder = join(import.meta.dirname, "../..")
+
+const entries = ["scripts/start.ts", "main/index.ts"].map(entry => join(projectFolder, entry))
+
+/** Child scripts and tools import the shell as well; only the application has its folders. */
+const isApplication = entries.includes(realPath(process.argv[1] ?? ""))
+
+let userData: string | undefined
+
+export const applicationFolder = (): string => (isApplication ? projectFolder : process.cwd())
+export const userDataFolder = (): string => (userData ??= defaultUserData(process.env, homedir(), isApplication))
+export function setUserDataFolder(folder: string): void {
+  userData = folder
+}
+
+export function defaultUserData(env: NodeJS.ProcessEnv, home: string, isApplication: boolean): string {
+  if (!isApplication) return env.TESSRO_USER_DATA_DIR?.trim() || join(home, ".tessro")
+  const config = env.XDG_CONFIG_HOME ?? ""
+  return join(isAbsolute(config) ? config : join(home, ".config"), "tessro")
+}
+
+function realPath(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    return path
+  }
+}

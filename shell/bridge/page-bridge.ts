@@ -1,0 +1,123 @@
+import type { CDPSession } from "../browser/connect.ts"
+import { type BridgeMessage, largeValuePath, type PageMessage, type SentValue } from "../page/messages.ts"
+import { packValue, unpackValue } from "../page/values.ts"
+import type { WebContents } from "../types.ts"
+import type { PageRequestHandler } from "../window/page-requests.ts"
+import { handleRequest } from "./ipc-main.ts"
+import { filePath, readBlob, takeObjects } from "./remote-objects.ts"
+
+/** The main process's end of the bridge. It outlives the pages: each one that loads brings a new port. */
+export class PageBridge {
+  #sender: WebContents
+  #page: { session: CDPSession; port: string } | undefined
+  #outbox: PageMessage[] = []
+  #sending = false
+  #large = new Map<number, Uint8Array[]>()
+  #lastId = 0
+
+  constructor(sender: WebContents) {
+    this.#sender = sender
+  }
+
+  /** Answers to the page before, and events that nobody waits for, end here. */
+  open(session: CDPSession, port: string): void {
+    this.#large.clear()
+    this.#outbox = this.#outbox.filter(isLasting)
+    this.#page = { session, port }
+    this.#flush()
+  }
+
+  close(): void {
+    this.#page = undefined
+    this.#outbox = this.#outbox.filter(isLasting)
+  }
+
+  /** With `untilHeard` the event waits for a page, and there for the first that listens. */
+  send(channel: string, args: unknown[], untilHeard = false): void {
+    if (!this.#page && !untilHeard) return
+    this.#post({ kind: "event", channel, args: this.#pack(args), untilHeard: untilHeard || undefined })
+  }
+
+  receive(message: BridgeMessage): void {
+    if (message.kind === "invoke") this.#answer(message).catch(() => {})
+    if (message.kind === "files") this.#findPaths(message.id).catch(() => {})
+  }
+
+  serveLargeValues: PageRequestHandler = ({ url }) => {
+    if (!url.pathname.startsWith(largeValuePath)) return undefined
+    const [id, index] = url.pathname.slice(largeValuePath.length).split("/").map(Number)
+    const values = this.#large.get(id!)
+    const body = values?.[index!]
+    if (!body) return { status: 404 }
+    delete values[index!]
+    if (!values.some(Boolean)) this.#large.delete(id!)
+    return { body }
+  }
+
+  #pack(value: unknown): SentValue {
+    const { tree, large } = packValue(value)
+    if (!large.length) return { tree }
+    const id = ++this.#lastId
+    this.#large.set(id, large)
+    return { tree, large: { id, count: large.length } }
+  }
+
+  async #answer({ id, channel, args }: BridgeMessage & { kind: "invoke" }): Promise<void> {
+    const page = this.#page
+    if (!page) return
+    const { session, port } = page
+    let answer: PageMessage
+    try {
+      const large = args.large
+        ? await takeObjects(session, port, "takeLarge", args.large.id, blob => readBlob(session, blob))
+        : []
+      const values = unpackValue({ tree: args.tree, large }) as unknown[]
+      const value = await handleRequest(channel, { sender: this.#sender }, values)
+      if (this.#page !== page) return
+      answer = { kind: "answer", id, value: this.#pack(value) }
+    } catch (error) {
+      answer = { kind: "failure", id, message: error instanceof Error ? error.message : String(error) }
+    }
+    if (this.#page === page) this.#post(answer)
+  }
+
+  async #findPaths(id: number): Promise<void> {
+    const page = this.#page
+    if (!page) return
+    const { session, port } = page
+    const paths = await takeObjects(session, port, "takeFiles", id, file => filePath(session, file))
+    if (this.#page === page) this.#post({ kind: "paths", id, paths })
+  }
+
+  #post(message: PageMessage): void {
+    this.#outbox.push(message)
+    this.#flush()
+  }
+
+  /** One call at a time: what comes meanwhile goes together in the next. */
+  #flush(): void {
+    if (this.#sending || !this.#page || !this.#outbox.length) return
+    this.#sending = true
+    const page = this.#page
+    const { session, port } = page
+    const messages = this.#outbox
+    this.#outbox = []
+    session
+      .send("Runtime.callFunctionOn", {
+        objectId: port,
+        functionDeclaration: "function (messages) { this.receive(messages) }",
+        arguments: [{ value: JSON.stringify(messages) }],
+        silent: true,
+      })
+      .catch(() => {
+        if (this.#page === page) this.close()
+        this.#outbox.unshift(...messages.filter(isLasting))
+      })
+      .finally(() => {
+        this.#sending = false
+        this.#flush()
+      })
+  }
+}
+
+const isLasting = (message: PageMessage) => message.kind === "event" && Boolean(message.untilHeard)

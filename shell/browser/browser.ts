@@ -1,0 +1,128 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { randomUUID } from "node:crypto"
+import { setTimeout as wait } from "node:timers/promises"
+import type { Protocol } from "devtools-protocol"
+import { type CDPSession, type Connection, connect } from "./connect.ts"
+import { startPage, startPageId } from "./start-page.ts"
+
+export interface BrowserCommand {
+  program: string
+  flags: (startPage: string) => string[]
+  headless: boolean
+  env: NodeJS.ProcessEnv
+}
+
+export interface BrowserPage {
+  targetId: string
+  session: CDPSession
+  closed: Promise<void>
+}
+
+/** One browser process with the windows that it shows. */
+export class Browser {
+  readonly headless: boolean
+  readonly connection: Promise<Connection>
+  /** Whether it ended by a crash; without one, its last window was closed. */
+  readonly ended: Promise<{ crashed: boolean }>
+  /** Told of each page that the user or the page opened past the shell; it is closed at once. */
+  onForeignPage: (url: string) => void = () => {}
+
+  #command: BrowserCommand
+  #process: ChildProcess
+  #firstPage: string | undefined = randomUUID()
+  #awaited = new Map<string, (page: BrowserPage) => void>()
+  #known = new Set<string>()
+  #pages = new Map<string, () => void>()
+  /** It ends with its last window. */
+  isEnding = false
+
+  constructor(command: BrowserCommand, background?: string) {
+    this.#command = command
+    this.headless = command.headless
+    // A process group of its own: Ctrl+C in the terminal would otherwise end it before the application can.
+    this.#process = spawn(command.program, command.flags(startPage(this.#firstPage!, background)), {
+      detached: true,
+      env: command.env,
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    })
+    this.ended = new Promise(resolve => {
+      this.#process.once("error", () => resolve({ crashed: true }))
+      this.#process.once("exit", code => resolve({ crashed: code !== 0 }))
+    })
+    this.connection = this.#connect()
+    this.connection.catch(() => {})
+  }
+
+  async #connect(): Promise<Connection> {
+    const connection = await connect(this.#process)
+    connection.on("Target.targetCreated", ({ targetInfo }) => this.#consider(connection, targetInfo))
+    connection.on("Target.targetDestroyed", ({ targetId }) => {
+      const closed = this.#pages.get(targetId)
+      if (!closed) return
+      this.#pages.delete(targetId)
+      this.isEnding = !this.#pages.size
+      closed()
+    })
+    connection.on("Target.targetInfoChanged", ({ targetInfo }) => this.#consider(connection, targetInfo))
+    // Not awaited: `openPage` must be waiting before the first page is reported.
+    connection
+      .send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] })
+      .catch(() => {})
+    return connection
+  }
+
+  /** Opens a window that still shows nothing. */
+  async openPage(background?: string): Promise<BrowserPage> {
+    const id = this.#firstPage ?? randomUUID()
+    const page = new Promise<BrowserPage>(resolve => this.#awaited.set(id, resolve))
+    if (this.#firstPage) this.#firstPage = undefined
+    else await this.#openWindow(startPage(id, background))
+    const opened = await Promise.race([page, this.ended])
+    if ("crashed" in opened) throw new Error("The browser ended before its window was open.")
+    return opened
+  }
+
+  async #openWindow(url: string): Promise<void> {
+    const connection = await this.connection
+    if (this.headless) await connection.send("Target.createTarget", { url, newWindow: true })
+    // Started again with the same profile, the browser opens the window in the process that runs.
+    else
+      spawn(this.#command.program, this.#command.flags(url), { stdio: "ignore", env: this.#command.env }).on(
+        "error",
+        () => {},
+      )
+  }
+
+  #consider(connection: Connection, { targetId, type, url }: Protocol.Target.TargetInfo): void {
+    if (type !== "page" || this.#known.has(targetId) || !url || url.startsWith("devtools:")) return
+    this.#known.add(targetId)
+    const id = startPageId(url)
+    const resolve = id && this.#awaited.get(id)
+    if (resolve) {
+      this.#awaited.delete(id)
+      const closed = new Promise<void>(resolve => this.#pages.set(targetId, resolve))
+      connection.createSession({ targetId } as Protocol.Target.TargetInfo).then(
+        session => resolve({ targetId, session, closed }),
+        () => {},
+      )
+    } else {
+      connection.send("Target.closeTarget", { targetId }).catch(() => {})
+      this.onForeignPage(url)
+    }
+  }
+
+  /** Lets it write down what it holds, and ends it by force when it doesn't come to an end. */
+  async close(): Promise<void> {
+    const { pid } = this.#process
+    if (!pid) return
+    this.connection.then(connection => connection.send("Browser.close")).catch(() => {})
+    const late = await Promise.race([this.ended.then(() => false), wait(3000, true, { ref: false })])
+    if (!late) return
+    try {
+      process.kill(-pid, "SIGKILL")
+    } catch {
+      // It has ended meanwhile.
+    }
+    await this.ended
+  }
+}

@@ -1,0 +1,20 @@
+import type { ChildProcess } from "node:child_process"
+import type { Readable, Writable } from "node:stream"
+import type { CDPSession } from "puppeteer-core/internal/api/CDPSession.js"
+import type { Connection } from "puppeteer-core/internal/cdp/Connection.js"
+
+export type { CDPSession, Connection }
+
+const silent = () => undefined
+
+/** Speaks with the browser over its pipe. Only these two files are loaded: the whole package takes 0.2 s. */
+export async function connect(browser: ChildProcess): Promise<Connection> {
+  const [{ Connection }, { PipeTransport }] = await Promise.all([
+    import("puppeteer-core/internal/cdp/Connection.js"),
+    import("puppeteer-core/internal/node/PipeTransport.js"),
+  ])
+  const [, , , toBrowser, fromBrowser] = browser.stdio
+  const transport = new PipeTransport(toBrowser as Writable, fromBrowser as Readable, silent)
+  const noTimeout = 0
+  return new Connection("", transport, 0, noTimeout, false, undefined, silent)
+}

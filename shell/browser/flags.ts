@@ -1,0 +1,54 @@
+export interface BrowserFlagOptions {
+  profile: string
+  /** The page of the first window. */
+  startPage: string
+  headless: boolean
+  isRoot: boolean
+  windowClass: string
+  switches: Map<string, string | undefined>
+}
+
+const unwantedFeatures = [
+  "Translate",
+  "MediaRouter",
+  "OptimizationHints",
+  "PasswordManagerOnboarding",
+  "AcceptCHFrame",
+]
+
+/** The browser as a plain window: nothing of its own on the screen, nothing of its own on the network. */
+export function browserFlags(options: BrowserFlagOptions): string[] {
+  const { headless, isRoot, switches } = options
+  return [
+    "--remote-debugging-pipe",
+    `--user-data-dir=${options.profile}`,
+    `--class=${options.windowClass}`,
+    "--window-size=1280,800",
+    "--no-first-run",
+    "--no-default-browser-check",
+    "--hide-crash-restore-bubble",
+    "--password-store=basic",
+    "--disable-breakpad",
+    "--disable-background-networking",
+    "--disable-client-side-phishing-detection",
+    "--disable-component-update",
+    "--disable-default-apps",
+    "--disable-domain-reliability",
+    "--disable-quic",
+    "--disable-search-engine-choice-screen",
+    "--disable-sync",
+    // The page works on while its window is hidden.
+    "--disable-background-timer-throttling",
+    "--disable-backgrounding-occluded-windows",
+    "--disable-renderer-backgrounding",
+    "--disable-hang-monitor",
+    // For the shell's own small extension, which only the pipe can load.
+    "--enable-unsafe-extension-debugging",
+    `--disable-features=${unwantedFeatures.join(",")}`,
+    ...(headless ? ["--headless=new"] : []),
+    // Its sandbox refuses to work for root.
+    ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
+    ...[...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`)),
+    `--app=${options.startPage}`,
+  ]
+}

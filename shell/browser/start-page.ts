@@ -1,0 +1,12 @@
+/**
+ * The page that a window shows until its own is there, in the colour of that one. The id tells the shell's
+ * windows from any other that the browser opens.
+ */
+export function startPage(id: string, background = ""): string {
+  const html = `<title>Tessro</title><meta name=color-scheme content="light dark"><body id="${id}" style="background:${background}">`
+  return `data:text/html,${encodeURIComponent(html)}`
+}
+
+export function startPageId(url: string): string | undefined {
+  return url.startsWith("data:") ? /id%3D%22([\w-]+)%22/.exec(url)?.[1] : undefined
+}

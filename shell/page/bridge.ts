@@ -1,0 +1,84 @@
+import type { IpcRenderer } from "../types.ts"
+import { Listeners } from "./listeners.ts"
+import { type BridgeMessage, largeValuePath, type PageMessage, type SentValue } from "./messages.ts"
+import { packValue, unpackValue } from "./values.ts"
+
+type Waiting = { resolve(value: unknown): void; reject(error: Error): void }
+
+/** Requests and events between this page and the main process. */
+export class Bridge {
+  readonly ipcRenderer: IpcRenderer
+  #post: (message: BridgeMessage) => void
+  #listeners = new Listeners()
+  #requests = new Map<number, Waiting>()
+  #large = new Map<number, Uint8Array[]>()
+  #lastId = 0
+  /** Events keep their order, also behind one whose bytes are still on their way. */
+  #events: Promise<void> | undefined
+
+  constructor(post: (message: BridgeMessage) => void) {
+    this.#post = post
+    this.ipcRenderer = {
+      invoke: (channel, ...args) => this.#invoke(channel, args),
+      on: (channel, listener) => this.#listeners.add(channel, listener),
+      once: (channel, listener) => this.#listeners.add(channel, listener, true),
+      removeListener: (channel, listener) => this.#listeners.remove(channel, listener as never),
+      removeAllListeners: channel => this.#listeners.removeAll(channel),
+    }
+  }
+
+  #invoke(channel: string, args: unknown[]): Promise<unknown> {
+    const id = ++this.#lastId
+    return new Promise((resolve, reject) => {
+      const { tree, large } = packValue(args)
+      this.#requests.set(id, { resolve, reject })
+      if (large.length) this.#large.set(id, large)
+      const sent: SentValue = large.length ? { tree, large: { id, count: large.length } } : { tree }
+      this.#post({ kind: "invoke", id, channel, args: sent })
+    })
+  }
+
+  takeLarge(id: number): Blob[] {
+    const large = this.#large.get(id) ?? []
+    this.#large.delete(id)
+    return large.map(bytes => new Blob([bytes as BlobPart]))
+  }
+
+  receive(message: PageMessage): void {
+    if (message.kind === "event") this.#receiveEvent(message)
+    else if (message.kind === "failure") this.#settle(message.id)?.reject(new Error(message.message))
+    else if (message.kind === "answer") {
+      const request = this.#settle(message.id)
+      if (request) unpackSent(message.value).then(request.resolve, request.reject)
+    }
+  }
+
+  #settle(id: number): Waiting | undefined {
+    const request = this.#requests.get(id)
+    this.#requests.delete(id)
+    return request
+  }
+
+  #receiveEvent({ channel, args, untilHeard }: PageMessage & { kind: "event" }): void {
+    const emit = (values: unknown) => this.#listeners.emit(channel, values as unknown[], untilHeard)
+    if (!args.large && !this.#events) return emit(unpackValue({ tree: args.tree, large: [] }))
+    const delivery = (this.#events ?? Promise.resolve())
+      .then(() => unpackSent(args))
+      .then(emit)
+      .catch(reportError)
+      .then(() => {
+        if (this.#events === delivery) this.#events = undefined
+      })
+    this.#events = delivery
+  }
+}
+
+async function unpackSent({ tree, large }: SentValue): Promise<unknown> {
+  const { id, count } = large ?? { id: 0, count: 0 }
+  const bytes = Array.from({ length: count }, async (_, index) => {
+    const response = await fetch(`${largeValuePath}${id}/${index}`)
+    if (!response.ok) throw new Error("The bytes of an answer got lost.")
+    return new Uint8Array(await response.arrayBuffer())
+  })
+  return unpackValue({ tree, large: await Promise.all(bytes) })
+}

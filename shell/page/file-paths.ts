@@ -1,0 +1,94 @@
+/**
+ * The paths of dropped and picked files. Only the main process can find them, and that takes a moment: the
+ * event is held, and goes on once the paths are known, so that the page gets them without waiting.
+ */
+export class FilePaths {
+  #ask: (id: number, count: number) => void
+  #paths = new WeakMap<File, string>()
+  #held = new Map<number, { files: File[]; goOn: () => void }>()
+  #passed = new WeakSet<Event>()
+  #lastId = 0
+
+  constructor(ask: (id: number, count: number) => void) {
+    this.#ask = ask
+    addEventListener("drop", event => this.#holdDrop(event), true)
+    for (const name of ["input", "change"]) addEventListener(name, event => this.#holdPick(event), true)
+    this.#watchDetachedInputs()
+  }
+
+  pathOf = (file: unknown): string => (file instanceof File && this.#paths.get(file)) || ""
+
+  takeFiles = (id: number): File[] => this.#held.get(id)?.files ?? []
+
+  receive(id: number, paths: string[]): void {
+    const held = this.#held.get(id)
+    this.#held.delete(id)
+    held?.files.forEach((file, index) => {
+      this.#paths.set(file, paths[index] ?? "")
+    })
+    held?.goOn()
+  }
+
+  #hold(event: Event, files: File[], goOn: () => void): void {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    const id = ++this.#lastId
+    this.#held.set(id, { files, goOn })
+    this.#ask(id, files.length)
+  }
+
+  #dispatch(target: EventTarget, event: Event): void {
+    this.#passed.add(event)
+    target.dispatchEvent(event)
+  }
+
+  #holdDrop(event: DragEvent): void {
+    const files = [...(event.dataTransfer?.files ?? [])]
+    const target = event.composedPath()[0]
+    if (this.#passed.has(event) || !files.length || !target) return
+    // The original's data is gone after its dispatch; the file objects stay the same.
+    const dataTransfer = new DataTransfer()
+    for (const type of event.dataTransfer!.types) {
+      if (type !== "Files") dataTransfer.setData(type, event.dataTransfer!.getData(type))
+    }
+    for (const file of files) dataTransfer.items.add(file)
+    const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
+    const init = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, dataTransfer }
+    this.#hold(event, files, () =>
+      this.#dispatch(target, new DragEvent("drop", { ...init, bubbles: true, cancelable: true, composed: true })),
+    )
+  }
+
+  #holdPick(event: Event): void {
+    const input = event.composedPath()[0]
+    if (this.#passed.has(event) || !(input instanceof HTMLInputElement) || input.type !== "file") return
+    const files = [...(input.files ?? [])]
+    if (!files.length) return
+    // The browser sends both events one after the other; both go on together.
+    if (event.type === "input") return event.stopImmediatePropagation()
+    this.#hold(event, files, () => {
+      this.#dispatch(input, new Event("input", { bubbles: true, composed: true }))
+      this.#dispatch(input, new Event("change", { bubbles: true }))
+    })
+  }
+
+  /** A script may ask for files through an input that is not in the document; its events don't pass the window. */
+  #watchDetachedInputs(): void {
+    const watch = (input: HTMLInputElement) => {
+      if (input.type !== "file" || input.isConnected) return
+      for (const name of ["input", "change"]) input.addEventListener(name, this.#holdDetached, true)
+    }
+    const { click } = HTMLElement.prototype
+    const { showPicker } = HTMLInputElement.prototype
+    HTMLInputElement.prototype.click = function () {
+      watch(this)
+      click.call(this)
+    }
+    HTMLInputElement.prototype.showPicker = function () {
+      watch(this)
+      showPicker.call(this)
+    }
+  }
+
+  #holdDetached = (event: Event): void => this.#holdPick(event)
+}

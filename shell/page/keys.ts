@@ -1,0 +1,72 @@
+import type { InputEvent } from "../types.ts"
+import { listenLast } from "./last-listener.ts"
+import { keyPath } from "./messages.ts"
+
+const modifiers = ["Control", "Shift", "Alt", "Meta", "AltGraph"]
+const editing =
+  /^(?:[acvxyz]|Backspace|Delete|Insert|Enter|Home|End|PageUp|PageDown|ArrowUp|ArrowDown|ArrowLeft|ArrowRight)$/i
+
+/**
+ * Key combinations go to the application first, then to the page, then to the menu. The browser's own ones
+ * (a new tab, print, back) do nothing.
+ */
+export function watchKeys(canAsk: boolean, report: (input: InputEvent) => void): void {
+  let altAlone = false
+
+  addEventListener(
+    "keydown",
+    event => {
+      altAlone = event.key === "Alt" && !event.ctrlKey && !event.shiftKey && !event.metaKey
+      if (!canAsk || !isCombination(event) || !isConsumed(toInput(event))) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    true,
+  )
+  listenLast("keydown", event => {
+    if (event.defaultPrevented || !isCombination(event) || editsText(event)) return
+    event.preventDefault()
+    report(toInput(event))
+  })
+  listenLast("keyup", event => {
+    if (event.key !== "Alt" || !altAlone || event.defaultPrevented) return
+    event.preventDefault()
+    report(toInput(event))
+  })
+  addEventListener("pointerdown", () => {
+    altAlone = false
+  })
+}
+
+function isCombination(event: KeyboardEvent): boolean {
+  if (event.isComposing || modifiers.includes(event.key)) return false
+  return event.ctrlKey || event.metaKey || event.altKey || /^F\d+$/.test(event.key)
+}
+
+const editsText = (event: KeyboardEvent) => event.ctrlKey && !event.altKey && editing.test(event.key)
+
+/** The answer must be there before the event goes on, so this waits for it: some 2 ms. */
+function isConsumed(input: InputEvent): boolean {
+  const request = new XMLHttpRequest()
+  const origin = location.ancestorOrigins[location.ancestorOrigins.length - 1] ?? location.origin
+  try {
+    request.open("GET", `${origin}${keyPath}?${encodeURIComponent(JSON.stringify(input))}`, false)
+    request.send()
+    return request.responseText === "consumed"
+  } catch {
+    // The frame's own policy may forbid the request.
+    return false
+  }
+}
+
+function toInput(event: KeyboardEvent): InputEvent {
+  return {
+    type: event.type === "keyup" ? "keyUp" : "keyDown",
+    key: event.key,
+    code: event.code,
+    control: event.ctrlKey,
+    meta: event.metaKey,
+    alt: event.altKey,
+    shift: event.shiftKey,
+  }
+}

@@ -1,0 +1,70 @@
+import type { InputEvent } from "../types.ts"
+
+/** A packed value on its way: its large byte arrays wait on the side it comes from, under the number. */
+export interface SentValue {
+  tree: unknown
+  large?: { id: number; count: number }
+}
+
+/** From the page's bridge to the main process. */
+export type BridgeMessage =
+  | { kind: "ready" }
+  | { kind: "invoke"; id: number; channel: string; args: SentValue }
+  /** Files that were dropped or picked wait for their paths. */
+  | { kind: "files"; id: number; count: number }
+  | AddressMessage
+
+/** From any frame: an address that asks for a window of its own, or for the place of the page. */
+export interface AddressMessage {
+  kind: "address"
+  url: string
+}
+
+/** From the main process to the page's bridge. */
+export type PageMessage =
+  | { kind: "answer"; id: number; value: SentValue }
+  | { kind: "failure"; id: number; message: string }
+  | { kind: "event"; channel: string; args: SentValue; untilHeard?: boolean }
+  | { kind: "paths"; id: number; paths: string[] }
+
+/** What the main process reaches of the bridge; nothing in the page can. */
+export interface BridgePort {
+  receive(messages: string): void
+  /** The large byte arrays of a sent value, each as a blob that the main process reads from the browser. */
+  takeLarge(id: number): Blob[]
+  takeFiles(id: number): File[]
+}
+
+/** Where the page fetches the large byte arrays that were sent to it. */
+export const largeValuePath = "/~tessro/bytes/"
+/** Where a frame asks whether the application consumes a key. */
+export const keyPath = "/~tessro/key"
+
+/** From the shell's own world in a frame to the main process. */
+export type ShellMessage =
+  | AddressMessage
+  /** A key that the page had no use for. */
+  | { kind: "key"; input: InputEvent }
+  | { kind: "state"; focused: boolean; visible: boolean }
+  | { kind: "background"; colour: string }
+  | { kind: "overlay"; id: number; message: unknown }
+
+/** From the main process to the shell's own world in the page. */
+export type OverlayMessage =
+  | { kind: "open"; id: number; name: string; content: unknown }
+  | { kind: "message"; id: number; message: unknown }
+  | { kind: "close"; id: number }
+
+/** What the shell's script finds when it starts in a frame; the main process fills it in. */
+export interface ScriptStart {
+  /** The page's own scripts live in "page"; "shell" is a world of its own in the same frame. */
+  world: "page" | "shell"
+  /** Whether requests of this frame reach the main process; those of a foreign page don't. */
+  canAsk: boolean
+  /** The way to the main process. */
+  post(message: string): void
+  /** The name under which the main process fetches the port, once. */
+  portName: string
+  platform: string
+  env: Record<string, string | undefined>
+}

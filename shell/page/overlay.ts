@@ -1,0 +1,72 @@
+import type { OverlayMessage } from "./messages.ts"
+import { overlays } from "./overlays.ts"
+
+/**
+ * Something of the shell's own above the page, such as a menu or a dialog. It is drawn into a document of its
+ * own, so that neither its keys and clicks nor its styles meet the page's.
+ */
+export interface Overlay {
+  readonly document: Document
+  /** Tells the main process something. */
+  send(message: unknown): void
+}
+
+/** Draws an overlay; what it returns gets the messages that the main process sends later. */
+export type DrawOverlay = (overlay: Overlay, content: never) => undefined | ((message: never) => void)
+
+interface OpenOverlay {
+  host: HTMLElement
+  receive: undefined | ((message: never) => void)
+  focusedBefore: Element | null
+}
+
+export const overlayFrameName = "tessro-overlay"
+
+export function createOverlays(send: (id: number, message: unknown) => void): (message: OverlayMessage) => void {
+  const open = new Map<number, OpenOverlay>()
+  const hosts = () => [...open.values()].map(overlay => overlay.host)
+
+  // A dialog of the page would fetch the focus back.
+  for (const type of ["focus", "blur", "focusin", "focusout"]) {
+    const hide = (event: Event) => {
+      if (!open.size) return
+      const { target, relatedTarget } = event as FocusEvent
+      if (hosts().some(host => host === target || host === relatedTarget)) event.stopImmediatePropagation()
+    }
+    addEventListener(type, hide, true)
+  }
+
+  return message => {
+    if (message.kind === "message") open.get(message.id)?.receive?.(message.message as never)
+    else if (message.kind === "close") {
+      const overlay = open.get(message.id)
+      open.delete(message.id)
+      overlay?.host.remove()
+      if (overlay?.focusedBefore instanceof HTMLElement) overlay.focusedBefore.focus()
+    } else {
+      const focusedBefore = document.activeElement
+      const { host, frame } = createHost()
+      const overlay: OpenOverlay = { host, receive: undefined, focusedBefore }
+      open.set(message.id, overlay)
+      document.documentElement.append(host)
+      host.showPopover()
+      frame.contentWindow!.focus()
+      const draw = overlays[message.name] as DrawOverlay
+      const document_ = frame.contentDocument!
+      overlay.receive = draw({ document: document_, send: data => send(message.id, data) }, message.content as never)
+    }
+  }
+}
+
+function createHost(): { host: HTMLElement; frame: HTMLIFrameElement } {
+  const host = document.createElement("div")
+  host.popover = "manual"
+  const frame = document.createElement("iframe")
+  frame.name = overlayFrameName
+  for (const element of [host, frame]) {
+    element.style.cssText =
+      "position: fixed; inset: 0; width: 100%; height: 100%; margin: 0; padding: 0; border: 0; background: none; color-scheme: inherit"
+  }
+  host.attachShadow({ mode: "closed" }).append(frame)
+  return { host, frame }
+}

@@ -1,0 +1,47 @@
+import type { PreloadShell } from "../types.ts"
+import { Bridge } from "./bridge.ts"
+import { FilePaths } from "./file-paths.ts"
+import type { BridgeMessage, BridgePort, PageMessage, ScriptStart } from "./messages.ts"
+import { replaceWindowOpen } from "./new-windows.ts"
+
+/** Builds the shell's side of the page, in the world of the page's own scripts. In a frame there is no bridge. */
+export function startPageWorld(start: ScriptStart, installBridge: (shell: PreloadShell) => void): void {
+  const post = (message: BridgeMessage) => start.post(JSON.stringify(message))
+  replaceWindowOpen(url => post({ kind: "address", url }))
+  if (window !== window.top) return
+
+  const bridge = new Bridge(post)
+  const files = new FilePaths((id, count) => post({ kind: "files", id, count }))
+  const port: BridgePort = {
+    receive(messages) {
+      for (const message of JSON.parse(messages) as PageMessage[]) {
+        if (message.kind === "paths") files.receive(message.id, message.paths)
+        else bridge.receive(message)
+      }
+    },
+    takeLarge: id => bridge.takeLarge(id),
+    takeFiles: files.takeFiles,
+  }
+  offerOnce(start.portName, port)
+  installBridge({
+    ipcRenderer: bridge.ipcRenderer,
+    contextBridge: {
+      exposeInMainWorld: (name, api) => Object.defineProperty(window, name, { value: api, enumerable: true }),
+    },
+    webUtils: { getPathForFile: files.pathOf },
+    platform: start.platform,
+    env: start.env,
+  })
+  post({ kind: "ready" })
+}
+
+/** The main process asks for the port as soon as the page is ready; after that it can't be found any more. */
+function offerOnce(name: string, port: BridgePort): void {
+  Object.defineProperty(window, name, {
+    configurable: true,
+    get() {
+      delete (window as unknown as Record<string, unknown>)[name]
+      return port
+    },
+  })
+}

@@ -1,0 +1,25 @@
+import { watchBackground } from "./background.ts"
+import { watchKeys } from "./keys.ts"
+import { refuseStrayDrops, watchLeaving } from "./leaving.ts"
+import { watchLinks } from "./links.ts"
+import type { OverlayMessage, ScriptStart, ShellMessage } from "./messages.ts"
+import { createOverlays, overlayFrameName } from "./overlay.ts"
+import { watchWindowState } from "./window-state.ts"
+
+/** Watches a frame for what concerns the window, from a world that the page's scripts can't reach. */
+export function startShellWorld(start: ScriptStart): void {
+  if (window.name === overlayFrameName) return
+  const post = (message: ShellMessage) => start.post(JSON.stringify(message))
+  const open = (url: string) => post({ kind: "address", url })
+  watchKeys(start.canAsk, input => post({ kind: "key", input }))
+  watchLinks(open)
+  refuseStrayDrops()
+  if (window !== window.top) return
+
+  watchLeaving(open)
+  watchWindowState(state => post({ kind: "state", ...state }))
+  watchBackground(colour => post({ kind: "background", colour }))
+  const receive = createOverlays((id, message) => post({ kind: "overlay", id, message }))
+  // Only the main process reaches this world's global scope.
+  Object.assign(window, { receiveOverlayMessage: (text: string) => receive(JSON.parse(text) as OverlayMessage) })
+}

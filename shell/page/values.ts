@@ -1,0 +1,108 @@
+/**
+ * Values between the page and the main process arrive as structured clones would: absent stays absent, null
+ * stays null, bytes stay bytes. What JSON has no form for stands in it as {"$tessro": [kind, content]}. Large
+ * byte arrays travel beside the text.
+ */
+
+export interface PackedValue {
+  /** For JSON. */
+  tree: unknown
+  large: Uint8Array[]
+}
+
+const mark = "$tessro"
+const inlineBytes = 32 * 1024
+const deepest = 1000
+
+export function packValue(value: unknown): PackedValue {
+  const large: Uint8Array[] = []
+
+  const pack = (value: unknown, depth: number): unknown => {
+    if (value === null || typeof value === "string" || typeof value === "boolean") return value
+    if (typeof value === "number") return isPlainNumber(value) ? value : special("number", numberText(value))
+    if (value === undefined) return special("undefined")
+    if (typeof value === "bigint") return special("bigint", String(value))
+    if (typeof value !== "object") throw new TypeError(`A ${typeof value} cannot be sent.`)
+    if (depth > deepest) throw new TypeError("A value that contains itself cannot be sent.")
+
+    const packAll = (values: Iterable<unknown>) => Array.from(values, value => pack(value, depth + 1))
+    if (Array.isArray(value)) return packAll(value)
+    if (value instanceof Date) return special("date", value.getTime())
+    if (value instanceof Map) return special("map", packAll([...value].flat()))
+    if (value instanceof Set) return special("set", packAll(value))
+    if (value instanceof Error) return special("error", value.message)
+    if (value instanceof ArrayBuffer) return special("buffer", packBytes(new Uint8Array(value)))
+    if (ArrayBuffer.isView(value)) {
+      return special("bytes", packBytes(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)))
+    }
+    const copy: Record<string, unknown> = {}
+    for (const [key, content] of Object.entries(value)) define(copy, key, pack(content, depth + 1))
+    return Object.hasOwn(copy, mark) ? special("object", copy) : copy
+  }
+
+  const packBytes = (bytes: Uint8Array) =>
+    bytes.length > inlineBytes ? large.push(bytes) - 1 : bytes.toBase64()
+
+  return { tree: pack(value, 0), large }
+}
+
+export function unpackValue({ tree, large }: PackedValue): unknown {
+  const unpack = (value: unknown): unknown => {
+    if (value === null || typeof value !== "object") return value
+    if (Array.isArray(value)) return value.map(unpack)
+    const entries = Object.entries(value)
+    if (entries.length === 1 && entries[0]![0] === mark) return unpackSpecial(entries[0]![1])
+    return unpackObject(value)
+  }
+
+  const unpackObject = (value: object) => {
+    const copy: Record<string, unknown> = {}
+    for (const [key, content] of Object.entries(value)) define(copy, key, unpack(content))
+    return copy
+  }
+
+  const unpackBytes = (content: unknown) =>
+    typeof content === "number" ? large[content]! : Uint8Array.fromBase64(content as string)
+
+  const unpackSpecial = ([kind, content]: [string, never]): unknown => {
+    switch (kind) {
+      case "undefined":
+        return undefined
+      case "number":
+        return Number(content)
+      case "bigint":
+        return BigInt(content)
+      case "date":
+        return new Date(content)
+      case "map":
+        return new Map(pairs((content as unknown[]).map(unpack)))
+      case "set":
+        return new Set((content as unknown[]).map(unpack))
+      case "error":
+        return new Error(content)
+      case "buffer":
+        return unpackBytes(content).slice().buffer
+      case "bytes":
+        return unpackBytes(content)
+      default:
+        return unpackObject(content)
+    }
+  }
+
+  return unpack(tree)
+}
+
+const special = (kind: string, content?: unknown) => ({ [mark]: [kind, content] })
+
+const isPlainNumber = (value: number) => Number.isFinite(value) && !Object.is(value, -0)
+const numberText = (value: number) => (value === 0 ? "-0" : String(value))
+
+/** "__proto__" is a key like any other. */
+function define(target: object, key: string, value: unknown): void {
+  if (key === "__proto__") Object.defineProperty(target, key, { value, enumerable: true, writable: true, configurable: true })
+  else (target as Record<string, unknown>)[key] = value
+}
+
+function pairs(values: unknown[]): [unknown, unknown][] {
+  return Array.from({ length: values.length / 2 }, (_, i) => [values[2 * i], values[2 * i + 1]])
+}

@@ -1,0 +1,260 @@
+import { EventEmitter } from "node:events"
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import { app } from "../app/app.ts"
+import { projectFolder } from "../app/folders.ts"
+import type { Browser } from "../browser/browser.ts"
+import { getBrowser } from "../browser/running.ts"
+import { cancellableEvent } from "../cancellable-event.ts"
+import type { ShellMessage } from "../page/messages.ts"
+import type { BrowserWindowOptions, BrowserWindow as BrowserWindowShape, EventsOf } from "../types.ts"
+import { mayRecover } from "./crashes.ts"
+import { OpenPage, type PageSource } from "./open-page.ts"
+import { forgetWindow, openWindows } from "./open-windows.ts"
+import { Overlays } from "./overlays.ts"
+import { pageFiles } from "./page-files.ts"
+import { Placement } from "./placement.ts"
+import { remember, remembered } from "./remembered.ts"
+import { unusedKeys } from "./unused-keys.ts"
+import { WebContents } from "./web-contents.ts"
+
+const pageOrigin = "https://tessro.localhost"
+
+/** What a window has while the browser shows it. */
+interface Living {
+  browser: Browser
+  page: OpenPage
+  placement: Placement
+}
+
+export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> implements BrowserWindowShape {
+  static getAllWindows = (): BrowserWindow[] => [...openWindows]
+  static getFocusedWindow = (): BrowserWindow | null =>
+    [...openWindows].find(window => window.isFocused()) ?? null
+
+  readonly webContents = new WebContents()
+  readonly overlays = new Overlays(message => {
+    this.#do(({ page }) => page.sendToShellWorld(message))
+  })
+  #options: BrowserWindowOptions
+  #source: PageSource | undefined
+  #living: Promise<Living> | undefined
+  #placement: Placement | undefined
+  /** What the application wants; the window may still be minimised. */
+  #shown: boolean
+  #focused = false
+  #onScreen = true
+  #painted = false
+  #closing = false
+  #destroyed = false
+
+  constructor(options: BrowserWindowOptions) {
+    super()
+    this.#options = options
+    this.#shown = options.show ?? true
+    openWindows.add(this)
+  }
+
+  loadFile(path: string, { query = {} }: { query?: Record<string, string> } = {}): Promise<void> {
+    const search = new URLSearchParams(query).toString()
+    const url = `${pageOrigin}/${search && `?${search}`}`
+    return this.#load({ url, handlers: [...this.webContents.requestHandlers, pageFiles(path)] })
+  }
+
+  loadURL(url: string): Promise<void> {
+    return this.#load({ url, handlers: this.webContents.requestHandlers })
+  }
+
+  async #load(source: PageSource): Promise<void> {
+    this.#source = source
+    this.#living ??= this.#open()
+    const { page } = await this.#living
+    await page.load(source)
+  }
+
+  async #open(): Promise<Living> {
+    const browser = await getBrowser()
+    const opened = await browser.openPage(remembered().background || this.#options.backgroundColor)
+    const connection = await browser.connection
+    const placement = new Placement(connection, opened.targetId)
+    const page = new OpenPage(opened, this.#readScript(), {
+      onBridgeMessage: message => this.webContents.bridge.receive(message),
+      onShellMessage: message => this.#receive(message),
+      onAddress: url => this.webContents.offerAddress(url),
+      onReady: (session, port) => {
+        this.overlays.pageGone()
+        this.webContents.bridge.open(session, port)
+      },
+      onFirstPaint: () => this.#paint(),
+      onLoad: () => {
+        // A window that is minimised paints nothing.
+        if (!this.#onScreen) this.#paint()
+        this.webContents.emit("did-finish-load")
+      },
+      onCloseRequest: () => {
+        this.#closing = this.agreesToClose()
+        return this.#closing
+      },
+      onCrash: () => this.#recover(() => page.load(this.#source!)),
+    })
+    browser.onForeignPage = url => this.webContents.offerAddress(url)
+    this.#placement = placement
+    this.webContents.attach(connection, page)
+    const { width, height } = this.#options
+    placement.setSize(width, height).catch(() => {})
+    const closed = opened.closed.then(() => ({ crashed: false }))
+    Promise.race([closed, browser.ended]).then(({ crashed }) => this.#end(crashed))
+    return { browser, page, placement }
+  }
+
+  #readScript(): string {
+    const file = this.#options.webPreferences?.preload ?? join(projectFolder, "build/preload.js")
+    return readFileSync(file, "utf8")
+  }
+
+  #paint(): void {
+    if (this.#painted) return
+    this.#painted = true
+    this.emit("ready-to-show")
+  }
+
+  /** The page is gone. Closed past the application's answer, the window counts as hidden; `show` opens it again. */
+  #end(crashed: boolean): void {
+    this.#living = undefined
+    this.#placement = undefined
+    this.webContents.detach()
+    this.overlays.pageGone()
+    if (this.#closing) this.#finish()
+    else if (crashed) this.#recover(() => this.#load(this.#source!))
+    else if (this.agreesToClose()) this.#finish()
+    else this.#shown = false
+  }
+
+  #finish(): void {
+    if (this.#destroyed) return
+    this.#destroyed = true
+    this.#shown = false
+    this.#focused = false
+    this.emit("closed")
+    forgetWindow(this)
+  }
+
+  #recover(reopen: () => Promise<void>): void {
+    if (mayRecover()) {
+      console.warn("Tessro's window has crashed and opens again.")
+      reopen().catch(error => console.error("The window could not be opened again:", error))
+      return
+    }
+    console.error("Tessro's window has crashed again right after it was opened. Tessro ends now.")
+    process.exitCode = 1
+    this.#closing = true
+    app.quit()
+  }
+
+  #receive(message: ShellMessage): void {
+    if (message.kind === "key") unusedKeys.emit("press", message.input, this)
+    else if (message.kind === "overlay") this.overlays.receive(message)
+    else if (message.kind === "background") remember({ background: message.colour })
+    else if (message.kind === "state") this.#noteState(message)
+  }
+
+  #noteState({ focused, visible }: ShellMessage & { kind: "state" }): void {
+    const restored = visible && !this.#onScreen
+    this.#onScreen = visible
+    if (restored && !this.#shown) {
+      this.#shown = true
+      this.emit("show")
+    }
+    if (focused !== this.#focused) {
+      this.#focused = focused
+      this.emit(focused ? "focus" : "blur")
+    }
+    this.#do(async ({ placement }) => {
+      const { width = 0, height = 0, windowState } = await placement.read()
+      const { minWidth = 0, minHeight = 0 } = this.#options
+      if (windowState !== "normal" || (width >= minWidth && height >= minHeight)) return
+      await placement.setSize(Math.max(width, minWidth), Math.max(height, minHeight))
+    })
+  }
+
+  /** Commands wait for the window; one for a window that has gone meanwhile is void. */
+  #do(command: (living: Living) => unknown): void {
+    this.#living?.then(command).catch(() => {})
+  }
+
+  show(): void {
+    if (this.#destroyed) return
+    const wasShown = this.#shown
+    this.#shown = true
+    if (!this.#living && this.#source) {
+      this.#load(this.#source).catch(error => console.error("The window could not be opened:", error))
+    }
+    this.#do(async ({ page, placement }) => {
+      if (placement.state === "minimized") await placement.restore()
+      await page.session.send("Page.bringToFront")
+    })
+    if (!wasShown) this.emit("show")
+  }
+
+  hide(): void {
+    if (this.#destroyed || !this.#shown) return
+    this.#shown = false
+    this.#do(({ placement }) => placement.setState("minimized"))
+    this.emit("hide")
+  }
+
+  focus(): void {
+    this.#do(({ page }) => page.session.send("Page.bringToFront"))
+  }
+
+  restore(): void {
+    this.#do(({ placement }) => placement.restore())
+  }
+
+  minimize(): void {
+    this.#do(({ placement }) => placement.setState("minimized"))
+  }
+
+  maximize(): void {
+    this.#do(({ placement }) => placement.setState("maximized"))
+  }
+
+  unmaximize(): void {
+    this.#do(({ placement }) => placement.setState("normal"))
+  }
+
+  toggleFullScreen(): void {
+    this.#do(({ placement }) => placement.setState(placement.state === "fullscreen" ? "normal" : "fullscreen"))
+  }
+
+  /** Asks the application; nothing is closed yet. */
+  agreesToClose(): boolean {
+    const event = cancellableEvent()
+    if (!this.#destroyed) this.emit("close", event)
+    return !event.defaultPrevented
+  }
+
+  close(): void {
+    if (this.#destroyed || !this.agreesToClose()) return
+    this.#closing = true
+    if (!this.#living) this.#finish()
+    this.#do(async ({ browser, page }) =>
+      (await browser.connection).send("Target.closeTarget", { targetId: page.targetId }),
+    )
+  }
+
+  /** Before the browser ends with the application. */
+  expectEnd(): void {
+    this.#closing = true
+  }
+
+  isVisible = (): boolean => this.#shown && !this.isMinimized()
+  isMinimized = (): boolean => this.#shown && this.#placement?.state === "minimized"
+  isMaximized = (): boolean => this.#placement?.state === "maximized"
+  isDestroyed = (): boolean => this.#destroyed
+  isFocused = (): boolean => this.#focused
+
+  setWindowButtonPosition(): void {
+    throw new Error("Moving the window's buttons is not supported on this platform.")
+  }
+}

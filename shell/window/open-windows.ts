@@ -1,0 +1,20 @@
+import type { BrowserWindow } from "./browser-window.ts"
+
+/** All windows that are not closed for good. */
+export const openWindows = new Set<BrowserWindow>()
+
+const listeners: (() => void)[] = []
+
+export const onAllWindowsClosed = (listener: () => void): void => void listeners.push(listener)
+
+export function forgetWindow(window: BrowserWindow): void {
+  if (openWindows.delete(window) && !openWindows.size) for (const listener of listeners) listener()
+}
+
+/** Before the application quits; a window that refuses holds it back. */
+export function askWindowsToClose(): boolean {
+  const windows = [...openWindows]
+  if (!windows.every(window => window.agreesToClose())) return false
+  for (const window of windows) window.expectEnd()
+  return true
+}

@@ -1,0 +1,46 @@
+import type { OverlayMessage, ShellMessage } from "../page/messages.ts"
+
+export interface OverlayEvents {
+  onMessage(message: never): void
+  /** The page that it was drawn on has gone. */
+  onGone(): void
+}
+
+export interface OpenOverlay {
+  send(message: unknown): void
+  close(): void
+}
+
+/** What the shell has drawn above a window's page. */
+export class Overlays {
+  #send: (message: OverlayMessage) => void
+  #open = new Map<number, OverlayEvents>()
+  #lastId = 0
+
+  constructor(send: (message: OverlayMessage) => void) {
+    this.#send = send
+  }
+
+  /** Draws what `shell/page/overlays.ts` has under the name. */
+  open(name: string, content: unknown, events: OverlayEvents): OpenOverlay {
+    const id = ++this.#lastId
+    this.#open.set(id, events)
+    this.#send({ kind: "open", id, name, content })
+    return {
+      send: message => this.#send({ kind: "message", id, message }),
+      close: () => {
+        if (this.#open.delete(id)) this.#send({ kind: "close", id })
+      },
+    }
+  }
+
+  receive({ id, message }: ShellMessage & { kind: "overlay" }): void {
+    this.#open.get(id)?.onMessage(message as never)
+  }
+
+  pageGone(): void {
+    const gone = [...this.#open.values()]
+    this.#open.clear()
+    for (const overlay of gone) overlay.onGone()
+  }
+}

@@ -1,0 +1,56 @@
+import type { Protocol } from "devtools-protocol"
+import type { CDPSession } from "../browser/connect.ts"
+
+export interface PageRequest {
+  url: URL
+  method: string
+  headers: Record<string, string>
+}
+
+export interface PageResponse {
+  status?: number
+  headers?: Record<string, string>
+  body?: string | Uint8Array
+}
+
+/** Answers a request of the page, or leaves it to the next handler. */
+export type PageRequestHandler = (
+  request: PageRequest,
+) => PageResponse | undefined | Promise<PageResponse | undefined>
+
+/** Whether a handler had an answer. */
+export async function answerRequest(
+  session: CDPSession,
+  { requestId, request }: Protocol.Fetch.RequestPausedEvent,
+  handlers: PageRequestHandler[],
+): Promise<boolean> {
+  const answer = await findAnswer(handlers, {
+    url: new URL(request.url),
+    method: request.method,
+    headers: request.headers,
+  })
+  if (!answer) return false
+  const { status = 200, headers = {}, body = "" } = answer
+  await session.send("Fetch.fulfillRequest", {
+    requestId,
+    responseCode: status,
+    responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+    body: Buffer.from(body as Uint8Array).toString("base64"),
+  })
+  return true
+}
+
+async function findAnswer(
+  handlers: PageRequestHandler[],
+  request: PageRequest,
+): Promise<PageResponse | undefined> {
+  try {
+    for (const handler of handlers) {
+      const response = await handler(request)
+      if (response) return response
+    }
+    return undefined
+  } catch (error) {
+    return { status: 500, body: error instanceof Error ? error.message : String(error) }
+  }
+}

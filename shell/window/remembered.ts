@@ -1,0 +1,31 @@
+import { readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { userDataFolder } from "../app/folders.ts"
+
+interface Remembered {
+  /** The page's own at its last run: a new window has it from the start and doesn't flash white. */
+  background: string
+  zoomLevel: number
+}
+
+const file = () => join(userDataFolder(), "browser", "tessro-window.json")
+
+export function remembered(): Remembered {
+  try {
+    const { background, zoomLevel } = JSON.parse(readFileSync(file(), "utf8"))
+    return {
+      background: /^rgba?\([\d., ]+\)$/.test(background) ? background : "",
+      zoomLevel: Number.isFinite(zoomLevel) ? zoomLevel : 0,
+    }
+  } catch {
+    return { background: "", zoomLevel: 0 }
+  }
+}
+
+export function remember(change: Partial<Remembered>): void {
+  try {
+    writeFileSync(file(), JSON.stringify({ ...remembered(), ...change }))
+  } catch {
+    // The next start begins with the system's colour.
+  }
+}

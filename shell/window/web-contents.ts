@@ -1,0 +1,75 @@
+import { EventEmitter } from "node:events"
+import { PageBridge } from "../bridge/page-bridge.ts"
+import type { Connection } from "../browser/connect.ts"
+import { cancellableEvent } from "../cancellable-event.ts"
+import { keyPath } from "../page/messages.ts"
+import type { EventsOf, InputEvent, WebContents as WebContentsShape } from "../types.ts"
+import type { OpenPage } from "./open-page.ts"
+import type { PageRequestHandler } from "./page-requests.ts"
+import { Zoom } from "./zoom.ts"
+
+/** The page of a window. It outlives the browser's own, which comes anew when the browser has ended. */
+export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implements WebContentsShape {
+  readonly bridge = new PageBridge(this)
+  #page: { connection: Connection; page: OpenPage } | undefined
+  #zoom = new Zoom()
+  #openAddress: (details: { url: string }) => unknown = () => undefined
+
+  /** Which the page's requests reach before the page's own files. */
+  readonly requestHandlers: PageRequestHandler[] = [
+    request => this.#answerKey(request.url),
+    this.bridge.serveLargeValues,
+  ]
+
+  attach(connection: Connection, page: OpenPage): void {
+    this.#page = { connection, page }
+  }
+
+  detach(): void {
+    this.#page = undefined
+    this.bridge.close()
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.bridge.send(channel, args)
+  }
+
+  sendWhenHeard(channel: string, ...args: unknown[]): void {
+    this.bridge.send(channel, args, true)
+  }
+
+  openDevTools(): void {
+    if (!this.#page) return
+    const { connection, page } = this.#page
+    connection.send("Target.openDevTools", { targetId: page.targetId }).catch(() => {})
+  }
+
+  reload(options: { ignoreCache: boolean }): void {
+    this.#page?.page.reload(options.ignoreCache)
+  }
+
+  setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void {
+    this.#openAddress = handler
+  }
+
+  /** An address that the page may not go to itself. */
+  offerAddress(url: string): void {
+    if (url !== "about:blank") this.#openAddress({ url })
+  }
+
+  getZoomLevel(): number {
+    return this.#zoom.level
+  }
+
+  setZoomLevel(level: number): void {
+    if (this.#page) this.#zoom.set(level, this.#page.connection)
+  }
+
+  #answerKey(url: URL) {
+    if (url.pathname !== keyPath) return undefined
+    const event = cancellableEvent()
+    this.emit("before-input-event", event, JSON.parse(decodeURIComponent(url.search.slice(1))) as InputEvent)
+    const headers = { "Access-Control-Allow-Origin": "*" }
+    return { headers, body: event.defaultPrevented ? "consumed" : "" }
+  }
+}

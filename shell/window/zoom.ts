@@ -1,0 +1,46 @@
+import { join } from "node:path"
+import type { Connection } from "../browser/connect.ts"
+import { remember, remembered } from "./remembered.ts"
+
+const factorOfLevel = 1.2
+
+/**
+ * Real page zoom is a matter of the browser's, which only an extension may set: a small one of the shell's own,
+ * loaded for the moment. The browser keeps the factor for the page's origin, so it holds from the next start on.
+ */
+export class Zoom {
+  #level: number | undefined
+  #last: Promise<void> = Promise.resolve()
+
+  get level(): number {
+    return (this.#level ??= remembered().zoomLevel)
+  }
+
+  set(level: number, connection: Connection): void {
+    this.#level = level
+    this.#last = this.#last
+      .then(() => setZoom(connection, factorOfLevel ** level))
+      .then(() => remember({ zoomLevel: level }))
+      .catch(error => console.warn("The page could not be zoomed:", error))
+  }
+}
+
+async function setZoom(connection: Connection, factor: number): Promise<void> {
+  const { id } = await connection.send("Extensions.loadUnpacked", { path: join(import.meta.dirname, "extension") })
+  const { targetId } = await connection.send("Target.createTarget", {
+    url: `chrome-extension://${id}/blank.html`,
+    background: true,
+    hidden: true,
+  })
+  try {
+    const session = await connection.createSession({ targetId } as never)
+    const { exceptionDetails } = await session.send("Runtime.evaluate", {
+      expression: `chrome.tabs.query({})
+        .then(tabs => Promise.all(tabs.map(tab => chrome.tabs.setZoom(tab.id, ${factor}))))`,
+      awaitPromise: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  } finally {
+    connection.send("Target.closeTarget", { targetId }).catch(() => {})
+  }
+}

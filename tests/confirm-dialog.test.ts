@@ -1,0 +1,100 @@
+import { fileURLToPath } from "node:url"
+import { type Browser, chromium, type Page } from "playwright-core"
+import { createServer, type ViteDevServer } from "vite"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { findBrowser } from "../shell/browser/find-browser.ts"
+
+let server: ViteDevServer
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  server = await createServer({
+    configFile: fileURLToPath(new URL("../renderer/vite.config.ts", import.meta.url)),
+    logLevel: "error",
+    server: { port: 0 },
+  })
+  await server.listen()
+  browser = await chromium.launch({
+    executablePath: findBrowser(),
+    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
+  })
+  page = await browser.newPage()
+  await page.goto(new URL("widgets.html", server.resolvedUrls!.local[0]).href)
+})
+
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+})
+
+const button = (name: string) => page.getByRole("button", { name, exact: true })
+const dialog = () => page.getByRole("dialog")
+const focused = () => page.locator(":focus").textContent()
+
+/** Sends an event to the page and lets it draw what follows from it. */
+const tell = (event: string) =>
+  page.evaluate(`dispatchEvent(new Event("${event}")), new Promise(requestAnimationFrame)`)
+
+async function open(name: string) {
+  await button(name).focus()
+  await page.keyboard.press("Enter")
+  await dialog().waitFor()
+  await expect.poll(focused).toBe("Cancel")
+}
+
+async function expectClosed(opener: string) {
+  await dialog().waitFor({ state: "detached" })
+  await expect.poll(focused).toBe(opener)
+}
+
+test("Enter at once and Escape both cancel, and the focus goes back", async () => {
+  await open("Question")
+  await page.keyboard.press("Enter")
+  await expectClosed("Question")
+  await open("Question")
+  await page.keyboard.press("Escape")
+  await expectClosed("Question")
+})
+
+test("while the confirmed work runs nothing can be pressed or dismissed", async () => {
+  await open("Question with slow work")
+  await page.keyboard.press("Tab")
+  await page.keyboard.press("Enter")
+  await expect.poll(() => button("Cancel").isDisabled()).toBe(true)
+  expect(await button("Delete").isDisabled()).toBe(true)
+  await page.keyboard.press("Enter")
+  await page.keyboard.press("Escape")
+  await page.mouse.click(5, 5)
+  expect(await dialog().isVisible()).toBe(true)
+
+  await tell("finish-the-work")
+  await expectClosed("Question with slow work")
+})
+
+test("after a failure the dialog is still there, ready for another try, and its toast can be clicked", async () => {
+  await open("Question with failing work")
+  await page.keyboard.press("Tab")
+  await page.keyboard.press("Enter")
+  const toast = page.getByText("The task is still running.")
+  await toast.waitFor()
+  await expect.poll(() => button("Cancel").isEnabled()).toBe(true)
+  expect(await focused()).toBe("Delete")
+  await page.locator("[data-close-button]").click()
+  await toast.waitFor({ state: "detached" })
+  expect(await dialog().isVisible()).toBe(true)
+  await page.keyboard.press("Escape")
+  await expectClosed("Question with failing work")
+})
+
+test("the end of an older action doesn't free the buttons of a newer one", async () => {
+  await open("Two questions")
+  await button("Go on").press("Enter")
+  await page.getByRole("dialog", { name: "Second question" }).waitFor()
+  await button("Go on").press("Enter")
+  await expect.poll(() => button("Cancel").isDisabled()).toBe(true)
+  await tell("finish-the-first-work")
+  expect(await button("Cancel").isDisabled()).toBe(true)
+  await tell("finish-the-work")
+  await expectClosed("Two questions")
+})

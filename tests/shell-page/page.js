@@ -1,0 +1,2 @@
+window.keys = []
+addEventListener("keydown", event => window.keys.push(event.key))

@@ -1,0 +1,63 @@
+import { type ChildProcess, fork } from "node:child_process"
+import { once } from "node:events"
+import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { chromium, type Page } from "playwright-core"
+import type { ShellParts } from "./shell-main.ts"
+
+const { NODE_OPTIONS: _, DISPLAY: __, WAYLAND_DISPLAY: ___, ...env } = process.env
+
+export interface RunningShell {
+  process: ChildProcess
+  home: string
+  page: Page
+  /** Runs a function in the application's main process. It sees nothing of the test but its argument. */
+  run<Argument, Answer>(
+    task: (parts: ShellParts, argument: Argument) => Answer,
+    argument?: Argument,
+  ): Promise<Awaited<Answer>>
+  /** Ends the process, however it was left, and removes its home. */
+  end(): Promise<void>
+}
+
+/** Starts the real shell with its own window, profile and home folder. */
+export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell-"))): Promise<RunningShell> {
+  const userData = join(home, "data")
+  const child = fork(join(import.meta.dirname, "shell-main.ts"), {
+    env: { ...env, ...(process.env.TESSRO_TEST_DISPLAY && { DISPLAY: process.env.TESSRO_TEST_DISPLAY }), HOME: home, TESSRO_USER_DATA_DIR: userData },
+    execArgv: [],
+    serialization: "advanced",
+  })
+  const answer = async () => {
+    const [message] = await Promise.race([
+      once(child, "message"),
+      once(child, "exit").then(([code]) => [{ error: `The application has ended with code ${code}.` }]),
+    ])
+    if (message.error) throw new Error(message.error)
+    return message.value
+  }
+  await answer()
+  const port = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")[0]
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const page = browser.contexts()[0]!.pages().find(page => page.url().startsWith("https:"))!
+  return {
+    process: child,
+    home,
+    page,
+    run(task, argument) {
+      const result = answer()
+      child.send({ code: task.toString(), argument })
+      return result
+    },
+    async end() {
+      await browser.close().catch(() => {})
+      if (child.exitCode === null && child.signalCode === null) {
+        const exit = once(child, "exit")
+        child.kill("SIGKILL")
+        await exit
+      }
+      rmSync(home, { recursive: true, force: true, maxRetries: 50 })
+    },
+  }
+}
