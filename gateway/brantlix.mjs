@@ -13,7 +13,7 @@ if (major >= 26) {
 
 /** A user's own Node may be too old to read TypeScript: the project brings the right one. */
 async function runOnNewerNode() {
-  const { spawnSync } = await import("node:child_process")
+  const { spawn } = await import("node:child_process")
   const { createRequire } = await import("node:module")
   const { fileURLToPath } = await import("node:url")
   let node
@@ -27,7 +27,11 @@ async function runOnNewerNode() {
   }
   const script = fileURLToPath(import.meta.url)
   const env = { ...process.env, BRANTLIX_NO_RESPAWN: "1" }
-  const { status, error } = spawnSync(node, [script, ...process.argv.slice(2)], { stdio: "inherit", env })
-  if (error) console.error(`brantlix could not start ${node}: ${error.message}`)
-  process.exit(status ?? 1)
+  const child = spawn(node, [script, ...process.argv.slice(2)], { stdio: "inherit", env })
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "SIGUSR1"]) process.on(signal, () => child.kill(signal))
+  child.on("error", error => {
+    console.error(`brantlix could not start ${node}: ${error.message}`)
+    process.exit(1)
+  })
+  child.on("exit", code => process.exit(code ?? 1))
 }

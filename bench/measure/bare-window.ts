@@ -19,7 +19,7 @@ export async function openBareWindow(home: string): Promise<number> {
   if (!program) throw new Error("There is no browser.")
 
   const start = performance.now()
-  const browser = new Browser({ program, flags, headless, env: { ...process.env, HOME: home } }, "white")
+  const browser = new Browser({ program, flags, headless, env: { ...process.env, HOME: home } }, "#fcfcfa")
   const { session } = await browser.openPage()
   const painted = new Promise<number>(resolve => {
     session.on("Page.lifecycleEvent", ({ name }) => {

@@ -23,8 +23,10 @@ export async function nextReply(run: ActiveRun, models: Model[]): Promise<Reply>
       return await askPatiently(run, model)
     } catch (error) {
       run.stop.signal.throwIfAborted()
+      // A full disk, for instance, is no model's fault.
+      if (run.draft?.content.length || !(error instanceof ModelError)) throw error
       first ??= error
-      if (models.length === 1 || run.draft?.content.length) throw run.draft?.content.length ? error : first
+      if (models.length === 1) throw first
       log.info(`Run ${run.runId}: ${model.provider}/${model.id} failed, trying the next model`)
       models.shift()
     }

@@ -18,7 +18,8 @@ const remindEvery = 60_000
 
 /** The application lost sight of a run, or sees no progress in it. */
 export function recoverRun(sessionKey: string, runId: string): Answer {
-  const active = runsOf(sessionKey).find(run => run.runId === runId)
+  // Asked twice, the answer is the run that already goes on with this one.
+  const active = runsOf(sessionKey).find(run => [run.runId, run.resumedFromRunId].includes(runId))
   const record = runById(sessionKey, runId)
   if (active) {
     afterAnswer(() => remind(active))

@@ -1,16 +1,16 @@
 import { randomUUID } from "node:crypto"
 import { refreshConfig } from "../config/config.ts"
-import { log } from "../config/log.ts"
-import type { AssistantMessage, PromptBlock } from "../protocol/messages.ts"
+import type { PromptBlock } from "../protocol/messages.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
-import { readMessages, SessionGone } from "../sessions/transcript.ts"
+import { readMessages } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
-import { type ActiveRun, addRun, removeRun, runsOf, type StopCause } from "./active-run.ts"
+import { type ActiveRun, addRun, runsOf, type StopCause } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
 import { takeTurn } from "./queue.ts"
+import { endAfter, finish } from "./run-end.ts"
 import { runTurn } from "./turn.ts"
 
 export type RunRequest = {
@@ -111,52 +111,6 @@ function writePrompt(run: ActiveRun, { text, prompt }: RunRequest): boolean {
   }
   emit(run, { type: "message", message, ...(prompt && { prompt }) })
   return false
-}
-
-function endAfter(run: ActiveRun, error: unknown): RunEnd {
-  const { aborted, reason } = run.stop.signal
-  if (error instanceof SessionGone || (aborted && reason === "chat deleted")) return { outcome: "aborted" }
-  if (aborted && reason !== "stuck") {
-    saveDraft(run, "aborted")
-    return { outcome: "aborted" }
-  }
-  const message = aborted ? "The run made no progress and was ended" : failureText(error)
-  if (!aborted) log.info(`Run ${run.runId} failed: ${(error as Error).name}`)
-  saveDraft(run, "error", message)
-  const { code } = error as { code?: unknown }
-  return { outcome: "failed", message, ...(code === "upstream_timeout" && { code }) }
-}
-
-/** Keeps what was written of a reply that will not be finished. */
-function saveDraft(run: ActiveRun, stopReason: "aborted" | "error", errorMessage?: string) {
-  const content = (run.draft?.content ?? []).filter(block => block.type !== "toolCall")
-  if (!content.length && !errorMessage) return
-  const message: AssistantMessage = {
-    role: "assistant",
-    id: randomUUID(),
-    ...run.draft,
-    timestamp: Date.now(),
-    content,
-    stopReason,
-    ...(errorMessage && { errorMessage }),
-  }
-  run.draft = undefined
-  try {
-    emit(run, { type: "message", message })
-  } catch (error) {
-    log.error(`The end of run ${run.runId} could not be written: ${failureText(error)}`)
-  }
-}
-
-function finish(run: ActiveRun, end: RunEnd) {
-  removeRun(run)
-  // The application writes the ends of what stops with this program itself.
-  if (run.stop.signal.reason === "gateway stops") return admit(run, "failed", "gateway_interrupted")
-  emit(run, { type: "ended", endedAt: Date.now(), ...end })
-  if (end.outcome === "failed") {
-    admit(run, "failed", end.code === "upstream_timeout" ? "time_budget_exceeded" : undefined, end.outcome)
-  } else if (end.outcome === "aborted") admit(run, "cancelled", "user_cancelled", end.outcome)
-  else admit(run, "completed", undefined, end.outcome)
 }
 
 /** Ends one run of the session, or all, waiting ones too. Answers how many there were. */

@@ -25,7 +25,7 @@ export const agentRuns: Feature = {
       if (event.type !== "test agent event") return
       const { type, eventId } = (event.payload.data ?? {}) as { type?: string; eventId?: string }
       if (type && eventId && confirmed.includes(type))
-        keepUnacknowledged(eventId, { ...run, ...event.payload })
+        keepUnacknowledged(eventId, { ...run, ts: Date.now(), ...event.payload })
     })
     onJoin(connection => {
       for (const payload of unacknowledged()) sendEvent(connection, "agent", payload)

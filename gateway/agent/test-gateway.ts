@@ -1,12 +1,15 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { createRequire } from "node:module"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import { WebSocket } from "ws"
 
+/** The project's own: an older one would only start a second process, which the end signal does not reach. */
+const node = createRequire(import.meta.url).resolve("node/bin/node")
 const entry = fileURLToPath(new URL("../brantlix.mjs", import.meta.url))
 
 // biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever the program sent
@@ -45,7 +48,7 @@ export async function startGateway(options: Options = {}) {
     BRANTLIX_TEST_CONTROL: control,
     ...options.env,
   }
-  const child = spawn(process.execPath, [entry, "gateway", "--port", "0", "--token", "secret"], {
+  const child = spawn(node, [entry, "gateway", "--port", "0", "--token", "secret"], {
     env,
     stdio: ["ignore", "ignore", "pipe"],
   })

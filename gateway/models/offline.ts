@@ -44,7 +44,11 @@ function* tell(text: string): Generator<ModelPart> {
 function report({ toolName, content, isError }: ToolResultMessage): string {
   const text = textOf(content)
   if (isError) return `That did not work: ${text}`
-  return toolName === "write" ? `${text}.` : `\`\`\`\n${text}\n\`\`\``
+  if (toolName === "write") return `${text}.`
+  // Longer than any fence in the text, or a Markdown file would end its own frame.
+  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(ticks => ticks.length))
+  const fence = "`".repeat(longest + 1)
+  return `${fence}\n${text}\n${fence}`
 }
 
 const commands = `I understand:

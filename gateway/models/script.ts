@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { setTimeout as wait } from "node:timers/promises"
+import { setImmediate, setTimeout as wait } from "node:timers/promises"
 import { type ScriptStep, testControl } from "../config/test-control.ts"
 import { type Model, ModelError, type ModelPart } from "./model.ts"
 
@@ -17,6 +17,8 @@ export function scriptedModel(): Model | undefined {
     // One request goes up to the next tool call; the request with its result takes up from there.
     async *reply(_request, signal) {
       for (let step = steps.shift(); step; step = steps.shift()) {
+        // A provider's pieces come one by one too, and leave room for other work.
+        await setImmediate()
         yield* play(step, signal)
         if (step.stop) return yield { type: "finished", stopReason: step.stop }
         if (step.tool || step.plan) return yield { type: "finished", stopReason: "toolUse" }

@@ -1,5 +1,6 @@
 import { contentText } from "../../common/user-turn-text.ts"
 import { hostApi } from "../core/host/host-api.ts"
+import type { ChatMessage } from "./types.ts"
 
 /** A stored message as the agent would tell it. */
 export interface StoredMessageUpdate {
@@ -46,7 +47,7 @@ export const transcriptToSessionUpdates = (sessionId: string, messages: readonly
     role => role === "user" || role === "assistant",
   )
 
-export async function fetchCronSessionHistory(sessionKey: string, limit = 200): Promise<unknown[]> {
+export async function fetchCronSessionHistory(sessionKey: string, limit = 200): Promise<ChatMessage[]> {
   const answer = (await hostApi.cron.sessionHistory({ sessionKey, limit })) as
     | { messages?: unknown }
     | undefined

@@ -107,6 +107,8 @@ export interface ChatState extends RunState {
   runtimeRuns: Record<string, RunRecord>
   admissions: Record<string, ChatAdmission>
   sessions: ChatSessionSummary[]
+  /** The gateway has told its sessions once. Until then an empty list says nothing. */
+  sessionsListed: boolean
   currentSessionKey: string
   currentAgentId: string
   /** Titles shown in the sidebar, by session key. */
@@ -140,7 +142,6 @@ export interface ChatSessionActions {
   cleanupEmptySession(key?: string): void
   /** `quiet` reloads without disturbing what is shown. */
   loadHistory(quiet?: boolean): Promise<void>
-  refreshAdmissions(key: string, agentId?: string): Promise<void>
   refresh(): Promise<void>
   clearError(): void
 }

@@ -9,3 +9,10 @@ export const isGatewayWarmingUp = (status: GatewayStatus) =>
 
 export const isGatewayInactive = (status: GatewayStatus) =>
   status.state === "stopped" || status.state === "error"
+
+export const isGatewayReady = (status: GatewayStatus) =>
+  status.state === "running" && status.gatewayReady !== false
+
+/** Tells one gateway process and one connection to it from the next. */
+export const gatewayInstance = ({ pid, connectedAt, port }: GatewayStatus) =>
+  [pid ?? "none", connectedAt ?? "none", port].join(":")

@@ -1,5 +1,11 @@
 import type { EventListener } from "../../common/bridge.ts"
-import type { HostActionName, HostModuleName, HostPayload, HostResult } from "../../common/host-api.ts"
+import type {
+  HostActionName,
+  HostModuleName,
+  HostModules,
+  HostPayload,
+  HostResult,
+} from "../../common/host-api.ts"
 import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
 
 /** A request that waits for the test to answer it. */
@@ -9,6 +15,8 @@ export interface HostCall<M extends HostModuleName = HostModuleName, A extends H
   answer(data: HostResult<M, A>): Promise<void>
   fail(message: string): Promise<void>
 }
+
+type Answer = (payload: unknown) => unknown
 
 interface OpenCall {
   name: string
@@ -22,7 +30,7 @@ interface OpenCall {
  */
 export function installTestHost() {
   const open: OpenCall[] = []
-  const fixed = new Map<string, (payload: never) => unknown>()
+  const fixed = new Map<string, Answer>()
   const listeners = new Map<string, Set<EventListener>>()
   let frames: (() => void)[] = []
   const { window, requestAnimationFrame, cancelAnimationFrame } = globalThis
@@ -39,7 +47,7 @@ export function installTestHost() {
     }: Record<"id" | "module" | "action", string> & { payload?: unknown }) => {
       const name = `${module}.${action}`
       const answer = fixed.get(name)
-      if (answer) return Promise.resolve({ id, ok: true, data: answer(payload as never) })
+      if (answer) return Promise.resolve({ id, ok: true, data: answer(payload) })
       return new Promise(resolve =>
         open.push({ name, payload, settle: response => resolve({ id, ...response }) }),
       )
@@ -93,9 +101,9 @@ export function installTestHost() {
     always<M extends HostModuleName, A extends HostActionName<M>>(
       module: M,
       action: A,
-      answer: (payload: HostPayload<M, A>) => HostResult<M, A>,
+      answer: HostModules[M][A],
     ): void {
-      fixed.set(`${module}.${action}`, answer)
+      fixed.set(`${module}.${action}`, answer as Answer)
     },
 
     send<Channel extends PageEventChannel>(channel: Channel, ...payload: HostEventArguments<Channel>): void {

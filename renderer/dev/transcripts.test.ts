@@ -5,5 +5,5 @@ test("a long chat has about as many items as asked for, the many tool calls amon
   const { itemOrder, itemsById } = sampleTimeline(longChat("agent:main:long", 5000))
   expect(itemOrder.length).toBeGreaterThan(4000)
   expect(itemOrder.length).toBeLessThan(5200)
-  expect(itemOrder.filter(id => itemsById[id]?.kind === "tool-call").length).toBeGreaterThan(1000)
+  expect(itemOrder.filter(id => itemsById.get(id)?.kind === "tool-call").length).toBeGreaterThan(1000)
 })

@@ -57,7 +57,8 @@ export function longChat(sessionKey: string, items: number, toolCalls = Math.flo
       { text: cycle(sampleTexts, index + 1) },
     ]
     turns.push({ question: cycle(sampleQuestions, index), reply })
-    left -= reply.length + 1
+    // The question counts, the plan is there once, and the two texts become one.
+    left -= reply.length - (index % 10 === 0 ? 1 : 0)
   }
   return { sessionKey, cwd: "/home/you/project", turns }
 }

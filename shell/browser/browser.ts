@@ -33,7 +33,7 @@ export class Browser {
   #awaited = new Map<string, (page: BrowserPage) => void>()
   #known = new Set<string>()
   #pages = new Map<string, () => void>()
-  /** It ends with its last window. */
+  /** Also while it still runs: it ends with its last window. */
   isEnding = false
 
   constructor(command: BrowserCommand, background?: string) {
@@ -46,8 +46,12 @@ export class Browser {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     })
     this.ended = new Promise(resolve => {
-      this.#process.once("error", () => resolve({ crashed: true }))
-      this.#process.once("exit", code => resolve({ crashed: code !== 0 }))
+      const end = (crashed: boolean) => {
+        this.isEnding = true
+        resolve({ crashed })
+      }
+      this.#process.once("error", () => end(true))
+      this.#process.once("exit", code => end(code !== 0))
     })
     this.connection = this.#connect()
     this.connection.catch(() => {})

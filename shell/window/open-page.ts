@@ -82,7 +82,6 @@ export class OpenPage {
     const { session } = this
     session.on("Page.lifecycleEvent", ({ name, frameId }) => {
       if (frameId !== this.targetId || !this.#source) return
-      if (name === "commit") this.#reloading = false
       if (name === "firstPaint") this.#events.onFirstPaint()
       if (name !== "load") return
       // The browser asks before it closes a page only when the user has touched it.
@@ -94,6 +93,9 @@ export class OpenPage {
       if (type !== "beforeunload") return
       const accept = this.#reloading || this.#events.onCloseRequest()
       send(session, "Page.handleJavaScriptDialog", { accept })
+    })
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) this.#reloading = false
     })
     session.on("Inspector.targetCrashed", () => this.#events.onCrash())
     session.on("Fetch.requestPaused", event => {

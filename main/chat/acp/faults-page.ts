@@ -9,8 +9,8 @@ import type { SessionUpdate } from "./update-record.ts"
 
 /** Stands in for the page: folds load answers and events into one text for each message, and filters nothing. */
 export class Page {
-  readonly #chat: HostService<"chat">
   readonly #folder: string
+  chat!: HostService<"chat">
   /** By session key and generation, then by message. */
   readonly #texts = new Map<string, Map<string, string>>()
   readonly recoveries: AcpRunRecoveryEnvelope[] = []
@@ -18,8 +18,7 @@ export class Page {
   sessionKey = ""
   generation = 0
 
-  constructor(chat: HostService<"chat">, folder: string) {
-    this.#chat = chat
+  constructor(folder: string) {
     this.#folder = folder
   }
 
@@ -32,7 +31,7 @@ export class Page {
 
   async load(sessionKey: string, createIfMissing = false) {
     const folders = { workspaceRoot: this.#folder, cwd: this.#folder }
-    const answer = await this.#chat.loadAcpSession({ sessionKey, ...folders, createIfMissing })
+    const answer = await this.chat.loadAcpSession({ sessionKey, ...folders, createIfMissing })
     if (!answer.success) return answer
     this.sessionKey = sessionKey
     this.generation = answer.generation!
@@ -41,7 +40,7 @@ export class Page {
   }
 
   prompt(message: string) {
-    return this.#chat.sendAcpPrompt({ sessionKey: this.sessionKey, cwd: this.#folder, message })
+    return this.chat.sendAcpPrompt({ sessionKey: this.sessionKey, cwd: this.#folder, message })
   }
 
   /** As the page does it: a session that was lost is loaded once. */

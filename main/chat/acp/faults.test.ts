@@ -8,6 +8,7 @@ import type { TestControl } from "../../../gateway/config/test-control.ts"
 import { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { type ChatParts, createChatParts } from "../chat-parts.ts"
 import { createChatHostService } from "../chat-service.ts"
+import { snapshotAcpTrace } from "../trace-ring.ts"
 import { Page } from "./faults-page.ts"
 
 const home = mkdtempSync(join(tmpdir(), "tessro-acp-faults-"))
@@ -15,13 +16,13 @@ const folder = join(home, "work")
 const controlFile = join(home, "control.json")
 let gateway: GatewayManager
 let chat: ChatParts
-let page: Page
+const page = new Page(folder)
 
 const control = (value: TestControl) => writeFileSync(controlFile, JSON.stringify(value))
 
 const lineCount = 80
 const allLines = Array.from({ length: lineCount }, (_, index) => `Line ${index + 1}\n`).join("")
-const slow = [{ repeat: lineCount, steps: [{ text: "Line {n}\n" }, { waitMs: 40 }] }]
+const lines = (repeat: number) => [{ repeat, steps: [{ text: "Line {n}\n" }, { waitMs: 40 }] }]
 const short = [{ text: "Short answer." }]
 const ask = [
   { text: "May I? " },
@@ -66,12 +67,13 @@ beforeAll(async () => {
   vi.stubEnv("HOME", home)
   vi.stubEnv("BRANTLIX_TEST_CONTROL", controlFile)
   app.setPath("userData", join(home, "data"))
-  for (const level of ["debug", "info", "warn", "error"] as const) vi.spyOn(console, level).mockReset()
+  for (const level of ["debug", "info", "warn", "error"] as const)
+    vi.spyOn(console, level).mockImplementation(() => {})
   mkdirSync(folder)
   control({})
   gateway = new GatewayManager()
-  chat = createChatParts(gateway, (...event) => page.hear(...event))
-  page = new Page(createChatHostService({ gatewayManager: gateway, chat }), folder)
+  chat = createChatParts(gateway, page.hear)
+  page.chat = createChatHostService({ gatewayManager: gateway, chat })
   await gateway.start()
 })
 
@@ -85,7 +87,7 @@ const faults: Record<string, () => Promise<void>> = {
   async "an idle agent is killed: one load, and the chat goes on"() {
     control({ turns: [short] })
     killAgent()
-    await until(() => agentPids().length === 0)
+    await until(() => snapshotAcpTrace().entries.at(-1)?.event === "connection/dropped")
     expect(await page.prompt("Hello?")).toEqual({ success: false, error: "ACP session is not loaded" })
     await page.load(page.sessionKey)
     expect(await page.prompt("Hello?")).toMatchObject({ success: true })
@@ -128,11 +130,12 @@ const faults: Record<string, () => Promise<void>> = {
 
   async "killed in a reply, then a look at another chat"() {
     const { sessionKey } = page
-    void page.prompt("Go")
+    const answer = page.prompt("Go")
     await untilLine(20)
     killAgent()
-    await page.load(`${sessionKey}-other`)
-    await page.load(sessionKey)
+    await answer
+    expect(await page.load(`${sessionKey}-other`)).toMatchObject({ success: true })
+    expect(await page.load(sessionKey)).toMatchObject({ resumedActivePrompt: true })
     await until(isSettled)
     await untilLine(lineCount)
     expect(page.reply).toBe(allLines)
@@ -218,7 +221,7 @@ const refusals = [
 
 for (const [answer, state, reason] of refusals) {
   faults[`killed in a reply that the gateway does not carry on: ${reason}`] = async () => {
-    control({ turns: [slow], methods: { "chat.recover": { answer } } })
+    control({ turns: [lines(25)], methods: { "chat.recover": { answer } } })
     void page.prompt("Go")
     await untilLine(10)
     killAgent()
@@ -231,7 +234,7 @@ for (const [answer, state, reason] of refusals) {
 it.each(Object.entries(faults))("%s", { timeout: 30_000 }, async (name, happen) => {
   page.recoveries.length = 0
   page.questions.length = 0
-  control({ turns: [slow] })
+  control({ turns: [lines(lineCount)] })
   const sessionKey = `agent:main:${name.replaceAll(/\W+/g, "-")}`
   expect(await page.load(sessionKey, true)).toMatchObject({ success: true })
   await happen()

@@ -32,6 +32,8 @@ export class Application {
   readonly home: string
   readonly #process: ChildProcess
   readonly #answers = new Map<number, PromiseWithResolvers<void>>()
+  /** All that it logged, to explain a test that failed. */
+  log = ""
   #lastId = 0
   /** Every status that was reported, the latest last. */
   readonly statuses: GatewayStatus[] = [{ state: "stopped", port }]
@@ -40,12 +42,19 @@ export class Application {
     this.home = home
     const env = { ...process.env, HOME: home, TESSRO_USER_DATA_DIR: join(home, "data") }
     this.#process = fork(join(import.meta.dirname, "faults-host.ts"), { env, execArgv: [], silent: true })
-    this.#process.stdout?.resume()
-    this.#process.stderr?.resume()
+    for (const output of [this.#process.stdout, this.#process.stderr]) {
+      output?.on("data", text => {
+        this.log += text
+      })
+    }
+    this.#process.once("exit", () => {
+      for (const answer of this.#answers.values()) answer.reject(new Error("The application has ended"))
+    })
     this.#process.on("message", (message: { id?: number; error?: string; status?: GatewayStatus }) => {
       if (message.status) this.statuses.push(message.status)
       const answer = message.id && this.#answers.get(message.id)
       if (!answer) return
+      this.#answers.delete(message.id!)
       if (message.error) answer.reject(new Error(message.error))
       else answer.resolve()
     })

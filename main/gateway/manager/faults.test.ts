@@ -107,12 +107,17 @@ const faults: Record<string, Fault> = {
   },
 }
 
-it.for(Object.entries(faults))("%s", { timeout: 30_000 }, async ([, happen], { onTestFinished }) => {
-  const home = mkdtempSync(join(tmpdir(), "tessro-faults-"))
-  const application = new Application(home)
-  onTestFinished(async () => {
-    await application.end()
-    rmSync(home, { recursive: true, force: true })
-  })
-  await happen(application)
-})
+it.for(Object.entries(faults))(
+  "%s",
+  { timeout: 30_000 },
+  async ([, happen], { onTestFailed, onTestFinished }) => {
+    const home = mkdtempSync(join(tmpdir(), "tessro-faults-"))
+    const application = new Application(home)
+    onTestFailed(() => console.log(application.log))
+    onTestFinished(async () => {
+      await application.end()
+      rmSync(home, { recursive: true, force: true })
+    })
+    await happen(application)
+  },
+)

@@ -1,5 +1,4 @@
 import { hostApi } from "../../core/host/host-api.ts"
-import { adoptGeneration } from "./attachments.ts"
 import { sessionNotLoaded } from "./deliver-prompt.ts"
 import { hostAnswer } from "./host-answer.ts"
 import { visit } from "./memory.ts"
@@ -15,8 +14,8 @@ export async function cancelPrompt(): Promise<void> {
   const answer = await hostAnswer(hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
   if (visit.number !== number) return
   setSession({ cancelling: false })
-  if (answer.success) adoptGeneration(answer.generation)
   // With its process gone, a run that was being recovered has ended all the same.
-  else if (!recovery || answer.error !== sessionNotLoaded) setSession({ error: answer.error })
+  const hasFailed = !answer.success && !(recovery && answer.error === sessionNotLoaded)
+  if (hasFailed) setSession({ error: answer.error })
   dequeuePrompt(sessionKey)
 }

@@ -127,8 +127,7 @@ function endTurn({ attempt, startedAtMs, isRepeated }: Sending, answer: AcpPromp
     })
     // A reply that was stopped can be asked for again.
     if (promptDeliveries[messageId]?.status !== "failed") retryablePrompts.delete(messageId)
-    adoptGeneration(answer.generation)
-    supplementTurn({ sessionKey, generation: getSession().generation }, messageId)
+    supplementTurn({ sessionKey, generation: attempt.generation }, messageId)
     return
   }
 

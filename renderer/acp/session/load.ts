@@ -52,8 +52,8 @@ export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
 
   const cronUpdates = request.createIfMissing ? [] : await readCronHistory(sessionKey)
   if (isOvertaken()) return false
-  const isUnfinished = isUnknownRun && answer.resumedActivePrompt === true
-  forgetUnfinishedRun(sessionKey)
+  const wasUnfinished = forgetUnfinishedRun(sessionKey)
+  const isUnfinished = answer.resumedActivePrompt === true && (isUnknownRun || wasUnfinished)
   showLoadedSession(request, { answer, cronUpdates, isUnfinished })
   if (isUnfinished) followUnfinishedRun(request)
   return true

@@ -25,7 +25,7 @@ export function addPermissionItem(
 }
 
 export function openPermission(timeline: AcpTimeline, requestId: string): AcpPermissionItem | undefined {
-  const item = timeline.itemsById[permissionItemId(requestId)]
+  const item = timeline.itemsById.get(permissionItemId(requestId))
   return item?.kind === "permission" && item.status === "pending" ? item : undefined
 }
 
@@ -43,7 +43,7 @@ export function changeOpenPermission(
 export function cancelOpenPermissions(timeline: AcpTimeline): AcpTimeline {
   return changeTimeline(timeline, draft => {
     for (const id of timeline.itemOrder) {
-      const item = timeline.itemsById[id]
+      const item = timeline.itemsById.get(id)
       if (item?.kind !== "permission" || item.status !== "pending") continue
       draft.put({ ...item, status: "cancelled", answering: false })
     }

@@ -1,6 +1,5 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import type { AcpPermissionItem } from "../timeline/types.ts"
-import { adoptGeneration } from "./attachments.ts"
 import { changeBackground } from "./background.ts"
 import { hostAnswer } from "./host-answer.ts"
 import { changeOpenPermission, openPermission } from "./permission-items.ts"
@@ -34,5 +33,4 @@ export async function respondPermission(requestId: string, optionId: string): Pr
   // A question that its run has taken back needs no answer.
   const error = answer.success || !openPermission(current, requestId) ? null : answer.error
   setSession({ error, timeline: changeOpenPermission(current, requestId, change) })
-  if (answer.success) adoptGeneration(answer.generation)
 }

@@ -82,7 +82,7 @@ describe("a permission question", () => {
     page.session().respondPermission("Delete", "yes")
     const answer = await page.host.call("chat", "respondAcpPermission")
     expect(page.host.waiting()).toEqual([])
-    expect(page.session().timeline.itemsById["permission:Delete"]).toMatchObject({ answering: true })
+    expect(page.session().timeline.itemsById.get("permission:Delete")).toMatchObject({ answering: true })
     expect(answer.payload.outcome).toEqual({ outcome: "selected", optionId: "yes" })
     await answer.answer(done)
     expect(page.shown()).toEqual(["> one", "Delete? selected"])
@@ -96,7 +96,7 @@ describe("a permission question", () => {
     expect(answer.payload.outcome).toEqual({ outcome: "cancelled" })
     await answer.fail("busy")
     expect(page.session()).toMatchObject({ error: "busy" })
-    expect(page.session().timeline.itemsById["permission:Delete"]).toMatchObject({ answering: false })
+    expect(page.session().timeline.itemsById.get("permission:Delete")).toMatchObject({ answering: false })
     expect(page.shown()).toEqual(["> one", "Delete? pending"])
   })
 

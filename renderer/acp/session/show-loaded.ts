@@ -49,13 +49,13 @@ export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void
     timeline,
   })
   resolvePendingAttachments({ sessionKey, generation }, listPendingAttachments(timeline))
-  applyEvents(visit.heldEvents.splice(0))
-
   if (!continued && !known?.pendingImageGenerationTaskIds.length) {
     imageEvidence.source?.sessionStarted(sessionKey)
   }
   imageEvidence.source?.sessionShown(sessionKey)
   imageEvidence.source?.updatesShown(updates)
+  applyEvents(visit.heldEvents.splice(0))
+
   if (!request.createIfMissing && !continued?.recovery) supplementSession({ sessionKey, generation })
   restorePrompts(sessionKey)
   dequeuePrompt(sessionKey)
@@ -77,7 +77,7 @@ function beginAnew(known: BackgroundSession | undefined, unfinished: AcpTimeline
 
 function lastQuestion({ itemOrder, itemsById }: AcpTimeline): string | undefined {
   for (const id of itemOrder.toReversed()) {
-    const item = itemsById[id]
+    const item = itemsById.get(id)
     if (item?.kind === "message-segment" && item.role === "user") return item.messageId
   }
 }

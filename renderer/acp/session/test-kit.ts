@@ -10,9 +10,9 @@ export async function startPage() {
   await i18next.init({ lng: "en", resources: { en: { chat } } })
   vi.resetModules()
   const host = installTestHost()
-  host.always("diagnostics", "recordAcpTrace", () => ({ success: true as const }))
-  host.always("sessions", "history", () => ({ success: true as const, messages: [] }))
-  host.always("sessions", "turnTimings", () => ({ success: true as const, timings: [] }))
+  host.always("diagnostics", "recordAcpTrace", () => ({ success: true }))
+  host.always("sessions", "history", () => ({ success: true, messages: [] }))
+  host.always("sessions", "turnTimings", () => ({ success: true, timings: [] }))
   const { useAcpSessionStore } = await import("./store.ts")
   const { subscribeAcpHostEvents } = await import("./events.ts")
   subscribeAcpHostEvents()
@@ -47,7 +47,7 @@ export async function startPage() {
     shown: () => {
       const { timeline, promptDeliveries } = session()
       return timeline.itemOrder.map(id => {
-        const item = timeline.itemsById[id]!
+        const item = timeline.itemsById.get(id)!
         const delivery = item.kind === "message-segment" && promptDeliveries[item.messageId]?.status
         return `${itemText(item)}${delivery ? ` (${delivery})` : ""}`
       })

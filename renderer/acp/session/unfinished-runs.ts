@@ -24,8 +24,9 @@ export function watchUnfinishedRun(sessionKey: string, run: UnfinishedRun): void
   else runs.set(sessionKey, run)
 }
 
-export function forgetUnfinishedRun(sessionKey: string): void {
-  runs.delete(sessionKey)
+/** True when there was one. */
+export function forgetUnfinishedRun(sessionKey: string): boolean {
+  return runs.delete(sessionKey)
 }
 
 export function rememberEnd(report: AcpRunRecoveryEnvelope): void {

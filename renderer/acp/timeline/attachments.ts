@@ -59,7 +59,7 @@ export function listPendingAttachments(timeline: AcpTimeline): PendingAttachment
 /** What became pending between the two: each attachment is asked for once as long as its details stay. */
 export function newlyPendingAttachments(before: AcpTimeline, after: AcpTimeline): PendingAttachment[] {
   if (before.itemsById === after.itemsById) return []
-  const changed = after.itemOrder.filter(id => before.itemsById[id] !== after.itemsById[id])
+  const changed = after.itemOrder.filter(id => before.itemsById.get(id) !== after.itemsById.get(id))
   const pending = pendingIn(after, changed)
   if (pending.length === 0) return []
   const known = new Set(listPendingAttachments(before).map(pendingKey))
@@ -68,7 +68,7 @@ export function newlyPendingAttachments(before: AcpTimeline, after: AcpTimeline)
 
 function pendingIn(timeline: AcpTimeline, itemIds: readonly string[]): PendingAttachment[] {
   return itemIds.flatMap(itemId =>
-    partsOf(timeline.itemsById[itemId]).flatMap((part, partIndex) =>
+    partsOf(timeline.itemsById.get(itemId)).flatMap((part, partIndex) =>
       part.kind === "attachment" && part.access.status === "pending"
         ? { itemId, partIndex, fingerprint: attachmentFingerprint(part), attachment: part }
         : [],
@@ -136,7 +136,7 @@ function changeAttachments(
   const changePart = (part: AcpMessagePart) => (part.kind === "attachment" ? change(part) : part)
   return changeTimeline(timeline, draft => {
     for (const id of timeline.itemOrder) {
-      const item = timeline.itemsById[id]
+      const item = timeline.itemsById.get(id)
       if (item) draft.put(mapParts(item, parts => parts.map(changePart)))
     }
   })

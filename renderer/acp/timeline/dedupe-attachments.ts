@@ -10,7 +10,7 @@ export function dedupeTimelineAttachments(timeline: AcpTimeline): AcpTimeline {
   const repeated = new Set<AcpMessagePart>()
   let run: AcpTimelineItem[] = []
   for (const id of timeline.itemOrder) {
-    const item = timeline.itemsById[id]
+    const item = timeline.itemsById.get(id)
     if (!item) continue
     if (run.length > 0 && isUserSide(run[0]!) !== isUserSide(item)) {
       findRepeated(run, repeated)
@@ -22,7 +22,7 @@ export function dedupeTimelineAttachments(timeline: AcpTimeline): AcpTimeline {
   if (repeated.size === 0) return timeline
   return changeTimeline(timeline, draft => {
     for (const id of timeline.itemOrder) {
-      const item = timeline.itemsById[id]
+      const item = timeline.itemsById.get(id)
       if (item) draft.put(mapParts(item, parts => parts.filter(part => !repeated.has(part))))
     }
   })

@@ -7,7 +7,7 @@ import type { AcpTimeline, AcpTimelineItem, AcpTimelineMetadata } from "./types.
 export class TimelineDraft {
   readonly #base: AcpTimeline
   #order?: string[]
-  #items?: Record<string, AcpTimelineItem>
+  #items?: Map<string, AcpTimelineItem>
   #open?: Map<string, string>
   #counts?: Map<string, number>
   #metadata?: AcpTimelineMetadata
@@ -25,7 +25,7 @@ export class TimelineDraft {
   }
 
   item(id: string | undefined): AcpTimelineItem | undefined {
-    return id === undefined ? undefined : (this.#items ?? this.#base.itemsById)[id]
+    return id === undefined ? undefined : (this.#items ?? this.#base.itemsById).get(id)
   }
 
   /** How many items there are before the queued prompt, which keeps standing last. */
@@ -43,15 +43,15 @@ export class TimelineDraft {
     const known = this.item(item.id)
     if (known === item) return
     if (!known) this.#ownOrder().splice(position ?? this.length, 0, item.id)
-    this.#items ??= { ...this.#base.itemsById }
-    this.#items[item.id] = item
+    this.#items ??= new Map(this.#base.itemsById)
+    this.#items.set(item.id, item)
   }
 
   remove(id: string): void {
     if (!this.item(id)) return
     this.#order = this.order.filter(other => other !== id)
-    this.#items ??= { ...this.#base.itemsById }
-    delete this.#items[id]
+    this.#items ??= new Map(this.#base.itemsById)
+    this.#items.delete(id)
   }
 
   openSegment(messageId: string): string | undefined {

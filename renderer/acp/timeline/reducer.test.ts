@@ -30,7 +30,7 @@ function itemText(item: AcpTimelineItem | undefined): string {
   if (item?.kind !== "tool-call") return `${item?.id}`
   return [item.id, item.title, item.status, ...item.outputParts.map(partText)].join(" ")
 }
-const shown = (timeline: AcpTimeline) => timeline.itemOrder.map(id => itemText(timeline.itemsById[id]))
+const shown = (timeline: AcpTimeline) => timeline.itemOrder.map(id => itemText(timeline.itemsById.get(id)))
 
 describe("order and segments", () => {
   test.each<[string, object[], string[]]>([
@@ -117,7 +117,7 @@ describe("tool calls", () => {
       },
     ],
   ])("%s", (_name, update, expected) => {
-    expect(fold([started, update]).itemsById["tool:t"]).toMatchObject(expected)
+    expect(fold([started, update]).itemsById.get("tool:t")).toMatchObject(expected)
   })
 
   test("streamed output of an unknown call shows the call as running", () => {
@@ -127,7 +127,7 @@ describe("tool calls", () => {
 
   test("what was replayed once stays history", () => {
     const replayed = reduceAcpSessionUpdate(empty, { sessionId: "s", update: started }, { historical: true })
-    expect(fold([tool("t", { status: "completed" })], replayed).itemsById["tool:t"]).toMatchObject({
+    expect(fold([tool("t", { status: "completed" })], replayed).itemsById.get("tool:t")).toMatchObject({
       historical: true,
     })
   })
@@ -165,17 +165,22 @@ describe("the echo of a prompt", () => {
   test("gives way to the agent's copy, piece by piece, and its file stays available", () => {
     const confirmed = fold([chunk(text("hi!"))], echo)
     expect(shown(confirmed)).toEqual(["u:0 hi!|<f>"])
-    expect(confirmed.itemsById["u:0"]).toMatchObject({ optimistic: false, userPromptTextBlocks: ["hi"] })
+    expect(confirmed.itemsById.get("u:0")).toMatchObject({ optimistic: false, userPromptTextBlocks: ["hi"] })
 
     const whole = fold(
       [{ sessionUpdate: "user_message", messageId: "u", content: [text("hi?"), link] }],
       echo,
     )
     expect(shown(whole)).toEqual(["u:0 hi?|<f>"])
-    expect(whole.itemsById["u:0"]).toMatchObject({
+    expect(whole.itemsById.get("u:0")).toMatchObject({
       userPromptTextBlocks: ["hi"],
       parts: [{ kind: "markdown" }, { access }],
     })
+  })
+
+  test("is confirmed in its place, also after the reply has begun", () => {
+    const replayed = fold([says("a", "m"), tool("t"), chunk(text("hi")), chunk(link), says("b", "m")], echo)
+    expect(shown(replayed)).toEqual(["u:0 hi|<f>", "m:0 a", "tool:t t pending", "m:1 b"])
   })
 })
 

@@ -32,7 +32,7 @@ interface TranscriptMedia {
 export function upsertTranscriptMediaSegment(timeline: AcpTimeline, media: TranscriptMedia): AcpTimeline {
   const { turnId, evidenceId, attachments, source } = media
   const isUser = (id: string, messageId?: string) => {
-    const item = timeline.itemsById[id]
+    const item = timeline.itemsById.get(id)
     if (item?.kind !== "message-segment" || item.role !== "user") return false
     return messageId === undefined || item.messageId === messageId
   }

@@ -6,7 +6,7 @@ export function createEmptyAcpTimeline(sessionId: string, loadGeneration: number
     sessionId,
     loadGeneration,
     itemOrder: [],
-    itemsById: {},
+    itemsById: new Map(),
     metadata: {},
     openMessageSegments: new Map(),
     segmentCounts: new Map(),

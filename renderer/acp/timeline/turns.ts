@@ -27,7 +27,7 @@ export type AcpTurnGroup = AcpUserGroup | AcpAssistantTurn
 export function groupTimelineTurns(timeline: AcpTimeline): AcpTurnGroup[] {
   const runs: AcpTimelineItem[][] = []
   for (const id of timeline.itemOrder) {
-    const item = timeline.itemsById[id]
+    const item = timeline.itemsById.get(id)
     if (!item) continue
     const run = runs.at(-1)
     if (run && isUserMessage(run[0]!) === isUserMessage(item)) run.push(item)

@@ -6,7 +6,7 @@ export interface AcpTimeline {
   sessionId: string
   loadGeneration: number
   itemOrder: readonly string[]
-  itemsById: Readonly<Record<string, AcpTimelineItem>>
+  itemsById: ReadonlyMap<string, AcpTimelineItem>
   metadata: AcpTimelineMetadata
   /** The segment that receives the next chunk, by message id. */
   openMessageSegments: ReadonlyMap<string, string>

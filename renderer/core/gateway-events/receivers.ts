@@ -19,7 +19,7 @@ export interface ChatReceiver {
     | "loadSessions"
     | "loadHistory"
   > & {
-    refreshAdmissions?: ChatStore["refreshAdmissions"]
+    refreshAdmissions?(sessionKey: string, agentId?: string): Promise<void>
     handleChatEvent?(event: ChatEvent): void
     handleRuntimeEvent?(event: RuntimeEvent): void
     handleAdmission?(admission: ChatAdmission): void
@@ -43,5 +43,8 @@ export interface Receivers {
 }
 
 export const receivers: Receivers = {
+  chat: async () => (await import("../../chat-state/store.ts")).useChatStore,
+  backgroundRuns: () => import("../../chat-state/sessions/run-state.ts"),
+  cronHistory: () => import("../../chat-state/cron-history.ts"),
   skills: () => import("../stores/skill-workshop.ts"),
 }

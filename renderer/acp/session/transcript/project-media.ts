@@ -55,7 +55,7 @@ export async function projectMedia(
   })
   setSession({ timeline })
   // The same file may be there already, from the conversation itself.
-  const attachmentCount = partsOf(timeline.itemsById[`${messageId}:0`]).length
+  const attachmentCount = partsOf(timeline.itemsById.get(`${messageId}:0`)).length
   if (attachmentCount > 0) record("projection-appended", "projected", { attachmentCount })
   else record("projection-deduped", "identity-priority", { attachmentCount })
 }

@@ -26,7 +26,7 @@ export function collectAcpUserTurns(timeline: AcpTimeline): AcpUserTurn[] {
   const turns: { turnId: string; text: string }[] = []
   let open: { turnId: string; text: string } | undefined
   for (const id of timeline.itemOrder) {
-    const item = timeline.itemsById[id]
+    const item = timeline.itemsById.get(id)
     // The gateway hasn't heard of a prompt that still waits.
     if (item?.kind !== "message-segment" || item.role !== "user" || item.queued) {
       open = undefined

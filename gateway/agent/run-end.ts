@@ -1,0 +1,58 @@
+import { randomUUID } from "node:crypto"
+import { log } from "../config/log.ts"
+import { ModelError } from "../models/model.ts"
+import type { AssistantMessage } from "../protocol/messages.ts"
+import type { RunEnd } from "../protocol/run-events.ts"
+import { SessionGone } from "../sessions/transcript.ts"
+import { type ActiveRun, removeRun } from "./active-run.ts"
+import { admit } from "./admissions.ts"
+import { emit } from "./emit.ts"
+import { failureText } from "./failures.ts"
+
+/** How a run ended that was stopped or that failed, with what it had written so far kept. */
+export function endAfter(run: ActiveRun, error: unknown): RunEnd {
+  const { aborted, reason } = run.stop.signal
+  if (error instanceof SessionGone || (aborted && reason === "chat deleted")) return { outcome: "aborted" }
+  if (aborted && reason !== "stuck") {
+    saveDraft(run, "aborted")
+    return { outcome: "aborted" }
+  }
+  const message = aborted ? "The run made no progress and was ended" : failureText(error)
+  if (!aborted) log.info(`Run ${run.runId} failed: ${(error as Error).name}`)
+  saveDraft(run, "error", message)
+  const code = error instanceof ModelError ? error.code : undefined
+  return { outcome: "failed", message, ...(code && { code }) }
+}
+
+/** Keeps what was written of a reply that will not be finished. */
+function saveDraft(run: ActiveRun, stopReason: "aborted" | "error", errorMessage?: string) {
+  const content = (run.draft?.content ?? []).filter(block => block.type !== "toolCall")
+  if (!content.length && !errorMessage) return
+  const message: AssistantMessage = {
+    role: "assistant",
+    id: randomUUID(),
+    ...run.draft,
+    timestamp: Date.now(),
+    content,
+    stopReason,
+    ...(errorMessage && { errorMessage }),
+  }
+  run.draft = undefined
+  try {
+    emit(run, { type: "message", message })
+  } catch (error) {
+    log.error(`The end of run ${run.runId} could not be written: ${failureText(error)}`)
+  }
+}
+
+/** Tells everybody of the end. */
+export function finish(run: ActiveRun, end: RunEnd) {
+  removeRun(run)
+  // The application writes the ends of what stops with this program itself.
+  if (run.stop.signal.reason === "gateway stops") return admit(run, "failed", "gateway_interrupted")
+  emit(run, { type: "ended", endedAt: Date.now(), ...end })
+  if (end.outcome === "failed") {
+    admit(run, "failed", end.code === "upstream_timeout" ? "time_budget_exceeded" : undefined, end.outcome)
+  } else if (end.outcome === "aborted") admit(run, "cancelled", "user_cancelled", end.outcome)
+  else admit(run, "completed", undefined, end.outcome)
+}

@@ -1,0 +1,96 @@
+import { expect, it } from "vitest"
+import { createReplayFilter } from "./replay-filter.ts"
+import { type SessionUpdate, UpdateRecord } from "./update-record.ts"
+
+const update = (sessionUpdate: string, fields: object) => ({ sessionUpdate, ...fields }) as SessionUpdate
+const block = (text: string) => ({ type: "text", text })
+const say = (messageId: string | undefined, text: string) =>
+  update("agent_message_chunk", { messageId, content: block(text) })
+const think = (text: string) => update("agent_thought_chunk", { messageId: "m1", content: block(text) })
+const picture = { type: "image", data: "", mimeType: "image/png" }
+const show = (content: object) => update("user_message_chunk", { messageId: "u1", content })
+const tool = (status?: string, fields = {}) =>
+  update("tool_call_update", { toolCallId: "t1", ...(status && { status }), ...fields })
+const plan = (...entries: string[]) => update("plan", { entries: entries.map(content => ({ content })) })
+
+function recordOf(updates: SessionUpdate[]) {
+  const record = new UpdateRecord(1)
+  for (const one of updates)
+    record.add({ sessionKey: "s", generation: 1, notification: { sessionId: "s", update: one } })
+  return record
+}
+
+const cases: [name: string, known: SessionUpdate[], replayed: SessionUpdate[], fresh: SessionUpdate[]][] = [
+  ["what the page has", [say("m1", "Hel"), say("m1", "lo")], [say("m1", "Hello")], []],
+  [
+    "the rest of a text",
+    [say("m1", "Hel")],
+    [say("m1", "Hello"), say("m1", "!")],
+    [say("m1", "lo"), say("m1", "!")],
+  ],
+  ["a new message", [say("m1", "a")], [say("m1", "a"), say("m2", "a")], [say("m2", "a")]],
+  ["repeated words", [say("m1", "aa")], [say("m1", "a"), say("m1", "a"), say("m1", "a")], [say("m1", "a")]],
+  ["another text under a known id", [say("m1", "Hello")], [say("m1", "Bye")], []],
+  ["a text without id", [], [say(undefined, "Hello")], []],
+  [
+    "a text around a tool",
+    [say("m1", "a"), tool("completed"), say("m1", "b")],
+    [say("m1", "a"), say("m1", "bc")],
+    [say("m1", "c")],
+  ],
+  [
+    "a second picture",
+    [show(block("hi")), show(picture)],
+    [show(block("hi")), show(picture), show(picture)],
+    [show(picture)],
+  ],
+  ["an empty prompt", [show(block(""))], [show(block(""))], []],
+  ["a further thought", [think("a")], [think("a"), think("b")], [think("b")]],
+  [
+    "a tool's way",
+    [tool("in_progress"), tool("completed")],
+    [tool("in_progress"), tool(), tool("completed")],
+    [],
+  ],
+  [
+    "a tool that has ended",
+    [tool("in_progress")],
+    [tool("in_progress"), tool("completed")],
+    [tool("completed")],
+  ],
+  ["a new tool's output", [], [tool("in_progress"), tool()], [tool("in_progress"), tool()]],
+  ["a plan that went on", [plan("a"), plan("a", "b")], [plan("a"), plan("a", "b"), plan("c")], [plan("c")]],
+  [
+    "a whole message",
+    [say("m1", "Hello")],
+    [
+      update("agent_message", { messageId: "m1", content: [block("Hello")] }),
+      update("agent_message", { messageId: "m1", content: [block("Hello!")] }),
+    ],
+    [update("agent_message", { messageId: "m1", content: [block("Hello!")] })],
+  ],
+]
+
+it.each(cases)("lets only news pass: %s", (_name, known, replayed, fresh) => {
+  const record = recordOf(known)
+  const newPartOf = createReplayFilter(record)
+  const passed = replayed.flatMap(one => {
+    const news = newPartOf(one)
+    if (news) record.add({ sessionKey: "s", generation: 1, notification: { sessionId: "s", update: news } })
+    return news ?? []
+  })
+  expect(passed).toEqual(fresh)
+})
+
+it("keeps the record short: pieces of a text and of a tool call are joined, thoughts are not", () => {
+  const updates = [
+    say("m1", "Hel"),
+    say("m1", "lo"),
+    tool("in_progress", { title: "x" }),
+    tool("completed"),
+    think("a"),
+    think("b"),
+  ]
+  const kept = recordOf(updates).envelopes.map(envelope => envelope.notification.update)
+  expect(kept).toEqual([say("m1", "Hello"), tool("completed", { title: "x" }), think("a"), think("b")])
+})

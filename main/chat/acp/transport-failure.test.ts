@@ -1,0 +1,20 @@
+import { expect, it } from "vitest"
+import type { GatewayStatus } from "../../../common/gateway-status.ts"
+import { isTransportFailure } from "./transport-failure.ts"
+
+const ready: GatewayStatus = { state: "running", gatewayReady: true, port: 1 }
+
+it.each([
+  ["read ECONNRESET", ready, true],
+  ["ACP connection closed", ready, true],
+  ["The model refused", ready, false],
+  ["The model refused", { ...ready, gatewayReady: false }, true],
+  ["The model refused", { ...ready, state: "reconnecting" } as const, true],
+  ["The model refused", undefined, true],
+  ["ECONNRESET while the attachment was read", ready, false],
+  ["Unauthorized: connection closed", undefined, false],
+  ["No access: connection closed", ready, false],
+  ["Inaccessible: connection closed", ready, true],
+])("%s", (text, status, expected) => {
+  expect(isTransportFailure(new Error(text), status)).toBe(expected)
+})

@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
+import { says, startPage, type TestPage } from "../test-kit.ts"
+
+const a = "agent:main:a"
+const b = "agent:main:b"
+let page: TestPage
+
+beforeEach(async () => {
+  page = await startPage()
+  page.host.always("files", "resolveAttachment", ({ ref, name = "" }) => ({
+    ok: true,
+    identity: ref.uri,
+    displayName: name,
+    mimeType: "text/plain",
+    target: { kind: "local", scope: "workspace", ref },
+  }))
+})
+afterEach(() => page.host.remove())
+
+const asked = (text: string) => ({ role: "user", content: `[Working directory: /w]\n\n${text}` })
+const answered = (text: string) => ({ role: "assistant", content: [{ type: "text", text }] })
+const transcript = (...messages: object[]) =>
+  page.host.always("sessions", "history", () => ({ success: true, messages }))
+
+function question(text: string, messageId: string): AcpSessionUpdateEnvelope {
+  const update = { sessionUpdate: "user_message_chunk", messageId, content: { type: "text", text } } as const
+  return { sessionKey: a, generation: 1, notification: { sessionId: a, update } }
+}
+
+test("files that a reply names end its turn, equal questions told apart from the end", async () => {
+  transcript(asked("go"), answered("MEDIA:one.md"), asked("go"), answered("MEDIA:two.md"))
+  const history = [question("go", "1"), says(a, 1, "A", "2"), question("go", "3"), says(a, 1, "B", "4")]
+  await page.open(a, 1, history)
+  await vi.waitFor(() =>
+    expect(page.shown()).toEqual(["> go", "A", "<one.md available>", "> go", "B", "<two.md available>"]),
+  )
+})
+
+test("a new reply's files appear, also when the chat was left and opened again meanwhile", async () => {
+  await page.open(a, 1)
+  const { call } = await page.send(a, "go")
+  page.host.send("chat:acp-session-update", says(a, 1, "A"))
+  await page.open(b, 2)
+  await page.comeBack(a, 1)
+  transcript(asked("go"), answered("A\nMEDIA:one.md"))
+  await call.answer({ success: true, generation: 1 })
+  await vi.waitFor(() => expect(page.shown()).toEqual(["> go", "A", "<one.md available>"]))
+})
+
+test("stored durations don't stop the clock of a running turn", async () => {
+  const timing = { normalizedUserText: "old", userOccurrenceFromTail: 1, durationMs: 5000 }
+  page.host.always("sessions", "turnTimings", () => ({
+    success: true,
+    timings: [timing, { ...timing, normalizedUserText: "new" }],
+  }))
+  await page.open(a, 1, [question("old", "1"), says(a, 1, "A")])
+  await page.send(a, "new")
+  await page.open(b, 2)
+  await page.comeBack(a, 1)
+  await vi.waitFor(() =>
+    expect(page.session().turnTimingsByUserMessageId).toMatchObject({
+      1: { status: "complete", durationMs: 5000 },
+      new: { status: "running" },
+    }),
+  )
+})
+
+test("a chat that the agent has forgotten shows what the gateway wrote down", async () => {
+  transcript(asked("go"), answered("A"), { role: "toolResult", content: "no" })
+  await page.open(a, 1)
+  await vi.waitFor(() => expect(page.shown()).toEqual([expect.stringContaining("go"), "A"]))
+})

@@ -1,0 +1,42 @@
+export type HistoryErrorKind = "gateway_startup" | "timeout" | "gateway_unavailable"
+
+const phrases: [HistoryErrorKind, string[]][] = [
+  [
+    "gateway_startup",
+    [
+      "unavailable during gateway startup",
+      "unavailable during startup",
+      "not yet ready",
+      "service not initialized",
+    ],
+  ],
+  [
+    "timeout",
+    [
+      "rpc timeout: chat.history",
+      "rpc timeout: chat:history",
+      "gateway ws timeout: chat.history",
+      "gateway ws timeout: chat:history",
+      "request timed out",
+    ],
+  ],
+  [
+    "gateway_unavailable",
+    [
+      "gateway not connected",
+      "gateway socket is not connected",
+      "gateway is unavailable",
+      "service channel unavailable",
+      "websocket closed before handshake",
+      "connect handshake timeout",
+      "gateway ws connect timeout",
+      "gateway connection closed",
+    ],
+  ],
+]
+
+/** What kept the gateway from telling a history, as far as its wording shows. */
+export function classifyHistoryError(error: unknown): HistoryErrorKind | undefined {
+  const text = String(error).toLowerCase()
+  return phrases.find(([, texts]) => texts.some(phrase => text.includes(phrase)))?.[0]
+}

@@ -1,0 +1,36 @@
+import type { ContentBlock } from "../types.ts"
+import { collapseTextSnapshots } from "./text-snapshots.ts"
+
+/** Messages come from outside in many shapes: whatever isn't as expected counts as absent. */
+
+export type MessageFields = Record<string, unknown>
+
+export const messageFields = (message: unknown): MessageFields =>
+  typeof message === "object" && message !== null ? (message as MessageFields) : {}
+
+export const contentBlocks = (content: unknown): ContentBlock[] =>
+  Array.isArray(content) ? content.filter(block => typeof block === "object" && block !== null) : []
+
+/** The texts of all blocks of a type that aren't blank. */
+export function blockTexts(content: unknown, type: "text" | "thinking"): string[] {
+  return contentBlocks(content)
+    .filter(block => block.type === type)
+    .map(block => block[type])
+    .filter(text => typeof text === "string" && text.trim() !== "") as string[]
+}
+
+export const contentBlocksText = (content: unknown): string =>
+  typeof content === "string" ? content : collapseTextSnapshots(blockTexts(content, "text")).join("\n")
+
+export const messageContentText = (content: unknown): string => contentBlocksText(content).trim()
+
+export function messageRawText(message: unknown): string {
+  const { content, text } = messageFields(message)
+  const raw = contentBlocksText(content)
+  return raw.trim() || typeof text !== "string" ? raw : text
+}
+
+export function extractThinkingText(message: unknown): string | null {
+  const thoughts = blockTexts(messageFields(message).content, "thinking").map(text => text.trim())
+  return collapseTextSnapshots(thoughts).join("\n\n").trim() || null
+}

@@ -1,0 +1,33 @@
+import { blockTexts, messageFields } from "./content.ts"
+import { stripMediaReferences } from "./media-references.ts"
+import { isImageGenerationFiller, isSilentReplyText, stripSilentReplyLines } from "./silent-replies.ts"
+import { collapseTextSnapshots, incrementalTextSegments } from "./text-snapshots.ts"
+import { cleanUserMessageText } from "./user-text.ts"
+
+const cleanReplyText = (text: string) => stripSilentReplyLines(stripMediaReferences(text))
+
+/** What the user reads of a message; empty when there is nothing to show. */
+export function extractMessageText(message: unknown): string {
+  const { role, content, text } = messageFields(message)
+  const source =
+    typeof content === "string"
+      ? content
+      : Array.isArray(content)
+        ? collapseTextSnapshots(blockTexts(content, "text")).join("\n\n")
+        : typeof text === "string"
+          ? text
+          : ""
+  if (!source.trim()) return ""
+  if (role === "user") return cleanUserMessageText(source)
+  return isSilentReplyText(source) || isImageGenerationFiller(source) ? "" : cleanReplyText(source)
+}
+
+/** The same in pieces, one for each step of the message. */
+export function extractTextSegments(message: unknown): string[] {
+  const { role, content, text } = messageFields(message)
+  const whole = typeof content === "string" ? content : text
+  const segments = Array.isArray(content)
+    ? incrementalTextSegments(blockTexts(content, "text"))
+    : [typeof whole === "string" ? whole.trim() : ""]
+  return segments.map(role === "user" ? cleanUserMessageText : cleanReplyText).filter(Boolean)
+}

@@ -1,0 +1,16 @@
+/** What the page itself puts around a prompt: the user sees the prompt as it was typed. */
+
+const internalBlocks = [
+  "TESSRO_INTERNAL_SKILL_ROUTING",
+  "TESSRO_INTERNAL_KNOWLEDGE_CONTEXT",
+  "TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT",
+].map(name => new RegExp(`(?<!\\n)\\n*\\[${name}\\][\\s\\S]*?\\[/${name}\\]\\s*`, "g"))
+
+export function stripInternalBlocks(text: string): string {
+  return internalBlocks
+    .reduce((rest, block) => rest.replace(block, ""), text)
+    .replace(/^User request:\s*/i, "")
+    .replace(/\bTessro local knowledge base\b/gi, "obsidian知识库")
+    .replace(/^\/skill\s+\S+\s+/i, "")
+    .trim()
+}

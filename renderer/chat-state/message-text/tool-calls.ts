@@ -1,0 +1,46 @@
+import { contentBlocks, messageFields } from "./content.ts"
+
+export interface ExtractedToolCall {
+  /** Empty when the message names none. */
+  id: string
+  name: string
+  input: unknown
+}
+
+const toolCallBlocks = (message: unknown) =>
+  contentBlocks(messageFields(message).content).filter(
+    ({ type }) => type === "tool_use" || type === "toolCall",
+  )
+
+/** Some models list their calls beside the text instead of within it. */
+function toolCallList(message: unknown): unknown[] {
+  const { tool_calls, toolCalls } = messageFields(message)
+  const list = tool_calls ?? toolCalls
+  return Array.isArray(list) ? list : []
+}
+
+export const hasToolCalls = (message: unknown): boolean =>
+  toolCallBlocks(message).length > 0 || toolCallList(message).length > 0
+
+export function extractToolCalls(message: unknown): ExtractedToolCall[] {
+  const calls = toolCallBlocks(message).flatMap(({ id, name, input, arguments: args }) =>
+    typeof name === "string" && name ? { id: textOf(id), name, input: input ?? args } : [],
+  )
+  if (calls.length) return calls
+  return toolCallList(message).flatMap(item => {
+    const entry = messageFields(item)
+    const { name, arguments: args, input } = entry.function ? messageFields(entry.function) : entry
+    if (typeof name !== "string" || !name) return []
+    return { id: textOf(entry.id), name, input: typeof args === "string" ? parsed(args) : (args ?? input) }
+  })
+}
+
+const textOf = (value: unknown) => (typeof value === "string" ? value : "")
+
+function parsed(json: string): unknown {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return json
+  }
+}

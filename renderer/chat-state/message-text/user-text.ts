@@ -1,0 +1,29 @@
+import { unwrapImageDescription } from "./image-description.ts"
+import { stripInternalBlocks } from "./internal-blocks.ts"
+
+/** The gateway puts metadata in front of what came through a channel or carried files. */
+
+const fenced = "\\s*```[a-z]*\\n[\\s\\S]*?```\\s*"
+const braced = "\\s*\\{[\\s\\S]*?\\}\\s*"
+const restOfLine = "[^\\n]*\\s*"
+const atStart = (pattern: string) => new RegExp(`^${pattern}`, "i")
+
+export const fileMarkers = [/(?<!\s)\s*\[media attached:[^\]]*\]/g, /(?<!\s)\s*\[message_id:\s*[^\]]+\]/g]
+
+export const senderHeaders = ["Sender\\s*\\([^)]*\\)\\s*:", "Sender\\s*:"].flatMap(header =>
+  [fenced, braced, restOfLine].map(value => atStart(header + value)),
+)
+
+export const conversationHeaders = [
+  ...[fenced, braced].map(value => atStart(`Conversation info\\s*\\([^)]*\\):${value}`)),
+  /^\[(?:mon|tue|wed|thu|fri|sat|sun)\s+\d{4}-\d{2}-\d{2}\s+\d{2}:\d{2}\s[^\]]*\]\s*/i,
+]
+
+/** Each pattern is removed in its turn from what the earlier ones left. */
+export const withoutPatterns = (text: string, patterns: readonly RegExp[]): string =>
+  patterns.reduce((rest, pattern) => rest.replace(pattern, ""), text)
+
+export function cleanUserMessageText(text: string): string {
+  const own = withoutPatterns(text, [...fileMarkers, ...senderHeaders, ...conversationHeaders]).trim()
+  return stripInternalBlocks(unwrapImageDescription(own))
+}

@@ -1,0 +1,29 @@
+import { blockTexts, messageFields, messageRawText } from "./content.ts"
+import { isHeartbeatPollText, isInternalNoticeText } from "./internal-texts.ts"
+import { isImageGenerationFiller, isSilentReplyText } from "./silent-replies.ts"
+import { hasToolCalls } from "./tool-calls.ts"
+
+export const normalizeRole = (role: unknown): string =>
+  typeof role === "string" ? role.trim().toLowerCase() : ""
+
+export const isToolResultRole = (role: unknown): boolean =>
+  ["toolresult", "tool_result"].includes(normalizeRole(role))
+
+/** Messages that are part of the machinery, not of the conversation. */
+export function isHiddenMessage(message: unknown): boolean {
+  const { role, content } = messageFields(message)
+  if (role === "system") return true
+  if (role !== "assistant" && role !== "user") return false
+  const text = messageRawText(message)
+  if (isInternalNoticeText(text)) return true
+  if (role === "user") return isHeartbeatPollText(text)
+  const onlyThinks = !text.trim() && blockTexts(content, "thinking").length > 0
+  return isSilentReplyText(text) || isImageGenerationFiller(text) || onlyThinks
+}
+
+/** The same for stored messages, where a tool's answer has a message of its own. */
+export function isHiddenHistoryMessage(message: unknown): boolean {
+  const { role } = messageFields(message)
+  if (isToolResultRole(role)) return true
+  return !(role === "assistant" && hasToolCalls(message)) && isHiddenMessage(message)
+}

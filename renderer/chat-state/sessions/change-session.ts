@@ -1,0 +1,82 @@
+import { hostApi } from "../../core/host/host-api.ts"
+import { logged, succeeded } from "../../core/stores/succeeded.ts"
+import { getChat, setChat } from "../state.ts"
+import type { ChannelSession } from "../types.ts"
+import { findSession, withEntry } from "./entries.ts"
+import { unlistedSessions } from "./memory.ts"
+import { recordTitleOutcome, titleVersion } from "./title-requests.ts"
+import { truncateTitle } from "./title-text.ts"
+
+/** The gateway has been asked to create the session: from now on it is no longer only ours. */
+export function acknowledgeAcpSessionCreated(
+  key: string,
+  workspacePath?: string,
+  firstUserText?: string,
+): void {
+  const { sessions, sessionLabels, sessionUserActivity } = getChat()
+  const title = truncateTitle(firstUserText)
+  const needsTitle = title && !sessionLabels[key]
+  unlistedSessions.add(key)
+  setChat({
+    sessions: withEntry(sessions, key, { ...(workspacePath && { workspacePath }), createdLocally: false }),
+    sessionUserActivity: { ...sessionUserActivity, [key]: Date.now() },
+    ...(needsTitle && { sessionLabels: { ...sessionLabels, [key]: title } }),
+  })
+}
+
+export async function renameSession(key: string, label: string): Promise<void> {
+  const title = label.trim()
+  if (!title) throw new Error("Session label cannot be empty")
+  await logged(
+    `[renameSession] API call failed for ${key}:`,
+    hostApi.sessions.rename(key, title).then(answer => succeeded(answer, "Failed to rename session")),
+  )
+  const { sessions, sessionLabels, sessionLastActivity } = getChat()
+  const session = findSession(sessions, key)
+  if (!session) return
+  recordTitleOutcome(
+    { sessionKey: key, version: titleVersion(session, sessionLastActivity) },
+    "backend-label",
+  )
+  setChat({
+    sessions: withEntry(sessions, key, { label: title }),
+    sessionLabels: { ...sessionLabels, [key]: title },
+  })
+}
+
+/** Null goes back to the agent's default model. */
+export async function setSessionModel(key: string, model: string | null): Promise<void> {
+  await hostApi.gateway.rpc("sessions.patch", { key, model })
+  setChat(({ sessions }) => ({
+    sessions: sessions.map(session =>
+      session.key === key ? { ...session, model: model ?? undefined } : session,
+    ),
+  }))
+}
+
+/** Lists the chat in which an agent answers a messaging account, before anybody has written there. */
+export function upsertChannelSession({ agentId, channelType, accountId, channelName }: ChannelSession): void {
+  const account = accountId.trim()
+  if (!account) return
+  const key = channelSessionKey(agentId, channelType, account)
+  const label = (channelName || "Channel").trim() + account.slice(-6)
+  const { sessions, sessionLabels, sessionLastActivity } = getChat()
+  if (!findSession(sessions, key)) unlistedSessions.add(key)
+  setChat({
+    sessions: withEntry(sessions, key, { displayName: label, label }),
+    sessionLabels: { ...sessionLabels, [key]: label },
+    sessionLastActivity: { ...sessionLastActivity, [key]: sessionLastActivity[key] ?? Date.now() },
+  })
+}
+
+function channelSessionKey(agentId: string, channelType: string, accountId: string): string {
+  const agent = agentId.trim().toLowerCase() || "main"
+  return `agent:${agent}:channel-${slug(channelType)}-${slug(accountId)}`
+}
+
+const slug = (text: string) =>
+  text
+    .trim()
+    .toLowerCase()
+    .replace(/[^a-z0-9_-]+/g, "-")
+    .replace(/^-+|-+$/g, "") || "default"

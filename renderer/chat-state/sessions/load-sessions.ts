@@ -1,0 +1,101 @@
+import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { loadHistory } from "../history-loaders.ts"
+import { defaultSessionKey, getChat, setChat } from "../state.ts"
+import type { ChatSessionSummary, ChatState } from "../types.ts"
+import { findSession, newChatEntry } from "./entries.ts"
+import { pickFallbackSessionKey } from "./fallback-session.ts"
+import { deletions, nextOperation, operations, unlistedSessions } from "./memory.ts"
+import { mergeSessions } from "./merge-list.ts"
+import { readSessionRecords, sessionAliases } from "./read-records.ts"
+import { reconcileRunState } from "./run-state.ts"
+import { classifyHeartbeatOnlySessions } from "./summaries.ts"
+import { openSession } from "./switch.ts"
+import { resolveTitles, seedSessionLabels } from "./titles.ts"
+
+const throttleMs = 1200
+
+let running: Promise<void> | null = null
+let lastReadAt = 0
+
+export function loadSessions(force = false): Promise<void> {
+  if (running) return running
+  if (!force && Date.now() - lastReadAt < throttleMs) return Promise.resolve()
+  const load = readSessions()
+    .catch(error => console.error("Failed to load sessions:", error))
+    .finally(() => {
+      if (running === load) running = null
+    })
+  running = load
+  return load
+}
+
+/** The next call asks the gateway anew, whatever is under way. */
+export function forgetSessionLoads(): void {
+  running = null
+  lastReadAt = 0
+}
+
+async function readSessions(): Promise<void> {
+  const operation = nextOperation()
+  const answer = await hostApi.gateway.rpc("sessions.list", {
+    includeDerivedTitles: true,
+    includeLastMessage: true,
+  })
+  const records = readSessionRecords(answer)
+  const heartbeats = await classifyHeartbeatOnlySessions(records)
+  if (operation < operations.accountSince) return
+  // Only a list that was read holds off the next one: the gateway may become ready a moment after a failure.
+  lastReadAt = Date.now()
+  const isGone = (key: string) => heartbeats.has(key) || (deletions.get(key) ?? 0) > operation
+  const before = getChat().currentSessionKey
+  applyList(
+    records.filter(({ key }) => !isGone(key)),
+    heartbeats,
+  )
+  reconcileRunState()
+  seedSessionLabels(getChat().sessions)
+  resolveTitles().catch(error => console.error("Failed to find titles for the chats:", error))
+  if (getChat().currentSessionKey !== before) await loadHistory()
+}
+
+function applyList(listed: ChatSessionSummary[], heartbeats: ReadonlySet<string>): void {
+  const state = getChat()
+  const merged = mergeSessions(listed, { known: state.sessions, unlisted: unlistedSessions })
+  for (const { key } of listed) unlistedSessions.delete(key)
+  const key = chooseSession(state, merged, heartbeats)
+  const sessions = findSession(merged, key)
+    ? merged
+    : [...merged, findSession(state.sessions, key) ?? newChatEntry(key)]
+  if (key !== state.currentSessionKey) openSession(key)
+  setChat({
+    sessions,
+    sessionsListed: true,
+    currentSessionKey: key,
+    currentAgentId: agentIdFromSessionKey(key),
+    sessionLastActivity: withActivity(getChat().sessionLastActivity, listed),
+  })
+}
+
+function chooseSession(
+  { currentSessionKey, sessions, sessionsListed }: ChatState,
+  merged: ChatSessionSummary[],
+  heartbeats: ReadonlySet<string>,
+): string {
+  const alias = currentSessionKey.startsWith("agent:")
+    ? undefined
+    : sessionAliases(merged).get(currentSessionKey)
+  const key = heartbeats.has(currentSessionKey) ? defaultSessionKey : (alias ?? currentSessionKey)
+  // A chat that was opened or begun before the first list came has an entry, and stays.
+  const isFirstChoice = !sessionsListed && !findSession(sessions, currentSessionKey)
+  const isListed = findSession(merged, key) !== undefined
+  return (isFirstChoice || !isListed ? pickFallbackSessionKey(key, merged) : null) ?? key
+}
+
+function withActivity(activity: Record<string, number>, listed: readonly ChatSessionSummary[]) {
+  const changed = listed.filter(
+    ({ key, updatedAt }) => updatedAt !== undefined && activity[key] !== updatedAt,
+  )
+  if (!changed.length) return activity
+  return { ...activity, ...Object.fromEntries(changed.map(({ key, updatedAt }) => [key, updatedAt!])) }
+}

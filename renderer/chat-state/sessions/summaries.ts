@@ -1,0 +1,75 @@
+import type { SessionSummary } from "../../../common/host/sessions.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { isHeartbeatPollText } from "../message-text/internal-texts.ts"
+import { getChat, setChat } from "../state.ts"
+import type { ChatSessionSummary } from "../types.ts"
+import { truncateTitle } from "./title-text.ts"
+
+const classificationMs = 1500
+
+export async function fetchSessionSummaries(sessionKeys: string[]): Promise<SessionSummary[]> {
+  if (!sessionKeys.length) return []
+  const answer = await hostApi.sessions.summaries({ sessionKeys })
+  return Array.isArray(answer?.summaries) ? answer.summaries : []
+}
+
+/** Sessions in which nobody has written: the gateway only looks in them whether there is something to do. */
+export async function classifyHeartbeatOnlySessions(
+  sessions: readonly ChatSessionSummary[],
+): Promise<Set<string>> {
+  const candidates = sessions.filter(({ lastMessagePreview }) => isHeartbeatPollText(lastMessagePreview))
+  if (!candidates.length) return new Set()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<null>(resolve => {
+    timer = setTimeout(() => resolve(null), classificationMs)
+  })
+  try {
+    const summaries = await Promise.race([fetchSessionSummaries(candidates.map(({ key }) => key)), timeout])
+    if (!summaries) console.warn("[session summaries] heartbeat classification timed out")
+    return new Set(
+      summaries?.filter(({ heartbeatOnly }) => heartbeatOnly).map(({ sessionKey }) => sessionKey),
+    )
+  } catch (error) {
+    console.warn("[session summaries] heartbeat classification failed:", error)
+    return new Set()
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** Titles and times from the transcripts, for sessions of which the list tells none. */
+export function applySessionSummaries(summaries: readonly SessionSummary[]): void {
+  const { sessionLabels, sessionLastActivity } = getChat()
+  const labels = { ...sessionLabels }
+  const activity = { ...sessionLastActivity }
+  let hasNewLabel = false
+  let hasNewActivity = false
+  for (const { sessionKey, firstUserText, lastTimestamp } of summaries) {
+    const title = truncateTitle(firstUserText)
+    if (title && !labels[sessionKey]?.trim()) {
+      labels[sessionKey] = title
+      hasNewLabel = true
+    }
+    if (Number.isFinite(lastTimestamp) && activity[sessionKey] !== lastTimestamp) {
+      activity[sessionKey] = lastTimestamp!
+      hasNewActivity = true
+    }
+  }
+  setChat({
+    ...(hasNewLabel && { sessionLabels: labels }),
+    ...(hasNewActivity && { sessionLastActivity: activity }),
+  })
+}
+
+/** Asks again for titles and times of all sessions but the one that is shown. */
+export async function refreshSessionSummaries(): Promise<void> {
+  const { sessions, currentSessionKey } = getChat()
+  const keys = sessions
+    .map(({ key }) => key)
+    .filter(key => !key.endsWith(":main") && key !== currentSessionKey)
+  try {
+    applySessionSummaries(await fetchSessionSummaries(keys))
+  } catch (error) {
+    console.warn("[session summaries] refresh failed:", error)
+  }
+}

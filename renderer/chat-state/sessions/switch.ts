@@ -1,0 +1,99 @@
+import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
+import { clearFilePrefetchCache } from "../file-baselines.ts"
+import { loadHistory } from "../history-loaders.ts"
+import { getChat, idleRunState, setChat } from "../state.ts"
+import type { ChatSessionSummary, ChatState } from "../types.ts"
+import { findSession, withEntry, withoutSessions } from "./entries.ts"
+import { backgroundRuns, createdAt, snapshots } from "./memory.ts"
+import { runStateOf } from "./run-state.ts"
+
+const historyPageSize = 200
+
+/** Shows a session as it was left. Whoever calls this has its history loaded. */
+export function openSession(key: string, entry: Partial<ChatSessionSummary> = {}): void {
+  keepCurrentSession()
+  clearFilePrefetchCache()
+  const state = getChat()
+  const left = state.currentSessionKey
+  const remaining = isUnused(state, left) ? withoutSessions(state, [left]) : state
+  const snapshot = snapshots.get(key)
+  setChat({
+    ...remaining,
+    sessions: findSession(remaining.sessions, key)
+      ? remaining.sessions
+      : withEntry(remaining.sessions, key, entry),
+    currentSessionKey: key,
+    currentAgentId: agentIdFromSessionKey(key),
+    messages: snapshot ? copyMessages(snapshot.messages) : [],
+    loading: false,
+    loadingMoreHistory: false,
+    hasMoreHistory: (snapshot?.messages.length ?? 0) >= historyPageSize,
+    thinkingLevel: snapshot?.thinkingLevel ?? state.thinkingLevel,
+    ...(backgroundRuns.get(key) ?? idleRunState),
+    error: null,
+    runError: null,
+  })
+}
+
+export function switchSession(key: string): void {
+  if (key === getChat().currentSessionKey) return
+  openSession(key, { displayName: key })
+  loadHistory().catch(reportHistoryFailure)
+}
+
+export const reportHistoryFailure = (error: unknown) =>
+  console.error("Failed to load a chat's history:", error)
+
+/** The chat page loads the session's transcript itself. */
+export function selectAcpSession(key: string, workspacePath = ""): void {
+  const path = workspacePath.trim()
+  const { currentSessionKey, sessions } = getChat()
+  const entry = findSession(sessions, key)
+  if (key === currentSessionKey && entry && (!path || entry.workspacePath === path)) return
+  keepCurrentSession()
+  setChat({
+    sessions: withEntry(sessions, key, {
+      ...(path && { workspacePath: path }),
+      ...(!entry && { createdLocally: true }),
+    }),
+    currentSessionKey: key,
+    currentAgentId: agentIdFromSessionKey(key),
+    messages: [],
+    loading: false,
+    loadingMoreHistory: false,
+    hasMoreHistory: false,
+    ...idleRunState,
+    error: null,
+    runError: null,
+    thinkingLevel: null,
+  })
+}
+
+const graceMs = 1500
+
+/** Takes a chat that was begun and never used out of the list. */
+export function cleanupEmptySession(key = getChat().currentSessionKey): void {
+  if (Date.now() - (createdAt.get(key) ?? 0) < graceMs || !isUnused(getChat(), key)) return
+  createdAt.delete(key)
+  setChat(state => withoutSessions(state, [key]))
+}
+
+function isUnused(state: ChatState, key: string): boolean {
+  const isEmpty = key === state.currentSessionKey ? state.messages.length === 0 : !snapshots.has(key)
+  const isKnown =
+    key in state.sessionLastActivity || key in state.sessionUserActivity || key in state.sessionLabels
+  return isEmpty && !isKnown && !key.endsWith(":main")
+}
+
+function keepCurrentSession(): void {
+  const state = getChat()
+  const { currentSessionKey: key, messages, thinkingLevel } = state
+  backgroundRuns.set(key, runStateOf(state))
+  if (messages.length) snapshots.set(key, { messages: copyMessages(messages), thinkingLevel })
+}
+
+const copyMessages = (messages: ChatState["messages"]) =>
+  messages.map(message => ({
+    ...message,
+    ...(message._attachedFiles && { _attachedFiles: message._attachedFiles.map(file => ({ ...file })) }),
+  }))

@@ -1,0 +1,61 @@
+import type { ChatSessionSummary, ChatState } from "../types.ts"
+import { listedTitle } from "./title-text.ts"
+
+/** Each state of a session is asked for its title once. */
+
+export type TitleOutcome = "labeled" | "empty" | "error" | "backend-label"
+
+export interface TitleRequest {
+  sessionKey: string
+  version: string
+}
+
+const inFlight = new Map<string, string>()
+const outcomes = new Map<string, { version: string; outcome: TitleOutcome }>()
+
+type Activity = ChatState["sessionLastActivity"]
+
+export function titleVersion(session: ChatSessionSummary, activity: Activity): string {
+  const title = [session.label, session.derivedTitle].map(text => text?.trim()).find(Boolean)
+  return `${session.updatedAt ?? activity[session.key] ?? "none"}|${title ?? ""}`
+}
+
+const isSettled = ({ sessionKey, version }: TitleRequest) =>
+  inFlight.get(sessionKey) === version || outcomes.get(sessionKey)?.version === version
+
+/** What to ask for a session that has no title yet. */
+export function titleCandidate(
+  session: ChatSessionSummary,
+  labels: ChatState["sessionLabels"],
+  activity: Activity,
+): TitleRequest | null {
+  const { key, displayName } = session
+  const hasName = displayName?.trim() && displayName !== key
+  if ((key.endsWith(":main") && hasName) || labels[key]?.trim()) return null
+  const request = { sessionKey: key, version: titleVersion(session, activity) }
+  if (listedTitle(session)) {
+    recordTitleOutcome(request, "backend-label")
+    return null
+  }
+  return isSettled(request) ? null : request
+}
+
+export function beginTitleRequest(request: TitleRequest): boolean {
+  if (isSettled(request)) return false
+  inFlight.set(request.sessionKey, request.version)
+  return true
+}
+
+export function recordTitleOutcome(request: TitleRequest, outcome: TitleOutcome): void {
+  releaseTitleRequest(request)
+  outcomes.set(request.sessionKey, { version: request.version, outcome })
+}
+
+export function releaseTitleRequest({ sessionKey, version }: TitleRequest): void {
+  if (inFlight.get(sessionKey) === version) inFlight.delete(sessionKey)
+}
+
+export function forgetTitleState(sessionKey: string): void {
+  inFlight.delete(sessionKey)
+  outcomes.delete(sessionKey)
+}

@@ -1,0 +1,36 @@
+import { stripInternalBlocks } from "../message-text/internal-blocks.ts"
+import {
+  conversationHeaders,
+  fileMarkers,
+  senderHeaders,
+  withoutPatterns,
+} from "../message-text/user-text.ts"
+import type { ChatSessionSummary } from "../types.ts"
+
+const metadata = [/^```json\n[\s\S]*?```\s*/i, /^\{[\s\S]*?\}\s*/]
+/** A preview may end before the block does. */
+const openInternalBlock = /\[TESSRO_INTERNAL_[\s\S]*$/
+
+export function cleanTitleText(text: string): string {
+  const patterns = [...senderHeaders, ...metadata, ...fileMarkers, ...conversationHeaders]
+  return stripInternalBlocks(withoutPatterns(text, patterns).trim()).replace(openInternalBlock, "").trim()
+}
+
+export function truncateTitle(text: string | null | undefined, maximum = 50): string {
+  const title = cleanTitleText(text ?? "")
+  if (title.length <= maximum) return title
+  // Never half of a character that takes two units.
+  return `${title.slice(0, maximum).replace(/[\uD800-\uDBFF]$/, "")}…`
+}
+
+/** A title that the gateway made from the session's id and date: "1a2b3c4d (2026-01-31)". */
+export function isAutomaticTitle(session: Pick<ChatSessionSummary, "sessionId">, title: string): boolean {
+  const id = /^([\da-f]{8}) \(\d{4}-\d{2}-\d{2}\)$/i.exec(title.trim())?.[1]
+  return id !== undefined && (session.sessionId?.trim().toLowerCase().startsWith(id.toLowerCase()) ?? false)
+}
+
+/** The title that the gateway's list gives a session, if it says anything. */
+export function listedTitle(session: ChatSessionSummary): string {
+  const given = [session.label, session.derivedTitle].filter(title => !isAutomaticTitle(session, title ?? ""))
+  return given.map(title => truncateTitle(title)).find(Boolean) ?? ""
+}

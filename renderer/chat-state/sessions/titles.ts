@@ -1,0 +1,58 @@
+import { classifyHistoryError } from "../history/errors.ts"
+import { getChat, setChat } from "../state.ts"
+import type { ChatSessionSummary } from "../types.ts"
+import { applySessionSummaries, fetchSessionSummaries } from "./summaries.ts"
+import {
+  beginTitleRequest,
+  recordTitleOutcome,
+  releaseTitleRequest,
+  type TitleRequest,
+  titleCandidate,
+} from "./title-requests.ts"
+import { listedTitle, truncateTitle } from "./title-text.ts"
+
+const retryDelaysMs = [2000, 5000, 10_000]
+
+/** Takes over the titles of the gateway's list. What the page calls a session already stays. */
+export function seedSessionLabels(sessions: readonly ChatSessionSummary[]): void {
+  const { sessionLabels } = getChat()
+  const added = sessions
+    .filter(({ key }) => !sessionLabels[key])
+    .map(session => [session.key, listedTitle(session)])
+    .filter(([, title]) => title)
+  if (added.length) setChat({ sessionLabels: { ...sessionLabels, ...Object.fromEntries(added) } })
+}
+
+/** Sessions without a title are called after the first thing the user wrote in them. */
+export async function resolveTitles(): Promise<void> {
+  const { sessions, sessionLabels, sessionLastActivity } = getChat()
+  let requests = sessions
+    .filter(({ createdLocally }) => !createdLocally)
+    .map(session => titleCandidate(session, sessionLabels, sessionLastActivity))
+    .filter(request => request !== null)
+  for (const delay of [...retryDelaysMs, null]) {
+    requests = requests.filter(beginTitleRequest)
+    if (!requests.length || (await request(requests)) || delay === null) return
+    await new Promise(resolve => setTimeout(resolve, delay))
+  }
+}
+
+/** False when the gateway is still starting, and it is worth asking again. */
+async function request(requests: readonly TitleRequest[]): Promise<boolean> {
+  try {
+    const summaries = await fetchSessionSummaries(requests.map(({ sessionKey }) => sessionKey))
+    applySessionSummaries(summaries)
+    const titled = summaries.filter(({ firstUserText }) => truncateTitle(firstUserText))
+    const titledKeys = new Set(titled.map(({ sessionKey }) => sessionKey))
+    for (const each of requests)
+      recordTitleOutcome(each, titledKeys.has(each.sessionKey) ? "labeled" : "empty")
+    return true
+  } catch (error) {
+    const isStarting = classifyHistoryError(error) === "gateway_startup"
+    for (const each of requests) {
+      if (isStarting) releaseTitleRequest(each)
+      else recordTitleOutcome(each, "error")
+    }
+    return !isStarting
+  }
+}

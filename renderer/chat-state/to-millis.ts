@@ -1,0 +1,2 @@
+/** Timestamps come in seconds or in milliseconds. */
+export const toMillis = (timestamp: number): number => (timestamp < 1e12 ? timestamp * 1000 : timestamp)

@@ -1,0 +1,30 @@
+import i18next from "i18next"
+import { useEffect, useLayoutEffect } from "react"
+import { ToastArea } from "../ui/toast-area.tsx"
+import { TooltipProvider } from "../ui/tooltip.tsx"
+import { RenderErrorBoundary } from "./error-boundary.tsx"
+import { PageRoutes } from "./page-routes.tsx"
+import { startPage } from "./startup.ts"
+import { useSettingsStore } from "./stores/settings.ts"
+import { applyTheme } from "./theme.ts"
+
+export function AppRoot() {
+  const theme = useSettingsStore(settings => settings.theme)
+  const language = useSettingsStore(settings => settings.language)
+  useEffect(startPage, [])
+  useLayoutEffect(() => applyTheme(theme), [theme])
+  useLayoutEffect(() => {
+    // Chinese and Japanese share letters that they draw differently.
+    document.documentElement.lang = language
+    if (i18next.language !== language) i18next.changeLanguage(language).catch(console.error)
+  }, [language])
+
+  return (
+    <RenderErrorBoundary>
+      <TooltipProvider>
+        <PageRoutes />
+        <ToastArea theme={theme} />
+      </TooltipProvider>
+    </RenderErrorBoundary>
+  )
+}

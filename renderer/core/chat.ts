@@ -1,0 +1,1 @@
+export { startNewChat, useChatStore } from "../dev/stand-in-chat.ts"

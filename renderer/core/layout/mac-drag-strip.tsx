@@ -1,0 +1,10 @@
+import { cx } from "../../ui/cx.ts"
+import { platform } from "../platform.ts"
+
+/** macOS lays its window buttons over the page; beside them the window is moved. */
+export function MacDragStrip({ testId, className }: { testId: string; className?: string }) {
+  if (platform() !== "darwin") return null
+  return (
+    <div aria-hidden data-testid={testId} className={cx("h-[28px] shrink-0 [app-region:drag]", className)} />
+  )
+}

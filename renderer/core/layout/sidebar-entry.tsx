@@ -1,0 +1,83 @@
+import type { LucideIcon } from "lucide-react"
+import type { ComponentProps, ReactElement, ReactNode } from "react"
+import { NavLink } from "react-router"
+import { cx } from "../../ui/cx.ts"
+import { Tooltip } from "../../ui/tooltip.tsx"
+
+const shape = "flex h-[28px] w-full shrink-0 items-center gap-2 rounded-lg text-[13px] -outline-offset-1"
+const quiet = "text-muted hover:bg-hover hover:text-ink active:bg-press"
+
+interface EntryProps {
+  icon: LucideIcon
+  label: string
+  collapsed: boolean
+}
+
+interface NavItemProps extends EntryProps {
+  to: string
+  testId: string
+}
+
+/** Highlighted on its page and on everything below it. */
+export function SidebarNavItem({ to, testId, ...entry }: NavItemProps) {
+  return (
+    <WithTooltip {...entry}>
+      <NavLink
+        to={to}
+        data-testid={testId}
+        aria-label={entry.collapsed ? entry.label : undefined}
+        className={cx(
+          shape,
+          quiet,
+          padding(entry.collapsed),
+          "aria-[current]:bg-hover aria-[current]:font-medium aria-[current]:text-ink",
+        )}
+      >
+        <Content {...entry} />
+      </NavLink>
+    </WithTooltip>
+  )
+}
+
+interface SidebarButtonProps extends EntryProps, Omit<ComponentProps<"button">, "children"> {
+  /** Stands at the end of the expanded entry. */
+  end?: ReactNode
+}
+
+export function SidebarButton({ icon, label, collapsed, end, className, ...rest }: SidebarButtonProps) {
+  return (
+    <WithTooltip label={label} collapsed={collapsed}>
+      <button
+        {...rest}
+        type="button"
+        aria-label={collapsed ? label : undefined}
+        className={cx(shape, className ?? quiet, padding(collapsed))}
+      >
+        <Content icon={icon} label={label} collapsed={collapsed} />
+        {!collapsed && end}
+      </button>
+    </WithTooltip>
+  )
+}
+
+const padding = (collapsed: boolean) => (collapsed ? "justify-center" : "px-[9px]")
+
+function Content({ icon: Icon, label, collapsed }: EntryProps) {
+  return (
+    <>
+      <Icon size={16} aria-hidden className="shrink-0" />
+      {!collapsed && <span className="min-w-0 flex-1 truncate text-left">{label}</span>}
+    </>
+  )
+}
+
+/** The collapsed sidebar shows icons alone; their names come under the pointer. */
+function WithTooltip({ label, collapsed, children }: Omit<EntryProps, "icon"> & { children: ReactElement }) {
+  return collapsed ? (
+    <Tooltip side="right" label={label}>
+      {children}
+    </Tooltip>
+  ) : (
+    children
+  )
+}

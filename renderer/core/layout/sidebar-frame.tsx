@@ -1,0 +1,32 @@
+import { type ReactNode, useState } from "react"
+import { cx } from "../../ui/cx.ts"
+import { useSettingsStore } from "../stores/settings.ts"
+import { ResizeHandle } from "./resize-handle.tsx"
+
+const collapsedWidth = 72
+
+/** Knows the width alone, so that dragging it draws none of the content anew. */
+export function SidebarFrame({ children }: { children: ReactNode }) {
+  const collapsed = useSettingsStore(settings => settings.sidebarCollapsed)
+  const width = useSettingsStore(settings => settings.sidebarWidth)
+  const [resizing, setResizing] = useState(false)
+  return (
+    <aside
+      data-testid="sidebar"
+      style={{ width: collapsed ? collapsedWidth : width }}
+      className={cx(
+        "relative shrink-0 border-line border-r bg-sidebar",
+        !resizing && "transition-[width] duration-300",
+      )}
+    >
+      {/* Icons stand at their place at once, however wide the sidebar still is. */}
+      <div
+        style={{ width: collapsed ? collapsedWidth - 1 : undefined }}
+        className="flex h-full flex-col overflow-hidden"
+      >
+        {children}
+      </div>
+      {!collapsed && <ResizeHandle width={width} resizing={resizing} onResizing={setResizing} />}
+    </aside>
+  )
+}

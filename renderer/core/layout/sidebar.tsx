@@ -1,0 +1,61 @@
+import { MessageSquarePlus } from "lucide-react"
+import { Activity, useEffect } from "react"
+import { useTranslation } from "react-i18next"
+import { startNewChat } from "../chat.ts"
+import { hostApi } from "../host/host-api.ts"
+import { platform } from "../platform.ts"
+import { routes } from "../routes.tsx"
+import { HistoryList } from "../sessions/history-list.tsx"
+import { useAgentsStore } from "../stores/agents.ts"
+import { useSettingsStore } from "../stores/settings.ts"
+import { GatewayBanner } from "./gateway-banner.tsx"
+import { GatewayPageEntry } from "./gateway-page-entry.tsx"
+import { MacDragStrip } from "./mac-drag-strip.tsx"
+import { shownNavEntries } from "./nav-entries.ts"
+import { SidebarButton, SidebarNavItem } from "./sidebar-entry.tsx"
+import { SidebarFrame } from "./sidebar-frame.tsx"
+import { SidebarHeader } from "./sidebar-header.tsx"
+import { useChatBootstrap } from "./use-chat-bootstrap.ts"
+
+export function Sidebar() {
+  const { t } = useTranslation("common")
+  const collapsed = useSettingsStore(settings => settings.sidebarCollapsed)
+  const devMode = useSettingsStore(settings => settings.devModeUnlocked)
+  useChatBootstrap()
+  useEffect(() => {
+    // The history shows their names.
+    useAgentsStore.getState().fetchAgents()
+  }, [])
+  useEffect(() => {
+    if (platform() === "darwin") hostApi.window.syncTrafficLightPosition(collapsed).catch(() => {})
+  }, [collapsed])
+
+  return (
+    <SidebarFrame>
+      <MacDragStrip testId="mac-sidebar-chrome" />
+      <div className="flex shrink-0 flex-col gap-px px-[9px] pt-[7px] pb-3">
+        <SidebarHeader collapsed={collapsed} />
+        <SidebarButton
+          icon={MessageSquarePlus}
+          label={t("sidebar.newChat")}
+          collapsed={collapsed}
+          end={<span className="text-[11px] text-faint">{platform() === "darwin" ? "⌘N" : "Ctrl N"}</span>}
+          data-testid="sidebar-new-chat"
+          onClick={() => startNewChat()}
+          className="my-1 h-[30px]! border border-line bg-surface font-medium text-ink hover:border-line-strong active:bg-hover"
+        />
+        {shownNavEntries(routes, devMode).map(({ label, ...entry }) => (
+          <SidebarNavItem key={entry.to} {...entry} label={t(`sidebar.${label}`)} collapsed={collapsed} />
+        ))}
+      </div>
+      {/* Hidden, it keeps its place and what is folded. */}
+      <Activity mode={collapsed ? "hidden" : "visible"}>
+        <HistoryList />
+      </Activity>
+      <footer className="mt-auto flex shrink-0 flex-col px-[9px] pb-[9px]">
+        <GatewayBanner collapsed={collapsed} />
+        {devMode && <GatewayPageEntry collapsed={collapsed} />}
+      </footer>
+    </SidebarFrame>
+  )
+}

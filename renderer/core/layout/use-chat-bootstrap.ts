@@ -1,0 +1,47 @@
+import { useEffect, useRef } from "react"
+import { useChatStore } from "../chat.ts"
+import { receivers } from "../gateway-events/receivers.ts"
+import { gatewayInstance, isGatewayReady } from "../gateway-state.ts"
+import { useGatewayStore } from "../stores/gateway.ts"
+import { useProvidersStore } from "../stores/providers.ts"
+
+/** Loads the chats each time the gateway becomes ready, and the open chat once for each gateway and connection. */
+export function useChatBootstrap(): void {
+  const ready = useGatewayStore(({ status }) => isGatewayReady(status))
+  const instance = useGatewayStore(({ status }) => gatewayInstance(status))
+  const historyLoadedFor = useRef<string>(null)
+
+  useEffect(() => {
+    if (!ready) return
+    let current = true
+    const load = async () => {
+      refreshProviders()
+      await useChatStore.getState().loadSessions()
+      if (!current || historyLoadedFor.current === instance) return
+      historyLoadedFor.current = instance
+      await useChatStore.getState().loadHistory()
+      await loadCronJobs()
+    }
+    load().catch(error => console.warn("[sidebar] Failed to load the open chat:", error))
+    return () => {
+      current = false
+    }
+  }, [ready, instance])
+}
+
+const refreshProviders = () =>
+  useProvidersStore
+    .getState()
+    .refreshProviderSnapshot()
+    .catch(error =>
+      console.warn("[sidebar] Failed to refresh provider snapshot during chat bootstrap:", error),
+    )
+
+async function loadCronJobs() {
+  try {
+    const cronJobs = await receivers.cronJobs?.()
+    cronJobs?.getState().fetchJobs()
+  } catch (error) {
+    console.warn("[sidebar] Failed to load cron jobs after chat bootstrap:", error)
+  }
+}

@@ -1,0 +1,13 @@
+/** The ages by which the history is divided, in their order. */
+export const historyBuckets = ["today", "withinWeek", "withinMonth", "older"] as const
+export type HistoryBucket = (typeof historyBuckets)[number]
+
+const dayMs = 86_400_000
+
+export function historyBucketOf(activityMs: number, now: number): HistoryBucket {
+  if (!(activityMs > 0)) return "older"
+  const midnight = new Date(now).setHours(0, 0, 0, 0)
+  if (activityMs >= midnight) return "today"
+  if (activityMs >= midnight - 7 * dayMs) return "withinWeek"
+  return activityMs >= midnight - 30 * dayMs ? "withinMonth" : "older"
+}

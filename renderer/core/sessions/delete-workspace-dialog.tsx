@@ -1,0 +1,49 @@
+import { useEffect } from "react"
+import { flushSync } from "react-dom"
+import { useTranslation } from "react-i18next"
+import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
+import { useChatStore } from "../chat.ts"
+import { useSettingsStore } from "../stores/settings.ts"
+import { deleteUnavailableWorkspace } from "./delete-workspace.ts"
+import { focusAfter } from "./focus-after.ts"
+import { sessionKeysInWorkspace } from "./grouping.ts"
+import type { WorkspaceToDelete } from "./history-actions.ts"
+
+interface DeleteWorkspaceDialogProps {
+  workspace: WorkspaceToDelete | null
+  /** Its folder can be reached again: there is nothing to delete. */
+  isBack: boolean
+  onClose: () => void
+}
+
+export function DeleteWorkspaceDialog({ workspace, isBack, onClose }: DeleteWorkspaceDialogProps) {
+  const { t } = useTranslation("chat")
+  const sessions = useChatStore(chat => chat.sessions)
+  const chatWorkspacePath = useSettingsStore(settings => settings.chatWorkspacePath)
+  const count = workspace ? sessionKeysInWorkspace(sessions, workspace.path, chatWorkspacePath).length : 0
+  useEffect(() => {
+    if (isBack) onClose()
+  }, [isBack, onClose])
+
+  const confirm = async () => {
+    if (!workspace) return
+    const id = encodeURIComponent(workspace.path)
+    const focusNext = focusAfter(document.querySelector(`[data-testid="workspace-session-group-${id}"]`))
+    const deleted = await deleteUnavailableWorkspace(workspace.path)
+    flushSync(onClose)
+    if (deleted) focusNext()
+  }
+
+  return (
+    <ConfirmDialog
+      open={workspace !== null}
+      variant="destructive"
+      title={t("sessionList.deleteWorkspaceTitle")}
+      message={t("sessionList.deleteWorkspaceConfirm", { workspace: workspace?.label, count })}
+      confirmLabel={t("sessionList.deleteWorkspaceConfirmAction")}
+      cancelLabel={t("common:actions.cancel")}
+      onConfirm={confirm}
+      onCancel={onClose}
+    />
+  )
+}

@@ -1,0 +1,82 @@
+import type { ChatSessionSummary } from "../../chat-state/types.ts"
+import {
+  defaultWorkspacePath,
+  isDefaultWorkspace,
+  normalizeWorkspacePath,
+  sessionWorkspacePath,
+} from "../workspace.ts"
+import { workspaceLabel } from "../workspace-label.ts"
+
+/** Epoch milliseconds, by session key. */
+export type ActivityTimes = Record<string, number>
+
+export interface WorkspaceGroup {
+  workspacePath: string
+  label: string
+  sessions: { session: ChatSessionSummary; activityMs: number }[]
+}
+
+/** A chat's key holds the time at which it was begun. */
+export function sessionStartFromKey(key: string): number | undefined {
+  const time = Number(key.match(/(?:^|:)session-(\d{11,})(?=$|:)/)?.[1])
+  return isTime(time) ? time : undefined
+}
+
+const isTime = (value: unknown): value is number => Number.isFinite(value) && (value as number) > 0
+
+/** When something last happened in the session; what the user did counts before what the agent did. */
+export function sessionActivityTime(
+  { key, updatedAt }: ChatSessionSummary,
+  lastActivity: ActivityTimes,
+  userActivity: ActivityTimes = {},
+): number {
+  return [userActivity[key], lastActivity[key], updatedAt].find(isTime) ?? sessionStartFromKey(key) ?? 0
+}
+
+function workspaceOf(session: ChatSessionSummary, chatWorkspacePath: string): string {
+  const path = sessionWorkspacePath(session, chatWorkspacePath)
+  return isDefaultWorkspace(path) ? defaultWorkspacePath : path
+}
+
+/** The default workspace comes first, the others by name. */
+export function groupSessionsByWorkspace(
+  sessions: readonly ChatSessionSummary[],
+  lastActivity: ActivityTimes,
+  defaultLabel: string,
+  chatWorkspacePath: string,
+): WorkspaceGroup[] {
+  const groups = new Map<string, WorkspaceGroup>()
+  for (const session of sessions) {
+    const workspacePath = workspaceOf(session, chatWorkspacePath)
+    let group = groups.get(workspacePath)
+    if (!group) {
+      group = { workspacePath, label: workspaceLabel(workspacePath, defaultLabel), sessions: [] }
+      groups.set(workspacePath, group)
+    }
+    group.sessions.push({ session, activityMs: sessionActivityTime(session, lastActivity) })
+  }
+  for (const group of groups.values()) group.sessions.sort((a, b) => b.activityMs - a.activityMs)
+  return [...groups.values()].sort(compareWorkspaceGroups)
+}
+
+const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" })
+
+export function compareWorkspaceGroups(a: WorkspaceGroup, b: WorkspaceGroup): number {
+  return (
+    Number(isDefaultWorkspace(b.workspacePath)) - Number(isDefaultWorkspace(a.workspacePath)) ||
+    collator.compare(a.label, b.label) ||
+    collator.compare(a.workspacePath, b.workspacePath)
+  )
+}
+
+export function sessionKeysInWorkspace(
+  sessions: readonly ChatSessionSummary[],
+  path: string,
+  chatWorkspacePath: string,
+): string[] {
+  const normal = normalizeWorkspacePath(path)
+  const wanted = isDefaultWorkspace(normal) ? defaultWorkspacePath : normal
+  return sessions
+    .filter(session => workspaceOf(session, chatWorkspacePath) === wanted)
+    .map(session => session.key)
+}

@@ -1,0 +1,72 @@
+import { useCallback, useMemo, useState } from "react"
+import { useLocation } from "react-router"
+import { useChatStore } from "../chat.ts"
+import { useAgentsStore } from "../stores/agents.ts"
+import { DeleteSessionDialog } from "./delete-session-dialog.tsx"
+import { DeleteWorkspaceDialog } from "./delete-workspace-dialog.tsx"
+import type { HistoryActions, SessionToDelete, WorkspaceToDelete } from "./history-actions.ts"
+import { useArrowKeys } from "./use-arrow-keys.ts"
+import { useHistory } from "./use-history.ts"
+import { useWorkspaceAvailability } from "./use-workspace-availability.ts"
+import { WorkspaceSessionGroup } from "./workspace-session-group.tsx"
+
+/** The chats, by workspace and age. */
+export function HistoryList() {
+  const blocks = useHistory()
+  const availability = useWorkspaceAvailability(blocks.map(block => block.path))
+  const agents = useAgentsStore(store => store.agents)
+  const agentNames = useMemo(() => Object.fromEntries(agents.map(({ id, name }) => [id, name])), [agents])
+  const currentSessionKey = useChatStore(chat => chat.currentSessionKey)
+  const currentKey = useLocation().pathname === "/" ? currentSessionKey : null
+
+  const [closedWorkspaces, setClosedWorkspaces] = useState<Record<string, boolean>>({})
+  const [openBuckets, setOpenBuckets] = useState({
+    today: true,
+    withinWeek: true,
+    withinMonth: false,
+    older: false,
+  })
+  const [renamingKey, setRenamingKey] = useState<string | null>(null)
+  const [session, askToDeleteSession] = useState<SessionToDelete | null>(null)
+  const [workspace, askToDeleteWorkspace] = useState<WorkspaceToDelete | null>(null)
+  const [actions] = useState<HistoryActions>({
+    toggleWorkspace: path => setClosedWorkspaces(closed => ({ ...closed, [path]: !closed[path] })),
+    toggleBucket: bucket => setOpenBuckets(open => ({ ...open, [bucket]: !open[bucket] })),
+    rename: setRenamingKey,
+    askToDeleteSession,
+    askToDeleteWorkspace,
+  })
+  const arrowKeys = useArrowKeys<HTMLDivElement>()
+
+  return (
+    <>
+      {blocks.length > 0 && (
+        <div
+          {...arrowKeys}
+          data-testid="session-history"
+          className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden px-[9px]"
+        >
+          {blocks.map(block => (
+            <WorkspaceSessionGroup
+              key={block.path}
+              block={block}
+              open={!closedWorkspaces[block.path]}
+              openBuckets={openBuckets}
+              unavailable={availability[block.path] === "unavailable"}
+              agentNames={agentNames}
+              currentKey={currentKey}
+              renamingKey={renamingKey}
+              actions={actions}
+            />
+          ))}
+        </div>
+      )}
+      <DeleteSessionDialog session={session} onClose={useCallback(() => askToDeleteSession(null), [])} />
+      <DeleteWorkspaceDialog
+        workspace={workspace}
+        isBack={workspace !== null && availability[workspace.path] === "available"}
+        onClose={useCallback(() => askToDeleteWorkspace(null), [])}
+      />
+    </>
+  )
+}

@@ -1,0 +1,68 @@
+import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
+import type { ChatSessionSummary, ChatState } from "../../chat-state/types.ts"
+import { type HistoryBucket, historyBucketOf, historyBuckets } from "./age.ts"
+import { groupSessionsByWorkspace, sessionActivityTime } from "./grouping.ts"
+
+export interface HistoryRow {
+  key: string
+  agentId: string
+  title: string
+}
+
+export interface HistoryBlock {
+  path: string
+  label: string
+  count: number
+  /** Those that have rows, in their order. */
+  buckets: { bucket: HistoryBucket; rows: HistoryRow[] }[]
+}
+
+export interface HistorySource
+  extends Pick<ChatState, "sessions" | "sessionLabels" | "sessionLastActivity" | "sessionUserActivity"> {
+  chatWorkspacePath: string
+  defaultLabel: string
+  now: number
+}
+
+/** What the history list shows: the chats by workspace, in each by age, the newest first. */
+export function buildHistory(source: HistorySource): HistoryBlock[] {
+  const { sessions, sessionLabels, sessionLastActivity, sessionUserActivity, now } = source
+  const titled = (session: ChatSessionSummary): HistoryRow => ({
+    key: session.key,
+    agentId: agentIdFromSessionKey(session.key),
+    title: sessionLabels[session.key] || session.label || session.displayName || session.key,
+  })
+  const listed = sessions.filter(session => isListed(session, source))
+  const groups = groupSessionsByWorkspace(
+    listed,
+    sessionLastActivity,
+    source.defaultLabel,
+    source.chatWorkspacePath,
+  )
+  const position = new Map(sessions.map((session, index) => [session, index]))
+
+  return groups.map(group => {
+    const byAge = group.sessions
+      .map(({ session }) => ({
+        session,
+        time: sessionActivityTime(session, sessionLastActivity, sessionUserActivity),
+      }))
+      .sort((a, b) => b.time - a.time || position.get(a.session)! - position.get(b.session)!)
+    const rows = Map.groupBy(byAge, ({ time }) => historyBucketOf(time, now))
+    return {
+      path: group.workspacePath,
+      label: group.label,
+      count: group.sessions.length,
+      buckets: historyBuckets.flatMap(bucket => {
+        const found = rows.get(bucket)
+        return found ? { bucket, rows: found.map(({ session }) => titled(session)) } : []
+      }),
+    }
+  })
+}
+
+/** A new chat that was neither used nor named is none yet. */
+function isListed({ key, createdLocally }: ChatSessionSummary, source: HistorySource): boolean {
+  const { sessionLabels, sessionLastActivity, sessionUserActivity } = source
+  return !createdLocally || !!(sessionLastActivity[key] || sessionUserActivity[key] || sessionLabels[key])
+}

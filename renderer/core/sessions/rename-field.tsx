@@ -1,0 +1,82 @@
+import { Check, X } from "lucide-react"
+import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { Button } from "../../ui/button.tsx"
+import { useChatStore } from "../chat.ts"
+
+interface RenameFieldProps {
+  sessionKey: string
+  title: string
+  /** `byUser` is false when the focus has gone elsewhere already. */
+  onEnd: (byUser: boolean) => void
+}
+
+export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
+  const { t } = useTranslation("common")
+  const [text, setText] = useState(title)
+  const input = useRef<HTMLInputElement>(null)
+  const ended = useRef(false)
+  useEffect(() => input.current?.select(), [])
+
+  const cancel = () => {
+    ended.current = true
+    onEnd(true)
+  }
+  const save = async (byUser = true) => {
+    if (ended.current) return
+    ended.current = true
+    const label = text.trim()
+    try {
+      if (label) await useChatStore.getState().renameSession(sessionKey, label)
+    } catch (error) {
+      console.error("Failed to rename session:", error)
+    }
+    onEnd(byUser)
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    // Enter also takes over a word from an input method.
+    if (event.nativeEvent.isComposing) return
+    if (event.key === "Escape") cancel()
+    if (event.key !== "Enter" || event.target !== input.current) return
+    event.preventDefault()
+    save()
+  }
+  const onBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    // When the whole window loses the focus, the field still has it in the page.
+    const stays = currentTarget.contains(relatedTarget ?? document.activeElement)
+    if (!stays) save(false)
+  }
+  /** A press on a button would take the focus from the field, and that saves. */
+  const keepFocus = (event: MouseEvent) => event.preventDefault()
+
+  return (
+    <div className="flex h-full items-center gap-0.5" onKeyDown={onKeyDown} onBlur={onBlur}>
+      <input
+        ref={input}
+        value={text}
+        onChange={event => setText(event.target.value)}
+        aria-label={t("sidebar.renameSessionPlaceholder")}
+        className="h-full min-w-0 flex-1 rounded-lg border border-accent bg-surface px-2 text-[13px] outline-none"
+      />
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={t("sidebar.saveSessionRename")}
+        onMouseDown={keepFocus}
+        onClick={() => save()}
+      >
+        <Check size={14} aria-hidden />
+      </Button>
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={t("sidebar.cancelSessionRename")}
+        onMouseDown={keepFocus}
+        onClick={cancel}
+      >
+        <X size={14} aria-hidden />
+      </Button>
+    </div>
+  )
+}

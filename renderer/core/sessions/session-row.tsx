@@ -1,0 +1,79 @@
+import { Pencil, Trash2 } from "lucide-react"
+import { memo, useRef } from "react"
+import { flushSync } from "react-dom"
+import { useTranslation } from "react-i18next"
+import { Button } from "../../ui/button.tsx"
+import type { HistoryActions } from "./history-actions.ts"
+import { openSession } from "./open-session.ts"
+import { RenameField } from "./rename-field.tsx"
+
+interface SessionRowProps {
+  sessionKey: string
+  title: string
+  agent: string
+  current: boolean
+  renaming: boolean
+  actions: HistoryActions
+}
+
+const box = "h-[27px] [contain-intrinsic-height:27px] [content-visibility:auto]"
+
+export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
+  const { sessionKey, title, agent, current, renaming, actions } = props
+  const { t } = useTranslation("common")
+  const button = useRef<HTMLButtonElement>(null)
+
+  if (renaming) {
+    const endRenaming = (byUser: boolean) => {
+      flushSync(() => actions.rename(null))
+      if (byUser) button.current?.focus()
+    }
+    return (
+      <li className={box}>
+        <RenameField sessionKey={sessionKey} title={title} onEnd={endRenaming} />
+      </li>
+    )
+  }
+  return (
+    <li data-entry className={`group/row relative ${box}`}>
+      <button
+        type="button"
+        ref={button}
+        tabIndex={-1}
+        data-testid={`sidebar-session-${sessionKey}`}
+        aria-current={current ? "page" : undefined}
+        onClick={() => openSession(sessionKey)}
+        onDoubleClick={() => actions.rename(sessionKey)}
+        className="flex size-full items-center gap-1.5 rounded-lg px-[9px] text-left text-[13px] text-muted -outline-offset-2 hover:bg-hover active:bg-press group-hover/row:pr-[54px] group-has-focus-visible/row:pr-[54px] aria-[current]:bg-accent-soft aria-[current]:font-medium aria-[current]:text-ink"
+      >
+        <span className="max-w-[72px] shrink-0 truncate rounded border border-line px-1 font-normal text-[10.5px] text-faint leading-[15px]">
+          {agent}
+        </span>
+        <span className="truncate" title={title}>
+          {title}
+        </span>
+      </button>
+      <span className="absolute inset-y-0 right-[5px] flex items-center opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100">
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          tabIndex={-1}
+          aria-label={t("sidebar.renameSession")}
+          onClick={() => actions.rename(sessionKey)}
+        >
+          <Pencil size={13} aria-hidden />
+        </Button>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          tabIndex={-1}
+          data-testid={`sidebar-session-delete-${sessionKey}`}
+          aria-label={t("sidebar.deleteSession")}
+          onClick={() => actions.askToDeleteSession({ key: sessionKey, label: title })}
+        >
+          <Trash2 size={13} aria-hidden />
+        </Button>
+      </span>
+    </li>
+  )
+})

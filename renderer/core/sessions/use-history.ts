@@ -1,0 +1,73 @@
+import { useEffect, useMemo, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { useChatStore } from "../chat.ts"
+import { useSettingsStore } from "../stores/settings.ts"
+import { buildHistory, type HistoryBlock } from "./history.ts"
+import { keepEqual } from "./keep-equal.ts"
+
+const minuteMs = 60_000
+const pageLoadTime = Date.now()
+
+/** The history list as it is now. Blocks and rows that did not change are the same objects as before. */
+export function useHistory(): HistoryBlock[] {
+  const defaultLabel = useTranslation("chat").t("workspace.defaultLabel")
+  const chatWorkspacePath = useSettingsStore(settings => settings.chatWorkspacePath)
+  const sessions = useChatStore(chat => chat.sessions)
+  const sessionLabels = useChatStore(chat => chat.sessionLabels)
+  const sessionUserActivity = useChatStore(chat => chat.sessionUserActivity)
+  const sessionLastActivity = useCalmActivity()
+  const now = useMinutes()
+
+  const previous = useRef<HistoryBlock[]>([])
+  return useMemo(() => {
+    const blocks = buildHistory({
+      sessions,
+      sessionLabels,
+      sessionLastActivity,
+      sessionUserActivity,
+      chatWorkspacePath,
+      defaultLabel,
+      now,
+    })
+    previous.current = keepEqual(previous.current, blocks)
+    return previous.current
+  }, [
+    sessions,
+    sessionLabels,
+    sessionLastActivity,
+    sessionUserActivity,
+    chatWorkspacePath,
+    defaultLabel,
+    now,
+  ])
+}
+
+/** The activity times change with every streamed event; the list follows them once a second. */
+function useCalmActivity() {
+  const [times, setTimes] = useState(() => useChatStore.getState().sessionLastActivity)
+  useEffect(() => {
+    let timer: number | undefined
+    const follow = () => {
+      timer = undefined
+      setTimes(useChatStore.getState().sessionLastActivity)
+    }
+    follow()
+    const end = useChatStore.subscribe((chat, before) => {
+      if (chat.sessionLastActivity !== before.sessionLastActivity) timer ??= window.setTimeout(follow, 1000)
+    })
+    return () => {
+      end()
+      clearTimeout(timer)
+    }
+  }, [])
+  return times
+}
+
+function useMinutes(): number {
+  const [now, setNow] = useState(pageLoadTime)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), minuteMs)
+    return () => clearInterval(timer)
+  }, [])
+  return now
+}

@@ -1,0 +1,45 @@
+export type Availability = "checking" | "available" | "unavailable"
+export type AvailabilityMap = Readonly<Record<string, Availability>>
+
+const checksAtOnce = 4
+
+/** Looks which folders can be reached. A new pass drops what older ones still find out. */
+export function createWorkspaceChecks(
+  isAvailable: (path: string) => Promise<boolean>,
+  onChange: (statuses: AvailabilityMap) => void,
+) {
+  let pass = 0
+  let statuses: AvailabilityMap = {}
+  let free = checksAtOnce
+  const waiting: (() => void)[] = []
+
+  const show = (next: AvailabilityMap) => {
+    statuses = next
+    onChange(next)
+  }
+  const withSlot = async (work: () => Promise<void>) => {
+    if (free > 0) free--
+    else await new Promise<void>(resolve => waiting.push(resolve))
+    await work().finally(() => {
+      const next = waiting.shift()
+      if (next) next()
+      else free++
+    })
+  }
+  const check = async (path: string, ownPass: number) => {
+    if (ownPass !== pass) return
+    const found = (await isAvailable(path).catch(() => false)) ? "available" : "unavailable"
+    if (ownPass === pass && statuses[path] !== found) show({ ...statuses, [path]: found })
+  }
+
+  return {
+    start(paths: readonly string[]): void {
+      const ownPass = ++pass
+      show(Object.fromEntries(paths.map(path => [path, statuses[path] ?? "checking"])))
+      for (const path of paths) withSlot(() => check(path, ownPass))
+    },
+    end(): void {
+      pass++
+    },
+  }
+}

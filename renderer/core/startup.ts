@@ -1,0 +1,56 @@
+import { startNewChat } from "./chat.ts"
+import { goTo } from "./go-to.ts"
+import { hostEvents } from "./host/host-events.ts"
+import { findRoute } from "./routes.tsx"
+import { useGatewayStore } from "./stores/gateway.ts"
+import { useProvidersStore } from "./stores/providers.ts"
+import { useSettingsStore } from "./stores/settings.ts"
+
+const retryMs = 3000
+
+function loadSettings() {
+  useSettingsStore
+    .getState()
+    .init()
+    .catch(error => console.warn("Failed to initialize settings on startup:", error))
+}
+
+/** Without its first answer the page would hear nothing of the gateway, so it asks until there is one. */
+function followGateway() {
+  const retry = setInterval(() => {
+    const { isInitialized, init } = useGatewayStore.getState()
+    if (isInitialized) clearInterval(retry)
+    else init()
+  }, retryMs)
+  useGatewayStore.getState().init()
+  return () => clearInterval(retry)
+}
+
+function loadProviders() {
+  useProvidersStore.getState().init()
+}
+
+/** The menus name all pages, also those that are still to come. */
+const followNavigation = () =>
+  hostEvents.onNavigate(path => {
+    if (findRoute(path)) goTo(path)
+    else console.warn(`There is no page at "${path}".`)
+  })
+
+const followNewChat = () => hostEvents.onNewChat(() => startNewChat())
+
+/** What begins with the page, in this order. A step can answer how it ends. */
+const steps: (() => void | (() => void))[] = [
+  loadSettings,
+  followGateway,
+  loadProviders,
+  followNavigation,
+  followNewChat,
+]
+
+export function startPage(): () => void {
+  const ends = steps.map(start => start())
+  return () => {
+    for (const end of ends) end?.()
+  }
+}
