@@ -126,6 +126,8 @@ export interface ApprovalUpdatedEvent extends Common<"approval.updated"> {
   phase?: string
   status?: string
   message?: string
+  /** The outcome of an answer that the application gave by itself. */
+  resolution?: "auto-allowed" | "auto-allow-failed"
 }
 
 /** One step of an agent's run, made from what the gateway reports. */

@@ -28,7 +28,8 @@ async function runOnNewerNode() {
   const script = fileURLToPath(import.meta.url)
   const env = { ...process.env, BRANTLIX_NO_RESPAWN: "1" }
   const child = spawn(node, [script, ...process.argv.slice(2)], { stdio: "inherit", env })
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "SIGUSR1"]) process.on(signal, () => child.kill(signal))
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "SIGUSR1"])
+    process.on(signal, () => child.kill(signal))
   child.on("error", error => {
     console.error(`brantlix could not start ${node}: ${error.message}`)
     process.exit(1)

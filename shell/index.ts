@@ -5,5 +5,11 @@
  */
 export { app } from "./app/app.ts"
 export { ipcMain } from "./bridge/ipc-main.ts"
+export { safeStorage } from "./credentials/safe-storage.ts"
+export { shell } from "./desktop/index.ts"
+export { dialog } from "./dialogs/index.ts"
+export { nativeImage } from "./image/native-image.ts"
+export { Menu } from "./menu/menu.ts"
+export { Tray } from "./tray/tray.ts"
 export { utilityProcess } from "./utility-process/index.ts"
 export { BrowserWindow } from "./window/browser-window.ts"

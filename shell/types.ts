@@ -197,7 +197,8 @@ export interface Menu {
 
 export interface MenuClass {
   buildFromTemplate(template: MenuItemOptions[]): Menu
-  setApplicationMenu(menu: Menu | null): void
+  /** What the shell itself says, as in its dialogs, follows the menu's language. */
+  setApplicationMenu(menu: Menu | null, language?: string): void
   getApplicationMenu(): Menu | null
 }
 

@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { app, BrowserWindow, ipcMain } from "../shell/index.ts"
+import { app, BrowserWindow, dialog, ipcMain, Menu } from "../shell/index.ts"
 
 /** A small application on the real shell. The test that started it sends functions to run in here. */
 
@@ -12,7 +12,7 @@ await app.whenReady()
 
 const window = new BrowserWindow({ width: 1200, height: 800, minWidth: 960, minHeight: 600, show: false })
 const seen: unknown[] = []
-const parts = { app, ipcMain, window, BrowserWindow, seen }
+const parts = { app, ipcMain, window, BrowserWindow, dialog, Menu, seen }
 export type ShellParts = typeof parts
 
 process.on("message", async ({ code, argument }: { code: string; argument: unknown }) => {

@@ -25,7 +25,12 @@ export interface RunningShell {
 export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell-"))): Promise<RunningShell> {
   const userData = join(home, "data")
   const child = fork(join(import.meta.dirname, "shell-main.ts"), {
-    env: { ...env, ...(process.env.TESSRO_TEST_DISPLAY && { DISPLAY: process.env.TESSRO_TEST_DISPLAY }), HOME: home, TESSRO_USER_DATA_DIR: userData },
+    env: {
+      ...env,
+      ...(process.env.TESSRO_TEST_DISPLAY && { DISPLAY: process.env.TESSRO_TEST_DISPLAY }),
+      HOME: home,
+      TESSRO_USER_DATA_DIR: userData,
+    },
     execArgv: [],
     serialization: "advanced",
   })
@@ -40,7 +45,10 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
   await answer()
   const port = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")[0]
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  const page = browser.contexts()[0]!.pages().find(page => page.url().startsWith("https:"))!
+  const page = browser
+    .contexts()[0]!
+    .pages()
+    .find(page => page.url().startsWith("https:"))!
   return {
     process: child,
     home,

@@ -1,25 +1,25 @@
 import { join } from "node:path"
-import { Browser } from "../../shell/browser/browser.ts"
+import { Browser, type BrowserCommand } from "../../shell/browser/browser.ts"
 import { findBrowser } from "../../shell/browser/find-browser.ts"
-import { browserFlags } from "../../shell/browser/flags.ts"
+import { browserFlags, windowFlags } from "../../shell/browser/flags.ts"
 
 /** The browser alone, with the application's own flags: from its start to the first paint of an empty page. */
 export async function openBareWindow(home: string): Promise<number> {
-  const headless = !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
-  const flags = (startPage: string) =>
-    browserFlags({
-      profile: join(home, "browser"),
-      startPage,
-      headless,
-      isRoot: process.getuid?.() === 0,
-      windowClass: "tessro",
-      switches: new Map([["disable-gpu", undefined]]),
-    })
   const program = findBrowser(process.env)
   if (!program) throw new Error("There is no browser.")
+  const headless = !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+  const window = { profile: join(home, "browser"), isRoot: process.getuid?.() === 0, windowClass: "tessro" }
+  const switches = new Map([["disable-gpu", undefined]])
+  const command: BrowserCommand = {
+    program,
+    browserFlags: startPage => browserFlags({ ...window, startPage, headless, switches }),
+    windowFlags: startPage => windowFlags({ ...window, startPage }),
+    headless,
+    env: { ...process.env, HOME: home },
+  }
 
   const start = performance.now()
-  const browser = new Browser({ program, flags, headless, env: { ...process.env, HOME: home } }, "#fcfcfa")
+  const browser = new Browser(command, "#fcfcfa")
   const { session } = await browser.openPage()
   const painted = new Promise<number>(resolve => {
     session.on("Page.lifecycleEvent", ({ name }) => {

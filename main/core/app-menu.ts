@@ -9,15 +9,16 @@ import { getSetting } from "./settings-store.ts"
 
 /** Builds the menu anew and puts it in place of the old one. Without a language the stored one applies. */
 export async function buildAppMenu(language?: string): Promise<void> {
+  const menuLanguage = await resolveMenuLanguage(language)
   const template = appMenuTemplate({
-    labels: menuLabels[await resolveMenuLanguage(language)],
+    labels: menuLabels[menuLanguage],
     appName: app.getName(),
     platform: process.platform,
     navigate: route => sendToPage(getMenuTargetWindow(), "navigate", route),
     newChat: () => sendToPage(getMenuTargetWindow(), "new-chat"),
     openLink: url => void openExternalLink(url),
   })
-  Menu.setApplicationMenu(Menu.buildFromTemplate(template))
+  Menu.setApplicationMenu(Menu.buildFromTemplate(template), menuLanguage)
 }
 
 async function resolveMenuLanguage(language?: string) {

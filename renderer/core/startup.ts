@@ -1,4 +1,4 @@
-import { startNewChat } from "./chat.ts"
+import { startNewChat } from "../chat-state/start-new-chat.ts"
 import { goTo } from "./go-to.ts"
 import { hostEvents } from "./host/host-events.ts"
 import { findRoute } from "./routes.tsx"
@@ -40,17 +40,11 @@ const followNavigation = () =>
 const followNewChat = () => hostEvents.onNewChat(() => startNewChat())
 
 /** What begins with the page, in this order. A step can answer how it ends. */
-const steps: (() => void | (() => void))[] = [
-  loadSettings,
-  followGateway,
-  loadProviders,
-  followNavigation,
-  followNewChat,
-]
+const steps: (() => unknown)[] = [loadSettings, followGateway, loadProviders, followNavigation, followNewChat]
 
 export function startPage(): () => void {
   const ends = steps.map(start => start())
   return () => {
-    for (const end of ends) end?.()
+    for (const end of ends) if (typeof end === "function") end()
   }
 }

@@ -1,4 +1,5 @@
 import type { HostModuleName, HostService } from "../../common/host-api.ts"
+import { fakeSessions, listSessions } from "./fake-sessions.ts"
 import { fakeSettings } from "./fake-settings.ts"
 
 /** What the fake bridge answers. A page under development adds the rows that it needs. */
@@ -14,6 +15,10 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
     start: () => ({ success: true }),
     stop: () => ({ success: true }),
     restart: () => ({ success: true }),
+    rpc: ({ method }) => {
+      if (method === "sessions.list") return listSessions()
+      throw new Error(`The fake gateway has no method "${method}".`)
+    },
   },
   logs: {
     recent: () => ({ content: "[2026-01-01T09:00:00.000Z] [INFO ] The fake bridge has nothing to tell.\n" }),
@@ -62,7 +67,9 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
     getDefaultAccount: () => ({ accountId: null }),
     list: () => [],
   },
-  sessions: {
-    summaries: () => ({ success: true, summaries: [] }),
+  files: {
+    resolveWorkspaceContext: folders =>
+      folders.workspaceRoot.endsWith("gone") ? { ok: false, error: "notFound" } : { ok: true, ...folders },
   },
+  sessions: fakeSessions,
 }

@@ -11,11 +11,20 @@ interface DropdownMenuProps {
   side?: "top" | "right" | "bottom" | "left"
   open?: boolean
   onOpenChange?: (open: boolean) => void
+  /** Called when the focus is about to go back to the button; with the default prevented it goes elsewhere. */
+  onCloseAutoFocus?: (event: Event) => void
   /** Menu items. */
   children: ReactNode
 }
 
-export function DropdownMenu({ trigger, align = "start", side, children, ...state }: DropdownMenuProps) {
+export function DropdownMenu({
+  trigger,
+  align = "start",
+  side,
+  onCloseAutoFocus,
+  children,
+  ...state
+}: DropdownMenuProps) {
   return (
     <Radix.Root {...state}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
@@ -25,6 +34,7 @@ export function DropdownMenu({ trigger, align = "start", side, children, ...stat
           side={side}
           sideOffset={4}
           collisionPadding={8}
+          onCloseAutoFocus={onCloseAutoFocus}
           className={cx(menuPanel, "max-h-(--radix-dropdown-menu-content-available-height) min-w-40")}
         >
           {children}

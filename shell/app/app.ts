@@ -79,4 +79,4 @@ async function endBrowser(): Promise<void> {
   await browser?.close()
 }
 
-export const app = new Application()
+export const app: App = new Application()

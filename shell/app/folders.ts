@@ -12,7 +12,11 @@ const isApplication = entries.includes(realPath(process.argv[1] ?? ""))
 let userData: string | undefined
 
 export const applicationFolder = (): string => (isApplication ? projectFolder : process.cwd())
-export const userDataFolder = (): string => (userData ??= defaultUserData(process.env, homedir(), isApplication))
+export function userDataFolder(): string {
+  userData ??= defaultUserData(process.env, homedir(), isApplication)
+  return userData
+}
+
 export function setUserDataFolder(folder: string): void {
   userData = folder
 }

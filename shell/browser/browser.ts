@@ -7,7 +7,8 @@ import { startPage, startPageId } from "./start-page.ts"
 
 export interface BrowserCommand {
   program: string
-  flags: (startPage: string) => string[]
+  browserFlags: (startPage: string) => string[]
+  windowFlags: (startPage: string) => string[]
   headless: boolean
   env: NodeJS.ProcessEnv
 }
@@ -40,7 +41,7 @@ export class Browser {
     this.#command = command
     this.headless = command.headless
     // A process group of its own: Ctrl+C in the terminal would otherwise end it before the application can.
-    this.#process = spawn(command.program, command.flags(startPage(this.#firstPage!, background)), {
+    this.#process = spawn(command.program, command.browserFlags(startPage(this.#firstPage!, background)), {
       detached: true,
       env: command.env,
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
@@ -91,10 +92,10 @@ export class Browser {
     if (this.headless) await connection.send("Target.createTarget", { url, newWindow: true })
     // Started again with the same profile, the browser opens the window in the process that runs.
     else
-      spawn(this.#command.program, this.#command.flags(url), { stdio: "ignore", env: this.#command.env }).on(
-        "error",
-        () => {},
-      )
+      spawn(this.#command.program, this.#command.windowFlags(url), {
+        stdio: "ignore",
+        env: this.#command.env,
+      }).on("error", () => {})
   }
 
   #consider(connection: Connection, { targetId, type, url }: Protocol.Target.TargetInfo): void {

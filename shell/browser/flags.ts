@@ -1,10 +1,13 @@
-export interface BrowserFlagOptions {
+export interface WindowFlagOptions {
   profile: string
-  /** The page of the first window. */
+  /** The page that the window shows first. */
   startPage: string
-  headless: boolean
   isRoot: boolean
   windowClass: string
+}
+
+export interface BrowserFlagOptions extends WindowFlagOptions {
+  headless: boolean
   switches: Map<string, string | undefined>
 }
 
@@ -16,13 +19,22 @@ const unwantedFeatures = [
   "AcceptCHFrame",
 ]
 
+/** For one more window of a browser that runs already with this profile. */
+export function windowFlags({ profile, startPage, isRoot, windowClass }: WindowFlagOptions): string[] {
+  return [
+    `--user-data-dir=${profile}`,
+    `--class=${windowClass}`,
+    // Its sandbox refuses to work for root.
+    ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
+    `--app=${startPage}`,
+  ]
+}
+
 /** The browser as a plain window: nothing of its own on the screen, nothing of its own on the network. */
 export function browserFlags(options: BrowserFlagOptions): string[] {
-  const { headless, isRoot, switches } = options
+  const { headless, switches } = options
   return [
     "--remote-debugging-pipe",
-    `--user-data-dir=${options.profile}`,
-    `--class=${options.windowClass}`,
     "--window-size=1280,800",
     "--no-first-run",
     "--no-default-browser-check",
@@ -46,9 +58,7 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--enable-unsafe-extension-debugging",
     `--disable-features=${unwantedFeatures.join(",")}`,
     ...(headless ? ["--headless=new"] : []),
-    // Its sandbox refuses to work for root.
-    ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
     ...[...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`)),
-    `--app=${options.startPage}`,
+    ...windowFlags(options),
   ]
 }

@@ -1,11 +1,11 @@
 import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
-import { Browser } from "./browser.ts"
+import { remembered } from "../window/remembered.ts"
+import { Browser, type BrowserCommand } from "./browser.ts"
 import { findBrowser } from "./find-browser.ts"
-import { browserFlags } from "./flags.ts"
+import { browserFlags, windowFlags } from "./flags.ts"
 import { outlastProfileUser, prepareProfile, profileUser } from "./profile.ts"
 import { switches, windowClass } from "./switches.ts"
-import { remembered } from "../window/remembered.ts"
 
 let running: Promise<Browser> | undefined
 
@@ -38,14 +38,13 @@ async function start(): Promise<Browser> {
 
   const headless = !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
   if (headless) console.warn("There is no display: Tessro runs without a visible window.")
-  const flags = (startPage: string) =>
-    browserFlags({
-      profile,
-      startPage,
-      headless,
-      isRoot: process.getuid?.() === 0,
-      windowClass: windowClass(),
-      switches,
-    })
-  return new Browser({ program, flags, headless, env: process.env }, remembered().background)
+  const window = { profile, isRoot: process.getuid?.() === 0, windowClass: windowClass() }
+  const command: BrowserCommand = {
+    program,
+    browserFlags: startPage => browserFlags({ ...window, startPage, headless, switches }),
+    windowFlags: startPage => windowFlags({ ...window, startPage }),
+    headless,
+    env: process.env,
+  }
+  return new Browser(command, remembered().background)
 }

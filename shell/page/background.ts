@@ -8,7 +8,9 @@ export function watchBackground(report: (colour: string) => void): void {
       element => element && getComputedStyle(element).backgroundColor,
     )
     const colour = colours.find(colour => colour && colour !== transparent)
-    if (colour && colour !== reported) report((reported = colour))
+    if (!colour || colour === reported) return
+    reported = colour
+    report(colour)
   }
   addEventListener("load", () => {
     check()

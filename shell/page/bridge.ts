@@ -61,7 +61,10 @@ export class Bridge {
 
   #receiveEvent({ channel, args, untilHeard }: PageMessage & { kind: "event" }): void {
     const emit = (values: unknown) => this.#listeners.emit(channel, values as unknown[], untilHeard)
-    if (!args.large && !this.#events) return emit(unpackValue({ tree: args.tree, large: [] }))
+    if (!args.large && !this.#events) {
+      emit(unpackValue({ tree: args.tree, large: [] }))
+      return
+    }
     const delivery = (this.#events ?? Promise.resolve())
       .then(() => unpackSent(args))
       .then(emit)

@@ -55,7 +55,10 @@ export class FilePaths {
     const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
     const init = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, dataTransfer }
     this.#hold(event, files, () =>
-      this.#dispatch(target, new DragEvent("drop", { ...init, bubbles: true, cancelable: true, composed: true })),
+      this.#dispatch(
+        target,
+        new DragEvent("drop", { ...init, bubbles: true, cancelable: true, composed: true }),
+      ),
     )
   }
 
@@ -65,7 +68,10 @@ export class FilePaths {
     const files = [...(input.files ?? [])]
     if (!files.length) return
     // The browser sends both events one after the other; both go on together.
-    if (event.type === "input") return event.stopImmediatePropagation()
+    if (event.type === "input") {
+      event.stopImmediatePropagation()
+      return
+    }
     this.#hold(event, files, () => {
       this.#dispatch(input, new Event("input", { bubbles: true, composed: true }))
       this.#dispatch(input, new Event("change", { bubbles: true }))

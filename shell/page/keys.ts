@@ -38,12 +38,12 @@ export function watchKeys(canAsk: boolean, report: (input: InputEvent) => void):
   })
 }
 
-function isCombination(event: KeyboardEvent): boolean {
+export function isCombination(event: KeyboardEvent): boolean {
   if (event.isComposing || modifiers.includes(event.key)) return false
   return event.ctrlKey || event.metaKey || event.altKey || /^F\d+$/.test(event.key)
 }
 
-const editsText = (event: KeyboardEvent) => event.ctrlKey && !event.altKey && editing.test(event.key)
+export const editsText = (event: KeyboardEvent) => event.ctrlKey && !event.altKey && editing.test(event.key)
 
 /** The answer must be there before the event goes on, so this waits for it: some 2 ms. */
 function isConsumed(input: InputEvent): boolean {

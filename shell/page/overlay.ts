@@ -9,6 +9,8 @@ export interface Overlay {
   readonly document: Document
   /** Tells the main process something. */
   send(message: unknown): void
+  /** Takes it off the page, gives the focus back, and tells the main process how it ended. */
+  close(message: unknown): void
 }
 
 /** Draws an overlay; what it returns gets the messages that the main process sends later. */
@@ -22,7 +24,9 @@ interface OpenOverlay {
 
 export const overlayFrameName = "tessro-overlay"
 
-export function createOverlays(send: (id: number, message: unknown) => void): (message: OverlayMessage) => void {
+export function createOverlays(
+  send: (id: number, message: unknown) => void,
+): (message: OverlayMessage) => void {
   const open = new Map<number, OpenOverlay>()
   const hosts = () => [...open.values()].map(overlay => overlay.host)
 
@@ -36,24 +40,38 @@ export function createOverlays(send: (id: number, message: unknown) => void): (m
     addEventListener(type, hide, true)
   }
 
+  const close = (id: number) => {
+    const overlay = open.get(id)
+    if (!overlay) return
+    open.delete(id)
+    overlay.host.remove()
+    window.focus()
+    if (overlay.focusedBefore instanceof HTMLElement) overlay.focusedBefore.focus()
+  }
+
   return message => {
-    if (message.kind === "message") open.get(message.id)?.receive?.(message.message as never)
-    else if (message.kind === "close") {
-      const overlay = open.get(message.id)
-      open.delete(message.id)
-      overlay?.host.remove()
-      if (overlay?.focusedBefore instanceof HTMLElement) overlay.focusedBefore.focus()
-    } else {
+    const { id } = message
+    if (message.kind === "message") open.get(id)?.receive?.(message.message as never)
+    else if (message.kind === "close") close(id)
+    else {
       const focusedBefore = document.activeElement
       const { host, frame } = createHost()
       const overlay: OpenOverlay = { host, receive: undefined, focusedBefore }
-      open.set(message.id, overlay)
+      open.set(id, overlay)
       document.documentElement.append(host)
       host.showPopover()
       frame.contentWindow!.focus()
       const draw = overlays[message.name] as DrawOverlay
-      const document_ = frame.contentDocument!
-      overlay.receive = draw({ document: document_, send: data => send(message.id, data) }, message.content as never)
+      const tell = (answer: unknown) => send(id, answer)
+      const surface: Overlay = {
+        document: frame.contentDocument!,
+        send: tell,
+        close(answer) {
+          close(id)
+          tell(answer)
+        },
+      }
+      overlay.receive = draw(surface, message.content as never)
     }
   }
 }

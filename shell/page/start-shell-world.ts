@@ -8,7 +8,10 @@ import { watchWindowState } from "./window-state.ts"
 
 /** Watches a frame for what concerns the window, from a world that the page's scripts can't reach. */
 export function startShellWorld(start: ScriptStart): void {
-  if (window.name === overlayFrameName) return
+  if (window.name === overlayFrameName) {
+    watchKeys(false, () => {})
+    return
+  }
   const post = (message: ShellMessage) => start.post(JSON.stringify(message))
   const open = (url: string) => post({ kind: "address", url })
   watchKeys(start.canAsk, input => post({ kind: "key", input }))
@@ -21,5 +24,7 @@ export function startShellWorld(start: ScriptStart): void {
   watchBackground(colour => post({ kind: "background", colour }))
   const receive = createOverlays((id, message) => post({ kind: "overlay", id, message }))
   // Only the main process reaches this world's global scope.
-  Object.assign(window, { receiveOverlayMessage: (text: string) => receive(JSON.parse(text) as OverlayMessage) })
+  Object.assign(window, {
+    receiveOverlayMessage: (text: string) => receive(JSON.parse(text) as OverlayMessage),
+  })
 }

@@ -12,7 +12,10 @@ test.each([
   ["null and absent fields", { a: null, list: [null, undefined] }],
   ["a field that is there without a value", { a: undefined }],
   ["numbers that JSON has no form for", [Number.NaN, Number.POSITIVE_INFINITY, -0, 12n, 1.5]],
-  ["dates, maps, sets and errors", [new Date(5), new Map([[{ a: 1 }, new Set([undefined])]]), new Error("no")]],
+  [
+    "dates, maps, sets and errors",
+    [new Date(5), new Map([[{ a: 1 }, new Set([undefined])]]), new Error("no")],
+  ],
   ["bytes at any depth, small and large", { files: [{ a: bytes(3) }, bytes(100_000)], none: bytes(0) }],
   ["a buffer", bytes(40_000).buffer],
   ["objects that look like a packed value", [{ $tessro: ["date", 1] }, { $tessro: 1, more: 2 }]],

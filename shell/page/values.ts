@@ -99,7 +99,8 @@ const numberText = (value: number) => (value === 0 ? "-0" : String(value))
 
 /** "__proto__" is a key like any other. */
 function define(target: object, key: string, value: unknown): void {
-  if (key === "__proto__") Object.defineProperty(target, key, { value, enumerable: true, writable: true, configurable: true })
+  if (key === "__proto__")
+    Object.defineProperty(target, key, { value, enumerable: true, writable: true, configurable: true })
   else (target as Record<string, unknown>)[key] = value
 }
 

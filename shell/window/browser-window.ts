@@ -65,6 +65,14 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     return this.#load({ url, handlers: this.webContents.requestHandlers })
   }
 
+  /** A page with nothing on it, for what the shell draws itself. */
+  loadBlank(title: string): Promise<void> {
+    const escaped = title.replace(/[&<]/g, sign => `&#${sign.charCodeAt(0)};`)
+    const body = `<!doctype html><title>${escaped}</title><meta name=color-scheme content="light dark">`
+    const answer = () => ({ headers: { "Content-Type": "text/html; charset=utf-8" }, body })
+    return this.#load({ url: `${pageOrigin}/`, handlers: [...this.webContents.requestHandlers, answer] })
+  }
+
   async #load(source: PageSource): Promise<void> {
     this.#source = source
     this.#living ??= this.#open()
@@ -81,10 +89,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
       onBridgeMessage: message => this.webContents.bridge.receive(message),
       onShellMessage: message => this.#receive(message),
       onAddress: url => this.webContents.offerAddress(url),
-      onReady: (session, port) => {
-        this.overlays.pageGone()
-        this.webContents.bridge.open(session, port)
-      },
+      onDocument: () => this.overlays.pageGone(),
+      onReady: (session, port) => this.webContents.bridge.open(session, port),
       onFirstPaint: () => this.#paint(),
       onLoad: () => {
         // A window that is minimised paints nothing.
@@ -224,7 +230,9 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
   }
 
   toggleFullScreen(): void {
-    this.#do(({ placement }) => placement.setState(placement.state === "fullscreen" ? "normal" : "fullscreen"))
+    this.#do(({ placement }) =>
+      placement.setState(placement.state === "fullscreen" ? "normal" : "fullscreen"),
+    )
   }
 
   /** Asks the application; nothing is closed yet. */
@@ -248,6 +256,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     this.#closing = true
   }
 
+  /** Whether its page has been painted and is still there. */
+  isReady = (): boolean => this.#painted && this.#living !== undefined
   isVisible = (): boolean => this.#shown && !this.isMinimized()
   isMinimized = (): boolean => this.#shown && this.#placement?.state === "minimized"
   isMaximized = (): boolean => this.#placement?.state === "maximized"

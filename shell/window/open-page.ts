@@ -9,7 +9,9 @@ import { answerRequest, type PageRequestHandler } from "./page-requests.ts"
 export interface PageEvents {
   onBridgeMessage(message: BridgeMessage): void
   onShellMessage(message: ShellMessage): void
-  /** A new document is there, and the bridge in it. */
+  /** A new document has taken the place of the one before. */
+  onDocument(): void
+  /** The bridge in the new document is there. */
   onReady(session: CDPSession, port: string): void
   onAddress(url: string): void
   onFirstPaint(): void
@@ -32,6 +34,9 @@ export class OpenPage {
   #contexts: FrameContexts
   #source: PageSource | undefined
   #reloading = false
+  /** Which document is the page's, not the empty one before it. */
+  #loader = ""
+  #loaded = () => {}
   #port: Promise<void> = Promise.resolve()
 
   constructor({ targetId, session }: BrowserPage, script: string, events: PageEvents) {
@@ -48,9 +53,14 @@ export class OpenPage {
   /** Shows a page of the given source, which the window never leaves. */
   async load(source: PageSource): Promise<void> {
     this.#source = source
-    const patterns = [{ urlPattern: `${new URL(source.url).origin}/*` }, { urlPattern: "*", resourceType: "Document" as const }]
+    const patterns = [
+      { urlPattern: `${new URL(source.url).origin}/*` },
+      { urlPattern: "*", resourceType: "Document" as const },
+    ]
     send(this.session, "Fetch.enable", { patterns })
-    const loaded = new Promise<void>(resolve => this.session.once("Page.loadEventFired", () => resolve()))
+    const loaded = new Promise<void>(resolve => {
+      this.#loaded = resolve
+    })
     const { errorText } = await this.session.send("Page.navigate", { url: source.url })
     if (errorText) throw new Error(`The page ${source.url} could not be loaded: ${errorText}`)
     await loaded
@@ -80,12 +90,13 @@ export class OpenPage {
 
   #watchPage(): void {
     const { session } = this
-    session.on("Page.lifecycleEvent", ({ name, frameId }) => {
-      if (frameId !== this.targetId || !this.#source) return
+    session.on("Page.lifecycleEvent", ({ name, loaderId }) => {
+      if (loaderId !== this.#loader) return
       if (name === "firstPaint") this.#events.onFirstPaint()
       if (name !== "load") return
       // The browser asks before it closes a page only when the user has touched it.
       send(session, "Runtime.evaluate", { expression: "0", userGesture: true })
+      this.#loaded()
       this.#events.onLoad()
     })
     session.on("Page.javascriptDialogOpening", ({ type }) => {
@@ -95,7 +106,10 @@ export class OpenPage {
       send(session, "Page.handleJavaScriptDialog", { accept })
     })
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (!frame.parentId) this.#reloading = false
+      if (frame.parentId || frame.url.startsWith("data:")) return
+      this.#loader = frame.loaderId
+      this.#reloading = false
+      this.#events.onDocument()
     })
     session.on("Inspector.targetCrashed", () => this.#events.onCrash())
     session.on("Fetch.requestPaused", event => {
@@ -133,8 +147,12 @@ export class OpenPage {
     })
   }
 
-  #receive(session: CDPSession, { name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent): void {
-    const isTop = (world: "page" | "shell") => session === this.session && this.#contexts.isTop(executionContextId, world)
+  #receive(
+    session: CDPSession,
+    { name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent,
+  ): void {
+    const isTop = (world: "page" | "shell") =>
+      session === this.session && this.#contexts.isTop(executionContextId, world)
     const message = JSON.parse(payload) as BridgeMessage | ShellMessage
     if (message.kind === "address") this.#events.onAddress(message.url)
     else if (message.kind === "key") this.#events.onShellMessage(message)
@@ -147,7 +165,10 @@ export class OpenPage {
   }
 
   async #fetchPort(contextId: number): Promise<void> {
-    const { result } = await this.session.send("Runtime.evaluate", { contextId, expression: `window["${portName}"]` })
+    const { result } = await this.session.send("Runtime.evaluate", {
+      contextId,
+      expression: `window["${portName}"]`,
+    })
     if (result.objectId) this.#events.onReady(this.session, result.objectId)
   }
 }
@@ -168,6 +189,9 @@ function forgetConsole(session: CDPSession): void {
 }
 
 /** For commands that only fail when the page has gone. */
-const send: (session: CDPSession, ...command: Parameters<CDPSession["send"]>) => void = (session, ...command) => {
+const send: (session: CDPSession, ...command: Parameters<CDPSession["send"]>) => void = (
+  session,
+  ...command
+) => {
   session.send(...command).catch(() => {})
 }

@@ -48,6 +48,13 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
     this.#page?.page.reload(options.ignoreCache)
   }
 
+  /** Runs one of the browser's editing commands, such as "copy", where the focus is. */
+  edit(command: string): void {
+    this.#page?.page.session
+      .send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] })
+      .catch(() => {})
+  }
+
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void {
     this.#openAddress = handler
   }

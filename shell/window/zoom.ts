@@ -13,7 +13,8 @@ export class Zoom {
   #last: Promise<void> = Promise.resolve()
 
   get level(): number {
-    return (this.#level ??= remembered().zoomLevel)
+    this.#level ??= remembered().zoomLevel
+    return this.#level
   }
 
   set(level: number, connection: Connection): void {
@@ -26,7 +27,9 @@ export class Zoom {
 }
 
 async function setZoom(connection: Connection, factor: number): Promise<void> {
-  const { id } = await connection.send("Extensions.loadUnpacked", { path: join(import.meta.dirname, "extension") })
+  const { id } = await connection.send("Extensions.loadUnpacked", {
+    path: join(import.meta.dirname, "extension"),
+  })
   const { targetId } = await connection.send("Target.createTarget", {
     url: `chrome-extension://${id}/blank.html`,
     background: true,

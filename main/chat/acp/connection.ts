@@ -1,18 +1,6 @@
-import type { ChildProcess } from "node:child_process"
-import { setTimeout as sleep } from "node:timers/promises"
-import {
-  client,
-  PROTOCOL_VERSION,
-  type RequestPermissionRequest,
-  type RequestPermissionResponse,
-} from "@agentclientprotocol/sdk"
-import { messageOf, textOf } from "../../core/text-of.ts"
-import { endChild, exitOf, forkAcpChild } from "./child.ts"
+import { messageOf } from "../../core/text-of.ts"
 import { approveLocalDeviceRequests, waitForGatewayReady } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
-import { openMessageStream } from "./message-stream.ts"
-import { cancelQuestions, requestPermission } from "./permissions.ts"
-import { receiveUpdate } from "./session-updates.ts"
 import { type AcpLink, type AcpState, traceAcp } from "./state.ts"
 
 /** The connection to the agent. Whoever asks while it is being made waits for the same one. */
@@ -40,17 +28,13 @@ async function initialize(acp: AcpState): Promise<AcpLink> {
 }
 
 async function initializeOnce(acp: AcpState, attempt: number): Promise<AcpLink> {
+  // The protocol's library takes a tenth of a second to load, which the start of the application has no time for.
+  const { greetAgent, openLink } = await import("./open-link.ts")
   if (acp.isClosed) throw new Error("The application is closing")
   acp.link ??= openLink(acp)
   const { link } = acp
   traceAcp(acp, "connection/initialize:start", { details: { attempt } })
-  const { agentCapabilities, protocolVersion } = await link.connection.agent
-    .request("initialize", { protocolVersion: PROTOCOL_VERSION, clientCapabilities: {} })
-    .catch(async (error): Promise<never> => {
-      if (!link.connection.signal.aborted) throw error
-      // The child goes with its connection, and its exit says more.
-      throw new Error(`ACP process exited with code ${await exitOf(link.child)}`)
-    })
+  const { agentCapabilities, protocolVersion } = await greetAgent(link)
   if (acp.link !== link) throw new Error("ACP connection closed during initialization")
   if (agentCapabilities?.loadSession !== true) {
     const details = { reason: "missing-loadSession-capability" }
@@ -60,59 +44,4 @@ async function initializeOnce(acp: AcpState, attempt: number): Promise<AcpLink> 
   link.isInitialized = true
   traceAcp(acp, "connection/initialize:success", { details: { protocolVersion, attempt } })
   return link
-}
-
-function openLink(acp: AcpState): AcpLink {
-  const child = forkAcpChild()
-  const { stdin, stdout, stderr } = child
-  if (!stdin || !stdout || !stderr) {
-    child.kill()
-    throw new Error("ACP process did not expose stdio pipes")
-  }
-  stderr.setEncoding("utf8").on("data", (text: string) => {
-    if (text.trimEnd()) acpLog.info(text.trimEnd())
-  })
-  const connection = client({ name: "tessro" })
-    .onRequest<RequestPermissionRequest, RequestPermissionResponse>(
-      "session/request_permission",
-      // The library's own check would refuse options of a kind that it doesn't know.
-      params => params as RequestPermissionRequest,
-      ({ params }) => requestPermission(acp, params),
-    )
-    .connect(openMessageStream(stdin, stdout, params => receiveUpdate(acp, params)))
-  const link: AcpLink = { child, connection, isInitialized: false, opened: new Map() }
-  // Told before any pending call fails, so that no one takes this connection for a living one.
-  connection.signal.addEventListener("abort", () => dropLink(acp, link), { once: true })
-  closeWithChild(child, () => connection.close())
-  return link
-}
-
-const timeToReadMs = 1000
-
-/** The connection closes by itself at the end of the output, once the last words have been read. */
-function closeWithChild(child: ChildProcess, close: () => void): void {
-  child.on("error", error => {
-    acpLog.error(`ACP process error: ${textOf(error)}`)
-    if (child.pid === undefined) close()
-  })
-  child.on("exit", async code => {
-    acpLog.info(`ACP process exited with code ${code}`)
-    // A process that the child has left behind may hold the output open.
-    await sleep(timeToReadMs, undefined, { ref: false })
-    close()
-  })
-}
-
-function dropLink(acp: AcpState, link: AcpLink): void {
-  endChild(link.child).catch(error => acpLog.error(`The ACP process could not be ended: ${textOf(error)}`))
-  if (acp.link !== link) return
-  acp.link = undefined
-  const prompts = [...acp.livePrompts.values()]
-  const pendingPermissionCount = prompts.reduce((sum, { questions }) => sum + questions.size, 0)
-  traceAcp(acp, "connection/dropped", { details: { pendingPermissionCount } })
-  acp.livePrompts.clear()
-  prompts.forEach(cancelQuestions)
-  acp.recovery.markConnectionLost(new Error("ACP connection closed"))
-  // The gateway itself may be well: then no change of its status follows that would start the recovery.
-  acp.recovery.recordGatewayStatus(acp.gateway.getStatus())
 }

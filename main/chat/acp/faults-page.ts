@@ -15,6 +15,7 @@ export class Page {
   readonly #texts = new Map<string, Map<string, string>>()
   readonly recoveries: AcpRunRecoveryEnvelope[] = []
   readonly questions: AcpPermissionRequestEnvelope[] = []
+  readonly updates: SessionUpdate[] = []
   sessionKey = ""
   generation = 0
 
@@ -58,7 +59,9 @@ export class Page {
   }
 
   #fold({ sessionKey, generation, notification }: AcpSessionUpdateEnvelope) {
-    const { sessionUpdate, messageId, content } = notification.update as SessionUpdate
+    const update = notification.update as SessionUpdate
+    this.updates.push(update)
+    const { sessionUpdate, messageId, content } = update
     const key = `${sessionKey} ${generation}`
     const texts = this.#texts.get(key) ?? new Map<string, string>()
     this.#texts.set(key, texts)

@@ -10,6 +10,7 @@ import { type ChatParts, createChatParts } from "../chat-parts.ts"
 import { createChatHostService } from "../chat-service.ts"
 import { snapshotAcpTrace } from "../trace-ring.ts"
 import { Page } from "./faults-page.ts"
+import { allLines, ask, kinds, lineCount, lines, short } from "./faults-turns.ts"
 
 const home = mkdtempSync(join(tmpdir(), "tessro-acp-faults-"))
 const folder = join(home, "work")
@@ -19,16 +20,6 @@ let chat: ChatParts
 const page = new Page(folder)
 
 const control = (value: TestControl) => writeFileSync(controlFile, JSON.stringify(value))
-
-const lineCount = 80
-const allLines = Array.from({ length: lineCount }, (_, index) => `Line ${index + 1}\n`).join("")
-const lines = (repeat: number) => [{ repeat, steps: [{ text: "Line {n}\n" }, { waitMs: 40 }] }]
-const short = [{ text: "Short answer." }]
-const ask = [
-  { text: "May I? " },
-  { tool: { name: "exec", input: { command: "echo done > ran" } } },
-  { text: "Thanks." },
-]
 
 /** The agent's processes of this test. */
 function agentPids(): number[] {
@@ -210,6 +201,33 @@ const faults: Record<string, () => Promise<void>> = {
     expect(page.recoveries.at(-1)).toMatchObject({ state: "blocked", reason: "length_recovery_unsafe" })
     await expectNextAnswer()
   },
+
+  async "no kind of update and no field is lost"() {
+    control({ turns: [kinds.map(update => ({ update }))] })
+    await page.prompt("Go")
+    expect(page.updates.slice(-kinds.length)).toEqual(kinds)
+  },
+
+  async "a picture of 30 MB arrives whole"() {
+    const content = { type: "image", mimeType: "image/png", data: "A".repeat(40_000_000) }
+    control({ turns: [[{ update: { sessionUpdate: "agent_message_chunk", messageId: "m1", content } }]] })
+    expect(await page.prompt("Go")).toMatchObject({ success: true })
+    expect((page.updates.at(-1)!.content as typeof content).data === content.data).toBe(true)
+  },
+
+  async "a page that begins anew gets the running reply and its question"() {
+    control({ turns: [ask] })
+    const answer = page.prompt("Go")
+    await until(() => page.questions.length === 1)
+    const load = { sessionKey: page.sessionKey, workspaceRoot: folder, cwd: folder, replay: true }
+    const replay = await page.chat.loadAcpSession(load)
+    expect(replay).toMatchObject({ resumedActivePrompt: true, generation: page.generation })
+    expect(JSON.stringify(replay)).toContain("May I? ")
+    await until(() => page.questions.length === 2)
+    expect(page.questions[1]).toEqual(page.questions[0])
+    await chat.runtime.cancelSession(page)
+    await answer
+  },
 }
 
 const refusals = [
@@ -234,6 +252,7 @@ for (const [answer, state, reason] of refusals) {
 it.each(Object.entries(faults))("%s", { timeout: 30_000 }, async (name, happen) => {
   page.recoveries.length = 0
   page.questions.length = 0
+  page.updates.length = 0
   control({ turns: [lines(lineCount)] })
   const sessionKey = `agent:main:${name.replaceAll(/\W+/g, "-")}`
   expect(await page.load(sessionKey, true)).toMatchObject({ success: true })

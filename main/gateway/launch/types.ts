@@ -91,7 +91,7 @@ export interface SpawnGatewayOptions {
   onSpawn(pid: number, child: GatewayChild): void
   onStderrLine(line: string, child: GatewayChild): void
   /** For the whole life of the child. A late exit may belong to a child that is no longer the current one. */
-  onExit(child: GatewayChild, code: number): void
+  onExit(child: GatewayChild, code: number | null): void
   onError(error: Error, child: GatewayChild): void
 }
 

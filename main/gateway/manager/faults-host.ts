@@ -4,13 +4,17 @@ import { stopEverything } from "../../core/shutdown/stop-everything.ts"
 import { shutdownTasks } from "../../core/shutdown/tasks.ts"
 import type { Parts } from "../../core/startup/parts.ts"
 import { GatewayManager } from "./gateway-manager.ts"
+import { sleep } from "./sleep.ts"
 
 /**
  * The application without its window: the real manager and the real way to quit, in a process of its own that the
  * fault tests can freeze and kill. It takes commands over its channel and reports every status.
  */
 
+let preparationMs = 0
+
 const manager = new GatewayManager({
+  beforeLaunch: () => sleep(preparationMs),
   timings: {
     heartbeatInterval: 1000,
     heartbeatTimeout: 500,
@@ -28,6 +32,10 @@ subscribe("net.client.socket", message => {
 })
 
 const commands = {
+  /** So that a stop can fall between the decision to launch and the launch. */
+  async prepareSlowly() {
+    preparationMs = 200
+  },
   start: () => manager.start(),
   stop: () => manager.stop(),
   reload: () => manager.reload(),

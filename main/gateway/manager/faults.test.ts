@@ -63,7 +63,8 @@ const faults: Record<string, Fault> = {
   },
 
   async "a stop at any moment of a start leaves no gateway"(application) {
-    for (const delay of [0, 20, 80, 150, 250, 400, 600, 900]) {
+    await application.run("prepareSlowly")
+    for (const delay of [0, 40, 100, 200, 250, 300, 450, 600, 900]) {
       const start = application.run("start")
       await sleep(delay)
       await application.run("stop")

@@ -51,6 +51,8 @@ export function createStderrLogger() {
   return (line: string) => {
     const { level, normalized } = classifyGatewayStderrLine(line)
     if (level === "drop") return
+    // Lines with a time in them never repeat; a gateway that runs for weeks must not fill the memory with them.
+    if (counts.size > 1000) counts.clear()
     const count = (counts.get(normalized) ?? 0) + 1
     counts.set(normalized, count)
     if (count === 1) logger[level](`[Gateway stderr] ${normalized}`)

@@ -51,7 +51,7 @@ function reportExit(child: GatewayChild, { getShouldReconnect, onExit }: SpawnGa
     log(
       `Gateway process exited (code=${code}, signal=${signal ?? "none"}, expected=${expected ? "yes" : "no"})`,
     )
-    onExit(child, code)
+    onExit(child, signal ? null : code)
   })
 }
 

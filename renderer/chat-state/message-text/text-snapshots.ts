@@ -9,8 +9,8 @@ export function collapseTextSnapshots(texts: readonly string[]): string[] {
   for (const text of texts) {
     const next = normalizedText(text)
     const last = normalizedText(kept.at(-1))
-    if (!next || (last && last.startsWith(next))) continue
-    if (last && next.startsWith(last)) kept.pop()
+    if (!next || last.startsWith(next)) continue
+    if (next.startsWith(last)) kept.pop()
     kept.push(text)
   }
   return kept

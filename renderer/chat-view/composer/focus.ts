@@ -1,6 +1,24 @@
-import { create } from "zustand"
+/** The input of the composer that is shown, if any. Other parts of the page may send the cursor there. */
 
-/** Counts the wishes of other parts of the page to have the cursor in the composer. */
-export const composerFocus = create<{ requests: number }>()(() => ({ requests: 0 }))
+let input: HTMLTextAreaElement | null = null
+let isAwaited = false
 
-export const focusComposer = () => composerFocus.setState(({ requests }) => ({ requests: requests + 1 }))
+/** The reference of the composer's input. */
+export function setComposerInput(element: HTMLTextAreaElement | null): void {
+  input = element
+}
+
+/** Puts the cursor into the composer, as soon as there is one that takes text. */
+export function focusComposer(): void {
+  isAwaited = !input || input.disabled
+  input?.focus()
+}
+
+const takesKeys = "input, textarea, select, [contenteditable], [role=menu], [role=listbox], [role=dialog]"
+
+/** Gives the cursor to an input that begins to take text, unless the user is busy elsewhere. */
+export function offerFocus(): void {
+  const isSelecting = getSelection()?.isCollapsed === false
+  const isBusy = isSelecting || document.activeElement?.closest(takesKeys)
+  if (isAwaited || !isBusy) focusComposer()
+}

@@ -1,4 +1,8 @@
 import type { ReactNode } from "react"
+import { cx } from "../../ui/cx.ts"
+
+/** Heading and content stand in one line, whether there is a scroll bar or not. */
+const column = "[scrollbar-gutter:stable_both-edges]"
 
 interface PageProps {
   id?: string
@@ -13,14 +17,16 @@ interface PageProps {
 export function Page({ id, title, subtitle, action, children }: PageProps) {
   return (
     <div id={id} className="flex h-full flex-col">
-      <header className="mx-auto flex w-full max-w-[762px] shrink-0 items-end justify-between gap-4 px-6 pt-[30px] pb-5">
-        <div className="min-w-0">
-          <h1 className="font-semibold text-[20px] leading-7">{title}</h1>
-          {subtitle && <p className="mt-1.5 text-muted">{subtitle}</p>}
+      <header className={cx(column, "shrink-0 overflow-y-hidden")}>
+        <div className="mx-auto flex max-w-[762px] items-end justify-between gap-4 px-6 pt-[30px] pb-5">
+          <div className="min-w-0">
+            <h1 className="font-semibold text-[20px] leading-7">{title}</h1>
+            {subtitle && <p className="mt-1.5 text-muted">{subtitle}</p>}
+          </div>
+          {action}
         </div>
-        {action}
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges]">
+      <div className={cx(column, "min-h-0 flex-1 overflow-y-auto")}>
         <div className="mx-auto max-w-[762px] px-6 pb-8">{children}</div>
       </div>
     </div>

@@ -4,8 +4,9 @@ import { NavLink } from "react-router"
 import { cx } from "../../ui/cx.ts"
 import { Tooltip } from "../../ui/tooltip.tsx"
 
-const shape = "flex h-[28px] w-full shrink-0 items-center gap-2 rounded-lg text-[13px] -outline-offset-1"
-const quiet = "text-muted hover:bg-hover hover:text-ink active:bg-press"
+const shape =
+  "flex h-[28px] w-full shrink-0 items-center gap-2 rounded-lg border text-[13px] -outline-offset-1"
+const quiet = "border-transparent text-muted hover:bg-hover hover:text-ink active:bg-press"
 
 interface EntryProps {
   icon: LucideIcon
@@ -60,7 +61,7 @@ export function SidebarButton({ icon, label, collapsed, end, className, ...rest 
   )
 }
 
-const padding = (collapsed: boolean) => (collapsed ? "justify-center" : "px-[9px]")
+const padding = (collapsed: boolean) => (collapsed ? "justify-center" : "px-[8px]")
 
 function Content({ icon: Icon, label, collapsed }: EntryProps) {
   return (

@@ -1,7 +1,7 @@
 import { MessageSquarePlus } from "lucide-react"
 import { Activity, useEffect } from "react"
 import { useTranslation } from "react-i18next"
-import { startNewChat } from "../chat.ts"
+import { startNewChat } from "../../chat-state/start-new-chat.ts"
 import { hostApi } from "../host/host-api.ts"
 import { platform } from "../platform.ts"
 import { routes } from "../routes.tsx"
@@ -42,7 +42,7 @@ export function Sidebar() {
           end={<span className="text-[11px] text-faint">{platform() === "darwin" ? "⌘N" : "Ctrl N"}</span>}
           data-testid="sidebar-new-chat"
           onClick={() => startNewChat()}
-          className="my-1 h-[30px]! border border-line bg-surface font-medium text-ink hover:border-line-strong active:bg-hover"
+          className="my-1 h-[30px]! border-line bg-surface font-medium text-ink hover:border-line-strong active:bg-hover"
         />
         {shownNavEntries(routes, devMode).map(({ label, ...entry }) => (
           <SidebarNavItem key={entry.to} {...entry} label={t(`sidebar.${label}`)} collapsed={collapsed} />

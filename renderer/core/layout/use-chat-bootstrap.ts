@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react"
-import { useChatStore } from "../chat.ts"
+import { useChatStore } from "../../chat-state/store.ts"
 import { receivers } from "../gateway-events/receivers.ts"
 import { gatewayInstance, isGatewayReady } from "../gateway-state.ts"
 import { useGatewayStore } from "../stores/gateway.ts"

@@ -1,8 +1,8 @@
 import { useEffect } from "react"
 import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
+import { useChatStore } from "../../chat-state/store.ts"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
-import { useChatStore } from "../chat.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 import { deleteUnavailableWorkspace } from "./delete-workspace.ts"
 import { focusAfter } from "./focus-after.ts"
@@ -17,7 +17,7 @@ interface DeleteWorkspaceDialogProps {
 }
 
 export function DeleteWorkspaceDialog({ workspace, isBack, onClose }: DeleteWorkspaceDialogProps) {
-  const { t } = useTranslation("chat")
+  const { t } = useTranslation(["chat", "common"])
   const sessions = useChatStore(chat => chat.sessions)
   const chatWorkspacePath = useSettingsStore(settings => settings.chatWorkspacePath)
   const count = workspace ? sessionKeysInWorkspace(sessions, workspace.path, chatWorkspacePath).length : 0

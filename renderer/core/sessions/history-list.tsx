@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from "react"
 import { useLocation } from "react-router"
-import { useChatStore } from "../chat.ts"
+import { useChatStore } from "../../chat-state/store.ts"
 import { useAgentsStore } from "../stores/agents.ts"
 import { DeleteSessionDialog } from "./delete-session-dialog.tsx"
 import { DeleteWorkspaceDialog } from "./delete-workspace-dialog.tsx"
@@ -44,7 +44,7 @@ export function HistoryList() {
         <div
           {...arrowKeys}
           data-testid="session-history"
-          className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden px-[9px]"
+          className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden px-[9px] pb-4 [mask-image:linear-gradient(to_top,transparent,black_16px)]"
         >
           {blocks.map(block => (
             <WorkspaceSessionGroup

@@ -3,15 +3,19 @@
  * its identity, and the components that show it are not drawn again. For lists and plain objects.
  */
 export function keepEqual<T>(before: unknown, after: T): T {
+  return share(before, after) as T
+}
+
+function share(before: unknown, after: unknown): unknown {
   if (Object.is(before, after) || !isCollection(before) || !isCollection(after)) return after
   if (Array.isArray(before) !== Array.isArray(after)) return after
   const keys = Object.keys(after)
   let equal = keys.length === Object.keys(before).length
   for (const key of keys) {
-    after[key] = keepEqual(before[key], after[key])
+    after[key] = share(before[key], after[key])
     equal &&= Object.is(before[key], after[key])
   }
-  return equal ? (before as T) : after
+  return equal ? before : after
 }
 
 const isCollection = (value: unknown): value is Record<string, unknown> =>

@@ -1,4 +1,4 @@
-import { useChatStore } from "../chat.ts"
+import { useChatStore } from "../../chat-state/store.ts"
 import { goTo } from "../go-to.ts"
 
 /** Shows a chat; the one that is open already is loaded anew. */

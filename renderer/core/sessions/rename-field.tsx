@@ -1,8 +1,8 @@
 import { Check, X } from "lucide-react"
-import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react"
+import { type FocusEvent, type FormEvent, type MouseEvent, useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
+import { useChatStore } from "../../chat-state/store.ts"
 import { Button } from "../../ui/button.tsx"
-import { useChatStore } from "../chat.ts"
 
 interface RenameFieldProps {
   sessionKey: string
@@ -16,7 +16,10 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
   const [text, setText] = useState(title)
   const input = useRef<HTMLInputElement>(null)
   const ended = useRef(false)
-  useEffect(() => input.current?.select(), [])
+  useEffect(() => {
+    input.current?.focus()
+    input.current?.select()
+  }, [])
 
   const cancel = () => {
     ended.current = true
@@ -34,11 +37,7 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
     onEnd(byUser)
   }
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    // Enter also takes over a word from an input method.
-    if (event.nativeEvent.isComposing) return
-    if (event.key === "Escape") cancel()
-    if (event.key !== "Enter" || event.target !== input.current) return
+  const onSubmit = (event: FormEvent) => {
     event.preventDefault()
     save()
   }
@@ -51,7 +50,12 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
   const keepFocus = (event: MouseEvent) => event.preventDefault()
 
   return (
-    <div className="flex h-full items-center gap-0.5" onKeyDown={onKeyDown} onBlur={onBlur}>
+    <form
+      className="flex h-full items-center gap-0.5"
+      onSubmit={onSubmit}
+      onKeyDown={event => event.key === "Escape" && !event.nativeEvent.isComposing && cancel()}
+      onBlur={onBlur}
+    >
       <input
         ref={input}
         value={text}
@@ -63,8 +67,8 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
         variant="ghost"
         size="icon-sm"
         aria-label={t("sidebar.saveSessionRename")}
+        type="submit"
         onMouseDown={keepFocus}
-        onClick={() => save()}
       >
         <Check size={14} aria-hidden />
       </Button>
@@ -77,6 +81,6 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
       >
         <X size={14} aria-hidden />
       </Button>
-    </div>
+    </form>
   )
 }

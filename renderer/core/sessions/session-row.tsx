@@ -46,11 +46,11 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
         onDoubleClick={() => actions.rename(sessionKey)}
         className="flex size-full items-center gap-1.5 rounded-lg px-[9px] text-left text-[13px] text-muted -outline-offset-2 hover:bg-hover active:bg-press group-hover/row:pr-[54px] group-has-focus-visible/row:pr-[54px] aria-[current]:bg-accent-soft aria-[current]:font-medium aria-[current]:text-ink"
       >
-        <span className="max-w-[72px] shrink-0 truncate rounded border border-line px-1 font-normal text-[10.5px] text-faint leading-[15px]">
-          {agent}
-        </span>
-        <span className="truncate" title={title}>
+        <span className="min-w-0 flex-1 truncate" title={title}>
           {title}
+        </span>
+        <span className="max-w-[72px] shrink-0 truncate rounded bg-hover px-1 font-normal text-[10.5px] text-faint leading-[15px] group-hover/row:hidden group-has-focus-visible/row:hidden">
+          {agent}
         </span>
       </button>
       <span className="absolute inset-y-0 right-[5px] flex items-center opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100">

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { useChatStore } from "../chat.ts"
+import { useChatStore } from "../../chat-state/store.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 import { buildHistory, type HistoryBlock } from "./history.ts"
 import { keepEqual } from "./keep-equal.ts"

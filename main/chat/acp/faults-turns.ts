@@ -1,0 +1,30 @@
+/** What the agent does in the fault tests, as steps for the gateway's test control. */
+
+export const lineCount = 80
+export const allLines = Array.from({ length: lineCount }, (_, index) => `Line ${index + 1}\n`).join("")
+export const lines = (repeat: number) => [{ repeat, steps: [{ text: "Line {n}\n" }, { waitMs: 40 }] }]
+export const short = [{ text: "Short answer." }]
+export const ask = [
+  { text: "May I? " },
+  { tool: { name: "exec", input: { command: "echo done > ran" } } },
+  { text: "Thanks." },
+]
+
+const odd = { odd: { field: 1 } }
+const text = { type: "text", text: "x", ...odd }
+export const kinds = [
+  { sessionUpdate: "user_message", messageId: "m1", content: [text] },
+  { sessionUpdate: "agent_message", messageId: "m2", content: [text] },
+  { sessionUpdate: "user_message_chunk", messageId: "m3", content: text },
+  { sessionUpdate: "agent_message_chunk", messageId: "m4", content: text },
+  { sessionUpdate: "agent_thought_chunk", messageId: "m5", content: text },
+  { sessionUpdate: "tool_call", toolCallId: "t1", title: "x", error: "none" },
+  { sessionUpdate: "tool_call_update", toolCallId: "t1", status: "unheard of" },
+  { sessionUpdate: "tool_call_content_chunk", toolCallId: "t1", content: { type: "content", content: text } },
+  { sessionUpdate: "plan", entries: [odd] },
+  { sessionUpdate: "available_commands_update", availableCommands: [odd] },
+  { sessionUpdate: "config_option_update", configOptions: [odd] },
+  { sessionUpdate: "current_mode_update", currentModeId: "x" },
+  { sessionUpdate: "session_info_update", title: null },
+  { sessionUpdate: "usage_update", used: 1 },
+].map(update => ({ ...update, ...odd }))

@@ -1,0 +1,62 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, it, vi } from "vitest"
+import { composeMediaMessage } from "./compose-message.ts"
+import { sendWithMedia } from "./send-with-media.ts"
+
+const folder = mkdtempSync(join(tmpdir(), "tessro-send-"))
+const picture = join(folder, "a.PNG")
+const document = join(folder, "b.pdf")
+
+beforeAll(() => {
+  for (const path of [picture, document]) writeFileSync(path, "bytes")
+  for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterAll(() => rmSync(folder, { recursive: true }))
+
+function send(payload: object, ...answers: unknown[]) {
+  const rpc = vi.fn(async () => {
+    const answer = answers.shift()
+    if (answer instanceof Error) throw answer
+    return answer
+  })
+  const turn = { sessionKey: "agent:main:main", idempotencyKey: "k1", ...payload }
+  return { rpc, result: sendWithMedia({ gateway: { rpc }, composeMediaMessage }, turn) }
+}
+
+it("names every file and sends pictures whole", async () => {
+  const media = [{ filePath: picture }, { filePath: document, mimeType: "application/pdf" }]
+  const { rpc, result } = send(
+    { message: "hi", media },
+    { runId: "r1", status: "accepted", admission: { state: "odd" } },
+  )
+  expect(await result).toEqual({ success: true, result: { runId: "r1", status: "accepted" } })
+  const references = [
+    `[media attached: ${picture} (image/png) | ${picture}]`,
+    `[media attached: ${document} (application/pdf) | ${document}]`,
+  ]
+  const params = {
+    sessionKey: "agent:main:main",
+    message: `hi\n\n${references.join("\n")}`,
+    deliver: false,
+    idempotencyKey: "k1",
+    attachments: [{ content: "Ynl0ZXM=", mimeType: "image/png", fileName: "a.PNG" }],
+  }
+  expect(rpc.mock.calls).toEqual([["chat.send", params, 120_000]])
+})
+
+it("asks once more, in the same words, when the answer got lost", async () => {
+  const { rpc, result } = send({ message: "hi" }, new Error("RPC timeout: chat.send"), null)
+  expect(await result).toEqual({ success: true })
+  expect(rpc.mock.calls[1]).toEqual(rpc.mock.calls[0])
+})
+
+it.each([
+  [{ idempotencyKey: "" }, "Invalid chat send payload", 0],
+  [{ message: "hi" }, "Error: Gateway not connected", 1],
+])("fails with %j", async (payload, error, calls) => {
+  const { rpc, result } = send(payload, new Error("Gateway not connected"))
+  expect(await result).toEqual({ success: false, error })
+  expect(rpc).toHaveBeenCalledTimes(calls)
+})

@@ -1,0 +1,55 @@
+import { type Ref, type RefObject, useMemo } from "react"
+import { useChatStore } from "../../chat-state/store.ts"
+import { focusComposer } from "../../chat-view/composer/focus.ts"
+import { useAgentsStore } from "../../core/stores/agents.ts"
+import { useAcpSessionStore } from "../session/store.ts"
+import { AcpTranscript, type TranscriptHandle } from "../transcript/transcript.tsx"
+import { findAdmission, findRun } from "./runs.ts"
+
+interface ChatTranscriptProps {
+  sessionKey: string
+  scrollRef: RefObject<HTMLElement | null>
+  startMargin: number
+  ref: Ref<TranscriptHandle>
+}
+
+/** The part of the page that is drawn anew while a reply streams in. */
+export function ChatTranscript({ sessionKey, ...place }: ChatTranscriptProps) {
+  const { timeline, turnTimingsByUserMessageId, promptDeliveries, recovery } = useAcpSessionStore()
+  const runs = useChatStore(chat => chat.runtimeRuns)
+  const admissions = useChatStore(chat => chat.admissions)
+  const agentId = useChatStore(chat => chat.currentAgentId)
+  const agentLabel = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId)?.name || agentId)
+  const run = useMemo(() => findRun(runs, sessionKey, recovery?.runId), [runs, sessionKey, recovery?.runId])
+  const admission = useMemo(() => findAdmission(admissions, sessionKey), [admissions, sessionKey])
+  const actions = useMemo(() => ({ agentLabel, onRetryPrompt, onPermissionSelect }), [agentLabel])
+  return (
+    <AcpTranscript
+      {...place}
+      snapshot={timeline}
+      turnTimingsByUserMessageId={turnTimingsByUserMessageId}
+      promptDeliveries={promptDeliveries}
+      recovery={recovery}
+      runtimeState={run}
+      admission={admission}
+      actions={actions}
+    />
+  )
+}
+
+/** The pressed button goes away, and the cursor would be lost with it. */
+function onRetryPrompt(messageId: string): void {
+  focusComposer()
+  useAcpSessionStore
+    .getState()
+    .retryPrompt(messageId)
+    .catch(error => console.error("A prompt could not be sent again:", error))
+}
+
+function onPermissionSelect(requestId: string, optionId: string): void {
+  focusComposer()
+  useAcpSessionStore
+    .getState()
+    .respondPermission(requestId, optionId)
+    .catch(error => console.error("A permission question could not be answered:", error))
+}

@@ -1,0 +1,45 @@
+import i18next from "i18next"
+import type { AcpMessageSegment, AcpTimeline } from "../timeline/types.ts"
+import { oneLine } from "../transcript/turn-steps.ts"
+
+export interface QuestionEntry {
+  itemId: string
+  title: string
+}
+
+const longestTitle = 64
+const none: readonly QuestionEntry[] = []
+
+let last: { questions: readonly AcpMessageSegment[]; language: string; entries: readonly QuestionEntry[] } = {
+  questions: [],
+  language: "",
+  entries: none,
+}
+
+/** What the user asked, in order. The answer stays the same list while only replies grow. */
+export function questionEntries(timeline: AcpTimeline): readonly QuestionEntry[] {
+  const questions: AcpMessageSegment[] = []
+  for (const id of timeline.itemOrder) {
+    const item = timeline.itemsById.get(id)
+    if (item?.kind === "message-segment" && item.role === "user") questions.push(item)
+  }
+  const isSame =
+    last.language === i18next.language &&
+    last.questions.length === questions.length &&
+    questions.every((question, index) => question === last.questions[index])
+  if (!isSame) {
+    const entries = questions.map((question, index) => ({
+      itemId: question.id,
+      title: titleOf(question, index + 1),
+    }))
+    last = { questions, language: i18next.language, entries }
+  }
+  return last.entries
+}
+
+function titleOf({ parts }: AcpMessageSegment, number: number): string {
+  for (const part of parts) {
+    if (part.kind === "markdown" && part.text.trim()) return oneLine(part.text, longestTitle)
+  }
+  return i18next.t("chat:questionDirectory.fallback", { number })
+}

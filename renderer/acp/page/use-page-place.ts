@@ -1,0 +1,48 @@
+import { useMemo } from "react"
+import { useTranslation } from "react-i18next"
+import { findSession } from "../../chat-state/sessions/entries.ts"
+import { useChatStore } from "../../chat-state/store.ts"
+import { useSettingsStore } from "../../core/stores/settings.ts"
+import { isDefaultWorkspace, normalizeWorkspacePath, resolveChatCwd } from "../../core/workspace.ts"
+import { workspaceLabel } from "../../core/workspace-label.ts"
+
+/** The chat that the page shows, and the folder that it works in. */
+export function usePagePlace() {
+  const sessionKey = useChatStore(chat => chat.currentSessionKey)
+  const session = useChatStore(chat => findSession(chat.sessions, chat.currentSessionKey))
+  const globalWorkspace = useSettingsStore(settings => settings.chatWorkspacePath)
+  const { cwd: workspacePath, readOnly } = resolveChatCwd({ session, globalWorkspace })
+  return { sessionKey, session, workspacePath, readOnly }
+}
+
+/** The folders to choose from, and what each is called. */
+export function useWorkspaceChoices(workspacePath: string) {
+  const { t } = useTranslation("chat")
+  const sessions = useChatStore(chat => chat.sessions)
+  const recentPaths = useSettingsStore(settings => settings.recentWorkspacePaths)
+  const chatPath = useSettingsStore(settings => settings.chatWorkspacePath)
+  const ownLabels = useSettingsStore(settings => settings.workspaceLabels)
+  return useMemo(() => {
+    const paths = knownWorkspaces([
+      ...recentPaths,
+      chatPath,
+      ...sessions.map(session => session.workspacePath),
+    ])
+    const labelOf = (path: string) => workspaceLabel(path, t("workspace.defaultLabel"), ownLabels, paths)
+    return {
+      label: labelOf(workspacePath),
+      options: paths.map(path => ({ path, label: labelOf(path) })),
+    }
+  }, [workspacePath, sessions, recentPaths, chatPath, ownLabels, t])
+}
+
+/** Each folder once, however its path is spelled. The agent's own one has no path to show. */
+function knownWorkspaces(values: readonly unknown[]): string[] {
+  const paths = new Map<string, string>()
+  for (const value of values) {
+    const path = normalizeWorkspacePath(value)
+    const form = path?.replaceAll("\\", "/").toLowerCase()
+    if (path && form && !isDefaultWorkspace(path) && !paths.has(form)) paths.set(form, path)
+  }
+  return [...paths.values()]
+}

@@ -1,0 +1,176 @@
+import { useCallback, useLayoutEffect, useRef, useState } from "react"
+import { isScrollingUpKey, scrollsInside, waitUntilSettled } from "./scrolling.ts"
+
+/** Nearer to the end than this, the view counts as being there. */
+const nearEnd = 70
+const atEnd = 2
+const glideMs = 400
+
+const distanceToEnd = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
+  scrollHeight - clientHeight - scrollTop
+
+const overflows = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight > clientHeight
+
+/**
+ * Keeps a scrolled element at its end while the content grows, until the user goes elsewhere. It begins at the end
+ * again whenever `resetKey` changes.
+ */
+export function useStickToBottom(resetKey: string) {
+  const container = useRef<HTMLElement | null>(null)
+  const escaped = useRef(false)
+  /** The user has just opened or folded something: that must not move under the pointer. */
+  const toggled = useRef(false)
+  /** A smooth way to the end is under way. */
+  const glidingUntil = useRef(0)
+  const [isAtBottom, setAtBottom] = useState(true)
+
+  const setEscaped = useCallback((value: boolean) => {
+    escaped.current = value
+    setAtBottom(!value)
+  }, [])
+
+  const pin = useCallback(() => {
+    const { current } = container
+    const isFree = escaped.current || performance.now() < glidingUntil.current
+    if (current && !isFree) current.scrollTop = current.scrollHeight
+  }, [])
+
+  const contentRef = useCallback(
+    (content: HTMLElement | null) => {
+      if (!content) return
+      const sizes = new ResizeObserver(() => {
+        const { current } = container
+        if (toggled.current && current && distanceToEnd(current) <= atEnd) setEscaped(false)
+        toggled.current = false
+        pin()
+        requestAnimationFrame(pin)
+      })
+      sizes.observe(content)
+      return () => sizes.disconnect()
+    },
+    [pin, setEscaped],
+  )
+
+  const scrollRef = useCallback(
+    (element: HTMLElement | null) => {
+      container.current = element
+      if (!element) return
+      const listeners = new AbortController()
+      const passive = { passive: true, signal: listeners.signal }
+      const release = () => {
+        if (overflows(element)) setEscaped(true)
+      }
+      let position = element.scrollTop
+      let touchY = 0
+      let isPressed = false
+
+      element.addEventListener(
+        "wheel",
+        event => {
+          if (event.deltaY < 0 && !event.ctrlKey && !scrollsInside(event.target, element)) release()
+        },
+        passive,
+      )
+      element.addEventListener("keydown", event => isScrollingUpKey(event) && release(), passive)
+      element.addEventListener(
+        "touchstart",
+        ({ touches }) => {
+          touchY = touches[0]?.clientY ?? 0
+        },
+        passive,
+      )
+      element.addEventListener(
+        "touchmove",
+        ({ touches }) => {
+          const y = touches[0]?.clientY ?? 0
+          if (y > touchY) release()
+          touchY = y
+        },
+        passive,
+      )
+      // By the scroll bar, or by a selection that is drawn beyond the edge.
+      const press = ({ type }: Event) => {
+        isPressed = type === "pointerdown"
+      }
+      element.addEventListener("pointerdown", press, passive)
+      for (const event of ["pointerup", "pointercancel"]) addEventListener(event, press, passive)
+      element.addEventListener(
+        "click",
+        ({ target }) => {
+          if (!(target instanceof Element) || !target.closest("[aria-expanded]")) return
+          toggled.current = true
+          release()
+        },
+        { capture: true, signal: listeners.signal },
+      )
+      element.addEventListener(
+        "scroll",
+        () => {
+          const hasGoneUp = element.scrollTop < position
+          position = element.scrollTop
+          const distance = distanceToEnd(element)
+          if (performance.now() < glidingUntil.current) return
+          if (escaped.current) {
+            if (distance <= atEnd && !hasGoneUp) setEscaped(false)
+            return
+          }
+          if (distance <= nearEnd) return
+          // Going through the buttons by keyboard scrolls as well.
+          const isFocusInside = element !== document.activeElement && element.contains(document.activeElement)
+          if (hasGoneUp && (isPressed || isFocusInside)) release()
+          else pin()
+        },
+        passive,
+      )
+      return () => {
+        listeners.abort()
+        container.current = null
+      }
+    },
+    [pin, setEscaped],
+  )
+
+  const scrollToBottom = useCallback(
+    (animation: "smooth" | "instant" = "instant") => {
+      setEscaped(false)
+      const { current } = container
+      if (!current) return
+      // All that lies between would have to be drawn.
+      const isFar = distanceToEnd(current) > 3 * current.clientHeight
+      if (animation === "instant" || isFar) {
+        waitUntilSettled(current, pin)
+        return
+      }
+      glidingUntil.current = performance.now() + glideMs
+      current.scrollTo({ top: current.scrollHeight, behavior: "smooth" })
+      setTimeout(pin, glideMs)
+    },
+    [pin, setEscaped],
+  )
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another key shows other content.
+  useLayoutEffect(() => {
+    const { current } = container
+    setEscaped(false)
+    if (!current || !overflows(current)) return
+    const { style } = current
+    style.visibility = "hidden"
+    const end = waitUntilSettled(current, pin, () => {
+      style.visibility = ""
+    })
+    return () => {
+      end()
+      style.visibility = ""
+    }
+  }, [resetKey, pin, setEscaped])
+
+  return {
+    container,
+    scrollRef,
+    contentRef,
+    scrollToBottom,
+    isAtBottom,
+    /** Before the view is taken elsewhere. */
+    leaveBottom: useCallback(() => setEscaped(true), [setEscaped]),
+  }
+}

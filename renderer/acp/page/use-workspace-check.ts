@@ -1,0 +1,54 @@
+import { useEffect, useState } from "react"
+import { isDefaultWorkspace } from "../../core/workspace.ts"
+import { findFolder, isSameFolder } from "./real-paths.ts"
+
+export type WorkspaceStatus = "checking" | "available" | "unavailable"
+
+interface Check {
+  sessionKey: string
+  workspacePath: string
+  executionCwd: string
+  isAvailable: boolean
+}
+
+/** Whether the chat's folder is there. One that is missing is looked for again whenever the user comes back. */
+export function useWorkspaceCheck(
+  place: Omit<Check, "isAvailable">,
+  isGatewayReady: boolean,
+): WorkspaceStatus {
+  const { sessionKey, workspacePath, executionCwd } = place
+  const [last, setLast] = useState<Check | null>(null)
+  const [returns, setReturns] = useState(0)
+  // The gateway makes its default folder when it starts for the first time.
+  const mayBeMissing = !isGatewayReady && isDefaultWorkspace(workspacePath)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looked up again when the user or the gateway is back.
+  useEffect(() => {
+    if (!sessionKey || !workspacePath || mayBeMissing) return
+    let isCurrent = true
+    findFolder(workspacePath, executionCwd)
+      .then(folder => {
+        if (isCurrent) {
+          setLast({ sessionKey, workspacePath, executionCwd, isAvailable: folder !== undefined })
+        }
+      })
+      .catch(error => console.error("The chat's folder could not be looked up:", error))
+    return () => {
+      isCurrent = false
+    }
+  }, [sessionKey, workspacePath, executionCwd, mayBeMissing, isGatewayReady, returns])
+
+  const isKnown =
+    last?.sessionKey === sessionKey &&
+    isSameFolder(last.workspacePath, workspacePath) &&
+    isSameFolder(last.executionCwd, executionCwd)
+  const status = !isKnown ? "checking" : last.isAvailable ? "available" : "unavailable"
+
+  useEffect(() => {
+    if (status !== "unavailable") return
+    const look = () => setReturns(count => count + 1)
+    addEventListener("focus", look)
+    return () => removeEventListener("focus", look)
+  }, [status])
+  return status
+}

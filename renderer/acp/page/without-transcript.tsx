@@ -1,0 +1,33 @@
+import { PlugZap } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import { EmptyState } from "../../ui/empty-state.tsx"
+import { Spinner } from "../../ui/spinner.tsx"
+
+/** What the page shows in place of a transcript. */
+
+/** A chat that is there at once shows no spinner at all. */
+export const LoadingChat = () => (
+  <div data-testid="acp-chat-loading" className="flex flex-1 items-center justify-center text-faint">
+    <Spinner className="size-5! animate-[spin_1s_linear_infinite,fade-in_150ms_150ms_backwards]!" />
+  </div>
+)
+
+export function NewChat() {
+  const { t } = useTranslation("chat")
+  return (
+    <div data-testid="acp-chat-empty-state" className="flex flex-1 items-center justify-center px-6">
+      <h1 className="text-center text-[22px] font-semibold text-balance">{t("welcome.subtitle")}</h1>
+    </div>
+  )
+}
+
+export function NoGateway() {
+  const { t } = useTranslation("chat")
+  return (
+    <div className="flex flex-1 items-center justify-center">
+      <EmptyState icon={PlugZap} title={t("gatewayNotRunning")}>
+        {t("gatewayRequired")}
+      </EmptyState>
+    </div>
+  )
+}

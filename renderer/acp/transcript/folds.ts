@@ -1,0 +1,58 @@
+import { createContext, useContext, useEffect, useState } from "react"
+import { create } from "zustand"
+import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
+
+/**
+ * What is open or folded in the transcripts, by id. Rows leave the page when they are scrolled away, so none of it
+ * can live in them.
+ */
+
+export const foldDelayMs = 1000
+
+/** Whether the user wants it open. Without a wish, things fold by themselves. */
+export const openWishes = create<Record<string, boolean>>()(() => ({}))
+
+/** The chat that is drawn: two chats may use the same ids. */
+export const FoldScope = createContext("")
+export const foldId = (scope: string, id: string) => `${scope} ${id}`
+
+export function useOpenWish(id: string) {
+  const key = foldId(useContext(FoldScope), id)
+  const wish = openWishes(state => state[key])
+  return [wish, (open: boolean) => openWishes.setState({ [key]: open })] as const
+}
+
+/** When a tool call was first seen finished. */
+const finishedAt = new Map<string, number>()
+
+function noteFinished(id: string): number {
+  const known = finishedAt.get(id)
+  if (known !== undefined) return known
+  const now = Date.now()
+  finishedAt.set(id, now)
+  return now
+}
+
+/** Tells of the tool calls that end outside the view: they aren't opened when they come into it. */
+export function noteFinishedTools(scope: string, items: readonly AcpTimelineItem[]): void {
+  for (const item of items) {
+    if (item.kind === "tool-call" && isFinished(item)) noteFinished(foldId(scope, item.id))
+  }
+}
+
+export const isFinished = ({ status }: AcpToolCallItem) => status === "completed" || status === "failed"
+
+/** True until a while after a tool call has finished, so that its end can be seen. */
+export function useIsFresh(item: AcpToolCallItem): boolean {
+  const id = foldId(useContext(FoldScope), item.id)
+  const hasEnded = isFinished(item)
+  const age = hasEnded ? Date.now() - noteFinished(id) : 0
+  const isFresh = !item.historical && age < foldDelayMs
+  const [, redraw] = useState(0)
+  useEffect(() => {
+    if (!hasEnded || !isFresh) return
+    const timer = setTimeout(() => redraw(count => count + 1), foldDelayMs - age + 1)
+    return () => clearTimeout(timer)
+  })
+  return isFresh
+}

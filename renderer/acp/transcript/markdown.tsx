@@ -1,0 +1,39 @@
+import { type ComponentProps, isValidElement, type ReactNode } from "react"
+import type { Components } from "react-markdown"
+import { Formula } from "../../chat-view/markdown/formula.tsx"
+import { MarkdownText } from "../../chat-view/markdown/markdown-text.tsx"
+import { Picture } from "../../chat-view/markdown/picture.tsx"
+import "./markdown.css"
+
+/** Inline code, formulas, and the text of a code block. */
+function Code({ className = "", children }: { className?: string; children?: ReactNode }) {
+  if (className.includes("language-math")) {
+    return <Formula source={String(children).trim()} display={className.includes("math-display")} />
+  }
+  return <code className={className}>{children}</code>
+}
+
+/** A formula on lines of its own comes as a code block. */
+function Preformatted({ children }: { children?: ReactNode }) {
+  const { className = "" } = isValidElement<ComponentProps<"code">>(children) ? children.props : {}
+  return className.includes("language-math") ? children : <pre>{children}</pre>
+}
+
+const elements: Components = {
+  code: Code,
+  pre: Preformatted,
+  // Where a link leads is for the agent to say in words: nothing here opens an address.
+  a: ({ children }) => <span className="break-all">{children}</span>,
+  img: ({ src, alt }) => <Picture source={src} alt={alt} />,
+  table: ({ children }) => (
+    <div className="table-frame">
+      <table>{children}</table>
+    </div>
+  ),
+}
+
+export const AcpMarkdown = ({ text, isGrowing }: { text: string; isGrowing?: boolean }) => (
+  <div className="markdown">
+    <MarkdownText text={text} elements={elements} isGrowing={isGrowing} />
+  </div>
+)

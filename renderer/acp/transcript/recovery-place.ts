@@ -1,0 +1,23 @@
+import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
+import type { AcpTurnGroup } from "../timeline/turns.ts"
+
+export type RecoveryText = "recovery.recovering" | "recovery.blocked" | "acp.runCancelled"
+
+export function recoveryText(recovery: AcpRunRecoveryEnvelope | null | undefined): RecoveryText | undefined {
+  if (recovery?.state === "recovering") return "recovery.recovering"
+  if (recovery?.state === "blocked") return "recovery.blocked"
+  if (recovery?.state === "terminal" && recovery.reason) return "acp.runCancelled"
+}
+
+/** The turn that a recovery concerns, else the prompt that has no turn yet. */
+export function findRecoveringGroup(
+  groups: readonly AcpTurnGroup[],
+  recovery: AcpRunRecoveryEnvelope | null | undefined,
+): AcpTurnGroup | undefined {
+  if (!recovery) return undefined
+  const { messageId } = recovery
+  return (
+    groups.findLast(group => group.kind === "assistant-turn" && group.userMessageId === messageId) ??
+    groups.find(group => group.kind === "user" && group.items.some(item => item.messageId === messageId))
+  )
+}

@@ -1,0 +1,142 @@
+import type { ChatAdmission } from "../../../common/chat-admission.ts"
+import type { RunRecord } from "../../chat-state/types.ts"
+import type { PromptDelivery, TurnTiming } from "../session/types.ts"
+import {
+  groupConsecutiveToolCalls,
+  shouldCollapseToolGroup,
+  type ToolCallGroup,
+} from "../timeline/tool-groups.ts"
+import type { AcpAssistantTurn, AcpTurnGroup, AcpUserGroup } from "../timeline/turns.ts"
+import type {
+  AcpAttachmentPart,
+  AcpMessagePart,
+  AcpMessageSegment,
+  AcpPermissionItem,
+  AcpPlanItem,
+  AcpThoughtItem,
+  AcpToolCallItem,
+} from "../timeline/types.ts"
+import type { RecoveryText } from "./recovery-place.ts"
+import { textPieces } from "./text-pieces.ts"
+
+/** One line of the transcript. A turn can hold thousands of them, and each is drawn only near the view. */
+export type TranscriptRow = {
+  key: string
+  /** The turn or the prompts that the row belongs to. */
+  groupId: string
+  /** Begins an assistant turn. */
+  isFirst?: boolean
+} & RowContent
+
+export type RowContent =
+  | { kind: "prompt"; item: AcpMessageSegment; delivery?: PromptDelivery }
+  | { kind: "prompt-attachments"; attachments: readonly AcpAttachmentPart[] }
+  | { kind: "graph"; turn: AcpAssistantTurn; timing?: TurnTiming; run?: RunRecord }
+  | { kind: "admission"; admission: ChatAdmission }
+  | { kind: "answer"; itemId: string; part: AcpMessagePart; isGrowing: boolean }
+  | { kind: "thought"; item: AcpThoughtItem }
+  | { kind: "plan"; item: AcpPlanItem }
+  | { kind: "permission"; item: AcpPermissionItem }
+  | { kind: "tool"; item: AcpToolCallItem }
+  | { kind: "tool-group"; group: ToolCallGroup; isFolded: boolean }
+  | { kind: "grouped-tool"; item: AcpToolCallItem; isLast: boolean }
+  | { kind: "attachment"; part: AcpAttachmentPart }
+  | { kind: "footer"; turn: AcpAssistantTurn; timing?: TurnTiming }
+  | { kind: "recovery"; text: RecoveryText }
+
+export interface RowSources {
+  groups: readonly AcpTurnGroup[]
+  timings: Readonly<Record<string, TurnTiming>>
+  deliveries: Readonly<Record<string, PromptDelivery>>
+  isGroupFolded: (group: ToolCallGroup, foldsByDefault: boolean) => boolean
+  recovery?: { groupId: string; text: RecoveryText }
+  /** The run that is going on, and the turn that it belongs to. */
+  run?: { groupId: string; record: RunRecord }
+  /** Shown with the last turn. */
+  admission?: ChatAdmission
+}
+
+export function buildRows(sources: RowSources): TranscriptRow[] {
+  const { groups, recovery } = sources
+  const lastTurn = groups.findLast(({ kind }) => kind === "assistant-turn")
+  const rows: TranscriptRow[] = []
+  for (const group of groups) {
+    const contents =
+      group.kind === "user" ? promptRows(group, sources) : turnRows(group, sources, group === lastTurn)
+    if (recovery?.groupId === group.id) {
+      contents.push([`recovery:${group.id}`, { kind: "recovery", text: recovery.text }])
+    }
+    contents.forEach(([key, content], index) => {
+      rows.push({
+        key,
+        groupId: group.id,
+        ...(index === 0 && group.kind === "assistant-turn" && { isFirst: true }),
+        ...content,
+      })
+    })
+  }
+  return rows
+}
+
+type KeyedContent = [key: string, content: RowContent]
+
+function promptRows({ id, items, attachments }: AcpUserGroup, { deliveries }: RowSources): KeyedContent[] {
+  const rows: KeyedContent[] = items.map(item => [
+    item.id,
+    { kind: "prompt", item, delivery: deliveries[item.messageId] },
+  ])
+  if (attachments.length > 0) rows.push([`files:${id}`, { kind: "prompt-attachments", attachments }])
+  return rows
+}
+
+function turnRows(turn: AcpAssistantTurn, sources: RowSources, isLastTurn: boolean): KeyedContent[] {
+  const { id, items, attachments, userMessageId } = turn
+  const { timings, run, admission } = sources
+  const timing = userMessageId === undefined ? undefined : timings[userMessageId]
+  const isRunning = timing?.status === "running"
+  const record = run?.groupId === id ? run.record : undefined
+  const rows: KeyedContent[] = []
+
+  const hasSteps = items.some(({ kind }) => kind === "tool-call" || kind === "thought" || kind === "plan")
+  if (hasSteps || isRunning || record)
+    rows.push([`graph:${id}`, { kind: "graph", turn, timing, run: record }])
+  if (admission && isLastTurn) rows.push([`admission:${id}`, { kind: "admission", admission }])
+
+  for (const item of groupConsecutiveToolCalls(items)) {
+    if (item.kind === "tool-call-group") {
+      const foldsByDefault = shouldCollapseToolGroup(item.items, timing?.status, items)
+      const isFolded = sources.isGroupFolded(item, foldsByDefault)
+      rows.push([item.id, { kind: "tool-group", group: item, isFolded }])
+      if (isFolded) continue
+      for (const tool of item.items) {
+        rows.push([tool.id, { kind: "grouped-tool", item: tool, isLast: tool === item.items.at(-1) }])
+      }
+    } else if (item.kind === "message-segment") {
+      rows.push(...answerRows(item, isRunning && item === items.at(-1)))
+    } else if (item.kind === "tool-call") rows.push([item.id, { kind: "tool", item }])
+    else rows.push([item.id, { kind: item.kind, item } as RowContent])
+  }
+
+  for (const part of attachments) {
+    rows.push([`file:${id}:${part.attachmentId}`, { kind: "attachment", part }])
+  }
+  const hasText = items.some(item => item.kind === "message-segment")
+  if (timing || hasText) rows.push([`footer:${id}`, { kind: "footer", turn, timing }])
+  return rows
+}
+
+/** A long text takes several rows. */
+function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[] {
+  const parts = item.parts.flatMap((part): AcpMessagePart[] =>
+    part.kind === "markdown" ? pieceParts(part) : [part],
+  )
+  return parts.map((part, index) => [
+    index === 0 ? item.id : `${item.id}/${index}`,
+    { kind: "answer", itemId: item.id, part, isGrowing: isGrowing && index === parts.length - 1 },
+  ])
+}
+
+const pieceParts = (part: Extract<AcpMessagePart, { kind: "markdown" }>): AcpMessagePart[] => {
+  const pieces = textPieces(part)
+  return pieces.length === 1 ? [part] : pieces.map(text => ({ kind: "markdown", text }))
+}

@@ -1,0 +1,15 @@
+/** A duration in whole seconds: "18 sec", "59 秒". */
+export function formatSeconds(milliseconds: number, language: string): string {
+  const seconds = Math.max(0, Math.floor(milliseconds / 1000))
+  const parts = new Intl.NumberFormat(language, {
+    style: "unit",
+    unit: "second",
+    unitDisplay: "short",
+  }).formatToParts(seconds)
+  return parts
+    .map(({ type, value }, index) => {
+      const followsNumber = type === "unit" && index > 0 && parts[index - 1]!.type !== "literal"
+      return followsNumber ? ` ${value}` : value
+    })
+    .join("")
+}

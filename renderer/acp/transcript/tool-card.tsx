@@ -1,0 +1,98 @@
+import { ChevronDown, ChevronRight, FileText, Globe, type LucideIcon, Search, Wrench } from "lucide-react"
+import { memo } from "react"
+import { useTranslation } from "react-i18next"
+import { cx } from "../../ui/cx.ts"
+import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
+import { isFinished, useIsFresh, useOpenWish } from "./folds.ts"
+import { AcpMessagePartView } from "./message-part.tsx"
+import { ToolStatus } from "./tool-status.tsx"
+
+const icons: Record<string, LucideIcon> = { read: FileText, search: Search, fetch: Globe }
+
+const hasDetails = ({ error, outputParts }: AcpToolCallItem) => Boolean(error) || outputParts.length > 0
+
+interface ToolCardProps {
+  item: AcpToolCallItem
+  /** Stands among others, whose heading says what it is. */
+  grouped?: boolean
+}
+
+/** What a tool was called for, how that went, and what came out of it. */
+export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) => {
+  const { t } = useTranslation("chat")
+  const [wish, setOpen] = useOpenWish(item.id)
+  const isFresh = useIsFresh(item)
+  const canOpen = hasDetails(item)
+  const isOpen = canOpen && (wish ?? (!isFinished(item) || isFresh))
+  const Icon = icons[item.toolKind ?? ""] ?? Wrench
+  const Chevron = isOpen ? ChevronDown : ChevronRight
+  const heading = (
+    <>
+      <span className="relative flex size-[13px] shrink-0 text-faint">
+        <Icon size={13} aria-hidden className={cx(canOpen && "group-hover:invisible")} />
+        {canOpen && <Chevron size={13} aria-hidden className="absolute invisible group-hover:visible" />}
+      </span>
+      {!grouped && <span className="shrink-0 text-[12px] text-faint">{t("acp.tool")}</span>}
+      <span
+        className="min-w-0 flex-1 truncate text-start font-mono text-[12px] text-muted"
+        title={item.title}
+      >
+        {item.title}
+      </span>
+      <ToolStatus status={item.status} />
+    </>
+  )
+  const headingStyle = "flex h-[28px] w-full items-center gap-2 px-3"
+  return (
+    <div
+      data-testid="acp-tool-call-card"
+      data-expanded={isOpen}
+      className={cx(!grouped && "rounded-[10px] border border-line")}
+    >
+      {canOpen ? (
+        <button
+          type="button"
+          data-testid="acp-tool-toggle"
+          aria-expanded={isOpen}
+          aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${item.title}`}
+          onClick={() => setOpen(!isOpen)}
+          className={cx(headingStyle, "group rounded-[9px] -outline-offset-2 hover:bg-hover")}
+        >
+          {heading}
+        </button>
+      ) : (
+        <div className={headingStyle}>{heading}</div>
+      )}
+      {isOpen && <ToolDetails item={item} />}
+    </div>
+  )
+})
+
+function ToolDetails({ item }: { item: AcpToolCallItem }) {
+  return (
+    <div className="flex animate-fade-in flex-col gap-2 px-3 pt-1 pb-2.5">
+      {item.error && (
+        <p className="rounded-lg bg-danger-soft px-2.5 py-1.5 text-[12px] whitespace-pre-wrap text-danger wrap-anywhere">
+          {item.error}
+        </p>
+      )}
+      {item.outputParts.map((part, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: output has no other identity.
+        <ToolOutput key={index} part={part} />
+      ))}
+    </div>
+  )
+}
+
+/** A tool's output is shown as it is. */
+function ToolOutput({ part }: { part: AcpMessagePart }) {
+  if (part.kind !== "markdown") return <AcpMessagePartView part={part} tone="process" />
+  return (
+    <pre
+      data-testid="acp-tool-output-pre"
+      className="max-h-[24rem] overflow-auto rounded-lg border border-line bg-surface px-2.5 py-1.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap text-muted wrap-anywhere"
+    >
+      {part.text}
+    </pre>
+  )
+}

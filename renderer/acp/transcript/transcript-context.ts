@@ -1,0 +1,13 @@
+import { createContext, useContext } from "react"
+
+/** What the page lets the rows do. It stays the same object while text streams in. */
+export interface TranscriptActions {
+  agentLabel: string
+  onRetryPrompt?: (messageId: string) => void
+  onPermissionSelect?: (requestId: string, optionId: string) => void
+  /** Opens a file that the agent names as evidence. */
+  onOpenEvidence?: (path: string) => void
+}
+
+export const TranscriptContext = createContext<TranscriptActions>({ agentLabel: "Tessro" })
+export const useTranscriptActions = () => useContext(TranscriptContext)

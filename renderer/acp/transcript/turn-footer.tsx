@@ -1,0 +1,80 @@
+import { Check, Copy } from "lucide-react"
+import { useEffect, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { cx } from "../../ui/cx.ts"
+import type { TurnTiming } from "../session/types.ts"
+import type { AcpAssistantTurn } from "../timeline/turns.ts"
+import { formatSeconds } from "./seconds.ts"
+import { turnCopyText } from "./turn-copy-text.ts"
+
+interface TurnFooterProps {
+  turn: AcpAssistantTurn
+  timing?: TurnTiming
+  /** The pointer is somewhere in the turn. */
+  isHovered: boolean
+}
+
+export function TurnFooter({ turn, timing, isHovered }: TurnFooterProps) {
+  return (
+    <div className="flex h-[20px] items-center justify-between gap-3 text-[12px] text-faint">
+      {timing ? <AcpTurnTimer timing={timing} /> : <span />}
+      <AcpCopyButton
+        text={() => turnCopyText(turn.items)}
+        className={cx("focus-visible:opacity-100", !isHovered && "opacity-0")}
+      />
+    </div>
+  )
+}
+
+export function AcpTurnTimer({ timing }: { timing: TurnTiming }) {
+  const { t, i18n } = useTranslation("chat")
+  const { status, startedAtMs = 0, durationMs = 0 } = timing
+  const isRunning = status === "running"
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    if (!isRunning) return
+    setNow(Date.now())
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [isRunning])
+  const duration = formatSeconds(isRunning ? now - startedAtMs : durationMs, i18n.language)
+  return (
+    <span data-testid="acp-turn-duration" className="truncate tabular-nums">
+      {isRunning ? t("acp.turnElapsed", { duration }) : t("acp.turnDuration", { duration })}
+    </span>
+  )
+}
+
+const copiedMs = 1600
+
+export function AcpCopyButton({ text, className }: { text: () => string; className?: string }) {
+  const { t } = useTranslation("chat")
+  const [copied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(() => setCopied(false), copiedMs)
+    return () => clearTimeout(timer)
+  }, [copied])
+  const copy = async () => {
+    const value = text()
+    if (!value.trim()) return
+    try {
+      await navigator.clipboard.writeText(value)
+      setCopied(true)
+    } catch (error) {
+      console.warn("The reply could not be copied:", error)
+    }
+  }
+  const Icon = copied ? Check : Copy
+  return (
+    <button
+      type="button"
+      data-testid="acp-assistant-copy"
+      onClick={copy}
+      className={cx("flex shrink-0 items-center gap-1.5 rounded-sm hover:text-ink", className)}
+    >
+      <Icon size={13} aria-hidden />
+      {copied ? t("acp.copied") : t("acp.copy")}
+    </button>
+  )
+}

@@ -1,0 +1,69 @@
+import i18next from "i18next"
+import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
+import type { TurnTiming } from "../session/types.ts"
+import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
+
+const longestLabel = 160
+const longestError = 320
+
+/** The steps of a turn, for its execution graph. */
+export function projectTurnSteps(
+  items: readonly AcpTimelineItem[],
+  timing: TurnTiming | undefined,
+): ExecutionStep[] {
+  return items.flatMap(item => stepsOf(item, timing?.status === "complete"))
+}
+
+function stepsOf(item: AcpTimelineItem, hasEnded: boolean): ExecutionStep[] {
+  const place = { id: item.id, depth: 1, parentId: topStep }
+  if (item.kind === "thought") {
+    const detail = oneLine(markdownText(item.parts), longestLabel)
+    const label = i18next.t("chat:executionGraph.thinkingLabel")
+    const status = hasEnded ? "completed" : "running"
+    return [{ ...place, label, kind: "thinking", status, ...(detail && { detail }) }]
+  }
+  if (item.kind === "tool-call") {
+    const label = oneLine(item.title, longestLabel) || i18next.t("chat:executionGraph.toolLabel")
+    const detail = item.error === undefined ? undefined : oneLine(item.error, longestError)
+    return [
+      {
+        ...place,
+        label,
+        kind: "tool",
+        status: stepStatus(item.status),
+        ...(detail !== undefined && { detail }),
+      },
+    ]
+  }
+  if (item.kind === "plan") {
+    return item.entries.map((entry, index) => {
+      const { content, status } = (entry ?? {}) as Record<string, unknown>
+      const label = typeof content === "string" ? oneLine(content, longestLabel) : ""
+      return {
+        ...place,
+        id: `${item.id}:${index}`,
+        label: label || i18next.t("chat:executionGraph.planLabel"),
+        kind: "system",
+        status: stepStatus(status),
+      }
+    })
+  }
+  return []
+}
+
+function stepStatus(status: unknown): ExecutionStep["status"] {
+  if (status === "completed") return "completed"
+  return status === "failed" || status === "cancelled" ? "error" : "running"
+}
+
+const markdownText = (parts: readonly AcpMessagePart[]) =>
+  parts
+    .filter(part => part.kind === "markdown")
+    .map(({ text }) => text)
+    .join(" ")
+
+/** White space becomes single spaces; a text that is too long ends in dots. */
+export function oneLine(text: string, longest: number): string {
+  const line = text.replace(/\s+/g, " ").trim()
+  return line.length > longest ? `${line.slice(0, longest - 3)}...` : line
+}

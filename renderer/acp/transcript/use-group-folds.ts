@@ -1,0 +1,60 @@
+import { useEffect, useMemo, useRef, useState } from "react"
+import type { ToolCallGroup } from "../timeline/tool-groups.ts"
+import type { AcpToolCallItem } from "../timeline/types.ts"
+import { foldDelayMs, foldId, openWishes } from "./folds.ts"
+
+interface WaitingFold {
+  items: readonly AcpToolCallItem[]
+  timer: ReturnType<typeof setTimeout>
+}
+
+/**
+ * Decides which groups of tool calls are folded. One that was seen open folds a while after its last change; the
+ * user's own wish holds for good.
+ */
+export function useGroupFolds(scope: string) {
+  const wishes = openWishes()
+  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
+  const seenOpen = useRef(new Set<string>())
+  const waiting = useRef(new Map<string, WaitingFold>())
+  /** The open groups that are to fold, as the last pass found them. */
+  const due = useRef(new Map<string, ToolCallGroup>())
+
+  const isGroupFolded = useMemo(() => {
+    due.current = new Map()
+    return (group: ToolCallGroup, foldsByDefault: boolean) => {
+      const { items } = group
+      const id = foldId(scope, group.id)
+      const wish = wishes[id]
+      if (wish !== undefined) return !wish
+      if (folded.has(id) || items.every(item => item.historical)) return true
+      if (foldsByDefault && !seenOpen.current.has(id)) return true
+      seenOpen.current.add(id)
+      if (foldsByDefault) due.current.set(id, group)
+      else due.current.delete(id)
+      return false
+    }
+  }, [scope, wishes, folded])
+
+  useEffect(() => {
+    const timers = waiting.current
+    for (const [id, { items, timer }] of timers) {
+      if (due.current.get(id)?.items === items) continue
+      clearTimeout(timer)
+      timers.delete(id)
+    }
+    for (const [id, { items }] of due.current) {
+      if (timers.has(id)) continue
+      const fold = () => setFolded(ids => new Set(ids).add(id))
+      timers.set(id, { items, timer: setTimeout(fold, foldDelayMs) })
+    }
+  })
+  useEffect(() => {
+    const timers = waiting.current
+    return () => {
+      for (const { timer } of timers.values()) clearTimeout(timer)
+      timers.clear()
+    }
+  }, [])
+  return isGroupFolded
+}

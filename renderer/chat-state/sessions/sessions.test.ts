@@ -1,0 +1,248 @@
+import i18next from "i18next"
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { fakeHost } from "../../core/stores/fake-host.ts"
+import common from "../../locales/en/common.json" with { type: "json" }
+import { resetChatStateForAccountSwitch } from "../account-switch.ts"
+import { historyLoaders } from "../history-loaders.ts"
+import { useChatStore } from "../store.ts"
+import { syncCachedSessionRunIdle } from "./run-state.ts"
+
+const host = fakeHost()
+const chat = useChatStore.getState
+const loadHistory = vi.fn()
+const keys = () => chat().sessions.map(({ key }) => key)
+const session = (name: string, fields = {}) => ({ key: `agent:main:${name}`, updatedAt: 1e12, ...fields })
+
+/** What the gateway lists from now on. */
+function list(...sessions: object[]) {
+  host.answers["gateway.rpc"] = { sessions }
+  return chat().loadSessions(true)
+}
+
+beforeAll(() => i18next.init({ lng: "en", resources: { en: { common } } }))
+beforeEach(() => {
+  vi.useFakeTimers({ now: 2e12 })
+  resetChatStateForAccountSwitch()
+  loadHistory.mockClear()
+  historyLoaders.clear()
+  historyLoaders.add(loadHistory)
+  host.answers["sessions.summaries"] = { success: true, summaries: [] }
+  host.answers["sessions.delete"] = { success: true }
+  for (const method of ["warn", "error"] as const) vi.spyOn(console, method).mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test("the first list opens the latest chat, and no scheduled one", async () => {
+  await list(session("old", { updatedAt: 1.1e12 }), session("new", { updatedAt: 1.2e12 }), {
+    key: "agent:main:cron:job",
+    updatedAt: 1.3e12,
+  })
+  expect(chat()).toMatchObject({ currentSessionKey: "agent:main:new", sessionsListed: true })
+  expect(loadHistory).toHaveBeenCalledOnce()
+})
+
+test("a list that could not be read is no empty one, and is asked for again at once", async () => {
+  host.answers["gateway.rpc"] = new Error("Gateway not connected")
+  await chat().loadSessions()
+  expect(chat()).toMatchObject({ sessions: [], sessionsListed: false })
+  host.answers["gateway.rpc"] = { sessions: [session("kept")] }
+  await chat().loadSessions()
+  expect(chat().currentSessionKey).toBe("agent:main:kept")
+})
+
+test("a chat that was begun before the first list came stays open", async () => {
+  chat().newSession()
+  const key = chat().currentSessionKey
+  await list(session("old"))
+  expect(chat().currentSessionKey).toBe(key)
+  expect(chat().sessionLabels).toEqual({})
+  expect(chat().sessions.find(entry => entry.key === key)).toMatchObject({ createdLocally: true })
+})
+
+test("loads are joined and held off", async () => {
+  const asked = () => host.sent("gateway.rpc").length
+  host.answers["gateway.rpc"] = { sessions: [] }
+  const before = asked()
+  await Promise.all([chat().loadSessions(), chat().loadSessions()])
+  vi.advanceTimersByTime(1000)
+  await chat().loadSessions()
+  expect(asked() - before).toBe(1)
+  vi.advanceTimersByTime(200)
+  await chat().loadSessions()
+  expect(asked() - before).toBe(2)
+})
+
+test("a sent chat stays until the gateway has listed it once", async () => {
+  await list(session("old"))
+  chat().newSession()
+  const key = chat().currentSessionKey
+  chat().acknowledgeAcpSessionCreated(key, "/work", "[media attached: a.png] Sort my notes")
+  await list(session("old"))
+  expect(chat().currentSessionKey).toBe(key)
+  expect(chat().sessionLabels[key]).toBe("Sort my notes")
+  await list(session("old"), { key, updatedAt: 2e12 })
+  expect(chat().sessions[1]).toMatchObject({ key, workspacePath: "/work" })
+  await list(session("old"))
+  expect(keys()).toEqual(["agent:main:old"])
+  expect(chat().currentSessionKey).toBe("agent:main:old")
+})
+
+test("older names and sessions that hold only polls are left out", async () => {
+  const lastMessagePreview = " [Brantlix heartbeat poll] "
+  host.answers["sessions.summaries"] = {
+    success: true,
+    summaries: [{ sessionKey: "agent:main:polled", heartbeatOnly: true }],
+  }
+  await list({ key: "main" }, session("main"), session("main"), session("polled", { lastMessagePreview }), {
+    key: "stray",
+  })
+  expect(keys()).toEqual(["agent:main:main", "stray"])
+})
+
+test("a reload keeps the entries that did not change", async () => {
+  await list(session("one"), session("two"))
+  const [one, two] = chat().sessions
+  await list(session("one"), session("two", { status: "Running" }))
+  expect(chat().sessions[0]).toBe(one)
+  expect(chat().sessions[1]).toEqual({ ...two, status: "running" })
+})
+
+test("leaving a chat that was never used drops it, leaving a used one doesn't", async () => {
+  await list(session("old"))
+  chat().newSession()
+  chat().switchSession("agent:main:old")
+  expect(keys()).toEqual(["agent:main:old"])
+  chat().newSession()
+  const key = chat().currentSessionKey
+  chat().acknowledgeAcpSessionCreated(key)
+  chat().switchSession("agent:main:old")
+  expect(keys()).toEqual(["agent:main:old", key])
+})
+
+test("a session comes back as it was left", async () => {
+  await list(session("one"), session("two"))
+  const messages = Array.from({ length: 200 }, () => ({ role: "user", content: "x" }))
+  useChatStore.setState({ messages, sending: true, thinkingLevel: "high" })
+  chat().switchSession("agent:main:two")
+  expect(chat()).toMatchObject({ messages: [], sending: false, hasMoreHistory: false })
+  chat().switchSession("agent:main:one")
+  expect(chat()).toMatchObject({ messages, sending: true, hasMoreHistory: true })
+  chat().switchSession("agent:main:two")
+  syncCachedSessionRunIdle("agent:main:one")
+  chat().switchSession("agent:main:one")
+  expect(chat().sending).toBe(false)
+})
+
+test.each([
+  { fields: { hasActiveRun: false }, sending: false },
+  { fields: { status: "done", updatedAt: 1.5e12 }, sending: true },
+  { fields: { status: "running", updatedAt: 1.9e12 }, sending: true },
+])("a turn against the list: $fields", async ({ fields, sending }) => {
+  await list(session("one"))
+  useChatStore.setState({ sending: true, lastUserMessageAt: 1.8e12 })
+  await list(session("one", { updatedAt: 1.9e12, ...fields }))
+  expect(chat().sending).toBe(sending)
+})
+
+test("a deleted chat is gone, also from a list that was asked for before", async () => {
+  await list(session("one"), session("two"))
+  let answer = (_: object) => {}
+  host.answers["gateway.rpc"] = new Promise(resolve => {
+    answer = resolve
+  })
+  const loading = chat().loadSessions(true)
+  expect(await chat().deleteSession("agent:main:one")).toEqual({})
+  expect(chat().currentSessionKey).toBe("agent:main:two")
+  answer({ sessions: [session("one"), session("two")] })
+  await loading
+  expect(keys()).toEqual(["agent:main:two"])
+})
+
+test("a chat that the host could not delete comes back with the next list", async () => {
+  await list(session("one"), session("two"))
+  host.answers["sessions.delete"] = { success: false, error: "busy" }
+  expect(await chat().deleteSession("agent:main:two")).toEqual({ error: "busy" })
+  expect(keys()).toEqual(["agent:main:one"])
+  await list(session("one"), session("two"))
+  expect(keys()).toEqual(["agent:main:one", "agent:main:two"])
+})
+
+test("of several chats only those leave that the host deleted or never had", async () => {
+  await list(session("one"), session("two"))
+  chat().newSession()
+  const unsent = chat().currentSessionKey
+  host.answers["sessions.delete"] = new Error("locked")
+  const answer = await chat().deleteSessions([unsent, "agent:main:one", unsent, ""])
+  expect(answer).toEqual({ deletedKeys: [unsent], failedKeys: ["agent:main:one"] })
+  expect(chat()).toMatchObject({ currentSessionKey: "agent:main:one" })
+  expect(keys()).toEqual(["agent:main:one", "agent:main:two"])
+})
+
+test("after the last chat there is an empty one", async () => {
+  await list(session("main"))
+  await chat().deleteSession("agent:main:main")
+  expect(chat().sessions).toEqual([
+    { key: "agent:main:main", displayName: common.sidebar.newChat, createdLocally: true },
+  ])
+})
+
+test("titles come from the list, else from the first message", async () => {
+  host.answers["sessions.summaries"] = {
+    success: true,
+    summaries: [{ sessionKey: "agent:main:auto", firstUserText: "Plan a week", lastTimestamp: 1e12 }],
+  }
+  await list(
+    session("labelled", { label: "Mine", derivedTitle: "Theirs" }),
+    session("derived", {
+      derivedTitle: "[TESSRO_INTERNAL_SKILL_ROUTING]x[/TESSRO_INTERNAL_SKILL_ROUTING]\nHello",
+    }),
+    session("auto", { derivedTitle: "1a2b3c4d (2026-01-31)", sessionId: "1A2B3C4D-rest" }),
+  )
+  await vi.runAllTimersAsync()
+  expect(chat().sessionLabels).toEqual({
+    "agent:main:labelled": "Mine",
+    "agent:main:derived": "Hello",
+    "agent:main:auto": "Plan a week",
+  })
+})
+
+test("titles are asked for again while the gateway starts", async () => {
+  host.answers["sessions.summaries"] = new Error("Sessions are unavailable during gateway startup")
+  await list(session("early"))
+  const summaries = [{ sessionKey: "agent:main:early", firstUserText: "Later", lastTimestamp: null }]
+  host.answers["sessions.summaries"] = { success: true, summaries }
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(chat().sessionLabels).toEqual({ "agent:main:early": "Later" })
+})
+
+test("a rename needs a title and the host's consent", async () => {
+  await list(session("one", { label: "Old" }))
+  await expect(chat().renameSession("agent:main:one", " ")).rejects.toThrow("Session label cannot be empty")
+  host.answers["sessions.rename"] = { success: false }
+  await expect(chat().renameSession("agent:main:one", "New")).rejects.toThrow("Failed to rename session")
+  host.answers["sessions.rename"] = { success: true }
+  await chat().renameSession("agent:main:one", " New ")
+  expect(chat().sessionLabels).toEqual({ "agent:main:one": "New" })
+})
+
+test("a messaging account has a chat with its agent", () => {
+  chat().upsertChannelSession({
+    agentId: "Sales",
+    channelType: "Telegram",
+    accountId: " Bot-1234567 ",
+    channelName: "T",
+  })
+  expect(chat().sessions).toMatchObject([
+    { key: "agent:sales:channel-telegram-bot-1234567", label: "T234567" },
+  ])
+})
+
+test("another account begins with nothing, and old answers don't count", async () => {
+  host.answers["gateway.rpc"] = { sessions: [session("foreign")] }
+  const loading = chat().loadSessions(true)
+  resetChatStateForAccountSwitch()
+  await loading
+  expect(chat()).toMatchObject({ sessions: [], sessionsListed: false, currentSessionKey: "agent:main:main" })
+})

@@ -1,0 +1,5 @@
+import type { ComponentType } from "react"
+import { AcpChatPage } from "../acp/page/acp-chat-page.tsx"
+
+/** The chat page of each runtime that there is. A setting that names another one leads to the first. */
+export const chatPages: Record<string, ComponentType> = { acp: AcpChatPage }

@@ -1,0 +1,60 @@
+import { X } from "lucide-react"
+import { memo } from "react"
+import { useTranslation } from "react-i18next"
+import { cx } from "../../../ui/cx.ts"
+import { Spinner } from "../../../ui/spinner.tsx"
+import { fileIcon, folderMimeType } from "../../file-icon.ts"
+import { formatAttachmentSize } from "../../file-size.ts"
+import type { ComposerAttachment } from "../draft.ts"
+import { removeAttachment } from "./stage.ts"
+
+export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttachment }) => {
+  const { t } = useTranslation("common")
+  const { id, fileName, mimeType, preview, status, error } = attachment
+  const isPicture = preview !== null && mimeType.startsWith("image/")
+  const hasFailed = status === "error"
+  const name = `${t("actions.dismiss")}: ${fileName}`
+  return (
+    <li
+      title={error ?? fileName}
+      aria-busy={status === "staging" || undefined}
+      className={cx(
+        "group relative rounded-lg border",
+        hasFailed ? "border-danger/35 bg-danger-soft text-danger" : "border-line bg-surface text-muted",
+      )}
+    >
+      {isPicture && !hasFailed ? (
+        <img src={preview} alt={fileName} className="size-[64px] rounded-[7px] object-cover" />
+      ) : (
+        <FileDetails attachment={attachment} />
+      )}
+      <button
+        type="button"
+        aria-label={name}
+        onClick={() => removeAttachment(id)}
+        className="absolute -top-1.5 -right-1.5 grid size-[18px] place-items-center rounded-full border border-line bg-surface text-muted opacity-0 shadow-card transition-opacity hover:text-ink focus-visible:opacity-100 active:bg-press group-hover:opacity-100"
+      >
+        <X size={11} aria-hidden />
+      </button>
+    </li>
+  )
+})
+
+function FileDetails({ attachment }: { attachment: ComposerAttachment }) {
+  const { t } = useTranslation(["chat", "common"])
+  const { fileName, mimeType, fileSize, status } = attachment
+  const Icon = fileIcon(mimeType)
+  const size = fileSize > 0 ? formatAttachmentSize(fileSize) : "..."
+  const details = mimeType === folderMimeType ? t("composer.folderAttachment") : size
+  return (
+    <div className={cx("flex h-[40px] items-center gap-2 pr-3 pl-2.5", status === "staging" && "opacity-60")}>
+      {status === "staging" ? <Spinner /> : <Icon size={15} aria-hidden className="shrink-0" />}
+      <span className="min-w-0 text-[11px] leading-[14px]">
+        <span className={cx("block max-w-44 truncate text-[12px]", status !== "error" && "text-ink")}>
+          {fileName}
+        </span>
+        {status === "error" ? t("common:status.error") : details}
+      </span>
+    </div>
+  )
+}

@@ -1,0 +1,101 @@
+import { errorMessage } from "../../../core/errors.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { type ComposerAttachment, getDraft, setDraft } from "../draft.ts"
+import { readFileAsBase64 } from "./read-file.ts"
+
+type Change = Partial<ComposerAttachment>
+
+/** An attachment that was removed meanwhile, or has gone with a prompt, stays as it is. */
+function changeAttachments(change: (attachment: ComposerAttachment) => Change | undefined): void {
+  const changed = (attachments: ComposerAttachment[]) =>
+    attachments.map(attachment => {
+      const fields = change(attachment)
+      return fields ? { ...attachment, ...fields } : attachment
+    })
+  setDraft(({ attachments, returned }) => ({
+    attachments: changed(attachments),
+    returned: returned.map(prompt => ({ ...prompt, attachments: changed(prompt.attachments) })),
+  }))
+}
+
+const changeAttachment = (id: string, change: Change) =>
+  changeAttachments(attachment => (attachment.id === id ? change : undefined))
+
+export const removeAttachment = (id: string) =>
+  setDraft(({ attachments }) => ({ attachments: attachments.filter(attachment => attachment.id !== id) }))
+
+function addPlaceholder(fileName: string, mimeType = "", fileSize = 0): string {
+  const id = crypto.randomUUID()
+  const placeholder = {
+    id,
+    fileName,
+    mimeType,
+    fileSize,
+    stagedPath: "",
+    preview: null,
+    status: "staging" as const,
+  }
+  setDraft(({ attachments }) => ({ attachments: [...attachments, placeholder] }))
+  return id
+}
+
+const lastSegment = (path: string) => path.split(/[\\/]/).at(-1) || "file"
+
+export async function stagePaths(filePaths: string[]): Promise<void> {
+  const ids = filePaths.map(path => addPlaceholder(lastSegment(path)))
+  try {
+    const staged = await hostApi.files.stagePaths({ filePaths })
+    ids.forEach((id, index) => {
+      const attachment = staged[index]
+      if (!attachment) console.error("[stagePathFiles] No staged data for attachment", filePaths[index])
+      changeAttachment(
+        id,
+        attachment ? { ...attachment, status: "ready" } : { status: "error", error: "Staging failed" },
+      )
+    })
+  } catch (error) {
+    console.error("[stagePathFiles] Failed to stage files", error)
+    // What else is being staged shows the failure too, until its own answer comes.
+    const failed: Change = { status: "error", error: errorMessage(error) }
+    changeAttachments(({ status }) => (status === "staging" ? failed : undefined))
+  }
+}
+
+/** For what has no path: pasted pictures, and files dragged out of other programs. */
+export async function stageBuffers(files: File[]): Promise<void> {
+  for (const file of files) {
+    const mimeType = file.type || "application/octet-stream"
+    const id = addPlaceholder(file.name, mimeType, file.size)
+    try {
+      const base64 = await readFileAsBase64(file)
+      const staged = await hostApi.files.stageBuffer({ base64, fileName: file.name, mimeType })
+      changeAttachment(id, { ...staged, status: "ready" })
+    } catch (error) {
+      console.error("[stageBuffer] Error staging file", error)
+      changeAttachment(id, { status: "error", error: errorMessage(error) })
+    }
+  }
+}
+
+let isRestored = false
+
+/** Staged copies belong to one run of the application: what a kept draft holds is staged again from them. */
+export async function restoreAttachments(): Promise<void> {
+  if (isRestored) return
+  isRestored = true
+  const { attachments, returned } = getDraft()
+  const kept = [...attachments, ...returned.flatMap(prompt => prompt.attachments)]
+  // One by one, since a missing file fails a whole request.
+  await Promise.all(kept.filter(({ status }) => status === "staging").map(restage))
+}
+
+async function restage({ id, stagedPath, fileName }: ComposerAttachment): Promise<void> {
+  try {
+    const [staged] = await hostApi.files.stagePaths({ filePaths: [stagedPath] })
+    if (!staged) throw new Error("Staging failed")
+    changeAttachment(id, { ...staged, fileName, status: "ready", error: undefined })
+  } catch (error) {
+    console.warn("[restoreAttachments] An attachment of the last draft is gone", error)
+    changeAttachment(id, { status: "error", error: errorMessage(error) })
+  }
+}

@@ -1,0 +1,90 @@
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { useChatStore } from "../../chat-state/store.ts"
+import { stageBuffers } from "./attachments/stage.ts"
+import { getDraft, setDraft, takeBackPrompt, useDraft } from "./draft.ts"
+import { offerFocus, setComposerInput } from "./focus.ts"
+import { writeText } from "./write-text.ts"
+
+interface ComposerInputProps {
+  disabled: boolean
+  placeholder?: string
+  onSend: () => void
+}
+
+/**
+ * The browser owns the text while the user types, so that undo and input methods work as everywhere; the draft
+ * follows it. Only a change that comes from elsewhere is written into the input.
+ */
+export function ComposerInput({ disabled, placeholder, onSend }: ComposerInputProps) {
+  const { t } = useTranslation("chat")
+  const input = useRef<HTMLTextAreaElement>(null)
+  const [isComposing, setComposing] = useState(false)
+  const composing = useRef(false)
+  const compose = (isOn: boolean) => {
+    composing.current = isOn
+    setComposing(isOn)
+  }
+
+  useEffect(() => {
+    setComposerInput(input.current)
+    const follow = () => {
+      const element = input.current!
+      const { text } = getDraft()
+      if (!composing.current && element.value !== text) writeText(element, text)
+    }
+    follow()
+    const stop = useDraft.subscribe(follow)
+    return () => {
+      stop()
+      setComposerInput(null)
+    }
+  }, [])
+
+  useEffect(() => {
+    if (!disabled) offerFocus()
+  }, [disabled])
+
+  const sessionKey = useChatStore(chat => chat.currentSessionKey)
+  const isAwaited = useDraft(draft => draft.returned.length > 0 && !draft.text && !draft.attachments.length)
+  useEffect(() => {
+    if (isAwaited && !isComposing) takeBackPrompt(sessionKey)
+  }, [isAwaited, isComposing, sessionKey])
+
+  const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    const { key, shiftKey, nativeEvent } = event
+    // Keys of an input method: Enter takes a candidate there.
+    if (composing.current || nativeEvent.isComposing || nativeEvent.keyCode === 229) return
+    if (key === "Enter" && !shiftKey) {
+      event.preventDefault()
+      onSend()
+    }
+    if (key === "Backspace" && !getDraft().text) setDraft({ targetAgentId: null })
+  }
+
+  const handlePaste = (event: ClipboardEvent) => {
+    const files = [...event.clipboardData.items]
+      .filter(({ kind }) => kind === "file")
+      .flatMap(item => item.getAsFile() ?? [])
+    if (!files.length) return
+    event.preventDefault()
+    stageBuffers(files)
+  }
+
+  return (
+    <textarea
+      ref={input}
+      rows={1}
+      disabled={disabled}
+      placeholder={placeholder}
+      aria-label={t("welcome.subtitle")}
+      data-testid="chat-composer-input"
+      onInput={event => setDraft({ text: event.currentTarget.value })}
+      onCompositionStart={() => compose(true)}
+      onCompositionEnd={() => compose(false)}
+      onKeyDown={handleKey}
+      onPaste={handlePaste}
+      className="field-sizing-content block max-h-[240px] min-h-[48px] w-full resize-none bg-transparent px-1 py-3 leading-[22px] outline-none placeholder:text-faint"
+    />
+  )
+}

@@ -1,0 +1,137 @@
+import { ArrowUp, Paperclip, Square } from "lucide-react"
+import { useEffect } from "react"
+import { useTranslation } from "react-i18next"
+import { isGatewayReady } from "../../core/gateway-state.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { cx } from "../../ui/cx.ts"
+import { IconButton } from "../../ui/icon-button.tsx"
+import { AttachmentChip } from "./attachments/attachment-chip.tsx"
+import { pickFiles } from "./attachments/pick-files.ts"
+import { restoreAttachments } from "./attachments/stage.ts"
+import { useFileDrop } from "./attachments/use-file-drop.ts"
+import { ComposerInput } from "./composer-input.tsx"
+import { canSendDraft, useDraft } from "./draft.ts"
+import { focusComposer } from "./focus.ts"
+import { AgentPicker, TargetChip } from "./pickers/agent-picker.tsx"
+import { ModelPicker } from "./pickers/model-picker.tsx"
+import { type WorkspaceOption, WorkspacePicker } from "./pickers/workspace-picker.tsx"
+import { type SendPrompt, sendDraft } from "./send-draft.ts"
+import { StatusLine } from "./status-line.tsx"
+import { useFreshProviders } from "./use-providers.ts"
+
+export interface ChatComposerProps {
+  /** Sends one message. It may settle as late as the reply ends; false or an error puts the message back. */
+  onSend: SendPrompt
+  onStop?: () => void
+  /** The page cannot take a message: no workspace, or the chat still loads. */
+  disabled?: boolean
+  /** A response is under way. Messages can be sent all the same; the page lets them wait. */
+  sending?: boolean
+  /** The workspace shows when both label and path are given. */
+  workspaceLabel?: string
+  workspacePath?: string
+  workspaceOptions?: readonly WorkspaceOption[]
+  /** The chat has begun in its folder and stays there. */
+  workspaceReadOnly?: boolean
+  onSelectWorkspace?: (path: string) => void
+}
+
+/** Where the user writes to the agent. It is as wide as its place, and keeps its draft by itself. */
+export function ChatComposer({
+  onSend,
+  onStop,
+  disabled = false,
+  sending = false,
+  workspaceLabel,
+  workspacePath,
+  workspaceOptions = [],
+  workspaceReadOnly = false,
+  onSelectWorkspace,
+}: ChatComposerProps) {
+  const { t } = useTranslation("chat")
+  const isConnected = useGatewayStore(gateway => isGatewayReady(gateway.status))
+  const canSend = useDraft(canSendDraft)
+  const isOff = disabled || !isConnected
+  const isWorkspaceLocked = workspaceReadOnly || isOff || sending
+  useFreshProviders()
+  useEffect(() => {
+    restoreAttachments()
+  }, [])
+  const { isOver, ...drop } = useFileDrop()
+
+  const send = () => {
+    if (isOff || !canSend) return
+    focusComposer()
+    sendDraft(onSend)
+  }
+
+  return (
+    <section data-testid="chat-composer" {...drop}>
+      <div
+        className={cx(
+          "rounded-xl border bg-surface px-2.5 pt-1 pb-2 shadow-card transition-colors focus-within:border-line-strong",
+          isOver ? "border-accent! bg-accent-soft!" : "border-line",
+        )}
+      >
+        <DraftChips />
+        <ComposerInput
+          disabled={isOff}
+          placeholder={isConnected ? undefined : t("composer.gatewayDisconnectedPlaceholder")}
+          onSend={send}
+        />
+        <div className="flex items-center gap-1">
+          <IconButton
+            icon={Paperclip}
+            label={t("composer.attachFiles")}
+            disabled={isOff || sending}
+            onClick={() => pickFiles().then(focusComposer)}
+          />
+          {workspaceLabel && workspacePath && (
+            <WorkspacePicker
+              label={workspaceLabel}
+              path={workspacePath}
+              options={workspaceOptions}
+              onSelect={isWorkspaceLocked ? undefined : onSelectWorkspace}
+            />
+          )}
+          <ModelPicker disabled={isOff || sending} />
+          <AgentPicker disabled={isOff || sending} />
+          <span className="flex-1" />
+          <IconButton
+            icon={Square}
+            label={t("composer.stop")}
+            variant="outline"
+            disabled={!sending || disabled || !onStop}
+            onClick={onStop}
+            className={cx("rounded-full! [&_svg]:size-2.5 [&_svg]:fill-current", !sending && "invisible")}
+          />
+          <IconButton
+            icon={ArrowUp}
+            label={sending ? t("composer.queue") : t("composer.send")}
+            variant="primary"
+            disabled={isOff || !canSend}
+            onClick={send}
+            className="rounded-full!"
+          />
+        </div>
+      </div>
+      <StatusLine sending={sending} />
+    </section>
+  )
+}
+
+function DraftChips() {
+  const attachments = useDraft(draft => draft.attachments)
+  return (
+    <div className="flex flex-wrap gap-2 not-empty:pt-2">
+      <TargetChip />
+      {attachments.length > 0 && (
+        <ul className="contents">
+          {attachments.map(attachment => (
+            <AttachmentChip key={attachment.id} attachment={attachment} />
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}

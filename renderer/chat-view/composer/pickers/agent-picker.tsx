@@ -1,0 +1,72 @@
+import { Bot, X } from "lucide-react"
+import { useEffect } from "react"
+import { useTranslation } from "react-i18next"
+import { useShallow } from "zustand/react/shallow"
+import { useChatStore } from "../../../chat-state/store.ts"
+import { useAgentsStore } from "../../../core/stores/agents.ts"
+import { MenuCheckItem } from "../../../ui/dropdown-menu.tsx"
+import { IconButton } from "../../../ui/icon-button.tsx"
+import { setDraft, useDraft } from "../draft.ts"
+import { focusComposer } from "../focus.ts"
+import { PickerMenu } from "./picker-menu.tsx"
+
+function useOtherAgents() {
+  const currentId = useChatStore(chat => chat.currentAgentId)
+  return useAgentsStore(useShallow(({ agents }) => agents.filter(({ id }) => id !== currentId)))
+}
+
+const setTarget = (targetAgentId: string | null) => setDraft({ targetAgentId })
+
+/** Sends the next message to another agent than this chat's own. */
+export function AgentPicker({ disabled }: { disabled: boolean }) {
+  const { t } = useTranslation("chat")
+  const agents = useOtherAgents()
+  const targetId = useDraft(draft => draft.targetAgentId)
+  const isGone = targetId !== null && !agents.some(({ id }) => id === targetId)
+  useEffect(() => {
+    if (isGone) setTarget(null)
+  }, [isGone])
+
+  if (!agents.length) return null
+  return (
+    <PickerMenu
+      title={t("composer.agentPickerTitle")}
+      trigger={
+        <IconButton
+          icon={Bot}
+          label={t("composer.pickAgent")}
+          disabled={disabled}
+          className={targetId ? "bg-accent-soft text-accent" : ""}
+        />
+      }
+    >
+      {agents.map(({ id, name, modelDisplay }) => (
+        <MenuCheckItem key={id} checked={id === targetId} onSelect={() => setTarget(id)}>
+          {name || id}
+          <span className="ml-2 text-[11px] text-faint">{modelDisplay}</span>
+        </MenuCheckItem>
+      ))}
+    </PickerMenu>
+  )
+}
+
+export function TargetChip() {
+  const { t } = useTranslation("chat")
+  const targetId = useDraft(draft => draft.targetAgentId)
+  const target = useOtherAgents().find(({ id }) => id === targetId)
+  if (!target) return null
+  return (
+    <button
+      type="button"
+      title={t("composer.clearTarget")}
+      onClick={() => {
+        setTarget(null)
+        focusComposer()
+      }}
+      className="flex h-[24px] max-w-60 items-center gap-1.5 self-end rounded-lg bg-accent-soft px-2 font-medium text-[12px] text-accent hover:text-accent-hover active:text-accent-press"
+    >
+      <span className="truncate">{t("composer.targetChip", { agent: target.name || target.id })}</span>
+      <X size={12} aria-hidden className="shrink-0" />
+    </button>
+  )
+}

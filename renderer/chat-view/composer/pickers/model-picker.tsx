@@ -1,0 +1,45 @@
+import { useTranslation } from "react-i18next"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { MenuCheckItem } from "../../../ui/dropdown-menu.tsx"
+import { PickerButton } from "./picker-button.tsx"
+import { PickerMenu } from "./picker-menu.tsx"
+import { useChatModel } from "./use-chat-model.ts"
+
+/** Chooses the model of this chat. */
+export function ModelPicker({ disabled }: { disabled: boolean }) {
+  const { t } = useTranslation("chat")
+  const { choices, chosen, label, isSwitching, choose } = useChatModel()
+  if (!choices.length) return null
+  return (
+    <PickerMenu
+      title={t("composer.modelPickerTitle")}
+      onOpen={refreshCatalog}
+      trigger={
+        <PickerButton
+          title={t("composer.pickModel")}
+          disabled={disabled || isSwitching}
+          switching={isSwitching}
+        >
+          {label}
+        </PickerButton>
+      }
+    >
+      {choices.map(choice => (
+        <MenuCheckItem
+          key={choice.modelRef}
+          checked={choice === chosen}
+          onSelect={() => choose(choice.modelRef)}
+        >
+          {choice.label}
+        </MenuCheckItem>
+      ))}
+    </PickerMenu>
+  )
+}
+
+/** The platform may offer other models by now. The menu shows those that are known meanwhile. */
+async function refreshCatalog(): Promise<void> {
+  const answer = (await hostApi.apiKey.refreshCatalog().catch(() => null)) as { refreshed?: boolean } | null
+  if (answer?.refreshed === true) await useProvidersStore.getState().refreshProviderSnapshot()
+}

@@ -1,0 +1,28 @@
+import { ChevronDown, type LucideIcon } from "lucide-react"
+import type { ReactNode } from "react"
+import { Button, type ButtonProps } from "../../../ui/button.tsx"
+import { cx } from "../../../ui/cx.ts"
+import { Spinner } from "../../../ui/spinner.tsx"
+
+interface PickerButtonProps extends Omit<ButtonProps, "busy"> {
+  icon?: LucideIcon
+  children: ReactNode
+  /** A choice is being carried out. */
+  switching?: boolean
+}
+
+/** Opens one of the composer's menus; it names what is chosen. */
+export function PickerButton({ icon: Icon, switching, className, children, ...rest }: PickerButtonProps) {
+  return (
+    <Button
+      {...rest}
+      variant="ghost"
+      size="sm"
+      className={cx("min-w-0 shrink px-1.5! font-normal!", className)}
+    >
+      {switching ? <Spinner /> : Icon && <Icon size={14} aria-hidden className="shrink-0" />}
+      <span className="max-w-[220px] truncate">{children}</span>
+      <ChevronDown size={13} aria-hidden className="shrink-0 text-faint" />
+    </Button>
+  )
+}

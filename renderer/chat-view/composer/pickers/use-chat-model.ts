@@ -1,0 +1,56 @@
+import { useEffect, useMemo, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import { useChatStore } from "../../../chat-state/store.ts"
+import { errorMessage } from "../../../core/errors.ts"
+import { useAgentsStore } from "../../../core/stores/agents.ts"
+import {
+  findModelChoice,
+  modelChoicesForRuntime,
+  modelRefDisplayName,
+  pickDefaultModelRef,
+} from "../../../core/stores/model-choices.ts"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+
+/** The model that answers in the shown chat, and the others that could. */
+export function useChatModel() {
+  const { t } = useTranslation("chat")
+  const accounts = useProvidersStore(providers => providers.accounts)
+  const statuses = useProvidersStore(providers => providers.statuses)
+  const defaultAccountId = useProvidersStore(providers => providers.defaultAccountId)
+  const choices = useMemo(
+    () => modelChoicesForRuntime(accounts, statuses, defaultAccountId),
+    [accounts, statuses, defaultAccountId],
+  )
+
+  const sessionKey = useChatStore(chat => chat.currentSessionKey)
+  const sessionModel = useChatStore(chat => chat.sessions.find(({ key }) => key === sessionKey)?.model)
+  const agentId = useChatStore(chat => chat.currentAgentId)
+  const agent = useAgentsStore(store => store.agents.find(({ id }) => id === agentId))
+  const defaultRef = useAgentsStore(store => pickDefaultModelRef(agent, choices, store.defaultModelRef))
+
+  // Shown until the session itself has the new model.
+  const [pendingRef, setPendingRef] = useState<string | null>(null)
+  const [isSwitching, setSwitching] = useState(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them makes the choice an old one.
+  useEffect(() => setPendingRef(null), [agent?.modelRef, sessionKey, sessionModel])
+
+  const current = pendingRef ?? sessionModel ?? defaultRef
+  const chosen = findModelChoice(choices, current)
+
+  const choose = async (ref: string) => {
+    if (!sessionKey || isSwitching || ref === chosen?.modelRef) return
+    setSwitching(true)
+    setPendingRef(ref)
+    try {
+      const isDefault = ref === defaultRef?.trim()
+      await useChatStore.getState().setSessionModel(sessionKey, isDefault ? null : ref)
+    } catch (error) {
+      setPendingRef(pendingRef)
+      toast.error(t("composer.modelSwitchFailed", { error: errorMessage(error) }))
+    }
+    setSwitching(false)
+  }
+
+  return { choices, chosen, label: chosen?.label ?? modelRefDisplayName(current), isSwitching, choose }
+}

@@ -1,0 +1,68 @@
+import { useTranslation } from "react-i18next"
+import { isGatewayReady, isGatewayWarmingUp } from "../../core/gateway-state.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { cx } from "../../ui/cx.ts"
+import { retryFailedAttachments } from "./attachments/pick-files.ts"
+import { useDraft } from "./draft.ts"
+
+/** Below the input: whether the gateway listens, and whether an answer is under way. */
+export function StatusLine({ sending }: { sending: boolean }) {
+  const { t } = useTranslation("chat")
+  const hasFailed = useDraft(draft => draft.attachments.some(({ status }) => status === "error"))
+  return (
+    <div className="flex h-[26px] items-center gap-4 px-2 text-[11px] text-faint">
+      <GatewayLine />
+      <span className="flex-1" />
+      {hasFailed && (
+        <button
+          type="button"
+          onClick={retryFailedAttachments}
+          className="shrink-0 rounded-sm text-accent hover:underline active:text-accent-press"
+        >
+          {t("composer.retryFailedAttachments")}
+        </button>
+      )}
+      <span role="status" className="shrink-0">
+        {sending && <Working label={`${t("executionGraph.thinkingLabel")}…`} />}
+      </span>
+    </div>
+  )
+}
+
+function GatewayLine() {
+  const { t } = useTranslation("chat")
+  const status = useGatewayStore(gateway => gateway.status)
+  const isConnected = isGatewayReady(status)
+  const state = isGatewayWarmingUp(status) ? "starting" : status.state
+  const text = t("composer.gatewayStatus", {
+    state: isConnected ? t("composer.gatewayConnected") : state,
+    port: status.port,
+    pid: status.pid ? `| pid: ${status.pid}` : "",
+  })
+  return (
+    <span className="flex min-w-0 items-center gap-1.5">
+      <span
+        aria-hidden
+        className={cx("size-1.5 shrink-0 rounded-full", isConnected ? "bg-ok" : "bg-danger")}
+      />
+      <span className="truncate">{text}</span>
+    </span>
+  )
+}
+
+function Working({ label }: { label: string }) {
+  return (
+    <span className="flex items-center gap-1.5">
+      <span aria-hidden className="flex gap-[3px]">
+        {[0, 150, 300].map(delay => (
+          <span
+            key={delay}
+            className="size-1 animate-pulse rounded-full bg-accent"
+            style={{ animationDelay: `${delay}ms` }}
+          />
+        ))}
+      </span>
+      {label}
+    </span>
+  )
+}

@@ -1,0 +1,130 @@
+import { ChevronDown, ChevronRight, Workflow } from "lucide-react"
+import { useEffect, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { Virtualizer } from "virtua"
+import type { RunRecord } from "../../chat-state/types.ts"
+import { type RunStatus, runStatusOf } from "./run-status.ts"
+import { RunStatusLine } from "./run-status-line.tsx"
+import { ExecutionStepRow } from "./step-row.tsx"
+import type { ExecutionStep } from "./steps.ts"
+import { WorkingDots } from "./working-dots.tsx"
+
+export interface ExecutionGraphProps {
+  agentLabel: string
+  steps: readonly ExecutionStep[]
+  /** The run is still going on. */
+  active: boolean
+  suppressThinking?: boolean
+  /** Without it, the graph opens and folds with the run, and as the user likes. */
+  expanded?: boolean
+  onExpandedChange?: (expanded: boolean) => void
+  runtimeState?: RunRecord | null
+  onOpenEvidence?: (path: string) => void
+}
+
+/** The way that the agent went to its answer. Folded, it is one quiet line. */
+export function ExecutionGraph({ expanded, onExpandedChange, ...graph }: ExecutionGraphProps) {
+  const { t } = useTranslation("chat")
+  const { active, steps, runtimeState } = graph
+  const [isOpen, setOpen] = useState(active)
+  const [wasActive, setWasActive] = useState(active)
+  if (active !== wasActive) {
+    setWasActive(active)
+    setOpen(active)
+  }
+  const change = (open: boolean) => {
+    setOpen(open)
+    onExpandedChange?.(open)
+  }
+  const status = runStatusOf(runtimeState, t)
+
+  if (expanded ?? isOpen) return <OpenGraph {...graph} status={status} onCollapse={() => change(false)} />
+  const toolCount = steps.filter(({ kind }) => kind === "tool").length
+  return (
+    <button
+      type="button"
+      aria-expanded={false}
+      onClick={() => change(true)}
+      className="flex max-w-full items-center gap-1.5 rounded-sm text-[12px] text-faint hover:text-ink"
+    >
+      <ChevronRight size={13} aria-hidden className="shrink-0" />
+      <span className="truncate">
+        {status?.label ??
+          t("executionGraph.collapsedSummary", { toolCount, processCount: steps.length - toolCount })}
+      </span>
+    </button>
+  )
+}
+
+interface OpenGraphProps extends Omit<ExecutionGraphProps, "expanded" | "onExpandedChange"> {
+  status: RunStatus | undefined
+  onCollapse: () => void
+}
+
+function OpenGraph({ status, onCollapse, ...graph }: OpenGraphProps) {
+  const { t } = useTranslation("chat")
+  const { agentLabel, active, suppressThinking = false } = graph
+  return (
+    <div className="rounded-[10px] border border-line text-[12px]">
+      <button
+        type="button"
+        aria-expanded
+        aria-label={t("executionGraph.collapseAction")}
+        title={t("executionGraph.collapseAction")}
+        onClick={onCollapse}
+        className="flex h-[28px] w-full items-center gap-2 rounded-t-[9px] px-3 text-faint -outline-offset-2 hover:text-ink"
+      >
+        <ChevronDown size={13} aria-hidden className="shrink-0" />
+        <span className="truncate">{t("executionGraph.title")}</span>
+      </button>
+      <div className="px-3 pb-2">
+        <p className="flex items-center gap-2 pl-2 text-muted">
+          <Workflow size={13} aria-hidden className="shrink-0 text-faint" />
+          <span className="truncate">{t("executionGraph.agentRun", { agent: agentLabel })}</span>
+        </p>
+        <StepList steps={graph.steps} isGrowing={active} />
+        {status && (
+          <RunStatusLine
+            status={status}
+            evidence={graph.runtimeState?.completionEvidence}
+            onOpenEvidence={graph.onOpenEvidence}
+          />
+        )}
+        {active && !suppressThinking && !status && (
+          <p className="flex items-center gap-2 py-[3px] pl-4 text-faint">
+            {t("executionGraph.thinkingLabel")}
+            <WorkingDots />
+          </p>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** A run can have thousands of steps: the list keeps to its own height, and draws only what is in view. */
+function StepList({ steps, isGrowing }: { steps: readonly ExecutionStep[]; isGrowing: boolean }) {
+  const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
+  const [toggle] = useState(() => (id: string) => setOpen(ids => ids.symmetricDifference(new Set([id]))))
+  const frame = useRef<HTMLDivElement>(null)
+  const isAtEnd = useRef(true)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new step comes into view.
+  useEffect(() => {
+    const { current } = frame
+    if (isGrowing && isAtEnd.current && current) current.scrollTop = current.scrollHeight
+  }, [steps.length, isGrowing])
+
+  return (
+    <div
+      ref={frame}
+      onScroll={({ currentTarget: { scrollHeight, clientHeight, scrollTop } }) => {
+        isAtEnd.current = scrollHeight - clientHeight - scrollTop < 8
+      }}
+      className="max-h-[216px] overflow-y-auto pl-2"
+    >
+      <Virtualizer data={steps} itemSize={24}>
+        {step => <ExecutionStepRow key={step.id} step={step} open={open.has(step.id)} onToggle={toggle} />}
+      </Virtualizer>
+    </div>
+  )
+}

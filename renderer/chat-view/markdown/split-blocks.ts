@@ -1,0 +1,61 @@
+const fenceStart = /^\s*(`{3,}(?=[^`]*$)|~{3,})/
+const mathStart = /^ {0,3}\$\$[^$]*$/
+const mathEnd = /^\s*\$\$\s*$/
+const listItem = /^(?:[-+*]|\d{1,9}[.)])(?:\s|$)/
+
+/**
+ * Cuts a text where Markdown begins a new block for certain, so that a growing text changes only its last piece.
+ * Where the rules are unsure, such as in a list with empty lines, the piece stays whole.
+ */
+export function splitBlocks(text: string): string[] {
+  const blocks: string[] = []
+  let blockStart = 0
+  let lineStart = 0
+  let isAfterBlank = false
+  let isList = false
+  let ends: ((line: string) => boolean) | undefined
+
+  while (lineStart < text.length) {
+    const newline = text.indexOf("\n", lineStart)
+    const lineEnd = newline < 0 ? text.length : newline
+    const line = text.slice(lineStart, lineEnd)
+    const isBlank = line.trim() === ""
+
+    if (ends) {
+      if (ends(line)) ends = undefined
+    } else if (!isBlank) {
+      const isItem = listItem.test(line)
+      const begins = isAfterBlank && !/^\s/.test(line) && !(isList && isItem)
+      if (begins) {
+        blocks.push(text.slice(blockStart, lineStart))
+        blockStart = lineStart
+      }
+      if (begins || lineStart === 0) isList = isItem
+      else if (isItem) isList = true
+      ends = endOfVerbatim(line)
+    }
+    isAfterBlank = isBlank && !ends
+    lineStart = lineEnd + 1
+  }
+  if (blockStart < text.length) blocks.push(text.slice(blockStart))
+  return blocks
+}
+
+/** How the code or formula ends that this line begins. */
+function endOfVerbatim(line: string): ((line: string) => boolean) | undefined {
+  const fence = fenceStart.exec(line)?.[1]
+  if (fence) return next => next.trim().length >= fence.length && next.trim().replaceAll(fence[0]!, "") === ""
+  if (mathStart.test(line)) return next => mathEnd.test(next)
+}
+
+/** Addresses and notes that other blocks refer to by name. */
+const definition = /^ {0,3}\[[^\]\n]+\]:.*$/gm
+
+/** Blocks that can be drawn each by itself. */
+export function independentBlocks(text: string): string[] {
+  const blocks = splitBlocks(text)
+  if (!text.includes("]:")) return blocks
+  const definitions = text.match(definition)?.join("\n")
+  if (!definitions) return blocks
+  return blocks.map(block => (block.includes("[") ? `${block}\n\n${definitions}` : block))
+}

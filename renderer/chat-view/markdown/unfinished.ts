@@ -1,0 +1,27 @@
+/** The last block of a text that is still being written, so that it looks from its first line like what it becomes. */
+
+export function isUnfinishedFormula(block: string): boolean {
+  return /^\s*\$\$/.test(block) && !/\$\$\s*$/.test(block.trimStart().slice(2))
+}
+
+/** A formula whose closing bracket hasn't come yet. */
+export function openFormulaWithDollars(text: string): string {
+  const start = text.lastIndexOf("\\[")
+  if (start < 0 || text.includes("\\]", start) || isInCode(text, start)) return text
+  return `${text.slice(0, start)}\n\n$$\n${text.slice(start + 2).trimStart()}`
+}
+
+const isInCode = (text: string, position: number) => {
+  const before = text.slice(0, position)
+  const line = before.slice(before.lastIndexOf("\n") + 1)
+  return (before.match(/^\s*```/gm)?.length ?? 0) % 2 === 1 || (line.match(/`/g)?.length ?? 0) % 2 === 1
+}
+
+/** Until its second line is there, a table is only text with bars. */
+export function completeTableHead(block: string): string {
+  const [head = "", separator = "", ...rest] = block.trimEnd().split("\n")
+  const isHead = head.startsWith("|") && rest.length === 0 && /^[|\s:-]*$/.test(separator)
+  if (!isHead) return block
+  const columns = head.replace(/\\\||^\||\|\s*$/g, "").split("|").length
+  return `${head}${/\|\s*$/.test(head) ? "" : "|"}\n|${"---|".repeat(columns)}`
+}

@@ -1,0 +1,56 @@
+import { Bot, List, RefreshCw } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import { reportHistoryFailure } from "../chat-state/sessions/switch.ts"
+import { useChatStore } from "../chat-state/store.ts"
+import { useAgentsStore } from "../core/stores/agents.ts"
+import { IconButton } from "../ui/icon-button.tsx"
+
+export interface ChatToolbarProps {
+  questionDirectoryOpen?: boolean
+  /** The questions that the user asked in this chat. */
+  questionDirectoryCount?: number
+  onToggleQuestionDirectory?: () => void
+}
+
+/** The actions at the right of the chat page's header. */
+export function ChatToolbar({
+  questionDirectoryOpen = false,
+  questionDirectoryCount = 0,
+  onToggleQuestionDirectory,
+}: ChatToolbarProps) {
+  const { t } = useTranslation("chat")
+  const isLoading = useChatStore(chat => chat.loading)
+  return (
+    <div className="flex min-w-0 items-center gap-1">
+      <AgentLabel />
+      {questionDirectoryCount > 1 && onToggleQuestionDirectory && (
+        <IconButton
+          icon={List}
+          label={t("questionDirectory.title")}
+          aria-pressed={questionDirectoryOpen}
+          onClick={onToggleQuestionDirectory}
+          className="aria-pressed:bg-accent-soft aria-pressed:text-accent"
+        />
+      )}
+      <IconButton
+        icon={RefreshCw}
+        label={t("toolbar.refresh")}
+        disabled={isLoading}
+        onClick={() => useChatStore.getState().refresh().catch(reportHistoryFailure)}
+        className={isLoading ? "[&_svg]:animate-spin" : ""}
+      />
+    </div>
+  )
+}
+
+function AgentLabel() {
+  const { t } = useTranslation("chat")
+  const agentId = useChatStore(chat => chat.currentAgentId)
+  const name = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId)?.name)
+  return (
+    <span className="mr-1 hidden min-w-0 items-center gap-1.5 text-[12px] text-muted lg:flex">
+      <Bot size={14} aria-hidden className="shrink-0" />
+      <span className="max-w-60 truncate">{t("toolbar.currentAgent", { agent: name || agentId })}</span>
+    </span>
+  )
+}

@@ -1,1 +1,0 @@
-export { startNewChat, useChatStore } from "../dev/stand-in-chat.ts"

@@ -1,0 +1,16 @@
+import type { GatewayState } from "../../../common/gateway-status.ts"
+import { Badge, type BadgeProps } from "../../ui/badge.tsx"
+
+const tones: Partial<Record<GatewayState, BadgeProps["tone"]>> = { running: "ok", error: "danger" }
+
+/** Its place is as wide as the longest word, so that nothing moves when the state changes. */
+export function GatewayStatePill({ state }: { state: GatewayState }) {
+  return (
+    <span className="flex w-[94px]">
+      <Badge tone={tones[state]}>
+        <span aria-hidden className="size-1.5 rounded-full bg-current" />
+        {state}
+      </Badge>
+    </span>
+  )
+}

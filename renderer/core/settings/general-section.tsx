@@ -1,0 +1,41 @@
+import { Monitor, Moon, Sun } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import { ToggleButtons } from "../../ui/toggle-buttons.tsx"
+import { supportedLanguages } from "../i18n.ts"
+import { useSettingsStore } from "../stores/settings.ts"
+import { Row, Section } from "./section.tsx"
+
+export function GeneralSection() {
+  const { t } = useTranslation("settings")
+  const theme = useSettingsStore(settings => settings.theme)
+  const language = useSettingsStore(settings => settings.language)
+  const { setTheme, setLanguage } = useSettingsStore.getState()
+  return (
+    <Section title={t("appearance.title")}>
+      <Row label={t("appearance.theme")}>
+        {labelId => (
+          <ToggleButtons
+            aria-labelledby={labelId}
+            value={theme}
+            onChange={setTheme}
+            options={[
+              { value: "light", label: t("appearance.light"), icon: Sun },
+              { value: "dark", label: t("appearance.dark"), icon: Moon },
+              { value: "system", label: t("appearance.system"), icon: Monitor },
+            ]}
+          />
+        )}
+      </Row>
+      <Row label={t("appearance.language")}>
+        {labelId => (
+          <ToggleButtons
+            aria-labelledby={labelId}
+            value={language}
+            onChange={setLanguage}
+            options={supportedLanguages.map(({ code, label }) => ({ value: code, label }))}
+          />
+        )}
+      </Row>
+    </Section>
+  )
+}

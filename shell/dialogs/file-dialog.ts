@@ -1,0 +1,67 @@
+import { mkdir } from "node:fs/promises"
+import { homedir } from "node:os"
+import { basename, join } from "node:path"
+import type { FileDialogContent, FileDialogNews, FileDialogWish } from "../page/dialogs/contents.ts"
+import { judgeChoice } from "./choice.ts"
+import { folderContent } from "./folder-content.ts"
+import { absolutePath, startingPoint } from "./paths.ts"
+import { showDialog } from "./show-dialog.ts"
+import { dialogWords } from "./words.ts"
+
+export type FileDialogOptions = Omit<FileDialogContent, "language" | "words" | "fileName" | "start"> & {
+  defaultPath?: string
+}
+
+/** Where the user was last. */
+let lastFolder = homedir()
+
+/** Answers the chosen paths; none when the user cancels. */
+export async function showFileDialog({ defaultPath = "", ...options }: FileDialogOptions): Promise<string[]> {
+  const words = dialogWords()
+  const { folder: firstFolder, name } = startingPoint(defaultPath, lastFolder)
+  let folder = firstFolder
+
+  const fill = (text: string, name: string) => text.replace("{{name}}", () => name)
+  const problem = (text: string, name: string): FileDialogNews => ({
+    kind: "problem",
+    text: fill(text, name),
+  })
+  const enter = async (path: string, selected?: string): Promise<FileDialogNews> => {
+    try {
+      const entries = await folderContent(path, words.language)
+      folder = path
+      return { kind: "folder", path, entries, selected }
+    } catch {
+      return problem(words.unreadable, path)
+    }
+  }
+  const create = async (name: string): Promise<FileDialogNews> => {
+    try {
+      await mkdir(join(folder, basename(name)))
+    } catch {
+      return problem(words.notCreated, name)
+    }
+    return enter(folder, basename(name))
+  }
+  const answerTo = async (wish: FileDialogWish): Promise<string[] | FileDialogNews> => {
+    if (wish.kind === "cancel") return []
+    if (wish.kind === "go") return enter(absolutePath(wish.path, folder))
+    if (wish.kind === "create") return create(wish.name)
+    const choice = judgeChoice(options.mode, folder, wish)
+    if ("enter" in choice) return enter(choice.enter)
+    if ("missing" in choice) return problem(words.missing, choice.missing)
+    if ("existing" in choice) return { kind: "replace", text: fill(words.exists, choice.existing) }
+    lastFolder = folder
+    return choice.paths
+  }
+
+  const start = await enter(folder, name)
+  const content: FileDialogContent = { ...options, language: words.language, words, fileName: name, start }
+  const window = { title: options.title, width: 760, height: 560 }
+  return showDialog({ name: "files", content, window }, [], async (wish: FileDialogWish, dialog) => {
+    const answer = await answerTo(wish)
+    if (Array.isArray(answer)) return answer
+    dialog.send(answer)
+    return undefined
+  })
+}

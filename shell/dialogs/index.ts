@@ -1,0 +1,39 @@
+import type { Dialog, FileFilter } from "../types.ts"
+import { showFileDialog } from "./file-dialog.ts"
+import { showMessageBox } from "./message-box.ts"
+import { dialogWords } from "./words.ts"
+
+const allFiles = (): FileFilter => ({ name: dialogWords().allFiles, extensions: ["*"] })
+
+export const dialog: Dialog = {
+  showMessageBox,
+
+  async showOpenDialog({ title, buttonLabel, defaultPath, filters = [], properties = [] }) {
+    const words = dialogWords()
+    const ofFolders = properties.includes("openDirectory")
+    const filePaths = await showFileDialog({
+      title: title || (ofFolders ? words.openFolder : words.openFile),
+      buttonLabel: buttonLabel || words.open,
+      defaultPath,
+      mode: ofFolders ? "folders" : "files",
+      several: properties.includes("multiSelections"),
+      canCreateFolder: properties.includes("createDirectory"),
+      filters: filters.length ? filters : [allFiles()],
+    })
+    return { canceled: !filePaths.length, filePaths }
+  },
+
+  async showSaveDialog({ title, defaultPath, filters = [] }) {
+    const words = dialogWords()
+    const [filePath = ""] = await showFileDialog({
+      title: title || words.saveAs,
+      buttonLabel: words.save,
+      defaultPath,
+      mode: "save",
+      several: false,
+      canCreateFolder: true,
+      filters: filters.length ? filters : [allFiles()],
+    })
+    return { canceled: !filePath, filePath }
+  },
+}

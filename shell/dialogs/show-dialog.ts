@@ -1,0 +1,28 @@
+import type { OpenOverlay } from "../window/overlays.ts"
+import { type OverlayRequest, openOverlay } from "../window/shell-window.ts"
+
+/**
+ * Shows a dialog until `answerTo` has an answer for what the user did. One that goes away by itself, with its page
+ * or window, is canceled.
+ */
+export function showDialog<Message, Answer>(
+  request: OverlayRequest,
+  canceled: Answer,
+  answerTo: (message: Message, dialog: OpenOverlay) => Answer | undefined | Promise<Answer | undefined>,
+): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const dialog = openOverlay(request, {
+      async onMessage(message) {
+        try {
+          const answer = await answerTo(message, dialog)
+          if (answer === undefined) return
+          resolve(answer)
+        } catch (error) {
+          reject(error)
+        }
+        dialog.close()
+      },
+      onGone: () => resolve(canceled),
+    })
+  })
+}

@@ -1,0 +1,36 @@
+import sharp from "sharp"
+import { expect, test } from "vitest"
+import { nativeImage } from "./native-image.ts"
+
+const photo = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: "red" } }).jpeg()
+
+test("a photo has the size in which it is seen, and keeps its ratio", async () => {
+  const turned = await photo(600, 400).withMetadata({ orientation: 6 }).toBuffer()
+  const image = await nativeImage.createFromBuffer(turned)
+  expect(image.getSize()).toEqual({ width: 400, height: 600 })
+  const small = await image.resize({ height: 300 })
+  expect(small.getSize()).toEqual({ width: 200, height: 300 })
+  expect(await sharp(await small.toPNG()).metadata()).toMatchObject({
+    format: "png",
+    width: 200,
+    height: 300,
+  })
+  expect(await sharp(await image.toPNG()).metadata()).toMatchObject({
+    format: "png",
+    width: 400,
+    height: 600,
+  })
+})
+
+test("what can't be decoded is empty", async () => {
+  const whole = await sharp(await photo(600, 400).toBuffer())
+    .png({ compressionLevel: 0 })
+    .toBuffer()
+  for (const bytes of [Buffer.alloc(0), Buffer.from("no image"), whole.subarray(0, 1000)]) {
+    const image = await nativeImage.createFromBuffer(bytes)
+    expect(image.isEmpty()).toBe(true)
+    expect(await image.toDataURL()).toBe("data:image/png;base64,")
+  }
+  expect((await nativeImage.createFromPath("/no/such/file.png")).isEmpty()).toBe(true)
+})

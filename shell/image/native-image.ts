@@ -1,0 +1,64 @@
+import { readFile } from "node:fs/promises"
+import type { NativeImageClass, NativeImage as NativeImageShape } from "../types.ts"
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** The decoder takes its time to load, and not every run needs a picture. */
+const decode = async (bytes: Buffer) => (await import("sharp")).default(bytes)
+
+class NativeImage implements NativeImageShape {
+  #bytes: Buffer
+  #size: Size
+
+  constructor(bytes: Buffer = Buffer.alloc(0), size: Size = { width: 0, height: 0 }) {
+    this.#bytes = bytes
+    this.#size = size
+  }
+
+  isEmpty = () => !this.#size.width
+  getSize = () => ({ ...this.#size })
+
+  async resize(size: Partial<Size>): Promise<NativeImage> {
+    if (this.isEmpty()) return this
+    const scaled = (await decode(this.#bytes)).autoOrient().resize(size).png()
+    const { data, info } = await scaled.toBuffer({ resolveWithObject: true })
+    return new NativeImage(data, { width: info.width, height: info.height })
+  }
+
+  async toPNG(): Promise<Buffer> {
+    if (this.isEmpty()) return this.#bytes
+    return (await decode(this.#bytes)).autoOrient().png().toBuffer()
+  }
+
+  async toDataURL(): Promise<string> {
+    return `data:image/png;base64,${(await this.toPNG()).toString("base64")}`
+  }
+
+  setTemplateImage(): void {
+    throw new Error("Template images are not supported on this platform.")
+  }
+}
+
+export const nativeImage: NativeImageClass = {
+  createEmpty: () => new NativeImage(),
+
+  async createFromPath(path) {
+    const bytes = await readFile(path).catch(() => Buffer.alloc(0) as Buffer)
+    return nativeImage.createFromBuffer(bytes)
+  },
+
+  /** Bytes that can't be decoded give an empty image, also when only their beginning looks like one. */
+  async createFromBuffer(bytes) {
+    if (!bytes.length) return new NativeImage()
+    try {
+      const { autoOrient } = await (await decode(bytes)).metadata()
+      await (await decode(bytes)).resize(1, 1).raw().toBuffer()
+      return new NativeImage(bytes, autoOrient)
+    } catch {
+      return new NativeImage()
+    }
+  },
+}

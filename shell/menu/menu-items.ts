@@ -1,0 +1,46 @@
+import type { MenuEntry } from "../page/menu/entries.ts"
+import type { InputEvent, MenuItemOptions } from "../types.ts"
+import type { BrowserWindow } from "../window/browser-window.ts"
+import { isPressed, keysText } from "./accelerators.ts"
+import { roles } from "./roles.ts"
+
+const acceleratorOf = (item: MenuItemOptions) =>
+  item.accelerator ?? (item.role && roles[item.role]?.accelerator)
+
+export function isEnabled(item: MenuItemOptions): boolean {
+  return item.enabled !== false && Boolean(item.submenu ?? item.click ?? (item.role && roles[item.role]))
+}
+
+export function runItem(item: MenuItemOptions, window: BrowserWindow): void {
+  if (!isEnabled(item)) return
+  if (item.click) item.click()
+  else if (item.role) roles[item.role]?.run(window)
+}
+
+export function findByKeys(items: MenuItemOptions[], input: InputEvent): MenuItemOptions | undefined {
+  return items
+    .flatMap(item => [item, ...(item.submenu ?? [])])
+    .find(item => isEnabled(item) && isPressed(acceleratorOf(item) ?? "", input))
+}
+
+/** What the page needs to draw them. An item is named by its place, from the top. */
+export function drawableEntries(items: MenuItemOptions[], above: number[] = []): MenuEntry[] {
+  return items.map((item, index) => {
+    if (item.type === "separator") return "separator"
+    const path = [...above, index]
+    const accelerator = acceleratorOf(item)
+    return {
+      path,
+      label: item.label ?? "",
+      keys: accelerator && keysText(accelerator),
+      enabled: isEnabled(item),
+      checked: item.type === "checkbox" || item.type === "radio" ? item.checked === true : undefined,
+      submenu: item.submenu && drawableEntries(item.submenu, path),
+    }
+  })
+}
+
+export function itemAt(items: MenuItemOptions[], [index, ...below]: number[]): MenuItemOptions | undefined {
+  const item = items[index!]
+  return below.length ? itemAt(item?.submenu ?? [], below) : item
+}

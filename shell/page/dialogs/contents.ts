@@ -1,0 +1,69 @@
+/** What the dialogs show, and what they answer. */
+
+export interface MessageBoxContent {
+  language: string
+  type: "none" | "info" | "error" | "question" | "warning"
+  title: string
+  message: string
+  detail: string
+  buttons: string[]
+  defaultId: number
+  cancelId: number
+  checkboxLabel: string
+  checkboxChecked: boolean
+}
+
+export interface MessageBoxAnswer {
+  response: number
+  checkboxChecked: boolean
+}
+
+export type FileDialogMode = "files" | "folders" | "save"
+
+export interface FileDialogContent {
+  language: string
+  words: Record<
+    | "cancel"
+    | "name"
+    | "folder"
+    | "up"
+    | "home"
+    | "newFolder"
+    | "folderName"
+    | "create"
+    | "hiddenFiles"
+    | "empty"
+    | "replace",
+    string
+  >
+  title: string
+  buttonLabel: string
+  mode: FileDialogMode
+  several: boolean
+  canCreateFolder: boolean
+  filters: { name: string; extensions: string[] }[]
+  /** The proposed name of a file to save. */
+  fileName: string
+  start: FileDialogNews
+}
+
+export interface FolderEntry {
+  name: string
+  isFolder: boolean
+  size: number
+  modified: number
+}
+
+/** From the main process, which alone sees the disk. */
+export type FileDialogNews =
+  | { kind: "folder"; path: string; entries: FolderEntry[]; selected?: string }
+  | { kind: "problem"; text: string }
+  /** The file to be saved exists. */
+  | { kind: "replace"; text: string }
+
+/** What the user wants. A path may be relative to the folder that is shown, and may begin with "~". */
+export type FileDialogWish =
+  | { kind: "go"; path: string }
+  | { kind: "create"; name: string }
+  | { kind: "choose"; paths: string[]; extensions: string[]; replace?: boolean }
+  | { kind: "cancel" }

@@ -1,0 +1,97 @@
+import type { DrawOverlay } from "../overlay.ts"
+import type { FileDialogContent, FileDialogNews, FileDialogWish, FolderEntry } from "./contents.ts"
+import { dressDialog } from "./dress-dialog.ts"
+import { drawPathLine, onEnter } from "./file-dialog-tools.ts"
+import listStyles from "./file-list.css?raw"
+import { FileList } from "./file-list.ts"
+import styles from "./files.css?raw"
+import { isShown } from "./shown-entries.ts"
+
+/** The dialog that opens files or folders, or names a file to save. The main process sees the disk, and decides. */
+export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDialogContent) => {
+  const { words, language, mode, several, filters, title, buttonLabel, fileName } = content
+  const wish = (wish: FileDialogWish) => send(wish)
+  const cancel = () => wish({ kind: "cancel" })
+  const create = dressDialog(document, language, styles + listStyles, cancel)
+  let entries: FolderEntry[] = []
+
+  const extensions = () => filters[filter.selectedIndex]!.extensions
+  const choose = (paths: string[], replace = false) =>
+    wish({ kind: "choose", paths, extensions: extensions(), replace })
+  const confirm = (replace = false) => {
+    if (mode !== "save") choose(list.selected.map(({ name }) => name))
+    else if (name.value.trim()) choose([name.value.trim()], replace)
+    else name.focus()
+  }
+  const showEntries = (selected?: string) => {
+    const filter = { mode, hiddenToo: hidden.checked, extensions: extensions() }
+    list.show(
+      entries.filter(entry => isShown(entry, filter)),
+      selected,
+    )
+  }
+
+  const name = create("input", { type: "text", value: fileName, spellcheck: false, on: onEnter(confirm) })
+  const pathLine = drawPathLine(create, content, wish, choose)
+  const note = create("div", { className: "note", role: "alert" })
+  const list = new FileList(create, {
+    language,
+    several,
+    emptyText: words.empty,
+    onOpen(entry) {
+      if (entry.isFolder && list.selected.length < 2) wish({ kind: "go", path: entry.name })
+      else confirm()
+    },
+    onSelect([entry]) {
+      if (entry && !entry.isFolder) name.value = entry.name
+    },
+  })
+  const hidden = create("input", { type: "checkbox", on: { change: () => showEntries() } })
+  const filter = create(
+    "select",
+    { hidden: filters.length < 2 || mode === "folders", on: { change: () => showEntries() } },
+    ...filters.map(({ name }) => create("option", {}, name)),
+  )
+  const button = (label: string, run: () => void, className = "") =>
+    create("button", { type: "button", className, on: { click: run } }, label)
+
+  document.body.append(
+    create(
+      "form",
+      { role: "dialog", ariaModal: "true", ariaLabel: title },
+      create("header", {}, create("h1", {}, title)),
+      create(
+        "main",
+        {},
+        mode === "save" && create("label", {}, words.name, name),
+        ...pathLine.elements,
+        note,
+        list.element,
+      ),
+      create(
+        "footer",
+        {},
+        create("label", {}, hidden, words.hiddenFiles),
+        filter,
+        button(words.cancel, cancel),
+        button(buttonLabel, () => confirm(), "primary"),
+      ),
+    ),
+  )
+
+  const receive = (news: FileDialogNews) => {
+    note.replaceChildren()
+    if (news.kind === "folder") {
+      entries = news.entries
+      pathLine.show(news.path)
+      showEntries(news.selected)
+      list.element.focus()
+    } else {
+      note.append(create("span", {}, news.text))
+      if (news.kind === "replace") note.append(button(words.replace, () => confirm(true)))
+    }
+  }
+  receive(content.start)
+  if (mode === "save") name.select()
+  return receive as never
+}

@@ -1,0 +1,140 @@
+import type { CreateElement } from "../element.ts"
+import type { FolderEntry } from "./contents.ts"
+import { drawIcon } from "./icons.ts"
+import { Selection } from "./selection.ts"
+
+export interface FileListOptions {
+  language: string
+  several: boolean
+  emptyText: string
+  /** The user wants to see what the folder holds, or to have the file. */
+  onOpen(entry: FolderEntry): void
+  onSelect(entries: FolderEntry[]): void
+}
+
+/** The entries of a folder, to be walked through with the keyboard like in a file manager. */
+export class FileList {
+  readonly element: HTMLElement
+  #create: CreateElement
+  #options: FileListOptions
+  #entries: FolderEntry[] = []
+  #rows: HTMLElement[] = []
+  #selection = new Selection(0)
+  #typed = { text: "", at: 0 }
+
+  constructor(create: CreateElement, options: FileListOptions) {
+    this.#create = create
+    this.#options = options
+    this.element = create("div", {
+      role: "listbox",
+      tabIndex: 0,
+      ariaMultiSelectable: String(options.several),
+      on: {
+        keydown: (event: KeyboardEvent) => this.#press(event),
+        click: (event: MouseEvent) => this.#click(event),
+        dblclick: (event: MouseEvent) => this.#open(this.#rowOf(event)),
+      },
+    })
+  }
+
+  get selected(): FolderEntry[] {
+    return this.#selection.all.map(index => this.#entries[index]!)
+  }
+
+  show(entries: FolderEntry[], selected = ""): void {
+    this.#entries = entries
+    this.#rows = entries.map((entry, index) => this.#drawRow(entry, index))
+    this.element.replaceChildren(...this.#rows)
+    if (!entries.length) this.element.append(this.#create("p", {}, this.#options.emptyText))
+    this.element.scrollTop = 0
+    this.#selection = new Selection(entries.length)
+    this.#select(entries.findIndex(({ name }) => name === selected))
+  }
+
+  #drawRow({ name, isFolder, modified, size }: FolderEntry, index: number): HTMLElement {
+    const { language } = this.#options
+    return this.#create(
+      "div",
+      { role: "option", id: `entry-${index}`, title: name },
+      drawIcon(this.element.ownerDocument, isFolder ? "folder" : "file"),
+      this.#create("span", {}, name),
+      this.#create("span", {}, formatDate(modified, language)),
+      this.#create("span", {}, isFolder ? "" : formatSize(size, language)),
+    )
+  }
+
+  #rowOf = ({ target }: Event) =>
+    this.#rows.indexOf((target as Element).closest("[role=option]") as HTMLElement)
+
+  #click(event: MouseEvent): void {
+    const { several } = this.#options
+    this.#select(this.#rowOf(event), several && event.shiftKey, several && (event.ctrlKey || event.metaKey))
+  }
+
+  #select(index: number, upTo = false, too = false): void {
+    this.#selection.select(index, upTo, too)
+    const { all, current } = this.#selection
+    const selected = new Set(all)
+    this.#rows.forEach((row, index) => {
+      row.ariaSelected = String(selected.has(index))
+    })
+    this.#rows[current]?.scrollIntoView({ block: "nearest" })
+    this.element.setAttribute("aria-activedescendant", current < 0 ? "" : `entry-${current}`)
+    this.#options.onSelect(this.selected)
+  }
+
+  #open(index: number): void {
+    const entry = this.#entries[index]
+    if (entry) this.#options.onOpen(entry)
+  }
+
+  #press(event: KeyboardEvent): void {
+    const { current } = this.#selection
+    const last = this.#rows.length - 1
+    const page = Math.floor(this.element.clientHeight / 28) - 1
+    const steps: Record<string, number> = {
+      ArrowDown: current + 1,
+      ArrowUp: current < 0 ? last : current - 1,
+      PageDown: current + page,
+      PageUp: current - page,
+      Home: 0,
+      End: last,
+    }
+    const step = steps[event.key]
+    if (step !== undefined) {
+      if (last >= 0) this.#select(Math.min(Math.max(step, 0), last), this.#options.several && event.shiftKey)
+    } else if (event.key === "Enter" && current >= 0) this.#open(current)
+    else if (event.key === "a" && event.ctrlKey && this.#options.several) this.#selectAll(last)
+    else if (event.key.length === 1 && !event.ctrlKey && !event.altKey) this.#jump(event)
+    else return
+    event.preventDefault()
+  }
+
+  #selectAll(last: number): void {
+    this.#select(0)
+    this.#select(last, true)
+  }
+
+  /** Letters typed one after the other are the beginning of a name. */
+  #jump({ key, timeStamp }: KeyboardEvent): void {
+    const isNew = timeStamp - this.#typed.at > 800
+    this.#typed = { text: (isNew ? "" : this.#typed.text) + key.toLowerCase(), at: timeStamp }
+    const found = this.#entries.findIndex(({ name }) => name.toLowerCase().startsWith(this.#typed.text))
+    if (found >= 0) this.#select(found)
+  }
+}
+
+function formatDate(time: number, language: string): string {
+  return new Date(time).toLocaleString(language, { dateStyle: "medium", timeStyle: "short" })
+}
+
+function formatSize(size: number, language: string): string {
+  const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"]
+  const step = Math.min(Math.floor(Math.log10(Math.max(size, 1)) / 3), units.length - 1)
+  return (size / 1000 ** step).toLocaleString(language, {
+    style: "unit",
+    unit: units[step],
+    unitDisplay: "short",
+    maximumFractionDigits: size < 1e4 ? 1 : 0,
+  })
+}

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest"
+import { Selection } from "./selection.ts"
+
+const upTo = true
+
+test("a click selects, Shift extends from there, Ctrl adds and takes away", () => {
+  const selection = new Selection(6)
+  selection.select(3)
+  selection.select(1, upTo)
+  expect(selection.all).toEqual([1, 2, 3])
+  selection.select(5, upTo)
+  expect(selection.all).toEqual([3, 4, 5])
+  selection.select(0, false, true)
+  selection.select(4, false, true)
+  expect(selection.all).toEqual([0, 3, 5])
+  selection.select(2)
+  expect(selection.all).toEqual([2])
+  selection.select(-1)
+  expect(selection.all).toEqual([])
+})

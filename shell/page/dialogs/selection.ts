@@ -1,0 +1,32 @@
+/** Which rows of a list are selected: one, several single ones, or all between two. */
+export class Selection {
+  /** The row that the keyboard moves from; -1 before there is one. */
+  current = -1
+  #anchor = -1
+  #selected = new Set<number>()
+  #length: number
+
+  constructor(length: number) {
+    this.#length = length
+  }
+
+  get all(): number[] {
+    return [...this.#selected].sort((a, b) => a - b)
+  }
+
+  /** Alone, up to this row, or this one too. A place that is no row ends the selection. */
+  select(index: number, upTo = false, too = false): void {
+    if (index < 0 || index >= this.#length) {
+      this.#selected.clear()
+      this.current = this.#anchor = -1
+    } else if (upTo && this.#anchor >= 0) {
+      const [first, last] = [this.#anchor, index].sort((a, b) => a - b) as [number, number]
+      this.#selected = new Set(Array.from({ length: last - first + 1 }, (_, step) => first + step))
+      this.current = index
+    } else {
+      if (!too) this.#selected = new Set([index])
+      else if (!this.#selected.delete(index)) this.#selected.add(index)
+      this.current = this.#anchor = index
+    }
+  }
+}

@@ -1,0 +1,19 @@
+import type { FileDialogMode, FolderEntry } from "./contents.ts"
+
+export interface EntryFilter {
+  mode: FileDialogMode
+  hiddenToo: boolean
+  /** Without the point; "*" is any. */
+  extensions: string[]
+}
+
+export function isShown(
+  { name, isFolder }: FolderEntry,
+  { mode, hiddenToo, extensions }: EntryFilter,
+): boolean {
+  if (name.startsWith(".") && !hiddenToo) return false
+  if (isFolder || mode === "folders") return isFolder
+  return extensions.some(
+    extension => extension === "*" || name.toLowerCase().endsWith(`.${extension.toLowerCase()}`),
+  )
+}

@@ -1,0 +1,23 @@
+type Properties = Record<string, unknown> & { on?: Record<string, (event: never) => void> }
+
+/** Makes elements of a document. Texts stay texts: nothing is ever read as HTML. */
+export function elementsOf(document: Document) {
+  return <K extends keyof HTMLElementTagNameMap>(
+    name: K,
+    { on = {}, ...properties }: Properties = {},
+    ...children: (Node | string | false | undefined)[]
+  ): HTMLElementTagNameMap[K] => {
+    const element = document.createElement(name)
+    for (const [property, value] of Object.entries(properties)) {
+      if (value === undefined) continue
+      if (property in element) Object.assign(element, { [property]: value })
+      else element.setAttribute(property, String(value))
+    }
+    for (const [type, listener] of Object.entries(on))
+      element.addEventListener(type, listener as EventListener)
+    element.append(...children.filter(child => child !== false && child !== undefined))
+    return element
+  }
+}
+
+export type CreateElement = ReturnType<typeof elementsOf>

@@ -1,0 +1,25 @@
+import { editsText, isCombination } from "../keys.ts"
+
+/** The browser's own keys, such as those for a new tab, would act in here as well. */
+export function refuseBrowserKeys(document: Document): void {
+  document.addEventListener("keydown", event => {
+    if (isCombination(event) && !editsText(event)) event.preventDefault()
+  })
+  document.addEventListener("contextmenu", event => {
+    if (!(event.target as Element).matches("input")) event.preventDefault()
+  })
+}
+
+/** Tab would lead from the last field into the page below. */
+export function keepFocusInside(document: Document): void {
+  document.addEventListener("keydown", event => {
+    if (event.key !== "Tab" || event.defaultPrevented) return
+    const fields = [...document.querySelectorAll<HTMLElement>("button, input, select, [tabindex]")].filter(
+      field => field.tabIndex >= 0 && !field.matches(":disabled") && field.checkVisibility(),
+    )
+    const [from, to] = event.shiftKey ? [fields[0], fields.at(-1)] : [fields.at(-1), fields[0]]
+    if (document.activeElement !== from && document.activeElement !== document.body) return
+    event.preventDefault()
+    to?.focus()
+  })
+}

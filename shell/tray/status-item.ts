@@ -1,0 +1,65 @@
+import { interface as bus } from "@jellybrick/dbus-next"
+import type { Pixmap } from "./pixmap.ts"
+import type { Tray } from "./tray.ts"
+import { menuPath } from "./tray-menu.ts"
+
+export const statusItemPath = "/StatusNotifierItem"
+
+/** The icon as the desktop's tray asks for it. */
+export class StatusItem extends bus.Interface {
+  readonly #tray: Tray
+  readonly Category = "ApplicationStatus"
+  readonly Id = "tessro"
+  readonly Title = "Tessro"
+  readonly Status = "Active"
+  readonly WindowId = 0
+  readonly IconName = ""
+  readonly IconPixmap: Pixmap[]
+  readonly ItemIsMenu = false
+  readonly Menu = menuPath
+
+  constructor(tray: Tray, icon: Pixmap) {
+    super("org.kde.StatusNotifierItem")
+    this.#tray = tray
+    this.IconPixmap = [icon]
+  }
+
+  get ToolTip() {
+    return ["", [], this.#tray.toolTip, ""]
+  }
+
+  Activate(): void {
+    this.#tray.activate()
+  }
+
+  /** The tray shows the menu by itself, and Tessro has nothing for the other buttons. */
+  ContextMenu(): void {}
+  SecondaryActivate(): void {}
+  Scroll(): void {}
+
+  NewToolTip(): void {}
+}
+
+const read = (signature: string) => ({ signature, access: "read" as const })
+
+StatusItem.configureMembers({
+  properties: {
+    Category: read("s"),
+    Id: read("s"),
+    Title: read("s"),
+    Status: read("s"),
+    WindowId: read("i"),
+    IconName: read("s"),
+    IconPixmap: read("a(iiay)"),
+    ToolTip: read("(sa(iiay)ss)"),
+    ItemIsMenu: read("b"),
+    Menu: read("o"),
+  },
+  methods: {
+    Activate: { inSignature: "ii" },
+    ContextMenu: { inSignature: "ii" },
+    SecondaryActivate: { inSignature: "ii" },
+    Scroll: { inSignature: "is" },
+  },
+  signals: { NewToolTip: {} },
+})

@@ -1,0 +1,48 @@
+import { EventEmitter } from "node:events"
+import type { EventsOf, Menu, NativeImage, Tray as TrayShape } from "../types.ts"
+import type { PublishedTray } from "./publish.ts"
+
+const doubleClickTime = 400
+
+/** An icon in the desktop's tray. A desktop without one shows nothing, and the rest works on. */
+export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape {
+  readonly image: NativeImage
+  toolTip = ""
+  menu: Menu = { items: [] }
+  #published: Promise<PublishedTray | undefined>
+  #lastClick = Number.NEGATIVE_INFINITY
+
+  constructor(image: NativeImage) {
+    super()
+    this.image = image
+    this.#published = import("./publish.ts")
+      .then(({ publish }) => publish(this))
+      // No session bus.
+      .catch(() => undefined)
+  }
+
+  setToolTip(text: string): void {
+    this.toolTip = text
+    this.#tell(tray => tray.toolTipChanged())
+  }
+
+  setContextMenu(menu: Menu): void {
+    this.menu = menu
+    this.#tell(tray => tray.menuChanged())
+  }
+
+  destroy(): void {
+    this.#tell(tray => tray.end())
+  }
+
+  /** The desktop knows single clicks only. */
+  activate(now = performance.now()): void {
+    const isSecond = now - this.#lastClick < doubleClickTime
+    this.#lastClick = isSecond ? Number.NEGATIVE_INFINITY : now
+    this.emit(isSecond ? "double-click" : "click")
+  }
+
+  #tell(change: (tray: PublishedTray) => void): void {
+    this.#published.then(tray => tray && change(tray)).catch(() => {})
+  }
+}

@@ -1,0 +1,167 @@
+import { fileURLToPath } from "node:url"
+import { type Browser, type CDPSession, chromium, type Page } from "playwright-core"
+import { createServer, type ViteDevServer } from "vite"
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
+import { findBrowser } from "../shell/browser/find-browser.ts"
+
+let server: ViteDevServer
+let browser: Browser
+let page: Page
+let devTools: CDPSession
+
+beforeAll(async () => {
+  server = await createServer({
+    configFile: fileURLToPath(new URL("../renderer/vite.config.ts", import.meta.url)),
+    logLevel: "error",
+    server: { port: 0 },
+  })
+  await server.listen()
+  browser = await chromium.launch({
+    executablePath: findBrowser(),
+    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
+  })
+})
+
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+})
+
+beforeEach(async () => {
+  // A context of its own: the draft outlives the page.
+  page = await (await browser.newContext()).newPage()
+  devTools = await page.context().newCDPSession(page)
+  await page.goto(new URL("composer.html", server.resolvedUrls!.local[0]).href)
+  await expect.poll(isFocused).toBe(true)
+})
+
+afterEach(() => page.context().close())
+
+const input = () => page.getByTestId("chat-composer-input")
+const text = () => input().inputValue()
+const isFocused = async () => (await page.locator("textarea:focus").count()) === 1
+const sent = () => page.getByTestId("sent").textContent()
+const attachments = () => page.getByTestId("chat-composer").getByRole("listitem").allInnerTexts()
+/** Like the page's own changes, it leaves the focus where it is. */
+const turn = (name: string) => page.getByRole("switch", { name }).dispatchEvent("click")
+
+test("Enter sends, Shift+Enter goes to the next line", async () => {
+  await page.keyboard.type("  ")
+  await page.keyboard.press("Enter")
+  await page.keyboard.type("one")
+  await page.keyboard.press("Shift+Enter")
+  await page.keyboard.type("two")
+  await page.keyboard.press("Enter")
+  expect(await sent()).toBe("one\ntwo")
+  expect(await text()).toBe("")
+  await page.keyboard.type("three")
+  await page.getByRole("button", { name: "Send" }).click()
+  expect(await sent()).toBe("one\ntwo\nthree")
+  expect(await isFocused()).toBe(true)
+})
+
+test("an input method works undisturbed, and its Enter sends nothing", async () => {
+  const compose = (syllables: string) =>
+    devTools.send("Input.imeSetComposition", {
+      text: syllables,
+      selectionStart: syllables.length,
+      selectionEnd: syllables.length,
+    })
+  await page.keyboard.type("say ")
+  await compose("ni")
+  await devTools.send("Input.dispatchKeyEvent", { type: "keyDown", key: "Enter", windowsVirtualKeyCode: 13 })
+  await turn("Responding")
+  await compose("nihao")
+  expect(await text()).toBe("say nihao")
+  await devTools.send("Input.insertText", { text: "你好" })
+  expect(await text()).toBe("say 你好")
+  expect(await sent()).toBe("")
+  await page.keyboard.press("Enter")
+  expect(await sent()).toBe("say 你好")
+})
+
+test("a message that could not be sent comes back, and undo goes on from there", async () => {
+  await turn("Refuse messages")
+  await page.keyboard.type("first try")
+  await page.keyboard.press("Enter")
+  await expect.poll(text).toBe("first try")
+  await page.keyboard.type("!")
+  await page.keyboard.press("Control+z")
+  expect(await text()).toBe("first try")
+  await page.keyboard.type("?")
+  await turn("Refuse messages")
+  await page.keyboard.press("Enter")
+  expect(await sent()).toBe("first try?")
+})
+
+test("a returned message waits for its chat and an empty input", async () => {
+  await turn("Refuse messages")
+  await page.keyboard.type("for the first chat")
+  // Before the page has answered, the user is in another chat.
+  await page.evaluate(`for (const label of ["Send", "Other chat"]) {
+    document.querySelector("button[aria-label='" + label + "']").click()
+  }`)
+  await expect.poll(text).toBe("")
+  await page.keyboard.type("something else")
+  await turn("Other chat")
+  expect(await text()).toBe("something else")
+  await turn("Refuse messages")
+  await page.keyboard.press("Enter")
+  await expect.poll(text).toBe("for the first chat")
+})
+
+test("text and files are still there after the page begins anew", async () => {
+  await page.getByRole("button", { name: "Attach files" }).click()
+  await page.keyboard.type("half a thought")
+  await expect.poll(attachments).toHaveLength(2)
+  const before = await attachments()
+  await page.reload()
+  await expect.poll(text).toBe("half a thought")
+  await expect.poll(attachments).toEqual(before)
+  await page.keyboard.type(", finished")
+  await page.keyboard.press("Enter")
+  expect(await sent()).toBe("half a thought, finished [notes.md] [Report of the year.pdf]")
+})
+
+test("files can be dropped and pasted, and one that fails holds the message back", async () => {
+  await page.evaluate(`pasteFiles("pasted.png"), dropFiles("dropped.md", "dropped.md")`)
+  const names = () =>
+    page
+      .getByTestId("chat-composer")
+      .getByRole("listitem")
+      .evaluateAll(all => all.map(item => item.title))
+  await expect.poll(async () => (await names()).sort()).toEqual(["dropped.md", "pasted.png"])
+  await page.evaluate(`dropFiles("missing.md")`)
+  const retry = page.getByRole("button", { name: "Retry failed attachments" })
+  await retry.waitFor()
+  expect(await page.getByRole("button", { name: "Send" }).isDisabled()).toBe(true)
+  await retry.click()
+  await expect.poll(names).toContain("notes.md")
+  expect(await page.getByRole("button", { name: "Send" }).isEnabled()).toBe(true)
+})
+
+test("menus are left for the input, and another agent can be asked", async () => {
+  await page.keyboard.type("look it up")
+  await page.getByTitle("Choose model").focus()
+  await page.keyboard.press("Enter")
+  await page.getByRole("menu").waitFor()
+  await page.keyboard.press("Escape")
+  await expect.poll(isFocused).toBe(true)
+  await page.getByRole("button", { name: "Choose agent" }).press("Enter")
+  await page.getByRole("menuitemcheckbox", { name: /Research/ }).press("Enter")
+  await expect.poll(isFocused).toBe(true)
+  await page.keyboard.press("Enter")
+  expect(await sent()).toBe("look it up @research")
+})
+
+test("an input that becomes ready takes the focus, but not from another field", async () => {
+  await turn("Disabled")
+  await expect.poll(isFocused).toBe(false)
+  await turn("Disabled")
+  await expect.poll(isFocused).toBe(true)
+  await turn("Disabled")
+  await page.evaluate(`document.body.appendChild(document.createElement("input")).focus()`)
+  await turn("Disabled")
+  await expect.poll(() => input().isEnabled()).toBe(true)
+  expect(await isFocused()).toBe(false)
+})
