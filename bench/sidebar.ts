@@ -45,7 +45,7 @@ export async function run(): Promise<string> {
       await wait(pauseMs)
       const before = await metric(session, "TaskDuration")
       await ask({ chats })
-      await page.waitForFunction(count => document.querySelectorAll("li[data-entry]").length >= count, chats)
+      await expectRows(page, chats)
       await wait(300)
       return (await metric(session, "TaskDuration")) - before
     }
@@ -84,29 +84,27 @@ async function metric(session: CDPSession, name: string): Promise<number> {
   return metrics.find(metric => metric.name === name)!.value * 1000
 }
 
-interface Watched {
-  changedRows: Set<string>
+async function expectRows(page: Page, count: number): Promise<void> {
+  while ((await page.locator("li[data-entry]").count()) < count) await wait(20)
 }
 
 /** Notes each row of the list that changes, moves, comes or goes. */
 const watchRows = (page: Page) =>
-  page.evaluate(() => {
-    const rows = new Set<string>()
-    Object.assign(globalThis, { changedRows: rows } satisfies Watched)
-    const note = (node: Node) => {
-      const row = (node instanceof Element ? node : node.parentElement)?.closest("li")
-      if (row) rows.add(row.textContent ?? "")
+  page.evaluate(`
+    globalThis.changedRows = new Set()
+    const note = node => {
+      const row = (node.closest ? node : node.parentElement)?.closest("li")
+      if (row) changedRows.add(row.textContent)
     }
     new MutationObserver(changes => {
       for (const { target, addedNodes, removedNodes } of changes) {
         for (const node of [target, ...addedNodes, ...removedNodes]) note(node)
       }
-    }).observe(document.querySelector('[data-testid="session-history"]')!, {
+    }).observe(document.querySelector('[data-testid="session-history"]'), {
       subtree: true,
       childList: true,
       attributes: true,
       characterData: true,
-    })
-  })
+    })`)
 
-const changedRows = (page: Page) => page.evaluate(() => [...(globalThis as unknown as Watched).changedRows])
+const changedRows = (page: Page) => page.evaluate<string[]>("[...changedRows]")

@@ -1,6 +1,8 @@
 import type { HostModuleName, HostService, HostServices } from "../../common/host-api.ts"
 import { createChatParts } from "../chat/chat-parts.ts"
 import { createChatHostService } from "../chat/chat-service.ts"
+import { createFilesHostService } from "../chat/files/files-service.ts"
+import { createSessionsHostService } from "../chat/sessions/sessions-service.ts"
 import { createGatewayHostService } from "../gateway/host/gateway-service.ts"
 import { createDiagnosticsHostService } from "./host/diagnostics.ts"
 import { createDialogHostService } from "./host/dialog.ts"
@@ -20,6 +22,8 @@ const hostServices: { [M in HostModuleName]?: (parts: Parts) => Partial<HostServ
   logs: createLogsHostService,
   diagnostics: createDiagnosticsHostService,
   chat: createChatHostService,
+  files: createFilesHostService,
+  sessions: createSessionsHostService,
 }
 
 export function registerHostServices(parts: Parts): void {

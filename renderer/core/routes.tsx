@@ -1,5 +1,5 @@
 import { type ComponentType, lazy } from "react"
-import { matchPath, Navigate } from "react-router"
+import { matchPath } from "react-router"
 
 export interface PageRoute {
   /** "/settings/*" stands for everything below it too. */
@@ -15,7 +15,7 @@ const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default
 
 /** Every page that there is. A page's entry in the sidebar and in the menus works as soon as its row is here. */
 export const routes: readonly PageRoute[] = [
-  { path: "/", page: () => <Navigate to="/settings" replace /> },
+  { path: "/", page: page(async () => (await import("../chat-view/chat-page-switch.tsx")).ChatPageSwitch) },
   {
     path: "/settings/*",
     page: page(async () => (await import("./settings/settings-page.tsx")).SettingsPage),

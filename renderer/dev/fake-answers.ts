@@ -1,4 +1,5 @@
 import type { HostModuleName, HostService } from "../../common/host-api.ts"
+import { fakeChat } from "./fake-chat.ts"
 import { fakeSessions, listSessions } from "./fake-sessions.ts"
 import { fakeSettings } from "./fake-settings.ts"
 
@@ -72,4 +73,5 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
       folders.workspaceRoot.endsWith("gone") ? { ok: false, error: "notFound" } : { ok: true, ...folders },
   },
   sessions: fakeSessions,
+  chat: fakeChat,
 }

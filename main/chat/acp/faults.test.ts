@@ -5,6 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, beforeAll, expect, it, vi } from "vitest"
 import { app } from "#shell"
 import type { TestControl } from "../../../gateway/config/test-control.ts"
+import { assertPortFree } from "../../gateway/manager/faults-application.ts"
 import { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { type ChatParts, createChatParts } from "../chat-parts.ts"
 import { createChatHostService } from "../chat-service.ts"
@@ -55,6 +56,7 @@ async function isIdle() {
 }
 
 beforeAll(async () => {
+  await assertPortFree()
   vi.stubEnv("HOME", home)
   vi.stubEnv("BRANTLIX_TEST_CONTROL", controlFile)
   app.setPath("userData", join(home, "data"))

@@ -4,6 +4,6 @@ import { expandTildePath } from "../../core/expand-tilde.ts"
 /** The folder's real path. `label` names it in the error of a path that leads to something else. */
 export async function realDirectory(path: string, label: string): Promise<string> {
   const real = await realpath(expandTildePath(path))
-  if (!(await stat(real)).isDirectory()) throw new Error(`${label} must be a directory`)
-  return real
+  if ((await stat(real)).isDirectory()) return real
+  throw Object.assign(new Error(`${label} must be a directory`), { code: "ENOTDIR" })
 }

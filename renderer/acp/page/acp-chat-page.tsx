@@ -130,7 +130,7 @@ export function AcpChatPage() {
               />
             )}
           </div>
-          <div className="mx-auto w-full max-w-[calc(42rem+48px)] shrink-0 px-6 pb-3">
+          <div className="mx-auto w-full max-w-[calc(42rem+3rem)] shrink-0 px-6 pb-3">
             <ChatComposer
               disabled={
                 isLoading || isCancelling || isToCome || !workspacePath || workspaceStatus !== "available"

@@ -79,7 +79,8 @@ export function ChatComposer({
           placeholder={isConnected ? undefined : t("composer.gatewayDisconnectedPlaceholder")}
           onSend={send}
         />
-        <div className="flex items-center gap-1">
+        {/* A change of chats turns everything off for a moment, which must not be seen. */}
+        <div className="flex items-center gap-1 [&_:disabled]:transition-opacity [&_:disabled]:delay-150">
           <IconButton
             icon={Paperclip}
             label={t("composer.attachFiles")}
@@ -102,7 +103,10 @@ export function ChatComposer({
             label={t("composer.stop")}
             variant="outline"
             disabled={!sending || disabled || !onStop}
-            onClick={onStop}
+            onClick={() => {
+              onStop?.()
+              focusComposer()
+            }}
             className={cx("rounded-full! [&_svg]:size-2.5 [&_svg]:fill-current", !sending && "invisible")}
           />
           <IconButton
@@ -123,7 +127,7 @@ export function ChatComposer({
 function DraftChips() {
   const attachments = useDraft(draft => draft.attachments)
   return (
-    <div className="flex flex-wrap gap-2 not-empty:pt-2">
+    <div className="flex flex-wrap items-end gap-2 not-empty:pt-2">
       <TargetChip />
       {attachments.length > 0 && (
         <ul className="contents">

@@ -17,6 +17,9 @@ export async function sendDraft(onSend: SendPrompt): Promise<void> {
   if (!canSendDraft(draft)) return
   const { text, attachments, targetAgentId } = draft
   const ready = attachments as ReadyAttachment[]
+  console.debug(
+    `[handleSend] attachments=${attachments.length}, ready=${ready.length}, sending=${ready.length > 0}`,
+  )
   clearDraft()
   const attempt = (async () =>
     onSend(composePrompt(text), ready.length ? ready : undefined, targetAgentId ?? undefined))()

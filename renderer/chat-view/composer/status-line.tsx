@@ -10,14 +10,14 @@ export function StatusLine({ sending }: { sending: boolean }) {
   const { t } = useTranslation("chat")
   const hasFailed = useDraft(draft => draft.attachments.some(({ status }) => status === "error"))
   return (
-    <div className="flex h-[26px] items-center gap-4 px-2 text-[11px] text-faint">
+    <div className="flex h-[26px] items-center px-2 text-[11px] text-faint">
       <GatewayLine />
       <span className="flex-1" />
       {hasFailed && (
         <button
           type="button"
           onClick={retryFailedAttachments}
-          className="shrink-0 rounded-sm text-accent hover:underline active:text-accent-press"
+          className="ml-4 shrink-0 rounded-sm text-accent hover:underline active:text-accent-press"
         >
           {t("composer.retryFailedAttachments")}
         </button>
@@ -52,7 +52,7 @@ function GatewayLine() {
 
 function Working({ label }: { label: string }) {
   return (
-    <span className="flex items-center gap-1.5">
+    <span className="ml-4 flex items-center gap-1.5">
       <span aria-hidden className="flex gap-[3px]">
         {[0, 150, 300].map(delay => (
           <span

@@ -45,7 +45,7 @@ export function ExecutionGraph({ expanded, onExpandedChange, ...graph }: Executi
       type="button"
       aria-expanded={false}
       onClick={() => change(true)}
-      className="flex max-w-full items-center gap-1.5 rounded-sm text-[12px] text-faint hover:text-ink"
+      className="flex h-[25px] max-w-full items-center gap-1.5 rounded-sm text-[12px] text-faint hover:text-ink"
     >
       <ChevronRight size={13} aria-hidden className="shrink-0" />
       <span className="truncate">

@@ -99,7 +99,7 @@ function StepHeader({ step, open }: { step: ExecutionStep; open: boolean }) {
         : label
   return (
     <span className="flex min-w-0 flex-1 items-center gap-2">
-      <span className={cx("truncate", kind === "tool" && "font-mono")} title={name}>
+      <span className={cx("truncate text-muted", kind === "tool" && "font-mono")} title={name}>
         {name}
       </span>
       {isWork && !open && detail && (

@@ -8,6 +8,8 @@ import { independentBlocks } from "./split-blocks.ts"
 import { completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
 
 const plugins = [remarkGfm, remarkMath]
+/** A formula in a paragraph of its own, which Markdown would set among words. */
+const lonelyFormula = /^\s*\$\$([^$\n]+)\$\$\s*$/
 
 interface MarkdownTextProps {
   text: string
@@ -41,7 +43,7 @@ const Block = memo(({ text, elements, isGrowing }: Required<MarkdownTextProps>) 
   return (
     // The elements decide which addresses lead anywhere.
     <Markdown remarkPlugins={plugins} components={elements} urlTransform={address => address}>
-      {isGrowing ? completeTableHead(text) : text}
+      {isGrowing ? completeTableHead(text) : text.replace(lonelyFormula, (_, source) => `$$\n${source}\n$$`)}
     </Markdown>
   )
 })

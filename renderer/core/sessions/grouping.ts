@@ -18,11 +18,12 @@ export interface WorkspaceGroup {
 
 /** A chat's key holds the time at which it was begun. */
 export function sessionStartFromKey(key: string): number | undefined {
-  const time = Number(key.match(/(?:^|:)session-(\d{11,})(?=$|:)/)?.[1])
-  return isTime(time) ? time : undefined
+  return timeOf(Number(key.match(/(?:^|:)session-(\d{11,})(?=$|:)/)?.[1])) || undefined
 }
 
-const isTime = (value: unknown): value is number => Number.isFinite(value) && (value as number) > 0
+/** 0 when the value is no time. */
+const timeOf = (value: number | undefined) =>
+  value !== undefined && value > 0 && value < Infinity ? value : 0
 
 /** When something last happened in the session; what the user did counts before what the agent did. */
 export function sessionActivityTime(
@@ -30,7 +31,12 @@ export function sessionActivityTime(
   lastActivity: ActivityTimes,
   userActivity: ActivityTimes = {},
 ): number {
-  return [userActivity[key], lastActivity[key], updatedAt].find(isTime) ?? sessionStartFromKey(key) ?? 0
+  return (
+    timeOf(userActivity[key]) ||
+    timeOf(lastActivity[key]) ||
+    timeOf(updatedAt) ||
+    (sessionStartFromKey(key) ?? 0)
+  )
 }
 
 function workspaceOf(session: ChatSessionSummary, chatWorkspacePath: string): string {

@@ -51,7 +51,7 @@ test("a row is titled by the first name that there is", () => {
     buildHistory(source({ sessions: [{ key: "agent:sales:main", ...session }], sessionLabels }))[0]
       ?.buckets[0]?.rows
   const names = { label: "label", displayName: "display" }
-  expect(titles(names, { "agent:sales:main": "own" })).toMatchObject([{ title: "own", agentId: "sales" }])
+  expect(titles(names, { "agent:sales:main": "own" })).toMatchObject([{ title: "own" }])
   expect(titles(names)).toMatchObject([{ title: "label" }])
   expect(titles({ displayName: "display" })).toMatchObject([{ title: "display" }])
   expect(titles({})).toMatchObject([{ title: "agent:sales:main" }])

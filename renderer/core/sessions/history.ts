@@ -1,11 +1,9 @@
-import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
 import type { ChatSessionSummary, ChatState } from "../../chat-state/types.ts"
-import { type HistoryBucket, historyBucketOf, historyBuckets } from "./age.ts"
+import { type HistoryBucket, historyBucketOf, historyBuckets, midnightBefore } from "./age.ts"
 import { groupSessionsByWorkspace, sessionActivityTime } from "./grouping.ts"
 
 export interface HistoryRow {
   key: string
-  agentId: string
   title: string
 }
 
@@ -29,7 +27,6 @@ export function buildHistory(source: HistorySource): HistoryBlock[] {
   const { sessions, sessionLabels, sessionLastActivity, sessionUserActivity, now } = source
   const titled = (session: ChatSessionSummary): HistoryRow => ({
     key: session.key,
-    agentId: agentIdFromSessionKey(session.key),
     title: sessionLabels[session.key] || session.label || session.displayName || session.key,
   })
   const listed = sessions.filter(session => isListed(session, source))
@@ -39,6 +36,7 @@ export function buildHistory(source: HistorySource): HistoryBlock[] {
     source.defaultLabel,
     source.chatWorkspacePath,
   )
+  const midnight = midnightBefore(now)
   const position = new Map(sessions.map((session, index) => [session, index]))
 
   return groups.map(group => {
@@ -48,7 +46,7 @@ export function buildHistory(source: HistorySource): HistoryBlock[] {
         time: sessionActivityTime(session, sessionLastActivity, sessionUserActivity),
       }))
       .sort((a, b) => b.time - a.time || position.get(a.session)! - position.get(b.session)!)
-    const rows = Map.groupBy(byAge, ({ time }) => historyBucketOf(time, now))
+    const rows = Map.groupBy(byAge, ({ time }) => historyBucketOf(time, now, midnight))
     return {
       path: group.workspacePath,
       label: group.label,

@@ -1,6 +1,7 @@
 import { Trash2 } from "lucide-react"
 import { memo } from "react"
 import { useTranslation } from "react-i18next"
+import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
 import type { HistoryBucket } from "./age.ts"
@@ -72,12 +73,12 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
             </div>
             {openBuckets[bucket] && (
               <ul>
-                {rows.map(({ key, title, agentId }) => (
+                {rows.map(({ key, title }) => (
                   <SessionRow
                     key={key}
                     sessionKey={key}
                     title={title}
-                    agent={agentNames[agentId] || agentId}
+                    agent={agentNames[agentIdFromSessionKey(key)] || agentIdFromSessionKey(key)}
                     current={key === currentKey}
                     renaming={key === renamingKey}
                     actions={actions}

@@ -6,6 +6,7 @@ import { Spinner } from "../../../ui/spinner.tsx"
 import { fileIcon, folderMimeType } from "../../file-icon.ts"
 import { formatAttachmentSize } from "../../file-size.ts"
 import type { ComposerAttachment } from "../draft.ts"
+import { focusComposer } from "../focus.ts"
 import { removeAttachment } from "./stage.ts"
 
 export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttachment }) => {
@@ -31,7 +32,10 @@ export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttach
       <button
         type="button"
         aria-label={name}
-        onClick={() => removeAttachment(id)}
+        onClick={() => {
+          removeAttachment(id)
+          focusComposer()
+        }}
         className="absolute -top-1.5 -right-1.5 grid size-[18px] place-items-center rounded-full border border-line bg-surface text-muted opacity-0 shadow-card transition-opacity hover:text-ink focus-visible:opacity-100 active:bg-press group-hover:opacity-100"
       >
         <X size={11} aria-hidden />

@@ -63,7 +63,7 @@ export function TargetChip() {
         setTarget(null)
         focusComposer()
       }}
-      className="flex h-[24px] max-w-60 items-center gap-1.5 self-end rounded-lg bg-accent-soft px-2 font-medium text-[12px] text-accent hover:text-accent-hover active:text-accent-press"
+      className="flex h-[24px] max-w-60 items-center gap-1.5 rounded-lg bg-accent-soft px-2 font-medium text-[12px] text-accent hover:text-accent-hover active:text-accent-press"
     >
       <span className="truncate">{t("composer.targetChip", { agent: target.name || target.id })}</span>
       <X size={12} aria-hidden className="shrink-0" />

@@ -18,10 +18,10 @@ export function PickerButton({ icon: Icon, switching, className, children, ...re
       {...rest}
       variant="ghost"
       size="sm"
-      className={cx("min-w-0 shrink px-1.5! font-normal!", className)}
+      className={cx("min-w-0 shrink! px-1.5! font-normal!", className)}
     >
       {switching ? <Spinner /> : Icon && <Icon size={14} aria-hidden className="shrink-0" />}
-      <span className="max-w-[220px] truncate">{children}</span>
+      <span className="max-w-[220px] min-w-0 truncate">{children}</span>
       <ChevronDown size={13} aria-hidden className="shrink-0 text-faint" />
     </Button>
   )

@@ -21,7 +21,10 @@ interface WorkspacePickerProps {
 export function WorkspacePicker({ label, path, options, onSelect }: WorkspacePickerProps) {
   if (!onSelect) {
     return (
-      <span title={path} className="flex h-[27px] min-w-0 items-center gap-1.5 px-1.5 text-[13px] text-muted">
+      <span
+        title={path}
+        className="flex h-[27px] min-w-0 items-center gap-1.5 pr-[25px] pl-1.5 text-[13px] text-muted"
+      >
         <Folder size={14} aria-hidden className="shrink-0" />
         <span className="max-w-[220px] truncate">{label}</span>
       </span>

@@ -1,0 +1,139 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { Page } from "playwright-core"
+import type { HostBridge } from "../common/bridge.ts"
+import type { HostActionName, HostModuleName, HostPayload, HostResult } from "../common/host-api.ts"
+import { assertPortFree, until } from "../main/gateway/manager/faults-application.ts"
+import { startShell } from "../tests/start-shell.ts"
+import { spread } from "./measure/compare.ts"
+import { countUpdates } from "./measure/count-updates.ts"
+import { writeLongSession } from "./measure/long-session.ts"
+
+export const name = "The chat, from the agent to the page"
+
+const runs = 5
+const updateCount = 50_000
+const messageCount = 5000
+const longSession = "agent:main:session-1"
+
+export async function run(): Promise<string> {
+  await assertPortFree()
+  const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
+  const folder = join(home, "work")
+  mkdirSync(folder)
+  const control = join(home, "control.json")
+  const update = {
+    sessionUpdate: "agent_message_chunk",
+    messageId: "m1",
+    content: { type: "text", text: "word " },
+  }
+  writeFileSync(control, JSON.stringify({ turns: [[{ repeat: updateCount, steps: [{ update }] }]] }))
+  const transcript = writeLongSession(home, longSession, messageCount)
+  process.env.BRANTLIX_TEST_CONTROL = control
+
+  const { startApplication } = await import("../tests/start-application.ts")
+  const application = await startApplication(home)
+  const { page } = application
+  try {
+    await ask(page, "gateway", "start")
+    let isReady = false
+    ask(page, "gateway", "rpc", { method: "health", timeoutMs: 20_000 }).then(() => {
+      isReady = true
+    })
+    await until("a ready gateway", () => isReady)
+
+    const loads: number[] = []
+    const reads: number[] = []
+    for (let count = 0; count <= runs; count++) {
+      loads.push(await timeLoad(page, folder))
+      reads.push(timeRead(transcript))
+    }
+
+    const sessionKey = "agent:main:session-2"
+    await ask(page, "chat", "loadAcpSession", {
+      sessionKey,
+      workspaceRoot: folder,
+      cwd: folder,
+      createIfMissing: true,
+    })
+    const rates: number[] = []
+    for (let count = 0; count < runs; count++) {
+      rates.push(
+        await countUpdates(page, updateCount, () =>
+          ask(page, "chat", "sendAcpPrompt", { sessionKey, cwd: folder, message: "Go" }),
+        ),
+      )
+    }
+    // The first load starts the agent's process.
+    const [ours, baseline] = [loads.slice(1), reads.slice(1)]
+    return [
+      `chat: session updates per second: ${spread(rates)} against ${spread(await bridgeAlone(update))} by the bridge alone`,
+      `chat: load ${messageCount} messages: ${spread(ours)} ms against ${spread(baseline)} ms to read and parse them`,
+    ].join("\n")
+  } finally {
+    await application.quit()
+    rmSync(home, { recursive: true, force: true, maxRetries: 50 })
+  }
+}
+
+/** As the page's own client does it. */
+async function ask<M extends HostModuleName, A extends HostActionName<M>>(
+  page: Page,
+  module: M,
+  action: A,
+  payload?: HostPayload<M, A>,
+): Promise<HostResult<M, A>> {
+  const request = { id: "bench", module, action, payload }
+  const response = await page.evaluate(
+    one => (globalThis as unknown as { tessro: HostBridge }).tessro.hostInvoke(one),
+    request,
+  )
+  if (!response.ok) throw new Error(response.error.message)
+  return response.data as HostResult<M, A>
+}
+
+/** In the page: what its tester's connection costs is not the chat's. */
+function timeLoad(page: Page, folder: string): Promise<number> {
+  const payload = { sessionKey: longSession, workspaceRoot: folder, cwd: folder }
+  return page.evaluate(async load => {
+    const begun = performance.now()
+    const { tessro } = globalThis as unknown as { tessro: HostBridge }
+    const response = await tessro.hostInvoke({
+      id: "bench",
+      module: "chat",
+      action: "loadAcpSession",
+      payload: load,
+    })
+    const updates = response.ok && (response.data as { sessionUpdates?: unknown[] }).sessionUpdates
+    if (!updates || updates.length < 5000)
+      throw new Error(`Not loaded: ${JSON.stringify(response).slice(0, 500)}`)
+    return performance.now() - begun
+  }, payload)
+}
+
+function timeRead(transcript: string): number {
+  const begun = performance.now()
+  for (const line of readFileSync(transcript, "utf8").split("\n")) if (line) JSON.parse(line)
+  return performance.now() - begun
+}
+
+async function bridgeAlone(update: object): Promise<number[]> {
+  const shell = await startShell()
+  const notification = { sessionId: longSession, update }
+  const envelope = { sessionKey: longSession, generation: 1, notification }
+  const rates: number[] = []
+  for (let count = 0; count < runs; count++) {
+    const send = () =>
+      shell.run(
+        ({ window }, { envelope, updateCount }) => {
+          for (let sent = 0; sent < updateCount; sent++)
+            window.webContents.send("chat:acp-session-update", envelope)
+        },
+        { envelope, updateCount },
+      )
+    rates.push(await countUpdates(shell.page, updateCount, send))
+  }
+  await shell.end()
+  return rates
+}

@@ -1,0 +1,26 @@
+import type { Page } from "playwright-core"
+import type { DesktopBridge } from "../../common/bridge.ts"
+
+/** Counts session updates where the bridge hands them to the page. Answers how many came in a second. */
+export async function countUpdates(
+  page: Page,
+  expected: number,
+  send: () => Promise<unknown>,
+): Promise<number> {
+  const rate = page.evaluate(count => {
+    const { desktopBridge } = globalThis as unknown as { desktopBridge: DesktopBridge }
+    return new Promise<number>(resolve => {
+      let [seen, first] = [0, 0]
+      const stop = desktopBridge.ipc.on("chat:acp-session-update", () => {
+        first ||= performance.now()
+        if (++seen < count) return
+        stop()
+        resolve((seen / (performance.now() - first)) * 1000)
+      })
+    })
+  }, expected)
+  // The listener is there before the first event.
+  await page.evaluate(() => {})
+  await send()
+  return rate
+}

@@ -1,0 +1,27 @@
+import type { FilesActions } from "../../../common/host/files.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { isPathInside } from "./is-path-inside.ts"
+import { realDirectory } from "./real-directory.ts"
+import { WorkspaceError, workspaceFailure } from "./workspace-failure.ts"
+
+/** Tells whether a chat's folders still exist, and their real paths. */
+export async function resolveWorkspaceContext(
+  payload: unknown,
+): Promise<ReturnType<FilesActions["resolveWorkspaceContext"]>> {
+  try {
+    const folders = isPlainObject(payload) ? payload : {}
+    const [workspaceRoot, executionCwd] = await Promise.all([
+      folderOf(folders.workspaceRoot),
+      folderOf(folders.executionCwd),
+    ])
+    if (!isPathInside(executionCwd, workspaceRoot)) throw new WorkspaceError("outsideSandbox")
+    return { ok: true, workspaceRoot, executionCwd }
+  } catch (error) {
+    return workspaceFailure(error)
+  }
+}
+
+async function folderOf(path: unknown): Promise<string> {
+  if (typeof path !== "string" || !path.trim()) throw new WorkspaceError("outsideSandbox")
+  return realDirectory(path, "The folder")
+}

@@ -1,0 +1,64 @@
+import { basename, dirname, join, relative } from "node:path"
+import { isAbsoluteAnyPlatform } from "../../gateway/config/paths.ts"
+import { listedEntries, mappedEntry, type SessionEntry, type SessionIndex } from "./session-index.ts"
+
+export type TranscriptLocation =
+  | { ok: true; resolvedSrcPath: string; sessionsDirAbs: string; baseId: string }
+  | { ok: false; failure: { kind: "not-found" } | { kind: "path-outside-scope"; resolvedPath: string } }
+
+type Found = { file: string } | { path: string } | undefined
+
+/** For whoever deletes or changes a transcript: never one outside the agent's own folder. */
+export function resolveTranscriptPath(
+  index: SessionIndex,
+  sessionsDir: string,
+  sessionKey: string,
+): TranscriptLocation {
+  const [listed] = listedEntries(index, sessionKey)
+  const file = listed && (fileOf(listed) ?? textOf(listed.id))
+  const found: Found = file ? { file } : findByKey(index, sessionKey, isAbsoluteAnyPlatform)
+  if (!found) return { ok: false, failure: { kind: "not-found" } }
+
+  const resolvedSrcPath = pathOf(found, sessionsDir)
+  const sessionsDirAbs = dirname(resolvedSrcPath)
+  const below = relative(sessionsDir, sessionsDirAbs)
+  if (below.startsWith("..") || isAbsoluteAnyPlatform(below)) {
+    return { ok: false, failure: { kind: "path-outside-scope", resolvedPath: resolvedSrcPath } }
+  }
+  return { ok: true, resolvedSrcPath, sessionsDirAbs, baseId: basename(resolvedSrcPath, ".jsonl") }
+}
+
+/** For reading: wherever the gateway says that it lies. */
+export function locateTranscriptFile(
+  sessionKey: string,
+  sessionsDir: string,
+  index: SessionIndex,
+): string | undefined {
+  const [listed] = listedEntries(index, sessionKey)
+  const path = textOf(listed?.sessionFile) ?? textOf(listed?.absolutePath)
+  if (path && isFullPath(path)) return path
+  const file = listed && (fileOf(listed) ?? textOf(listed.id))
+  const found: Found = file ? { file } : findByKey(index, sessionKey, isFullPath)
+  return found && pathOf(found, sessionsDir)
+}
+
+const isFullPath = (path: string) => /^(\/|[A-Za-z]:\\)/.test(path)
+
+function findByKey(index: SessionIndex, sessionKey: string, isAbsolute: (path: string) => boolean): Found {
+  const entry = mappedEntry(index, sessionKey)
+  if (entry === undefined) return undefined
+  if (typeof entry === "string") return entry ? { file: entry } : undefined
+  const path = textOf(entry.sessionFile) ?? fileOf(entry)
+  if (path) return isAbsolute(path) ? { path } : { file: path }
+  const id = textOf(entry.id) ?? textOf(entry.sessionId)
+  return id ? { file: id } : undefined
+}
+
+const fileOf = ({ file, fileName, path }: SessionEntry) => textOf(file) ?? textOf(fileName) ?? textOf(path)
+
+function pathOf(found: { file: string } | { path: string }, sessionsDir: string): string {
+  if ("path" in found) return found.path
+  return join(sessionsDir, found.file.endsWith(".jsonl") ? found.file : `${found.file}.jsonl`)
+}
+
+const textOf = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined)

@@ -1,0 +1,33 @@
+import type { SessionsActions } from "../../../common/host/sessions.ts"
+import { logger } from "../../core/logger.ts"
+import { editLiveFile } from "./edit-live-file.ts"
+import {
+  formatSessionIndex,
+  parseSessionIndex,
+  sessionIndexPath,
+  sessionsDirOf,
+  setSessionLabel,
+} from "./session-index.ts"
+import { isSafeId } from "./session-key.ts"
+
+type Answer = ReturnType<SessionsActions["rename"]>
+
+const failed = (error: string): Answer => ({ success: false, error })
+
+export async function renameSession(key: string, newLabel: string): Promise<Answer> {
+  const label = newLabel.trim()
+  if (!label) return failed("Label cannot be empty")
+  const [, agentId = "", ...rest] = key.split(":")
+  if (!rest.length) return failed(`Malformed sessionKey: ${key}`)
+  if (!isSafeId(agentId)) return failed(`Invalid agentId in sessionKey: ${agentId}`)
+
+  let isFound = false
+  await editLiveFile(sessionIndexPath(sessionsDirOf(agentId)), text => {
+    const index = parseSessionIndex(text)
+    isFound = setSessionLabel(index, key, label)
+    return isFound ? formatSessionIndex(index) : undefined
+  })
+  if (!isFound) return failed(`Session not found in sessions.json: ${key}`)
+  logger.info(`[session:rename] key=${key} label=${label}`)
+  return { success: true }
+}

@@ -1,0 +1,85 @@
+import { logger } from "../../core/logger.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { getBrantlixHome } from "../../gateway/config/paths.ts"
+import { editLiveFile } from "./edit-live-file.ts"
+import { resolveTranscriptPath } from "./find-transcript.ts"
+import { readSessionIndex, sessionsDirOf } from "./session-index.ts"
+import { isSafeId } from "./session-key.ts"
+
+/**
+ * Takes the lines that name local files out of the user's turns, before a turn is sent to a model that gets its
+ * media as words: it would go looking for the old files. Answers how many turns were changed.
+ */
+export async function scrubStaleMediaMarkers(sessionKey: string): Promise<number> {
+  const [prefix, agentId = "", ...rest] = sessionKey.split(":")
+  if (prefix !== "agent" || !isSafeId(agentId) || !rest.length) return 0
+  const sessionsDir = sessionsDirOf(agentId, getBrantlixHome())
+  const index = await readSessionIndex(sessionsDir).catch(error => warn("sessions.json", error))
+  const transcript = index && resolveTranscriptPath(index, sessionsDir, sessionKey)
+  if (!transcript?.ok) return 0
+
+  let changed = 0
+  let isRead = false
+  try {
+    await editLiveFile(transcript.resolvedSrcPath, text => {
+      isRead = true
+      changed = 0
+      const lines = text.split(/\r?\n/).map(line => {
+        const scrubbed = scrubRecord(line)
+        if (scrubbed !== undefined) changed++
+        return scrubbed ?? line
+      })
+      return changed ? lines.join("\n") : undefined
+    })
+    return changed
+  } catch (error) {
+    if (!isRead && (error as NodeJS.ErrnoException).code !== "ENOENT") warn("transcript", error)
+    return 0
+  }
+}
+
+function warn(file: string, error: unknown): undefined {
+  logger.warn(`[chat:sendWithMedia] Could not read ${file} before media fallback send: ${messageOf(error)}`)
+}
+
+/** The record as a new line; undefined when it stays as it is. */
+function scrubRecord(line: string): string | undefined {
+  // Most lines have none, and parsing them all would take long.
+  if (!line.includes(marker)) return undefined
+  try {
+    const record: unknown = JSON.parse(line)
+    if (!isPlainObject(record) || !isPlainObject(record.message)) return undefined
+    const { role, content } = record.message
+    const scrubbed = role === "user" ? scrubContent(content) : content
+    if (scrubbed === content) return undefined
+    return JSON.stringify({ ...record, message: { ...record.message, content: scrubbed } })
+  } catch {
+    return undefined
+  }
+}
+
+/** The very same value when nothing had to go. */
+function scrubContent(content: unknown): unknown {
+  if (typeof content === "string") return scrubText(content)
+  if (!Array.isArray(content)) return content
+  const blocks = content.map(block => {
+    if (!isPlainObject(block) || typeof block.text !== "string") return block
+    const text = scrubText(block.text)
+    return text === block.text ? block : { ...block, text }
+  })
+  return blocks.some((block, position) => block !== content[position]) ? blocks : content
+}
+
+const marker = "[media attached"
+const localPathStart = String.raw`(?:[a-z]:[\\/]|/|~[\\/]|\.{1,2}[\\/]|file://|media://inbound/)`
+const staleMarker = new RegExp(
+  String.raw`^\s*\[media attached(?:\s+\d+/\d+)?:\s*${localPathStart}[^\]]+\]\s*$`,
+  "i",
+)
+
+function scrubText(text: string): string {
+  if (!text.includes(marker)) return text
+  const lines = text.split(/\r?\n/).filter(line => !staleMarker.test(line))
+  return lines.join("\n").trimEnd()
+}

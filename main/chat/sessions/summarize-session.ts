@@ -1,0 +1,43 @@
+import type { SessionSummary } from "../../../common/host/sessions.ts"
+import { contentText } from "../../../common/user-turn-text.ts"
+import { cleanTranscriptText, isHeartbeatPoll, isSummaryNoiseText } from "./clean-transcript-text.ts"
+import { transcriptLines } from "./transcript-lines.ts"
+import { millisecondsOf, parseMessageRecord, type TranscriptMessage } from "./transcript-record.ts"
+import { readTranscriptTail } from "./transcript-tail.ts"
+
+type TranscriptSummary = Pick<SessionSummary, "firstUserText" | "lastTimestamp" | "heartbeatOnly">
+
+/** What a chat was begun with and when it was last active. Never holds more than one line of the file. */
+export async function summarizeTranscript(path: string): Promise<TranscriptSummary> {
+  let firstUserText: string | null = null
+  let lastTimestamp: number | null = null
+  let sawHeartbeat = false
+  for await (const line of transcriptLines(path)) {
+    const message = parseMessageRecord(line)?.message
+    if (!message) continue
+    lastTimestamp = numericTime(message) ?? lastTimestamp
+    if (firstUserText !== null || message.role !== "user") continue
+
+    const text = cleanTranscriptText(contentText(message.content))
+    if (isHeartbeatPoll(text)) sawHeartbeat = true
+    if (isSummaryNoiseText(text)) continue
+    firstUserText = text
+    // The rest is read for its last time alone, and that is mostly found at the end.
+    const latest = await lastTimeInTail(path)
+    if (latest !== undefined) return { firstUserText, lastTimestamp: latest }
+  }
+  return {
+    firstUserText,
+    lastTimestamp,
+    ...(firstUserText === null && sawHeartbeat && { heartbeatOnly: true }),
+  }
+}
+
+async function lastTimeInTail(path: string): Promise<number | undefined> {
+  const records = await readTranscriptTail(path, 20)
+  return records.map(({ message }) => numericTime(message)).findLast(time => time !== undefined)
+}
+
+function numericTime({ timestamp }: TranscriptMessage): number | undefined {
+  return typeof timestamp === "number" ? millisecondsOf(timestamp) : undefined
+}

@@ -1,0 +1,74 @@
+import "../../styles.css"
+import "../composer-answers.ts"
+import { StrictMode } from "react"
+import { createRoot } from "react-dom/client"
+import { HashRouter } from "react-router"
+import type { UiLanguage } from "../../../common/app-settings.ts"
+import { sessionStore } from "../../acp/session/state.ts"
+import { setChat } from "../../chat-state/state.ts"
+import { setDraft } from "../../chat-view/composer/draft.ts"
+import { AppRoot } from "../../core/app-root.tsx"
+import { loadFont } from "../../core/font.ts"
+import { startTexts } from "../../core/i18n.ts"
+import { useSettingsStore } from "../../core/stores/settings.ts"
+import { applyTheme } from "../../core/theme.ts"
+import { fakeAnswers } from "../fake-answers.ts"
+import { listSessions } from "../fake-sessions.ts"
+import { chatStates } from "./states.ts"
+import { sessionKey, workspacePath } from "./transcripts.ts"
+
+/** The whole application in one state of its chat: "?state=streaming&theme=dark&language=ru". */
+
+const parameters = new URLSearchParams(location.search)
+const name = parameters.get("state") ?? "streaming"
+const theme = parameters.get("theme") === "dark" ? "dark" : "light"
+const language = (parameters.get("language") ?? "en") as UiLanguage
+const state = chatStates[name]?.() ?? {}
+
+const settings = {
+  theme,
+  language,
+  chatWorkspacePath: state.workspacePath ?? workspacePath,
+  recentWorkspacePaths: [workspacePath, "/home/anna/notes"],
+  sidebarWidth: 224,
+} as const
+
+const { getAll } = fakeAnswers.settings!
+const status = fakeAnswers.gateway!.status!
+const entry = {
+  key: sessionKey,
+  label: "Move the pricing table to CSS grid",
+  updatedAt: Date.now(),
+  workspacePath: state.workspacePath ?? workspacePath,
+}
+Object.assign(fakeAnswers.settings!, { getAll: () => ({ ...getAll!(), ...settings }) })
+Object.assign(fakeAnswers.files!, {
+  resolveWorkspaceContext: (folders: { workspaceRoot: string }) => ({
+    ok: !folders.workspaceRoot.endsWith("gone"),
+    ...folders,
+  }),
+})
+Object.assign(fakeAnswers.gateway!, {
+  status: () => ({ ...status(), ...(state.gateway && { state: state.gateway }) }),
+  rpc: () => ({ sessions: state.isNew ? listSessions().sessions : [entry, ...listSessions().sessions] }),
+})
+
+useSettingsStore.setState(settings)
+setDraft({ text: state.draft ?? "", attachments: state.attachments ?? [], returned: [] })
+setChat({
+  currentSessionKey: sessionKey,
+  sessions: [state.isNew ? { key: sessionKey, createdLocally: true } : entry],
+})
+if (state.session) sessionStore.setState(state.session)
+
+Object.assign(window, { stateNames: Object.keys(chatStates), buttonToPress: state.press })
+applyTheme(theme)
+startTexts(language)
+await loadFont()
+createRoot(document.getElementById("root")!).render(
+  <StrictMode>
+    <HashRouter>
+      <AppRoot />
+    </HashRouter>
+  </StrictMode>,
+)

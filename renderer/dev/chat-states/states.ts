@@ -1,0 +1,137 @@
+import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
+import type { AcpSessionState } from "../../acp/session/types.ts"
+import type { AcpTimeline } from "../../acp/timeline/types.ts"
+import type { ComposerAttachment } from "../../chat-view/composer/draft.ts"
+import {
+  answer,
+  build,
+  editStyles,
+  failedBuild,
+  finished,
+  longAnswer,
+  plan,
+  questionIds,
+  readStyles,
+  running,
+  sessionKey,
+  shown,
+  thought,
+  timelineOf,
+  turn,
+  withPermission,
+} from "./transcripts.ts"
+
+export interface ChatStateSample {
+  session?: AcpSessionState
+  /** The label of a button to press when the page stands. */
+  press?: string
+  attachments?: ComposerAttachment[]
+  draft?: string
+  /** Where the chat works; one that ends in "gone" can't be reached. */
+  workspacePath?: string
+  isNew?: boolean
+  gateway?: "starting" | "stopped"
+}
+
+const replied = timelineOf([turn(thought, readStyles, editStyles, build, answer)])
+const working = timelineOf([turn(readStyles, editStyles, build, answer)])
+
+const recovery = (timeline: AcpTimeline, state: AcpRunRecoveryEnvelope["state"]): AcpRunRecoveryEnvelope => ({
+  sessionKey,
+  generation: 1,
+  messageId: questionIds(timeline).at(-1)!,
+  originRunId: "run",
+  runId: "run",
+  state,
+  attempt: 1,
+})
+
+const attachment = (fileName: string, status: ComposerAttachment["status"]): ComposerAttachment => ({
+  id: fileName,
+  fileName,
+  mimeType: "text/markdown",
+  fileSize: 48_200,
+  stagedPath: `/staging/${fileName}`,
+  preview: null,
+  status,
+  ...(status === "error" && { error: "No such file" }),
+})
+
+const twoQuestions = timelineOf([turn(answer), { question: "And now the same for the footer?", reply: [] }])
+const lastQuestion = questionIds(twoQuestions).at(-1)!
+const longWord = "Donaudampfschifffahrtsgesellschaftskapitän".repeat(8)
+const wideTable = [
+  `| ${Array.from({ length: 12 }, (_, column) => `Column ${column + 1}`).join(" | ")} |`,
+  `|${"---|".repeat(12)}`,
+  `| ${Array.from({ length: 12 }, (_, column) => `a value of some length ${column}`).join(" | ")} |`,
+].join("\n")
+
+/** Everything that the chat page can look like. */
+export const chatStates: Record<string, () => ChatStateSample> = {
+  loading: () => ({ gateway: "starting", isNew: false }),
+  empty: () => ({ isNew: true }),
+  thinking: () => ({ session: running(timelineOf([turn()])) }),
+  streaming: () => ({ session: running(working) }),
+  "long-answer": () => ({ session: finished(timelineOf([turn(longAnswer)])) }),
+  "tool-group-open": () => ({ session: finished(replied), press: "Expand tool calls" }),
+  "tool-group-folded": () => ({ session: finished(replied) }),
+  "tool-open": () => ({
+    session: finished(timelineOf([turn(readStyles, answer)])),
+    press: "Expand tool details: read: styles/pricing.css",
+  }),
+  "tool-error": () => ({
+    session: finished(timelineOf([turn(failedBuild, answer)])),
+    press: "Expand tool details: exec: npm run build",
+  }),
+  plan: () => ({ session: running(timelineOf([turn(thought, plan, readStyles)])) }),
+  thought: () => ({ session: finished(timelineOf([turn(thought, answer)])) }),
+  "graph-open": () => ({ session: finished(replied), press: "3 tool calls · 1 process messages" }),
+  "permission-pending": () => ({ session: running(withPermission(working, "pending")) }),
+  "permission-answered": () => ({
+    session: finished(withPermission(withPermission(working, "selected"), "cancelled")),
+  }),
+  queued: () => ({
+    session: running(twoQuestions, { promptDeliveries: { [lastQuestion]: { status: "queued" } } }),
+  }),
+  failed: () => ({
+    session: shown(twoQuestions, {
+      error: "The model could not be reached: connect ECONNREFUSED 127.0.0.1:11434",
+      promptDeliveries: {
+        [lastQuestion]: { status: "failed", error: "The response was stopped before completion." },
+      },
+    }),
+  }),
+  recovering: () => ({
+    session: running(working, { recovering: true, recovery: recovery(working, "recovering") }),
+  }),
+  blocked: () => ({ session: finished(working, { recovery: recovery(working, "blocked") }) }),
+  "error-banner": () => ({ session: finished(replied, { error: "ACP prompt failed" }) }),
+  "workspace-unavailable": () => ({ workspacePath: "/home/anna/gone" }),
+  "workspace-unavailable-new": () => ({ workspacePath: "/home/anna/gone", isNew: true }),
+  "gateway-starting": () => ({ session: finished(replied), gateway: "starting" }),
+  "gateway-stopped": () => ({ gateway: "stopped" }),
+  attachments: () => ({
+    session: finished(replied),
+    draft: "Please compare these",
+    attachments: [
+      attachment("notes.md", "ready"),
+      attachment("Report of the whole year.pdf", "staging"),
+      attachment("missing.txt", "error"),
+    ],
+  }),
+  "question-directory": () => ({
+    session: finished(
+      timelineOf([turn(answer), { question: "And now the same for the footer?", reply: [answer] }]),
+    ),
+    press: "Question directory",
+  }),
+  "model-menu": () => ({ session: finished(replied), press: "Choose model" }),
+  "agent-menu": () => ({ session: finished(replied), press: "Choose agent" }),
+  "workspace-menu": () => ({ isNew: true, press: "site-redesign" }),
+  "long-word": () => ({
+    session: finished(
+      timelineOf([{ question: longWord, reply: [readStyles, { text: `${longWord}\n\n\`${longWord}\`` }] }]),
+    ),
+  }),
+  "wide-table": () => ({ session: finished(timelineOf([turn({ text: wideTable })])) }),
+}

@@ -1,0 +1,100 @@
+import { emptySession } from "../../acp/session/state.ts"
+import type { AcpSessionState } from "../../acp/session/types.ts"
+import { reduceAcpSessionUpdates } from "../../acp/timeline/reducer.ts"
+import { createEmptyAcpTimeline, upsertTimelineItem } from "../../acp/timeline/timeline.ts"
+import type { AcpPermissionItem, AcpTimeline } from "../../acp/timeline/types.ts"
+import { sampleTexts } from "../sample-texts.ts"
+import { type SampleChat, type SampleStep, samplePlan, sampleUpdates } from "../transcripts.ts"
+
+export const sessionKey = "agent:main:states"
+export const workspacePath = "/home/anna/site-redesign"
+
+const question =
+  "The pricing table breaks below 900 px. Please rebuild it with CSS grid and keep the class names."
+export const readStyles: SampleStep = {
+  tool: {
+    name: "read",
+    input: { path: "styles/pricing.css" },
+    output: ".pricing { display: table; }\n".repeat(4),
+  },
+}
+export const editStyles: SampleStep = {
+  tool: { name: "edit", input: { path: "styles/pricing.css" }, output: "Changed styles/pricing.css" },
+}
+export const build: SampleStep = {
+  tool: { name: "exec", input: { command: "npm run build" }, output: "Built in 2.1 s" },
+}
+export const failedBuild: SampleStep = {
+  tool: {
+    name: "exec",
+    input: { command: "npm run build" },
+    output: "styles/pricing.css:12: unknown property 'gird-template-columns'",
+    isError: true,
+  },
+}
+export const answer: SampleStep = {
+  text: "The grid uses `repeat(auto-fit, minmax(220px, 1fr))`, so the cards stack on their own and no media query is needed.",
+}
+export const longAnswer: SampleStep = { text: sampleTexts.join("\n\n") }
+export const plan = samplePlan
+export const thought: SampleStep = {
+  thought: "The class names are used by the tests as well, so only the rules may change.",
+}
+
+type Turns = SampleChat["turns"]
+export const turn = (...reply: SampleStep[]): Turns[number] => ({ question, reply })
+
+/** What the agent says now, not what it said before. */
+export function timelineOf(turns: Turns, isHistorical = false): AcpTimeline {
+  const updates = sampleUpdates({ sessionKey, cwd: workspacePath, turns }).map(({ historical, ...update }) =>
+    isHistorical && historical ? { ...update, historical } : update,
+  )
+  return reduceAcpSessionUpdates(createEmptyAcpTimeline(sessionKey, 1), updates)
+}
+
+export function withPermission(timeline: AcpTimeline, status: AcpPermissionItem["status"]): AcpTimeline {
+  return upsertTimelineItem(timeline, {
+    kind: "permission",
+    id: `permission:${status}`,
+    requestId: `request:${status}`,
+    title: 'Run "npm run deploy:preview"?',
+    options: [
+      { optionId: "once", name: "Allow once", kind: "allow_once" },
+      { optionId: "always", name: "Always allow", kind: "allow_always" },
+      { optionId: "no", name: "Deny", kind: "reject_once" },
+    ],
+    status,
+  })
+}
+
+/** The ids of the user's messages. */
+export const questionIds = ({ itemsById }: AcpTimeline) =>
+  [...itemsById.values()].flatMap(item =>
+    item.kind === "message-segment" && item.role === "user" ? [item.messageId] : [],
+  )
+
+type Changes = Partial<AcpSessionState>
+
+const place = { sessionKey, workspaceRoot: workspacePath, cwd: workspacePath }
+export const shown = (timeline: AcpTimeline, changes: Changes = {}): AcpSessionState => ({
+  ...emptySession(place),
+  generation: 1,
+  timeline,
+  ...changes,
+})
+
+/** The last question is being answered. */
+export function running(timeline: AcpTimeline, changes: Changes = {}): AcpSessionState {
+  const timing = { source: "live", status: "running", startedAtMs: Date.now() - 18_000 } as const
+  return shown(timeline, {
+    sending: true,
+    turnTimingsByUserMessageId: { [questionIds(timeline).at(-1)!]: timing },
+    ...changes,
+  })
+}
+
+export function finished(timeline: AcpTimeline, changes: Changes = {}): AcpSessionState {
+  const timing = { source: "live", status: "complete", durationMs: 42_000 } as const
+  const timings = Object.fromEntries(questionIds(timeline).map(id => [id, timing]))
+  return shown(timeline, { turnTimingsByUserMessageId: timings, ...changes })
+}

@@ -1,0 +1,122 @@
+import type { AcpSessionUpdateEnvelope } from "../../common/acp-events.ts"
+import type { HostService } from "../../common/host-api.ts"
+import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
+import { sampleTexts, sampleThoughts } from "./sample-texts.ts"
+import { longChat, sampleTool, sampleUpdates } from "./transcripts.ts"
+
+/**
+ * An agent that answers every prompt with tools, a permission question and some text. In the page's address,
+ * "?items=5000" makes its chats long, and "?words=4000" its replies.
+ */
+
+declare global {
+  interface Window {
+    sendHostEvent<Channel extends PageEventChannel>(
+      channel: Channel,
+      ...payload: HostEventArguments<Channel>
+    ): void
+  }
+}
+
+const parameters = new URLSearchParams(location.search)
+const numberOf = (name: string, otherwise: number) => Number(parameters.get(name) ?? otherwise)
+
+let generation = 0
+const generations = new Map<string, number>()
+/** The sessions that answer. */
+const running = new Set<string>()
+const questions = new Map<string, () => void>()
+
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+export const fakeChat: Partial<HostService<"chat">> = {
+  loadAcpSession({ sessionKey, createIfMissing }) {
+    if (running.has(sessionKey)) {
+      return { success: true, generation: generations.get(sessionKey)!, resumedActivePrompt: true }
+    }
+    generations.set(sessionKey, ++generation)
+    const sessionUpdates = createIfMissing
+      ? []
+      : sampleUpdates(longChat(sessionKey, numberOf("items", 40)), generation)
+    return { success: true, generation, sessionUpdates }
+  },
+
+  async sendAcpPrompt({ sessionKey }) {
+    const send = (update: object) =>
+      window.sendHostEvent("chat:acp-session-update", {
+        sessionKey,
+        generation: generations.get(sessionKey)!,
+        notification: { sessionId: sessionKey, update } as AcpSessionUpdateEnvelope["notification"],
+      })
+    running.add(sessionKey)
+    const isStopped = () => !running.has(sessionKey)
+    const turn = crypto.randomUUID()
+
+    await pause(500)
+    send({
+      sessionUpdate: "agent_thought_chunk",
+      messageId: `${turn}/0`,
+      content: { type: "text", text: sampleThoughts[0] },
+    })
+    for (let index = 0; index < numberOf("tools", 3) && !isStopped(); index++) {
+      const toolCallId = `${turn}/tool-${index}`
+      const { name, input, output } = sampleTool(index)
+      const title = `${name}: ${Object.values(input)[0]}`
+      send({
+        sessionUpdate: "tool_call",
+        toolCallId,
+        title,
+        kind: name,
+        status: "in_progress",
+        rawInput: input,
+      })
+      await pause(400)
+      const content = [{ type: "content", content: { type: "text", text: output } }]
+      send({ sessionUpdate: "tool_call_update", toolCallId, status: "completed", content })
+    }
+    if (!isStopped()) await ask(sessionKey, turn)
+    const text = sampleTexts.join("\n\n").repeat(10)
+    const words = text.split(/(?<=\s)/).slice(0, numberOf("words", 300))
+    for (let index = 0; index < words.length && !isStopped(); index += 3) {
+      const content = { type: "text", text: words.slice(index, index + 3).join("") }
+      send({ sessionUpdate: "agent_message_chunk", messageId: `${turn}/1`, content })
+      await pause(30)
+    }
+    running.delete(sessionKey)
+    return { success: true, generation: generations.get(sessionKey)! }
+  },
+
+  cancelAcpSession({ sessionKey }) {
+    running.delete(sessionKey)
+    for (const answer of questions.values()) answer()
+    return { success: true }
+  },
+
+  respondAcpPermission({ requestId }) {
+    questions.get(requestId)?.()
+    return { success: true }
+  },
+}
+
+function ask(sessionKey: string, turn: string): Promise<void> {
+  const requestId = `${turn}/question`
+  window.sendHostEvent("chat:acp-permission-request", {
+    sessionKey,
+    generation: generations.get(sessionKey)!,
+    requestId,
+    request: {
+      sessionId: sessionKey,
+      toolCall: { toolCallId: `${turn}/deploy`, title: 'Run "npm run deploy:preview"?' },
+      options: [
+        { optionId: "allow", name: "Allow once", kind: "allow_once" },
+        { optionId: "reject", name: "Deny", kind: "reject_once" },
+      ],
+    },
+  })
+  return new Promise(resolve =>
+    questions.set(requestId, () => {
+      questions.delete(requestId)
+      resolve()
+    }),
+  )
+}

@@ -1,0 +1,69 @@
+import { mkdirSync, rmSync } from "node:fs"
+import { chromium, type Page } from "playwright-core"
+import { createServer } from "vite"
+import { findBrowser } from "../shell/browser/find-browser.ts"
+import { inProject } from "./project.ts"
+
+/**
+ * Pictures of the chat in every state, in both themes and two sizes, below `build/screenshots`. Words name the
+ * states to take, "language=ru" another language.
+ */
+
+const folder = inProject("build/screenshots")
+const sizes = [
+  { width: 1280, height: 800 },
+  { width: 960, height: 600 },
+]
+const words = process.argv.slice(2)
+const language = words.find(word => word.startsWith("language="))?.split("=")[1] ?? "en"
+const wanted = words.filter(word => !word.includes("="))
+
+const server = await createServer({
+  configFile: inProject("renderer/vite.config.ts"),
+  logLevel: "error",
+  server: { port: 0, host: "127.0.0.1", hmr: false },
+})
+await server.listen()
+const address = `${server.resolvedUrls!.local[0]}chat-states.html`
+const isRoot = process.getuid?.() === 0
+const browser = await chromium.launch({
+  executablePath: findBrowser(),
+  args: isRoot ? ["--no-sandbox"] : [],
+})
+
+async function open(page: Page, state: string, theme: string): Promise<void> {
+  await page.goto(`${address}?state=${state}&theme=${theme}&language=${language}#/`)
+  await page.getByTestId("chat-page").waitFor()
+  // Folds, fonts and menus come to rest.
+  await page.waitForTimeout(600)
+  const label = await page.evaluate(() => (window as { buttonToPress?: string }).buttonToPress)
+  if (!label) return
+  await page.getByRole("button", { name: label }).first().click()
+  await page.waitForTimeout(300)
+}
+
+const first = await browser.newPage()
+await open(first, "empty", "light")
+const names = await first.evaluate(() => (window as unknown as { stateNames: string[] }).stateNames)
+await first.close()
+
+if (wanted.length === 0) rmSync(folder, { recursive: true, force: true })
+mkdirSync(folder, { recursive: true })
+const states = names.filter(name => wanted.length === 0 || wanted.some(word => name.includes(word)))
+await Promise.all(
+  sizes.flatMap(viewport =>
+    ["light", "dark"].map(async theme => {
+      const page = await browser.newPage({ viewport })
+      page.on("pageerror", error => console.error(error))
+      for (const state of states) {
+        await open(page, state, theme).catch(error => console.error(`${state}: ${error.message}`))
+        await page.screenshot({ path: `${folder}/${state}-${theme}-${viewport.width}.png` })
+      }
+      await page.close()
+    }),
+  ),
+)
+await browser.close()
+await server.close()
+console.log(`${states.length} states are in ${folder}.`)
+process.exit(0)
