@@ -201,7 +201,7 @@ export const menuLabels = {
       cut: "Вырезать",
       copy: "Копировать",
       paste: "Вставить",
-      pasteAndMatchStyle: "Вставить с сохранением стиля",
+      pasteAndMatchStyle: "Вставить без форматирования",
       delete: "Удалить",
       selectAll: "Выбрать все",
     },
@@ -221,7 +221,7 @@ export const menuLabels = {
       chat: "Чат",
       channels: "Каналы",
       skills: "Навыки",
-      cronTasks: "Задачи Cron",
+      cronTasks: "Расписание",
       settings: "Настройки",
     },
     window: {

@@ -4,7 +4,14 @@ import { existsSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeF
 import { CommandError } from "./command-error.ts"
 import { inProject, projectFolder } from "./project.ts"
 
-const sources = ["renderer/**", "preload/**", "shell/page/**", "common/**", "resources/icons/**", "package-lock.json"]
+const sources = [
+  "renderer/**",
+  "preload/**",
+  "shell/page/**",
+  "common/**",
+  "resources/icons/**",
+  "package-lock.json",
+]
 const stamp = inProject("build/stamp")
 
 /** Builds the page and the bridge script when a source has changed since the last build. */

@@ -36,15 +36,15 @@ async function open(page: Page, state: string, theme: string): Promise<void> {
   await page.getByTestId("chat-page").waitFor()
   // Folds, fonts and menus come to rest.
   await page.waitForTimeout(600)
-  const label = await page.evaluate(() => (window as { buttonToPress?: string }).buttonToPress)
+  const label = await page.evaluate<string | undefined>("buttonToPress")
   if (!label) return
-  await page.getByRole("button", { name: label }).first().click()
+  await page.getByTestId("chat-page").getByRole("button", { name: label }).first().click()
   await page.waitForTimeout(300)
 }
 
 const first = await browser.newPage()
 await open(first, "empty", "light")
-const names = await first.evaluate(() => (window as unknown as { stateNames: string[] }).stateNames)
+const names = await first.evaluate<string[]>("stateNames")
 await first.close()
 
 if (wanted.length === 0) rmSync(folder, { recursive: true, force: true })

@@ -14,7 +14,8 @@ const tests: Check[] = [
 const checks: Check[] = [
   [
     "types",
-    () => ["common", "renderer", "tests", "."].map(part => tool("typescript/bin/tsc", "-p", part)).every(Boolean),
+    () =>
+      ["common", "renderer", "tests", "."].map(part => tool("typescript/bin/tsc", "-p", part)).every(Boolean),
   ],
   ["lint", () => tool("@biomejs/biome/bin/biome", "check", "--error-on-warnings", ".")],
 ]

@@ -3,14 +3,18 @@ import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { AcpSessionAccessRegistry } from "./acp/access-grants.ts"
 import { RunRecoveryCoordinator } from "./acp/run-recovery.ts"
 import { type AcpChatRuntime, createAcpChatRuntime } from "./acp/runtime.ts"
+import { createAttachmentAccess } from "./attachments/attachment-access.ts"
+import { createStagedAttachments } from "./attachments/staged-attachments.ts"
 import type { AttachmentAccess, StagedAttachments } from "./attachments/types.ts"
 import { composeMediaMessage } from "./compose-message.ts"
+import { createOpenWithService, type OpenWithService } from "./open-with.ts"
 
 /** The objects of the chat of which there is one each. */
 export interface ChatParts {
   sessionAccess: AcpSessionAccessRegistry
-  stagedAttachments?: StagedAttachments
-  attachmentAccess?: AttachmentAccess
+  stagedAttachments: StagedAttachments
+  openWith: OpenWithService
+  attachmentAccess: AttachmentAccess
   recovery: RunRecoveryCoordinator
   runtime: AcpChatRuntime
 }
@@ -20,12 +24,27 @@ export function createChatParts(
   sendToPage: typeof forwardToRenderer = forwardToRenderer,
 ): ChatParts {
   const sessionAccess = new AcpSessionAccessRegistry()
+  const stagedAttachments = createStagedAttachments()
+  const openWith = createOpenWithService()
+  const attachmentAccess = createAttachmentAccess({
+    sessionAccessRegistry: sessionAccess,
+    stagedAttachments,
+    openWith,
+  })
   const recovery = new RunRecoveryCoordinator({
     gateway,
     reloadSession: (attachment, signal) => runtime.reattachSession(attachment, signal),
     emitRecovery: envelope => sendToPage("chat:acp-run-recovery", envelope),
     onSettled: settled => runtime.releaseRecoverySession(settled),
   })
-  const runtime = createAcpChatRuntime({ gateway, sessionAccess, recovery, composeMediaMessage, sendToPage })
-  return { sessionAccess, recovery, runtime }
+  const runtime = createAcpChatRuntime({
+    gateway,
+    sessionAccess,
+    attachmentAccess,
+    stagedAttachments,
+    recovery,
+    composeMediaMessage,
+    sendToPage,
+  })
+  return { sessionAccess, stagedAttachments, openWith, attachmentAccess, recovery, runtime }
 }

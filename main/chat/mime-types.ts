@@ -1,3 +1,5 @@
+import { extname } from "node:path"
+
 /**
  * Types by file extension, one table for each use. They differ on purpose: the same ".mp4" is a film for a prompt,
  * and for an attachment that the page shows it is a file like any other.
@@ -88,4 +90,15 @@ export const fileTypes: Record<string, string> = {
   ".xlsx": "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet",
   ".ppt": "application/vnd.ms-powerpoint",
   ".pptx": "application/vnd.openxmlformats-officedocument.presentationml.presentation",
+}
+
+const typeIn = (types: Record<string, string>) => (path: string) =>
+  types[extname(path).toLowerCase()] ?? unknownMimeType
+
+export const attachmentTypeOf = typeIn(attachmentTypes)
+export const fileTypeOf = typeIn(fileTypes)
+
+/** With its dot; empty for a type that has none. */
+export function extensionOfType(mimeType: string): string {
+  return Object.keys(fileTypes).find(extension => fileTypes[extension] === mimeType) ?? ""
 }

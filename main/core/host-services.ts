@@ -2,6 +2,7 @@ import type { HostModuleName, HostService, HostServices } from "../../common/hos
 import { createChatParts } from "../chat/chat-parts.ts"
 import { createChatHostService } from "../chat/chat-service.ts"
 import { createFilesHostService } from "../chat/files/files-service.ts"
+import { registerLegacyFileChannels } from "../chat/files/legacy-channels.ts"
 import { createSessionsHostService } from "../chat/sessions/sessions-service.ts"
 import { createGatewayHostService } from "../gateway/host/gateway-service.ts"
 import { createDiagnosticsHostService } from "./host/diagnostics.ts"
@@ -30,4 +31,5 @@ export function registerHostServices(parts: Parts): void {
   parts.chat = createChatParts(parts.gatewayManager)
   const services = Object.entries(hostServices).map(([module, create]) => [module, create(parts)])
   parts.hostRegistry.registerCoreServices(Object.fromEntries(services) as HostServices)
+  registerLegacyFileChannels()
 }

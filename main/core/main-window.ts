@@ -13,6 +13,10 @@ import { installZoomShortcuts } from "./zoom-keys.ts"
 
 let mainWindow: Window | undefined
 const focusState = { pendingSecondInstanceFocus: false }
+const painted = Promise.withResolvers<void>()
+
+/** What the user doesn't wait for waits for this. */
+export const firstPaint: Promise<void> = painted.promise
 
 /** The window that is open now. Ask each time: it may be another one later. */
 export function getMainWindow(): Window | undefined {
@@ -24,6 +28,7 @@ export async function showMainWindow(switches: LaunchSwitches): Promise<void> {
   const window = await createMainWindow(switches)
   mainWindow = window
   window.once("ready-to-show", () => {
+    painted.resolve()
     if (mainWindow !== window) return
     logger.debug(`First paint ${Math.round(performance.now())} ms after the start of the process`)
     getSetting("sidebarCollapsed")

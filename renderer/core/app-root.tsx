@@ -14,8 +14,6 @@ export function AppRoot() {
   useEffect(startPage, [])
   useLayoutEffect(() => applyTheme(theme), [theme])
   useLayoutEffect(() => {
-    // Chinese and Japanese share letters that they draw differently.
-    document.documentElement.lang = language
     if (i18next.language !== language) i18next.changeLanguage(language).catch(console.error)
   }, [language])
 

@@ -53,7 +53,18 @@ export const localeCatalogs: Resource = Object.fromEntries(
 )
 for (const [path, texts] of Object.entries(catalogFiles)) {
   const [language, file] = path.split("/").slice(-2) as [UiLanguage, string]
-  localeCatalogs[language]![file.replace(".json", "")] = texts
+  localeCatalogs[language]![file.replace(".json", "")] = language === "ru" ? withRussianPlurals(texts) : texts
+}
+
+/** Russian has forms of its own for 2 and for 5, where its texts read as for any other number. */
+function withRussianPlurals<T>(texts: T): T {
+  if (typeof texts !== "object" || texts === null || Array.isArray(texts)) return texts
+  const entries = Object.entries(texts).flatMap(([key, value]) => {
+    const stem = key.endsWith("_other") ? key.slice(0, -"other".length) : undefined
+    const forms = stem ? [`${stem}few`, `${stem}many`, key] : [key]
+    return forms.map(form => [form, withRussianPlurals(value)])
+  })
+  return Object.fromEntries(entries)
 }
 
 /** Starts the texts in a language, before the first render. */

@@ -6,7 +6,7 @@ import { longChat, sampleTool, sampleUpdates } from "./transcripts.ts"
 
 /**
  * An agent that answers every prompt with tools, a permission question and some text. In the page's address,
- * "?items=5000" makes its chats long, and "?words=4000" its replies.
+ * "?items=5000" makes its chats long, "?words=4000" its replies, and "?step=20" lets it write faster.
  */
 
 declare global {
@@ -75,10 +75,11 @@ export const fakeChat: Partial<HostService<"chat">> = {
       send({ sessionUpdate: "tool_call_update", toolCallId, status: "completed", content })
     }
     if (!isStopped()) await ask(sessionKey, turn)
-    const text = sampleTexts.join("\n\n").repeat(10)
+    const text = `${sampleTexts.join("\n\n")}\n\n`.repeat(100)
     const words = text.split(/(?<=\s)/).slice(0, numberOf("words", 300))
-    for (let index = 0; index < words.length && !isStopped(); index += 3) {
-      const content = { type: "text", text: words.slice(index, index + 3).join("") }
+    const step = numberOf("step", 3)
+    for (let index = 0; index < words.length && !isStopped(); index += step) {
+      const content = { type: "text", text: words.slice(index, index + step).join("") }
       send({ sessionUpdate: "agent_message_chunk", messageId: `${turn}/1`, content })
       await pause(30)
     }

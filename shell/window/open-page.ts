@@ -38,6 +38,7 @@ export class OpenPage {
   #loader = ""
   #loaded = () => {}
   #port: Promise<void> = Promise.resolve()
+  #prepared: Promise<unknown>
 
   constructor({ targetId, session }: BrowserPage, script: string, events: PageEvents) {
     this.targetId = targetId
@@ -45,8 +46,10 @@ export class OpenPage {
     this.#events = events
     this.#contexts = new FrameContexts(session, targetId)
     this.#watchPage()
-    this.#watchFrames(session, script)
-    send(session, "Page.setLifecycleEventsEnabled", { enabled: true })
+    this.#prepared = Promise.all([
+      this.#watchFrames(session, script),
+      session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+    ]).catch(() => {})
     send(session, "Inspector.enable")
   }
 
@@ -58,6 +61,8 @@ export class OpenPage {
       { urlPattern: "*", resourceType: "Document" as const },
     ]
     send(this.session, "Fetch.enable", { patterns })
+    // The page gets a process of its own, which only hears of what the empty page's process has confirmed.
+    await this.#prepared
     const loaded = new Promise<void>(resolve => {
       this.#loaded = resolve
     })
@@ -131,12 +136,12 @@ export class OpenPage {
   }
 
   /** A foreign page in a frame has a process and a session of its own. */
-  #watchFrames(session: CDPSession, script: string): void {
+  #watchFrames(session: CDPSession, script: string): Promise<unknown> {
     session.on("Runtime.bindingCalled", event => this.#receive(session, event))
     forgetConsole(session)
-    installFrameScripts(session, script, session === this.session).catch(() => {})
+    const installed = installFrameScripts(session, script, session === this.session)
     session.on("sessionattached", frame => {
-      this.#watchFrames(frame, script)
+      this.#watchFrames(frame, script).catch(() => {})
       send(frame, "Runtime.runIfWaitingForDebugger")
     })
     send(session, "Target.setAutoAttach", {
@@ -145,6 +150,7 @@ export class OpenPage {
       flatten: true,
       filter: [{ type: "iframe" }],
     })
+    return installed
   }
 
   #receive(

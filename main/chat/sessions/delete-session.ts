@@ -2,11 +2,9 @@ import type { SessionsActions } from "../../../common/host/sessions.ts"
 import { logger } from "../../core/logger.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { deleteSessionTranscriptFiles } from "./delete-transcript-files.ts"
-import { editLiveFile } from "./edit-live-file.ts"
+import { editSessionIndex } from "./edit-session-index.ts"
 import { resolveTranscriptPath } from "./find-transcript.ts"
 import {
-  formatSessionIndex,
-  parseSessionIndex,
   readSessionIndex,
   removeSessionEntry,
   type SessionIndex,
@@ -67,11 +65,7 @@ export async function deleteSession(key: string): Promise<Answer> {
   if (kept) return failed(`Could not delete the session's transcript: ${kept.error}`)
 
   try {
-    await editLiveFile(indexPath, text => {
-      const latest = parseSessionIndex(text)
-      removeSessionEntry(latest, key)
-      return formatSessionIndex(latest)
-    })
+    await editSessionIndex(sessionsDir, latest => removeSessionEntry(latest, key))
   } catch (error) {
     return refused(`Could not update sessions.json: ${messageOf(error)}`)
   }

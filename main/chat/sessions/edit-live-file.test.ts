@@ -1,4 +1,4 @@
-import { appendFileSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs"
+import { appendFileSync, chmodSync, readdirSync, readFileSync, statSync } from "node:fs"
 import { dirname } from "node:path"
 import { expect, test } from "vitest"
 import { editLiveFile } from "./edit-live-file.ts"
@@ -26,14 +26,13 @@ test("gives up on a file that never rests, and leaves nothing behind", async () 
 })
 
 test("many edits at once all count, and the file keeps its mode", async () => {
-  const { at } = testSessions({})
-  const { at: path } = testSessions({ count: "0" })
-  writeFileSync(path("count"), "0", { mode: 0o640 })
-  const mode = statSync(path("count")).mode
+  const { at } = testSessions({ count: "0" })
+  chmodSync(at("count"), 0o640)
+  const mode = statSync(at("count")).mode
   await Promise.all(
-    Array.from({ length: 30 }, () => editLiveFile(path("count"), text => `${Number(text) + 1}`)),
+    Array.from({ length: 30 }, () => editLiveFile(at("count"), text => `${Number(text) + 1}`)),
   )
-  expect(readFileSync(path("count"), "utf8")).toBe("30")
-  expect(statSync(path("count")).mode).toBe(mode)
+  expect(readFileSync(at("count"), "utf8")).toBe("30")
+  expect(statSync(at("count")).mode).toBe(mode)
   await expect(editLiveFile(at("missing"), text => text)).rejects.toThrow("ENOENT")
 })

@@ -8,20 +8,20 @@ let lastEdit: Promise<unknown> = Promise.resolve()
 
 /**
  * Changes a file that the gateway writes as well: what it writes meanwhile is not lost, the edit begins anew.
- * `edit` gets the text and answers the new one, or undefined to leave the file alone.
+ * `edit` gets the text and answers the new one, or undefined to leave the file alone. Answers whether it was changed.
  */
-export function editLiveFile(path: string, edit: (text: string) => string | undefined): Promise<void> {
+export function editLiveFile(path: string, edit: (text: string) => string | undefined): Promise<boolean> {
   // One after another: edits of our own would only send each other back to the start.
   const result = lastEdit.then(() => tryEdit(path, edit))
   lastEdit = result.catch(() => {})
   return result
 }
 
-async function tryEdit(path: string, edit: (text: string) => string | undefined): Promise<void> {
+async function tryEdit(path: string, edit: (text: string) => string | undefined): Promise<boolean> {
   for (let attempt = 1; attempt <= maxTries; attempt++) {
     const before = await stat(path, { bigint: true })
     const text = edit(await readFile(path, "utf8"))
-    if (text === undefined) return
+    if (text === undefined) return false
 
     const temporary = `${path}.${randomUUID()}.tmp`
     try {
@@ -30,7 +30,7 @@ async function tryEdit(path: string, edit: (text: string) => string | undefined)
       const now = statSync(path, { bigint: true })
       if (now.ino === before.ino && now.size === before.size && now.mtimeNs === before.mtimeNs) {
         renameSync(temporary, path)
-        return
+        return true
       }
     } finally {
       await rm(temporary, { force: true }).catch(() => {})

@@ -1,13 +1,7 @@
 import type { SessionsActions } from "../../../common/host/sessions.ts"
 import { logger } from "../../core/logger.ts"
-import { editLiveFile } from "./edit-live-file.ts"
-import {
-  formatSessionIndex,
-  parseSessionIndex,
-  sessionIndexPath,
-  sessionsDirOf,
-  setSessionLabel,
-} from "./session-index.ts"
+import { editSessionIndex } from "./edit-session-index.ts"
+import { sessionsDirOf, setSessionLabel } from "./session-index.ts"
 import { isSafeId } from "./session-key.ts"
 
 type Answer = ReturnType<SessionsActions["rename"]>
@@ -22,10 +16,8 @@ export async function renameSession(key: string, newLabel: string): Promise<Answ
   if (!isSafeId(agentId)) return failed(`Invalid agentId in sessionKey: ${agentId}`)
 
   let isFound = false
-  await editLiveFile(sessionIndexPath(sessionsDirOf(agentId)), text => {
-    const index = parseSessionIndex(text)
+  await editSessionIndex(sessionsDirOf(agentId), index => {
     isFound = setSessionLabel(index, key, label)
-    return isFound ? formatSessionIndex(index) : undefined
   })
   if (!isFound) return failed(`Session not found in sessions.json: ${key}`)
   logger.info(`[session:rename] key=${key} label=${label}`)

@@ -24,8 +24,6 @@ export function parseSessionIndex(text: string): SessionIndex {
   throw new Error("The session index is not an object")
 }
 
-export const formatSessionIndex = (index: SessionIndex) => JSON.stringify(index, null, 2)
-
 const isEntry = (value: unknown): value is SessionEntry => typeof value === "object" && value !== null
 
 const isOf = (entry: unknown, key: string) =>

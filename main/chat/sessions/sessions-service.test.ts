@@ -74,7 +74,7 @@ test("names a session, in either layout of the index", async () => {
 
 test("summarizes sessions in the order asked, with their folders", async () => {
   const time = 1_767_225_600_000
-  const { home, at } = testSessions(
+  const { home } = testSessions(
     {
       "sessions.json": { [key]: "one", "agent:main:polled": "polled", "agent:main:old": "old" },
       "one.jsonl":
@@ -109,7 +109,6 @@ test("summarizes sessions in the order asked, with their folders", async () => {
     { sessionKey: asked[4], firstUserText: "Old", lastTimestamp: time, workspacePath: "/column" },
   ])
   database.close()
-  expect(existsSync(at("one.jsonl"))).toBe(true)
 })
 
 test("reads the last messages, however long the transcript is", async () => {

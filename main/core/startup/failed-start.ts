@@ -7,6 +7,8 @@ import type { Parts } from "./parts.ts"
 
 /** Without a window nobody could see that something is wrong, or end the application. */
 export async function endAfterFailedStart(parts: Parts, error: unknown): Promise<void> {
+  // The message is the only window: the application may already quit when it is closed.
+  process.exitCode = 1
   const logFile = logger.getLogFilePath()
   try {
     await dialog.showMessageBox({

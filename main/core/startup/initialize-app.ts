@@ -4,7 +4,6 @@ import type { StartupStep } from "./step.ts"
 
 /** Walks the steps. A failure of one that is awaited ends it; the others' failures are only logged. */
 export async function initializeApp(parts: Parts, steps: StartupStep[]): Promise<void> {
-  if (parts.switches.testMode) logger.info("Running in E2E mode: startup side effects minimized")
   for (const step of steps) {
     if (parts.switches.testMode && !step.inTestMode) continue
     if (parts.gatewayPreparationFailure && step.writesGatewayState) continue

@@ -6,7 +6,7 @@ export const loggerStep: StartupStep = {
   name: "logger",
   inTestMode: true,
   awaited: true,
-  run() {
+  run({ switches }) {
     logger.init()
     logger.info("=== Tessro Application Starting ===")
     logger.debug("Runtime:", {
@@ -18,5 +18,6 @@ export const loggerStep: StartupStep = {
       pid: process.pid,
       ppid: process.ppid,
     })
+    if (switches.testMode) logger.info("Running in E2E mode: startup side effects minimized")
   },
 }

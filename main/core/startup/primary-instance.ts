@@ -48,6 +48,7 @@ export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<vo
       return initializeApp(parts, startupSteps)
     })
     .catch(async error => {
+      if (!logger.getLogFilePath()) logger.init()
       logger.error("Application initialization failed:", error)
       if (!getMainWindow()) await endAfterFailedStart(parts, error)
     })

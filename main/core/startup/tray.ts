@@ -1,3 +1,4 @@
+import { firstPaint } from "../main-window.ts"
 import type { StartupStep } from "./step.ts"
 
 export const trayStep: StartupStep = {
@@ -5,6 +6,7 @@ export const trayStep: StartupStep = {
   inTestMode: false,
   awaited: false,
   async run() {
+    await firstPaint
     const { createTray } = await import("../tray.ts")
     await createTray()
   },

@@ -8,12 +8,12 @@ export interface QuestionEntry {
 }
 
 const longestTitle = 64
-const none: readonly QuestionEntry[] = []
+export const noQuestions: readonly QuestionEntry[] = []
 
 let last: { questions: readonly AcpMessageSegment[]; language: string; entries: readonly QuestionEntry[] } = {
   questions: [],
   language: "",
-  entries: none,
+  entries: noQuestions,
 }
 
 /** What the user asked, in order. The answer stays the same list while only replies grow. */

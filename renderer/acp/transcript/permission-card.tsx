@@ -46,7 +46,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
             <Button
               key={optionId}
               size="sm"
-              variant={kind.startsWith("reject") ? "outline" : "primary"}
+              variant={isOpen && !kind.startsWith("reject") ? "primary" : "outline"}
               disabled={!isOpen || answering || !onSelect}
               onClick={() => onSelect?.(requestId, optionId)}
               className="max-w-full"

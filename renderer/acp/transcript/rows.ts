@@ -57,30 +57,44 @@ export interface RowSources {
 }
 
 export function buildRows(sources: RowSources): TranscriptRow[] {
-  const { groups, recovery } = sources
+  const { groups } = sources
   const lastTurn = groups.findLast(({ kind }) => kind === "assistant-turn")
-  const rows: TranscriptRow[] = []
-  for (const group of groups) {
-    const contents =
-      group.kind === "user" ? promptRows(group, sources) : turnRows(group, sources, group === lastTurn)
-    if (recovery?.groupId === group.id) {
-      contents.push([`recovery:${group.id}`, { kind: "recovery", text: recovery.text }])
-    }
-    contents.forEach(([key, content], index) => {
-      rows.push({
-        key,
-        groupId: group.id,
-        ...(index === 0 && group.kind === "assistant-turn" && { isFirst: true }),
-        ...content,
-      })
-    })
-  }
+  return groups.flatMap(group => rowsOf(group, sources, group === lastTurn))
+}
+
+/** What each group's rows were made of: while one turn grows, those of the others stay the same. */
+const known = new WeakMap<AcpTurnGroup, { parts: unknown[]; rows: TranscriptRow[] }>()
+
+function rowsOf(group: AcpTurnGroup, sources: RowSources, isLastTurn: boolean): TranscriptRow[] {
+  const { timings, deliveries, isGroupFolded } = sources
+  const run = sources.run?.groupId === group.id ? sources.run.record : undefined
+  const recovery = sources.recovery?.groupId === group.id ? sources.recovery.text : undefined
+  const admission = isLastTurn ? sources.admission : undefined
+  const parts = [timings, deliveries, isGroupFolded, run, recovery, admission]
+  const before = known.get(group)
+  if (before?.parts.every((part, index) => part === parts[index])) return before.rows
+
+  const contents =
+    group.kind === "user"
+      ? promptRows(group, deliveries)
+      : turnRows(group, { timings, isGroupFolded, run, admission })
+  if (recovery) contents.push([`recovery:${group.id}`, { kind: "recovery", text: recovery }])
+  const rows = contents.map(([key, content], index) => ({
+    key,
+    groupId: group.id,
+    ...(index === 0 && group.kind === "assistant-turn" && { isFirst: true }),
+    ...content,
+  }))
+  known.set(group, { parts, rows })
   return rows
 }
 
 type KeyedContent = [key: string, content: RowContent]
 
-function promptRows({ id, items, attachments }: AcpUserGroup, { deliveries }: RowSources): KeyedContent[] {
+function promptRows(
+  { id, items, attachments }: AcpUserGroup,
+  deliveries: RowSources["deliveries"],
+): KeyedContent[] {
   const rows: KeyedContent[] = items.map(item => [
     item.id,
     { kind: "prompt", item, delivery: deliveries[item.messageId] },
@@ -89,23 +103,26 @@ function promptRows({ id, items, attachments }: AcpUserGroup, { deliveries }: Ro
   return rows
 }
 
-function turnRows(turn: AcpAssistantTurn, sources: RowSources, isLastTurn: boolean): KeyedContent[] {
+interface TurnSources extends Pick<RowSources, "timings" | "isGroupFolded" | "admission"> {
+  run?: RunRecord
+}
+
+function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] {
   const { id, items, attachments, userMessageId } = turn
-  const { timings, run, admission } = sources
+  const { timings, run, admission, isGroupFolded } = sources
   const timing = userMessageId === undefined ? undefined : timings[userMessageId]
   const isRunning = timing?.status === "running"
-  const record = run?.groupId === id ? run.record : undefined
   const rows: KeyedContent[] = []
 
   const hasSteps = items.some(({ kind }) => kind === "tool-call" || kind === "thought" || kind === "plan")
   if (hasSteps || isRunning || record)
     rows.push([`graph:${id}`, { kind: "graph", turn, timing, run: record }])
-  if (admission && isLastTurn) rows.push([`admission:${id}`, { kind: "admission", admission }])
+  if (admission) rows.push([`admission:${id}`, { kind: "admission", admission }])
 
   for (const item of groupConsecutiveToolCalls(items)) {
     if (item.kind === "tool-call-group") {
       const foldsByDefault = shouldCollapseToolGroup(item.items, timing?.status, items)
-      const isFolded = sources.isGroupFolded(item, foldsByDefault)
+      const isFolded = isGroupFolded(item, foldsByDefault)
       rows.push([item.id, { kind: "tool-group", group: item, isFolded }])
       if (isFolded) continue
       for (const tool of item.items) {

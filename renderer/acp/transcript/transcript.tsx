@@ -97,7 +97,7 @@ export function AcpTranscript({
             data={rows}
             scrollRef={scrollRef}
             startMargin={startMargin}
-            bufferSize={600}
+            bufferSize={300}
             keepMounted={useKeptRows(rows)}
           >
             {row => <TranscriptRowView key={row.key} row={row} />}

@@ -1,15 +1,13 @@
-import { memo, type ReactNode, useMemo } from "react"
+import { memo, type ReactNode, useMemo, useState } from "react"
 import Markdown, { type Components } from "react-markdown"
 import remarkGfm from "remark-gfm"
 import remarkMath from "remark-math"
 import { UnfinishedFormula } from "./formula.tsx"
-import { normalizeMathDelimiters } from "./math-delimiters.ts"
+import { displayLonelyFormulas, normalizeMathDelimiters } from "./math-delimiters.ts"
 import { independentBlocks } from "./split-blocks.ts"
 import { completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
 
 const plugins = [remarkGfm, remarkMath]
-/** A formula in a paragraph of its own, which Markdown would set among words. */
-const lonelyFormula = /^\s*\$\$([^$\n]+)\$\$\s*$/
 
 interface MarkdownTextProps {
   text: string
@@ -21,10 +19,15 @@ interface MarkdownTextProps {
 
 /** Text in Markdown. While it grows, only its last block is read and drawn again. */
 export function MarkdownText({ text, elements, isGrowing = false }: MarkdownTextProps): ReactNode {
-  const blocks = useMemo(
-    () => independentBlocks(normalizeMathDelimiters(isGrowing ? openFormulaWithDollars(text) : text)),
-    [text, isGrowing],
-  )
+  // A text that is complete from the start is read faster as a whole; one that was cut stays so when it is complete.
+  const [isCut, setCut] = useState(isGrowing)
+  if (isGrowing && !isCut) setCut(true)
+  const blocks = useMemo(() => {
+    const normal = displayLonelyFormulas(
+      normalizeMathDelimiters(isGrowing ? openFormulaWithDollars(text) : text),
+    )
+    return isCut ? independentBlocks(normal) : [normal]
+  }, [text, isGrowing, isCut])
   return blocks.map((block, index) => (
     <Block
       // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end.
@@ -43,7 +46,7 @@ const Block = memo(({ text, elements, isGrowing }: Required<MarkdownTextProps>) 
   return (
     // The elements decide which addresses lead anywhere.
     <Markdown remarkPlugins={plugins} components={elements} urlTransform={address => address}>
-      {isGrowing ? completeTableHead(text) : text.replace(lonelyFormula, (_, source) => `$$\n${source}\n$$`)}
+      {isGrowing ? completeTableHead(text) : text}
     </Markdown>
   )
 })

@@ -1,16 +1,17 @@
+import { useEffect, useRef } from "react"
 import { useTranslation } from "react-i18next"
 import { cx } from "../../ui/cx.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 import { isGatewayTransitioning, isGatewayWarmingUp } from "../gateway-state.ts"
 import { useGatewayStore } from "../stores/gateway.ts"
 
-/** Says that the gateway isn't ready yet. It grows from the sidebar's end, so nothing else moves. */
+/** Says that the gateway isn't ready yet. It takes its place at once and leaves it faded out: nothing else moves. */
 export function GatewayBanner({ collapsed }: { collapsed: boolean }) {
   const { t } = useTranslation("common")
   const restarting = useGatewayStore(({ status }) => isGatewayTransitioning(status))
   const warmingUp = useGatewayStore(({ status }) => isGatewayWarmingUp(status))
   const visible = restarting || warmingUp
-  const text = restarting ? t("gateway.restarting") : t("gateway.warmingUp")
+  const text = useLastWhile(visible, restarting ? t("gateway.restarting") : t("gateway.warmingUp"))
   return (
     <div
       role="status"
@@ -21,19 +22,24 @@ export function GatewayBanner({ collapsed }: { collapsed: boolean }) {
       aria-label={text}
       title={text}
       className={cx(
-        "flex shrink-0 flex-col justify-end overflow-hidden text-warn transition-[height,opacity] duration-200",
-        visible ? "h-[28px]" : "h-0 opacity-0",
+        "mx-[9px] flex shrink-0 items-center gap-2 overflow-hidden text-[12px] text-warn transition-[opacity,height]",
+        visible
+          ? "h-[28px] duration-[200ms,0s]"
+          : "h-0 opacity-0 delay-[0s,200ms] duration-[200ms,0s] *:[animation-play-state:paused]",
+        collapsed ? "justify-center" : "px-[10px]",
       )}
     >
-      <div
-        className={cx(
-          "flex h-[28px] shrink-0 items-center gap-2 text-[12px]",
-          collapsed ? "justify-center" : "px-[10px]",
-        )}
-      >
-        <Spinner />
-        {!collapsed && <span className="truncate">{text}</span>}
-      </div>
+      <Spinner />
+      {!collapsed && <span className="truncate">{text}</span>}
     </div>
   )
+}
+
+/** The text that fades out is the one that was shown. */
+function useLastWhile(visible: boolean, text: string): string {
+  const last = useRef(text)
+  useEffect(() => {
+    if (visible) last.current = text
+  }, [visible, text])
+  return visible ? text : last.current
 }

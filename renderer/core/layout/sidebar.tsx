@@ -48,14 +48,18 @@ export function Sidebar() {
           <SidebarNavItem key={entry.to} {...entry} label={t(`sidebar.${label}`)} collapsed={collapsed} />
         ))}
       </div>
-      {/* Hidden, it keeps its place and what is folded. */}
-      <Activity mode={collapsed ? "hidden" : "visible"}>
-        <HistoryList />
-      </Activity>
-      <footer className="mt-auto flex shrink-0 flex-col px-[9px] pb-[9px]">
-        <GatewayBanner collapsed={collapsed} />
-        {devMode && <GatewayPageEntry collapsed={collapsed} />}
-      </footer>
+      <div className="min-h-0 flex-1">
+        {/* Hidden, it keeps its place and what is folded. */}
+        <Activity mode={collapsed ? "hidden" : "visible"}>
+          <HistoryList />
+        </Activity>
+      </div>
+      <GatewayBanner collapsed={collapsed} />
+      {devMode && (
+        <div className="shrink-0 px-[9px]">
+          <GatewayPageEntry collapsed={collapsed} />
+        </div>
+      )}
     </SidebarFrame>
   )
 }

@@ -6,6 +6,7 @@ import { buildHistory, type HistoryBlock } from "./history.ts"
 import { keepEqual } from "./keep-equal.ts"
 
 const minuteMs = 60_000
+const calmMs = 2000
 const pageLoadTime = Date.now()
 
 /** The history list as it is now. Blocks and rows that did not change are the same objects as before. */
@@ -42,7 +43,7 @@ export function useHistory(): HistoryBlock[] {
   ])
 }
 
-/** The activity times change with every streamed event; the list follows them once a second. */
+/** The activity times change with every streamed event; the list follows them with a pause. */
 function useCalmActivity() {
   const [times, setTimes] = useState(() => useChatStore.getState().sessionLastActivity)
   useEffect(() => {
@@ -53,7 +54,7 @@ function useCalmActivity() {
     }
     follow()
     const end = useChatStore.subscribe((chat, before) => {
-      if (chat.sessionLastActivity !== before.sessionLastActivity) timer ??= window.setTimeout(follow, 1000)
+      if (chat.sessionLastActivity !== before.sessionLastActivity) timer ??= window.setTimeout(follow, calmMs)
     })
     return () => {
       end()

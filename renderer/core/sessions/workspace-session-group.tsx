@@ -27,6 +27,10 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
   const { t } = useTranslation("chat")
   const { path, label } = block
   const id = encodeURIComponent(path)
+  const agentOf = (sessionKey: string) => {
+    const agentId = agentIdFromSessionKey(sessionKey)
+    return agentNames[agentId] || agentId
+  }
 
   return (
     <section data-testid={`workspace-session-group-${id}`} className="pb-2">
@@ -78,7 +82,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
                     key={key}
                     sessionKey={key}
                     title={title}
-                    agent={agentNames[agentIdFromSessionKey(key)] || agentIdFromSessionKey(key)}
+                    agent={agentOf(key)}
                     current={key === currentKey}
                     renaming={key === renamingKey}
                     actions={actions}

@@ -11,6 +11,7 @@ import { AppRoot } from "../../core/app-root.tsx"
 import { loadFont } from "../../core/font.ts"
 import { startTexts } from "../../core/i18n.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
+import type { RendererSettings } from "../../core/stores/settings-fields.ts"
 import { applyTheme } from "../../core/theme.ts"
 import { fakeAnswers } from "../fake-answers.ts"
 import { listSessions } from "../fake-sessions.ts"
@@ -25,13 +26,13 @@ const theme = parameters.get("theme") === "dark" ? "dark" : "light"
 const language = (parameters.get("language") ?? "en") as UiLanguage
 const state = chatStates[name]?.() ?? {}
 
-const settings = {
+const settings: Partial<RendererSettings> = {
   theme,
   language,
   chatWorkspacePath: state.workspacePath ?? workspacePath,
   recentWorkspacePaths: [workspacePath, "/home/anna/notes"],
   sidebarWidth: 224,
-} as const
+}
 
 const { getAll } = fakeAnswers.settings!
 const status = fakeAnswers.gateway!.status!

@@ -125,7 +125,7 @@ export const chatStates: Record<string, () => ChatStateSample> = {
     ),
     press: "Question directory",
   }),
-  "model-menu": () => ({ session: finished(replied), press: "Choose model" }),
+  "model-menu": () => ({ session: finished(replied), press: "qwen3-coder" }),
   "agent-menu": () => ({ session: finished(replied), press: "Choose agent" }),
   "workspace-menu": () => ({ isNew: true, press: "site-redesign" }),
   "long-word": () => ({

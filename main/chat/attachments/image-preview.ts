@@ -1,0 +1,26 @@
+import { readFile } from "node:fs/promises"
+import { nativeImage } from "#shell"
+
+const longestSide = 512
+
+/** Null for what is no image after all. */
+export async function imageFileToDataUrl(path: string, mimeType: string): Promise<string | null> {
+  try {
+    return await imageBufferToDataUrl(await readFile(path), mimeType)
+  } catch {
+    return null
+  }
+}
+
+export async function imageBufferToDataUrl(bytes: Buffer, mimeType: string): Promise<string | null> {
+  try {
+    const image = await nativeImage.createFromBuffer(bytes)
+    if (image.isEmpty()) return null
+    const { width, height } = image.getSize()
+    if (Math.max(width, height) <= longestSide) return `data:${mimeType};base64,${bytes.toString("base64")}`
+    const small = await image.resize(width >= height ? { width: longestSide } : { height: longestSide })
+    return `data:image/png;base64,${(await small.toPNG()).toString("base64")}`
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,51 @@
+import { createHash } from "node:crypto"
+import { shell } from "#shell"
+import type { FileDone } from "../../../common/host/files.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { type AttachmentOpenOutcome, traceAttachmentOpen } from "../trace-ring.ts"
+import { AttachmentError, attachmentErrorCode } from "./attachment-error.ts"
+import { type ReferenceSources, requireGrant, resolveLocal, resolveReference } from "./resolve-reference.ts"
+
+type Source = Pick<AttachmentOpenOutcome, "sourceKind" | "identity">
+
+/** The same for the same file or address, and tells nothing about it. */
+export const identityOf = (path: string) => createHash("sha256").update(path).digest("hex")
+
+/** Opens it with the program that the desktop has for it, and notes in the trace how that went. */
+export async function openAttachment(sources: ReferenceSources, ref: unknown): Promise<FileDone> {
+  const { sessionKey, generation, uri } = isPlainObject(ref) ? ref : {}
+  let source = sourceOf(uri)
+  const note = (ok: boolean, reason: string) =>
+    traceAttachmentOpen({
+      ok,
+      reason,
+      ...source,
+      sessionKey: typeof sessionKey === "string" ? sessionKey : "",
+      generation: typeof generation === "number" ? generation : -1,
+    })
+  try {
+    const found = await resolveReference(sources, ref)
+    if (found.kind === "remote") {
+      source = { sourceKind: "remote", identity: identityOf(found.normalizedUrl) }
+      requireGrant(sources, ref)
+      await shell.openExternal(found.normalizedUrl)
+    } else {
+      source = { sourceKind: "local", identity: identityOf(found.canonicalPath) }
+      // Right before it is handed over, lest something else has taken its place.
+      const { canonicalPath } = await resolveLocal(sources, ref)
+      source = { sourceKind: "local", identity: identityOf(canonicalPath) }
+      if (await shell.openPath(canonicalPath)) throw new AttachmentError("operationFailed")
+    }
+    note(true, "success")
+    return { ok: true }
+  } catch (error) {
+    const code = attachmentErrorCode(error)
+    note(false, code)
+    return { ok: false, error: code }
+  }
+}
+
+function sourceOf(uri: unknown): Source {
+  if (typeof uri !== "string") return { sourceKind: "invalid", identity: identityOf("invalid") }
+  return { sourceKind: /^https?:/i.test(uri) ? "remote" : "local", identity: identityOf(uri) }
+}

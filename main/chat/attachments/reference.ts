@@ -1,0 +1,52 @@
+import { isAbsolute, resolve, win32 } from "node:path"
+import { fileURLToPath } from "node:url"
+import { expandTildePath } from "../../core/expand-tilde.ts"
+import { AttachmentError } from "./attachment-error.ts"
+
+const longestReference = 4096
+
+/** Whether the text may name a file at all, before anything is looked up. It comes from the agent. */
+export function validateAttachmentReference(text: unknown): string {
+  const isValid =
+    typeof text === "string" &&
+    text.trim() !== "" &&
+    text.length <= longestReference &&
+    // The path of another machine: only looking at it would send the user's name there.
+    !/^(\\\\|\/\/)/.test(text) &&
+    isContained(text) &&
+    (!text.includes("%") || isContained(decoded(text)))
+  if (!isValid) throw new AttachmentError("invalidReference")
+  return text
+}
+
+const isContained = (text: string) => !text.includes("\0") && !text.split(/[\\/]+/).includes("..")
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    throw new AttachmentError("invalidReference")
+  }
+}
+
+/** The path that a valid reference means, seen from a folder. */
+export function referenceToPath(reference: string, baseDirectory: string): string {
+  if (/^file:/i.test(reference)) return pathOfFileUrl(reference)
+  const isWindowsPath = /^[a-z]:[\\/]/i.test(reference)
+  if (/^[a-z][a-z0-9+.-]*:/i.test(reference) && !isWindowsPath) throw new AttachmentError("invalidReference")
+  const path = expandTildePath(reference)
+  return isAbsolute(path) || win32.isAbsolute(path) ? resolve(path) : resolve(baseDirectory, path)
+}
+
+function pathOfFileUrl(text: string): string {
+  const url = URL.parse(text)
+  if (!url || url.username || url.password || !["", "localhost"].includes(url.hostname)) {
+    throw new AttachmentError("invalidReference")
+  }
+  url.hostname = ""
+  try {
+    return fileURLToPath(url)
+  } catch {
+    throw new AttachmentError("invalidReference")
+  }
+}

@@ -1,0 +1,103 @@
+import { realpath, stat } from "node:fs/promises"
+import { isPlainObject } from "../../core/plain-object.ts"
+import type { AccessGrant, AcpSessionAccessRegistry } from "../acp/access-grants.ts"
+import { isPathInside } from "../files/is-path-inside.ts"
+import { attachmentTypeOf } from "../mime-types.ts"
+import { AttachmentError } from "./attachment-error.ts"
+import { readOutgoingMediaRecord } from "./outgoing-media.ts"
+import { parseOutgoingMediaUrl } from "./outgoing-media-url.ts"
+import { referenceToPath, validateAttachmentReference } from "./reference.ts"
+import type { StagedAttachments } from "./types.ts"
+
+interface LocalAttachment {
+  kind: "local"
+  canonicalPath: string
+  scope: "staging" | "workspace" | "brantlix-media"
+  mimeType: string
+  size: number
+}
+
+interface RemoteAttachment {
+  kind: "remote"
+  normalizedUrl: string
+  mimeType: string
+  size: number
+}
+
+export interface ReferenceSources {
+  sessionAccessRegistry: Pick<AcpSessionAccessRegistry, "get">
+  stagedAttachments: Pick<StagedAttachments, "get" | "getDisplayPath">
+  stateDir: string
+  mediaRoots: () => Promise<string[]>
+}
+
+/** What the page says of the file beside its reference. */
+interface Hints {
+  mimeType?: unknown
+  size?: unknown
+}
+
+/** Leads to a file or an address only while the reference's chat is the open one. */
+export async function resolveReference(
+  sources: ReferenceSources,
+  ref: unknown,
+  hints: Hints = {},
+): Promise<LocalAttachment | RemoteAttachment> {
+  const uri = validateAttachmentReference(isPlainObject(ref) ? ref.uri : undefined)
+  const grant = requireGrant(sources, ref)
+  const { stagingId, transcriptMessageId } = ref as Record<string, unknown>
+
+  const outgoing = parseOutgoingMediaUrl(uri)
+  if (outgoing) {
+    const media = await readOutgoingMediaRecord({
+      uri,
+      expectedSessionKey: grant.sessionKey,
+      transcriptMessageId: textIn(transcriptMessageId),
+      stateDir: sources.stateDir,
+      managedMediaRoots: await sources.mediaRoots(),
+    })
+    if (!media) throw new AttachmentError("invalidReference")
+    const { path: canonicalPath, mimeType, size } = media
+    return { kind: "local", canonicalPath, scope: "brantlix-media", mimeType, size }
+  }
+  if (/^https?:/i.test(uri)) return resolveRemote(uri, hints)
+
+  const canonicalPath = await realpath(referenceToPath(uri, grant.executionCwd))
+  const stagedPath = textIn(stagingId) && sources.stagedAttachments.get(textIn(stagingId)!)
+  if (stagedPath && stagedPath !== canonicalPath) throw new AttachmentError("invalidReference")
+  const file = await stat(canonicalPath)
+  if (!file.isFile()) throw new AttachmentError("notFile")
+  const isInWorkspace = isPathInside(canonicalPath, grant.workspaceRoot)
+  const scope = stagedPath ? "staging" : isInWorkspace ? "workspace" : "brantlix-media"
+  const mimeType = textIn(hints.mimeType) ?? attachmentTypeOf(canonicalPath)
+  return { kind: "local", canonicalPath, scope, mimeType, size: file.size }
+}
+
+/** For what only a file can do. The chat is still the open one when this answers. */
+export async function resolveLocal(sources: ReferenceSources, ref: unknown): Promise<LocalAttachment> {
+  const found = await resolveReference(sources, ref)
+  if (found.kind !== "local") throw new AttachmentError("invalidReference")
+  requireGrant(sources, ref)
+  return found
+}
+
+/** To be asked again after every wait: the user may have gone to another chat meanwhile. */
+export function requireGrant({ sessionAccessRegistry }: ReferenceSources, ref: unknown): AccessGrant {
+  const { sessionKey, generation } = isPlainObject(ref) ? ref : {}
+  if (typeof sessionKey !== "string" || !Number.isFinite(generation)) {
+    throw new AttachmentError("invalidReference")
+  }
+  const grant = sessionAccessRegistry.get(sessionKey, generation as number)
+  if (!grant) throw new AttachmentError("staleSession")
+  return grant
+}
+
+function resolveRemote(uri: string, hints: Hints): RemoteAttachment {
+  const url = URL.parse(uri)
+  if (!url?.host || url.username || url.password) throw new AttachmentError("unsafeUrl")
+  const size = Number.isFinite(hints.size) ? Math.max(0, hints.size as number) : 0
+  const mimeType = textIn(hints.mimeType) ?? attachmentTypeOf(url.pathname)
+  return { kind: "remote", normalizedUrl: url.href, mimeType, size }
+}
+
+const textIn = (value: unknown) => (typeof value === "string" && value ? value : undefined)

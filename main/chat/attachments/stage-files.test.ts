@@ -1,0 +1,131 @@
+import { execFileSync } from "node:child_process"
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, extname, join } from "node:path"
+import sharp from "sharp"
+import { beforeEach, expect, test, vi } from "vitest"
+import { readImagePreviewCache } from "./image-preview-cache.ts"
+import { createStagingActions } from "./stage-files.ts"
+import { createStagedAttachments } from "./staged-attachments.ts"
+import type { StagingHooks } from "./staging.ts"
+
+vi.mock("#shell", async importDouble => ({
+  ...(await importDouble<object>()),
+  nativeImage: (await import("../../../shell/image/native-image.ts")).nativeImage,
+}))
+
+let home: string
+const make = (name: string, content: string | Buffer) => {
+  writeFileSync(join(home, name), content)
+  return join(home, name)
+}
+const image = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: "red" } })
+    .jpeg()
+    .toBuffer()
+
+function start(hooks?: StagingHooks) {
+  const attachments = createStagedAttachments()
+  return { attachments, files: createStagingActions(attachments, hooks) }
+}
+
+beforeEach(() => {
+  home = realpathSync(mkdtempSync(join(tmpdir(), "staging-")))
+  mkdirSync(join(home, ".brantlix"))
+  vi.stubEnv("HOME", home)
+  vi.stubEnv("BRANTLIX_STATE_DIR", "")
+})
+
+test("copies files and remembers folders", async () => {
+  const { attachments, files } = start()
+  const text = make("Notes.TXT", "x".repeat(200_000))
+  const [copy, folder] = await files.stagePaths({ filePaths: [text, home] })
+  expect(copy).toMatchObject({
+    fileName: "Notes.TXT",
+    mimeType: "text/plain",
+    fileSize: 200_000,
+    preview: null,
+  })
+  expect(extname(copy!.stagedPath)).toBe(".TXT")
+  expect(readFileSync(copy!.stagedPath, "utf8")).toBe(readFileSync(text, "utf8"))
+  expect([statSync(copy!.stagedPath).mode & 0o777, statSync(dirname(copy!.stagedPath)).mode & 0o777]).toEqual(
+    [0o600, 0o700],
+  )
+  expect([attachments.get(copy!.id), attachments.getDisplayPath(copy!.id)]).toEqual([copy!.stagedPath, text])
+  expect(folder).toMatchObject({ mimeType: "application/x-directory", fileSize: 0, stagedPath: home })
+  expect([attachments.get(folder!.id), attachments.getFolder(folder!.id)]).toEqual([null, home])
+})
+
+test("shows images small, and remembers how they looked", async () => {
+  const { files } = start()
+  const small = await image(300, 200)
+  const [large, own, none] = await files.stagePaths({
+    filePaths: [make("l.JPG", await image(600, 400)), make("s.jpg", small), make("n.png", "no image")],
+  })
+  expect(own?.preview).toBe(`data:image/jpeg;base64,${small.toString("base64")}`)
+  expect(none?.preview).toBe(null)
+  expect(large).toMatchObject({ mimeType: "image/jpeg", preview: expect.stringMatching(/^data:image\/png;/) })
+  const preview = Buffer.from(large!.preview!.split(",")[1]!, "base64")
+  expect(await sharp(preview).metadata()).toMatchObject({ width: 512, height: 341 })
+  expect(await readImagePreviewCache(large!.stagedPath)).toBe(large!.preview)
+  expect(await readImagePreviewCache(none!.stagedPath)).toBe(null)
+})
+
+test("takes bytes in", async () => {
+  const { attachments, files } = start()
+  const base64 = Buffer.from("<p>").toString("base64")
+  const stage = (fileName: string, mimeType?: string) =>
+    files.stageBuffer({ base64, fileName, ...(mimeType !== undefined && { mimeType }) })
+  const page = await stage("notes", "text/html")
+  expect(page).toMatchObject({ fileName: "notes", mimeType: "text/html", fileSize: 3 })
+  expect(readFileSync(page.stagedPath, "utf8")).toBe("<p>")
+  expect([extname(page.stagedPath), attachments.getDisplayPath(page.id)]).toEqual([".html", null])
+  expect((await stage("a.bin", "")).mimeType).toBe("application/octet-stream")
+  await expect(files.stageBuffer({ fileName: "a" } as never)).rejects.toThrow("Invalid staged buffer payload")
+})
+
+test("refuses what never ends", async () => {
+  const pipe = join(home, "pipe")
+  execFileSync("mkfifo", [pipe])
+  for (const path of [pipe, "/dev/zero"]) {
+    await expect(start().files.stagePaths({ filePaths: [path] })).rejects.toThrow(
+      "neither a file nor a folder",
+    )
+  }
+})
+
+test("puts nothing into a folder that was exchanged", async () => {
+  const { files } = start()
+  const filePaths = [make("a.txt", "a")]
+  const [first] = await files.stagePaths({ filePaths })
+  const outbound = join(home, ".brantlix", "media", "outbound")
+  renameSync(outbound, join(home, "elsewhere"))
+  symlinkSync(join(home, "elsewhere"), outbound)
+  await expect(files.stagePaths({ filePaths })).rejects.toThrow("Invalid Tarvo staging directory")
+  expect(readdirSync(dirname(first!.stagedPath))).toHaveLength(1)
+})
+
+test("leaves no copy behind when the folder is exchanged at the last moment", async () => {
+  const decoy = join(home, "decoy")
+  mkdirSync(decoy)
+  const { files } = start({
+    beforeDestinationOpen({ stagingDir }) {
+      renameSync(stagingDir, `${stagingDir}.old`)
+      symlinkSync(decoy, stagingDir)
+    },
+  })
+  await expect(files.stagePaths({ filePaths: [make("a.txt", "a")] })).rejects.toThrow("Invalid Tarvo staging")
+  expect(readdirSync(decoy)).toEqual([])
+  expect(existsSync(decoy)).toBe(true)
+})

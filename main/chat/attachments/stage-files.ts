@@ -1,0 +1,81 @@
+import { randomUUID } from "node:crypto"
+import { type FileHandle, stat } from "node:fs/promises"
+import { basename, extname } from "node:path"
+import type { StagedAttachment } from "../../../common/file-refs.ts"
+import type { HostService } from "../../../common/host-api.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { openForReading } from "../files/open-for-reading.ts"
+import { extensionOfType, fileTypeOf } from "../mime-types.ts"
+import { imageBufferToDataUrl, imageFileToDataUrl } from "./image-preview.ts"
+import { writeImagePreviewCache } from "./image-preview-cache.ts"
+import { createStaging, type StagingHooks } from "./staging.ts"
+import type { StagedAttachments } from "./types.ts"
+
+type StagingActions = Pick<HostService<"files">, "stagePaths" | "stageBuffer">
+
+/** Copies what the user attaches, so that it can still be sent when the original has changed or gone. */
+export function createStagingActions(attachments: StagedAttachments, hooks?: StagingHooks): StagingActions {
+  const createStagedFile = createStaging(hooks)
+
+  async function stagePath(path: string): Promise<StagedAttachment> {
+    const id = randomUUID()
+    const fileName = basename(path)
+    const found = await stat(path)
+    if (found.isDirectory()) {
+      attachments.registerFolder(id, path)
+      const mimeType = "application/x-directory"
+      return { id, fileName, mimeType, fileSize: 0, stagedPath: path, preview: null }
+    }
+    if (!found.isFile()) throw notAFile(path)
+
+    const copy = await createStagedFile(id + extname(path), staged => copyFile(path, staged))
+    const mimeType = fileTypeOf(path)
+    const preview = isImage(mimeType) ? await imageFileToDataUrl(copy.path, mimeType) : null
+    await writeImagePreviewCache(copy.path, preview)
+    attachments.register(id, copy.path, path)
+    return { id, fileName, mimeType, fileSize: copy.size, stagedPath: copy.path, preview }
+  }
+
+  return {
+    async stagePaths(payload: unknown) {
+      const { filePaths } = isPlainObject(payload) ? payload : {}
+      const staged: StagedAttachment[] = []
+      for (const path of Array.isArray(filePaths) ? filePaths : []) {
+        if (typeof path === "string") staged.push(await stagePath(path))
+      }
+      return staged
+    },
+
+    async stageBuffer(payload: unknown) {
+      const { base64, fileName, mimeType: given } = isPlainObject(payload) ? payload : {}
+      if (typeof base64 !== "string" || typeof fileName !== "string") {
+        throw new Error("Invalid staged buffer payload")
+      }
+      const id = randomUUID()
+      const givenType = typeof given === "string" ? given : ""
+      const name = id + (extname(fileName) || extensionOfType(givenType))
+      const mimeType = givenType || fileTypeOf(name)
+      const bytes = Buffer.from(base64, "base64")
+      const preview = isImage(mimeType) ? await imageBufferToDataUrl(bytes, mimeType) : null
+      const { path } = await createStagedFile(name, staged => staged.writeFile(bytes))
+      await writeImagePreviewCache(path, preview)
+      attachments.register(id, path)
+      return { id, fileName, mimeType, fileSize: bytes.length, stagedPath: path, preview }
+    },
+  }
+}
+
+const isImage = (mimeType: string) => mimeType.startsWith("image/")
+
+const notAFile = (path: string) => new Error(`${path} is neither a file nor a folder`)
+
+async function copyFile(path: string, staged: FileHandle): Promise<void> {
+  const source = await openForReading(path)
+  try {
+    // What was a file a moment ago may be a pipe by now, which never ends.
+    if (!(await source.stat()).isFile()) throw notAFile(path)
+    await staged.writeFile(source.createReadStream({ start: 0, autoClose: false }))
+  } finally {
+    await source.close()
+  }
+}

@@ -1,0 +1,62 @@
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { expect, test } from "vitest"
+import type { FileTreeNode } from "../../../common/file-refs.ts"
+import { readFileTree } from "./file-tree.ts"
+
+function folderWith(...files: string[]) {
+  const folder = mkdtempSync(join(tmpdir(), "tree-"))
+  for (const file of files) {
+    mkdirSync(dirname(join(folder, file)), { recursive: true })
+    writeFileSync(join(folder, file), "x")
+  }
+  return folder
+}
+
+const pathsIn = ({ relPath, children = [] }: FileTreeNode): string[] => [
+  relPath,
+  ...children.flatMap(pathsIn),
+]
+
+test("folders come first, and what fills the view is left out", async () => {
+  const folder = folderWith(
+    "b.txt",
+    "a.txt",
+    "src/x.ts",
+    "node_modules/a.js",
+    ".git/a",
+    ".github/ci.yml",
+    ".env",
+  )
+  symlinkSync("/", join(folder, "link"))
+  const { root, truncated } = await readFileTree(folder, {})
+  expect(pathsIn(root)).toEqual(["", "src", "src/x.ts", "a.txt", "b.txt"])
+  expect(root.children?.[1]).toMatchObject({
+    name: "a.txt",
+    isDir: false,
+    size: 1,
+    mtime: expect.any(Number),
+  })
+  expect(truncated).toBe(false)
+  const all = await readFileTree(folder, { includeHidden: true })
+  expect(pathsIn(all.root)).toEqual([
+    "",
+    ".github",
+    ".github/ci.yml",
+    "src",
+    "src/x.ts",
+    ".env",
+    "a.txt",
+    "b.txt",
+  ])
+})
+
+test("stops at its limits", async () => {
+  const deep = folderWith(`${"d/".repeat(14)}a.txt`)
+  expect(pathsIn((await readFileTree(deep, { maxDepth: 20 })).root)).toHaveLength(13)
+  expect(pathsIn((await readFileTree(deep, { maxDepth: Number.NaN })).root)).toHaveLength(7)
+  const { root, truncated } = await readFileTree(folderWith("a", "b"), { maxNodes: 0 })
+  expect([root.children?.length, truncated]).toEqual([1, true])
+  expect((await readFileTree(folderWith("a", "b"), { maxNodes: 2 })).truncated).toBe(false)
+})

@@ -1,0 +1,89 @@
+import type { Dirent } from "node:fs"
+import { readdir, stat } from "node:fs/promises"
+import { basename, join } from "node:path"
+import type { FileTreeNode } from "../../../common/file-refs.ts"
+
+/** What programs put there, in such numbers that nothing else would be seen. */
+const skippedFolders = new Set([
+  "node_modules",
+  ".venv",
+  "__pycache__",
+  ".git",
+  "dist",
+  "build",
+  ".next",
+  ".turbo",
+  ".cache",
+])
+
+const names = new Intl.Collator()
+
+interface TreeOptions {
+  maxDepth?: unknown
+  maxNodes?: unknown
+  includeHidden?: unknown
+}
+
+/** `truncated` when there is more than the tree may hold. */
+export async function readFileTree(folder: string, options: TreeOptions) {
+  const maxDepth = within(options.maxDepth, 6, 12)
+  const maxNodes = within(options.maxNodes, 5000, 50_000)
+  const showsHidden = options.includeHidden === true
+  let count = 0
+  let truncated = false
+
+  const isShown = (entry: Dirent) => {
+    if (entry.isDirectory() ? skippedFolders.has(entry.name) : !entry.isFile()) return false
+    return showsHidden || !entry.name.startsWith(".")
+  }
+
+  async function childrenOf(path: string, relPath: string, depth: number): Promise<FileTreeNode[]> {
+    if (depth > maxDepth || truncated) return []
+    const entries = await readdir(path, { withFileTypes: true }).catch(() => [])
+    const children: FileTreeNode[] = []
+    for (const entry of entries.filter(isShown)) {
+      if (count >= maxNodes) {
+        truncated = true
+        break
+      }
+      count++
+      children.push(await nodeOf(entry, path, relPath, depth))
+    }
+    return children.sort((a, b) => Number(b.isDir) - Number(a.isDir) || names.compare(a.name, b.name))
+  }
+
+  async function nodeOf(entry: Dirent, parent: string, parentRelPath: string, depth: number) {
+    const { name } = entry
+    const absPath = join(parent, name)
+    const relPath = parentRelPath ? `${parentRelPath}/${name}` : name
+    const stats = await statusOf(absPath)
+    if (!entry.isDirectory()) return { name, relPath, absPath, isDir: false, ...stats }
+    const children = await childrenOf(absPath, relPath, depth + 1)
+    return { name, relPath, absPath, isDir: true, ...(stats && { mtime: stats.mtime }), children }
+  }
+
+  const { mtimeMs: mtime } = await stat(folder)
+  const children = await childrenOf(folder, "", 1)
+  const root: FileTreeNode = {
+    name: basename(folder) || folder,
+    relPath: "",
+    absPath: folder,
+    isDir: true,
+    mtime,
+    children,
+  }
+  return { root, truncated }
+}
+
+function within(value: unknown, standard: number, most: number): number {
+  return Number.isFinite(value) ? Math.min(most, Math.max(1, value as number)) : standard
+}
+
+async function statusOf(path: string): Promise<{ size: number; mtime: number } | undefined> {
+  try {
+    const { size, mtimeMs } = await stat(path)
+    return { size, mtime: mtimeMs }
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,41 @@
+import { realpath } from "node:fs/promises"
+import { join, resolve } from "node:path"
+import { app } from "#shell"
+import { expandTildePath } from "../../core/expand-tilde.ts"
+import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
+import { isPathInside } from "./is-path-inside.ts"
+
+export type Intent = "read" | "write"
+
+/** What the gate lets through: any path may be read, but only the application's own files are written. */
+export interface AdmittedPath {
+  path: string
+  readOnly: boolean
+}
+
+export const stagingRoot = () => join(getBrantlixStateDir(), "media", "outbound", "tarvo-staging")
+
+export const writableRoots = () => [getBrantlixHome(), app.getPath("userData"), stagingRoot()]
+
+/** For callers from before the host modules. */
+export const legacyWritableRoots = () => [
+  getBrantlixHome(),
+  app.getPath("userData"),
+  join(getBrantlixHome(), "media", "outbound"),
+]
+
+export async function resolveSandboxedPath(
+  path: string,
+  intent: Intent,
+  roots: readonly string[],
+): Promise<AdmittedPath> {
+  const canonical = await realPathOf(expandTildePath(path))
+  // A folder of ours may itself be reached through a link.
+  const places = [...roots.map(root => resolve(root)), ...(await Promise.all(roots.map(realPathOf)))]
+  const readOnly = !places.some(root => isPathInside(canonical, root))
+  if (intent === "write" && readOnly) throw new Error("readOnlyRoot")
+  return { path: canonical, readOnly }
+}
+
+/** What doesn't exist has no real path and keeps its own. */
+const realPathOf = (path: string) => realpath(path).catch(() => resolve(path))

@@ -1,0 +1,55 @@
+import type { FileHandle } from "node:fs/promises"
+import type { BinaryFile, FileFailure, TextFile } from "../../../common/host/files.ts"
+
+export const maxTextBytes = 2 * 1024 * 1024
+const maxBinaryBytes = 50 * 1024 * 1024
+const chunkBytes = 64 * 1024
+const bytesTellingText = 8192
+
+interface FileFacts {
+  /** As its status tells; it may have grown since. */
+  size: number
+  mimeType: string
+  readOnly: boolean
+}
+
+export async function readText(file: FileHandle, facts: FileFacts): Promise<TextFile> {
+  const bytes = await readLimited(file, facts.size, maxTextBytes)
+  if (!Buffer.isBuffer(bytes)) return bytes
+  const size = bytes.length
+  if (bytes.subarray(0, bytesTellingText).includes(0)) return { ok: false, error: "binary", size }
+  return {
+    ok: true,
+    content: bytes.toString("utf8"),
+    mimeType: facts.mimeType,
+    size,
+    readOnly: facts.readOnly,
+  }
+}
+
+/** `maxBytes` comes from the page; anything but a number means the most that is possible. */
+export async function readBinary(
+  file: FileHandle,
+  facts: FileFacts,
+  maxBytes?: unknown,
+): Promise<BinaryFile> {
+  const wanted = Number.isFinite(maxBytes) ? (maxBytes as number) : maxBinaryBytes
+  const limit = Math.floor(Math.min(maxBinaryBytes, Math.max(1, wanted)))
+  const data = await readLimited(file, facts.size, limit)
+  if (!Buffer.isBuffer(data)) return data
+  return { ok: true, data, mimeType: facts.mimeType, size: data.length, readOnly: facts.readOnly }
+}
+
+async function readLimited(file: FileHandle, size: number, limit: number): Promise<Buffer | FileFailure> {
+  if (size > limit) return { ok: false, error: "tooLarge", size }
+  const chunks: Buffer[] = []
+  let done = 0
+  while (done <= limit) {
+    const chunk = Buffer.allocUnsafe(Math.min(chunkBytes, limit + 1 - done))
+    const { bytesRead } = await file.read(chunk, 0, chunk.length, done)
+    if (!bytesRead) return Buffer.concat(chunks)
+    chunks.push(chunk.subarray(0, bytesRead))
+    done += bytesRead
+  }
+  return { ok: false, error: "tooLarge", size: done }
+}

@@ -1,0 +1,88 @@
+import { open, realpath, stat } from "node:fs/promises"
+import { dirname, resolve } from "node:path"
+import { expandTildePath } from "../../core/expand-tilde.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { isAbsoluteAnyPlatform } from "../../gateway/config/paths.ts"
+import { isPathInside } from "./is-path-inside.ts"
+import { openRealPath } from "./open-for-reading.ts"
+import { realDirectory } from "./real-directory.ts"
+import { WorkspaceError } from "./workspace-failure.ts"
+
+/** What the sandbox asks of the file system; a test can change a file between two questions. */
+export type WorkspaceFs = Pick<typeof import("node:fs/promises"), "open" | "realpath" | "stat">
+
+const realFs: WorkspaceFs = { open, realpath, stat }
+
+/** The real paths of a workspace and of a file in it. Links are followed, but never out of the workspace. */
+export async function resolveWorkspacePath(
+  ref: unknown,
+  fs = realFs,
+): Promise<{ root: string; target: string }> {
+  const { workspaceRoot, relativePath } = isPlainObject(ref) ? ref : {}
+  if (!isText(workspaceRoot) || !isText(relativePath)) throw new WorkspaceError("outsideSandbox")
+  const isHomeRelative = /^~[\\/]/.test(relativePath)
+  if (
+    !isHomeRelative &&
+    (isAbsoluteAnyPlatform(relativePath) || relativePath.split(/[\\/]+/).includes(".."))
+  ) {
+    throw new WorkspaceError("outsideSandbox")
+  }
+  const root = await realDirectory(workspaceRoot, "The workspace").catch(cause => {
+    throw new WorkspaceError("outsideSandbox", { cause })
+  })
+  const lexicalTarget = resolve(root, expandTildePath(relativePath))
+  const target = await realTarget(lexicalTarget, root, fs)
+  return { root, target }
+}
+
+export async function resolveWorkspaceFile(ref: unknown): Promise<string> {
+  const { target } = await resolveWorkspacePath(ref)
+  if (!(await stat(target)).isFile()) throw new WorkspaceError("notFile")
+  return target
+}
+
+/** The file stays the one that was checked, whatever takes its place on the disk. The caller closes the handle. */
+export async function openWorkspaceFile(ref: unknown, fs = realFs) {
+  const { root, target } = await resolveWorkspacePath(ref, fs)
+  const handle = await openRealPath(target, fs.open)
+  try {
+    const opened = await handle.stat({ bigint: true })
+    const [rootNow, targetNow] = await Promise.all([fs.realpath(root), fs.realpath(target)])
+    const { dev, ino } = await fs.stat(targetNow, { bigint: true })
+    if (rootNow !== root || targetNow !== target || dev !== opened.dev || ino !== opened.ino) {
+      throw new WorkspaceError("outsideSandbox")
+    }
+    return { root, target, handle, stat: await handle.stat() }
+  } catch (error) {
+    await handle.close()
+    throw error
+  }
+}
+
+async function realTarget(path: string, root: string, fs: WorkspaceFs): Promise<string> {
+  if (!isPathInside(path, root)) throw new WorkspaceError("outsideSandbox")
+  const real = await realPathIfAny(path, fs)
+  if (real !== undefined) {
+    if (isPathInside(real, root)) return real
+    throw new WorkspaceError("outsideSandbox")
+  }
+  // Whether something is missing outside the workspace is not told either.
+  for (let parent = dirname(path); parent !== dirname(parent); parent = dirname(parent)) {
+    const realParent = await realPathIfAny(parent, fs)
+    if (realParent !== undefined) {
+      throw new WorkspaceError(isPathInside(realParent, root) ? "notFound" : "outsideSandbox")
+    }
+  }
+  throw new WorkspaceError("outsideSandbox")
+}
+
+async function realPathIfAny(path: string, fs: WorkspaceFs): Promise<string | undefined> {
+  try {
+    return await fs.realpath(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    throw error
+  }
+}
+
+const isText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""

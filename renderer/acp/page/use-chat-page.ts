@@ -1,0 +1,48 @@
+import { isGatewayInactive, isGatewayReady } from "../../core/gateway-state.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { useAcpSessionStore } from "../session/store.ts"
+import { usePagePlace } from "./use-page-place.ts"
+import { useSessionLoading } from "./use-session-loading.ts"
+import { useWorkspaceCheck } from "./use-workspace-check.ts"
+
+/**
+ * What stands in the place of the transcript: a chat that isn't there yet, one without content, or the transcript
+ * itself. "failed" is a chat that exists and could not be loaded, or whose folder is missing.
+ */
+export type ChatPhase = "loading" | "no-gateway" | "empty" | "failed" | "shown"
+
+/** The chat that is chosen, and how far it has come. None of this changes while a reply streams in. */
+export function useChatPage() {
+  const place = usePagePlace()
+  const { sessionKey, session, workspacePath } = place
+  const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
+  const hasNoGateway = useGatewayStore(
+    ({ isInitialized, status }) => isInitialized && isGatewayInactive(status),
+  )
+  const executionCwd = useAcpSessionStore(acp =>
+    acp.activeSessionKey === sessionKey && acp.cwd ? acp.cwd : workspacePath,
+  )
+  const workspaceStatus = useWorkspaceCheck({ sessionKey, workspacePath, executionCwd }, isReady)
+  const isLocal = session?.createdLocally === true
+  const isToCome = useSessionLoading({
+    sessionKey,
+    workspacePath,
+    workspaceStatus,
+    isListed: session !== undefined,
+    isLocal,
+    isGatewayReady: isReady,
+  })
+  const isLoading = useAcpSessionStore(acp => acp.loading) || isToCome
+  // Until a chat is loaded, the store still holds the one before.
+  const isInStore = useAcpSessionStore(({ timeline }) => timeline.sessionId === sessionKey)
+  const hasItems = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > 0)
+  const isOpen = useAcpSessionStore(({ activeSessionKey }) => activeSessionKey === sessionKey)
+
+  let phase: ChatPhase = isLocal || isOpen ? "empty" : "failed"
+  if (hasNoGateway) phase = "no-gateway"
+  else if (isLoading) phase = "loading"
+  if (!isLoading && isInStore && hasItems) phase = "shown"
+  return { ...place, workspaceStatus, phase, isLoading }
+}
+
+export type ChatPage = ReturnType<typeof useChatPage>

@@ -1,0 +1,91 @@
+import type { Locator } from "playwright-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+let application: RunningApplication
+let sidebar: Locator
+let gatewayState: Locator
+const complaints: string[] = []
+
+beforeAll(async () => {
+  application = await startApplication()
+  const { page } = application
+  page.on("console", message => {
+    if (["error", "warning"].includes(message.type())) complaints.push(message.text())
+  })
+  page.on("pageerror", error => complaints.push(String(error)))
+  // All that the page says and moves from its first frame on; not what the one before said of its end.
+  page.once("framenavigated", () => complaints.splice(0))
+  await page.reload()
+  sidebar = page.getByTestId("sidebar")
+  gatewayState = page.getByTestId("gateway-state")
+})
+afterAll(() => application?.quit())
+
+const askGateway = (action: string) =>
+  application.page.evaluate(`tessro.hostInvoke({ id: "test", module: "gateway", action: "${action}" })`)
+
+const openSettings = () => sidebar.getByTestId("sidebar-nav-settings").click()
+
+test("nothing moves and nobody complains until the gateway is ready", async () => {
+  const { page } = application
+  await sidebar.waitFor()
+  await askGateway("start")
+  await page.getByText("gateway connected").waitFor()
+  // The banner has to leave, too.
+  await expect
+    .poll(() => page.getByTestId("sidebar-gateway-restarting").boundingBox())
+    .toMatchObject({ height: 0 })
+
+  const shifts = await page.evaluate(`new Promise(resolve => {
+    const observer = new PerformanceObserver(list => resolve(list.getEntries().map(entry => entry.toJSON())))
+    observer.observe({ type: "layout-shift", buffered: true })
+    setTimeout(() => resolve([]), 200)
+  })`)
+  expect(shifts).toEqual([])
+  expect(complaints).toEqual([])
+})
+
+test("the sidebar leads to the pages that there are, and stays as it is meanwhile", async () => {
+  const { page } = application
+  expect(await sidebar.getByRole("link").allTextContents()).toEqual(["Settings"])
+  await openSettings()
+  await page.locator("#settings-page").waitFor()
+  await sidebar.getByTestId("sidebar-new-chat").click()
+  await page.locator("#settings-page").waitFor({ state: "detached" })
+  expect(new URL(page.url()).hash).toBe("#/")
+})
+
+test("the settings page follows the gateway, and restarts it when it was stopped", async () => {
+  await openSettings()
+  const state = () => gatewayState.textContent()
+  await expect.poll(state).toBe("running")
+  await askGateway("stop")
+  await expect.poll(state).toBe("stopped")
+  await application.page.getByRole("button", { name: "Restart" }).click()
+  await expect.poll(state, { timeout: 20_000 }).toBe("running")
+})
+
+test("language and theme change at once and are there in the first frame after a reload", async () => {
+  const { page } = application
+  await openSettings()
+  await page.getByText("Русский").click()
+  await page.getByRole("radio").nth(1).click()
+  const look = "[document.documentElement.className, document.documentElement.lang]"
+  expect(await page.evaluate(look)).toEqual(["dark", "ru"])
+  await page.addInitScript(`requestAnimationFrame(() => { globalThis.firstFrame = ${look} })`)
+  await page.reload()
+  await page.locator("#settings-page").waitFor()
+  expect(await page.evaluate("firstFrame")).toEqual(["dark", "ru"])
+})
+
+test("a page that can't be drawn says why, and works again after a reload", async () => {
+  const { page } = application
+  await page.route(/settings-page/, route => route.abort())
+  await page.reload()
+  await page.getByText("Something went wrong").waitFor()
+  await page.unroute(/settings-page/)
+  await page.keyboard.press("Enter")
+  await page.locator("#settings-page").waitFor()
+  await expect.poll(() => gatewayState.textContent()).toBe("running")
+})
