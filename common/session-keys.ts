@@ -15,4 +15,5 @@ export function parseCronSessionKey(key: string): CronSessionKey | null {
 
 export const isCronSessionKey = (key: string) => parseCronSessionKey(key) !== null
 
-export const agentIdFromSessionKey = (key: string) => (key.startsWith("agent:") && key.split(":")[1]) || "main"
+export const agentIdFromSessionKey = (key: string) =>
+  (key.startsWith("agent:") && key.split(":")[1]) || "main"

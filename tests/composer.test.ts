@@ -129,7 +129,7 @@ test("files can be dropped and pasted, and one that fails holds the message back
     page
       .getByTestId("chat-composer")
       .getByRole("listitem")
-      .evaluateAll(all => all.map(item => item.title))
+      .evaluateAll(all => all.map(item => item.getAttribute("title")))
   await expect.poll(async () => (await names()).sort()).toEqual(["dropped.md", "pasted.png"])
   await page.evaluate(`dropFiles("missing.md")`)
   const retry = page.getByRole("button", { name: "Retry failed attachments" })

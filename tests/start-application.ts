@@ -5,6 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { chromium, type Page } from "playwright-core"
+import { assertPortFree } from "../main/gateway/manager/faults-application.ts"
 
 export interface RunningApplication {
   page: Page
@@ -15,15 +16,15 @@ export interface RunningApplication {
   quit(): Promise<void>
 }
 
-const { NODE_OPTIONS: _, ...environment } = process.env
+const { NODE_OPTIONS: _, BRANTLIX_STATE_DIR: __, BRANTLIX_CONFIG_PATH: ___, ...environment } = process.env
 
-/** Starts the built application. Its gateway starts when the page or a test asks for it. */
+/** Starts the built application. Its gateway starts when the page or a test asks for it. `quit` removes the home. */
 export async function startApplication(
   home = mkdtempSync(join(tmpdir(), "tessro-application-")),
 ): Promise<RunningApplication> {
+  await assertPortFree()
   const userData = join(home, "data")
   const portFile = join(userData, "browser/DevToolsActivePort")
-  rmSync(portFile, { force: true })
   const application = spawn(process.execPath, [join(import.meta.dirname, "../main/index.ts")], {
     env: {
       ...environment,
@@ -63,10 +64,12 @@ export async function startApplication(
     log: () => log,
     async quit() {
       await browser.close().catch(() => {})
-      if (application.exitCode !== null) return
-      const exit = once(application, "exit")
-      application.kill("SIGTERM")
-      await exit
+      if (application.exitCode === null) {
+        const exit = once(application, "exit")
+        application.kill("SIGTERM")
+        await exit
+      }
+      rmSync(home, { recursive: true, force: true, maxRetries: 50 })
     },
   }
 }

@@ -115,8 +115,7 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
   const rows: KeyedContent[] = []
 
   const hasSteps = items.some(({ kind }) => kind === "tool-call" || kind === "thought" || kind === "plan")
-  if (hasSteps || isRunning || record)
-    rows.push([`graph:${id}`, { kind: "graph", turn, timing, run: record }])
+  if (hasSteps || isRunning || run) rows.push([`graph:${id}`, { kind: "graph", turn, timing, run }])
   if (admission) rows.push([`admission:${id}`, { kind: "admission", admission }])
 
   for (const item of groupConsecutiveToolCalls(items)) {

@@ -5,6 +5,10 @@ import { platform } from "../platform.ts"
 export function MacDragStrip({ testId, className }: { testId: string; className?: string }) {
   if (platform() !== "darwin") return null
   return (
-    <div aria-hidden data-testid={testId} className={cx("h-[28px] shrink-0 [app-region:drag]", className)} />
+    <div
+      aria-hidden
+      data-testid={testId}
+      className={cx("pointer-events-none h-[28px] shrink-0 [app-region:drag]", className)}
+    />
   )
 }

@@ -1,0 +1,37 @@
+import { afterEach, expect, test, vi } from "vitest"
+import { startPage } from "./startup.ts"
+import { fakeHost } from "./stores/fake-host.ts"
+import { useGatewayStore } from "./stores/gateway.ts"
+
+const host = fakeHost()
+const location = { hash: "" }
+vi.stubGlobal("location", location)
+vi.useFakeTimers()
+
+let end: () => void
+afterEach(() => end())
+
+test("the page asks for the gateway until it has had one answer", async () => {
+  const complain = vi.spyOn(console, "error").mockImplementation(() => {})
+  host.answers["gateway.status"] = new Error("not yet")
+  end = startPage()
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(complain).toHaveBeenCalledTimes(1)
+  expect(useGatewayStore.getState().isInitialized).toBe(false)
+
+  host.answers["gateway.status"] = { state: "running", port: 18789 }
+  await vi.advanceTimersByTimeAsync(200)
+  expect(useGatewayStore.getState().status.state).toBe("running")
+  const asked = host.sent("gateway.status").length
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(host.sent("gateway.status")).toHaveLength(asked)
+})
+
+test("the menus open the pages that there are", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {})
+  end = startPage()
+  host.emit("navigate", "/settings")
+  host.emit("navigate", "/no-such-page")
+  expect(location.hash).toBe("/settings")
+  expect(warn).toHaveBeenCalledTimes(1)
+})

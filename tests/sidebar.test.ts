@@ -1,0 +1,111 @@
+import type { Locator, Page } from "playwright-core"
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+let page: Page
+let close: (() => Promise<void>) | undefined
+let rows: Locator
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("/#/settings"))
+})
+afterAll(() => close?.())
+
+beforeEach(async () => {
+  await page.reload()
+  rows = page.locator("li[data-entry] > button")
+  await rows.nth(3).waitFor()
+})
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+const focused = () => page.evaluate(() => document.activeElement?.getAttribute("data-testid"))
+const idOf = (element: Locator) => element.getAttribute("data-testid")
+
+test("the history is one stop for the Tab key, and the arrow keys go through it", async () => {
+  await page.getByTestId("sidebar-nav-settings").focus()
+  await press("Tab", "Home", "ArrowDown", "ArrowDown")
+  expect(await focused()).toBe(await idOf(rows.first()))
+  await press("Tab", "Tab", "Tab")
+  expect(await focused()).toBe("sidebar-resize-handle")
+  await press("Shift+Tab", "Shift+Tab", "Shift+Tab")
+  expect(await focused()).toBe(await idOf(rows.first()))
+})
+
+test("a name is saved by Enter or by going elsewhere, and dropped by Escape or the cancel button", async () => {
+  const row = rows.nth(1)
+  const id = await idOf(row)
+  const title = await row.textContent()
+  const rename = async (name: string) => {
+    await row.focus()
+    await press("Tab", "Enter")
+    await page.keyboard.type(name)
+  }
+  await rename("Dropped")
+  await press("Escape")
+  expect(await focused()).toBe(id)
+  await rename("Dropped")
+  await press("Tab", "Tab", "Enter")
+  expect(await focused()).toBe(id)
+  expect(await row.textContent()).toBe(title)
+
+  await rename(" First name ")
+  await press("Enter")
+  await expect.poll(focused).toBe(id)
+  expect(await row.locator("span").first().textContent()).toBe("First name")
+  await rename("Second name")
+  await page.getByRole("heading", { name: "Settings" }).click()
+  await expect.poll(() => row.locator("span").first().textContent()).toBe("Second name")
+})
+
+test("after a deletion the focus is on the next row, after the last one on New Chat", async () => {
+  const deleteRow = async (row: Locator) => {
+    await row.focus()
+    await press("Tab", "Tab", "Enter")
+    await page.getByRole("button", { name: "Delete", exact: true }).last().press("Enter")
+    await page.getByRole("dialog").waitFor({ state: "detached" })
+  }
+  const next = await idOf(rows.nth(2))
+  await deleteRow(rows.nth(1))
+  expect(await focused()).toBe(next)
+  await deleteRow(rows.last())
+  expect(await focused()).toBe("sidebar-new-chat")
+})
+
+test("a workspace whose folder is gone can be removed with its chats", async () => {
+  const group = page.getByTestId(/^workspace-session-group-[^-]*gone$/)
+  await group.getByText("Unavailable").waitFor()
+  await group.getByRole("button", { name: "Delete unavailable workspace gone" }).click()
+  await page.getByText("all 10 sessions").waitFor()
+  await page.getByRole("button", { name: "Delete workspace and sessions" }).click()
+  await group.waitFor({ state: "detached" })
+  expect(await page.getByText("Unavailable").count()).toBe(0)
+})
+
+test("the width follows the pointer and the keys within its limits, and a collapsed sidebar has no handle", async () => {
+  const handle = page.getByTestId("sidebar-resize-handle")
+  const width = () => handle.getAttribute("aria-valuenow")
+  await handle.focus()
+  await press("Home", "ArrowLeft")
+  expect(await width()).toBe("220")
+  await press("ArrowRight")
+  expect(await width()).toBe("236")
+
+  await handle.hover()
+  await page.mouse.down()
+  await page.mouse.move(300, 200)
+  expect(await width()).toBe("300")
+  await page.mouse.move(900, 200)
+  await page.mouse.up()
+  await page.mouse.move(250, 200)
+  expect(await width()).toBe("420")
+
+  const toggle = page.getByTestId("sidebar-collapse-toggle")
+  await toggle.press("Enter")
+  expect(await handle.count()).toBe(0)
+  expect(await page.getByTestId("session-history").isVisible()).toBe(false)
+  expect(await page.getByRole("link", { name: "Settings" }).textContent()).toBe("")
+  await toggle.press("Enter")
+  expect(await width()).toBe("420")
+})
