@@ -1,6 +1,11 @@
 import { spawnSync } from "node:child_process"
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
+import { canInstallDebianPackages, installDebianPackages } from "./debian-packages.mjs"
+
+/** Tessro's own Node, which the packages bring. */
+export const nodeIn = project =>
+  join(project, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node")
 
 /** Installs the packages when the lock file is not the one of the last finished install. */
 export function installPackages(project) {
@@ -26,12 +31,22 @@ export function installPackages(project) {
     stdio: ["ignore", "ignore", "pipe"],
     shell: process.platform === "win32",
   })
-  if (result.status === 0) {
-    writeFileSync(stamp, lock)
-    return true
+  const failure =
+    result.status === 0 ? prepareNode(project) : explain(result.error ? result.error.message : result.stderr)
+  if (failure) {
+    console.error(failure)
+    return false
   }
-  console.error(explain(result.error ? result.error.message : result.stderr))
-  return false
+  writeFileSync(stamp, lock)
+  return true
+}
+
+/** A bare Debian lacks a library that Node needs. */
+function prepareNode(project) {
+  const complaint = () => spawnSync(nodeIn(project), ["--version"], { encoding: "utf8" }).stderr
+  if (!/libatomic/.test(complaint())) return
+  if (canInstallDebianPackages()) return installDebianPackages(["libatomic1"])
+  return 'Tessro needs the system library libatomic. Install it ("sudo apt install libatomic1") and run the command again.'
 }
 
 function explain(output) {

@@ -4,14 +4,14 @@ import { spawn } from "node:child_process"
 import { constants } from "node:os"
 import { dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { installPackages } from "./install-packages.mjs"
+import { installPackages, nodeIn } from "./install-packages.mjs"
 
 const project = dirname(dirname(fileURLToPath(import.meta.url)))
 const [command, ...rest] = process.argv.slice(2)
 
 if (!installPackages(project)) process.exit(1)
 
-const node = join(project, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node")
+const node = nodeIn(project)
 // A process group of its own: Ctrl+C would otherwise reach the command twice, from the terminal and from npm.
 const child = spawn(node, [join(project, "scripts", `${command}.ts`), ...rest], {
   // Node keeps what it compiled. Without that, the window comes a tenth of a second later.
