@@ -16,35 +16,44 @@ export function installPackages(project) {
 
   console.log("Installing Tessro's packages (npm ci) …")
   rmSync(stamp, { force: true })
-  const flags = [
-    "--include=dev",
-    "--loglevel=error",
-    "--no-audit",
-    "--no-fund",
-    "--fetch-retry-maxtimeout=10000",
-  ]
-  const npm = process.env.npm_execpath
-  const [program, args] = npm && /\.c?js$/.test(npm) ? [process.execPath, [npm]] : ["npm", []]
-  const result = spawnSync(program, [...args, "ci", ...flags], {
+  const failure = install(project)
+  if (failure) console.error(failure)
+  else writeFileSync(stamp, lock)
+  return !failure
+}
+
+/** Answers what went wrong, if anything did. */
+function install(project) {
+  const npm = /\.c?js$/.test(process.env.npm_execpath ?? "") ? process.env.npm_execpath : undefined
+  // npm leaves out, without a word, native parts whose package asks for a newer Node than the one it runs on.
+  // There it first gets our own Node, and then runs on that.
+  const [major, minor] = process.versions.node.split(".").map(Number)
+  const isOld = major < 20 || (major === 20 && minor < 19)
+  if (!isOld || !npm) {
+    return ci(project, npm ? [process.execPath, npm] : ["npm"], "--include=dev") ?? prepareNode(project)
+  }
+  return (
+    ci(project, [process.execPath, npm], "--omit=dev") ??
+    prepareNode(project) ??
+    ci(project, [nodeIn(project), npm], "--include=dev")
+  )
+}
+
+function ci(project, [program, ...npm], ...flags) {
+  const quiet = ["--loglevel=error", "--no-audit", "--no-fund", "--fetch-retry-maxtimeout=10000"]
+  const result = spawnSync(program, [...npm, "ci", ...flags, ...quiet], {
     cwd: project,
     encoding: "utf8",
     stdio: ["ignore", "ignore", "pipe"],
     shell: process.platform === "win32",
   })
-  const failure =
-    result.status === 0 ? prepareNode(project) : explain(result.error ? result.error.message : result.stderr)
-  if (failure) {
-    console.error(failure)
-    return false
-  }
-  writeFileSync(stamp, lock)
-  return true
+  if (result.status !== 0) return explain(result.error ? result.error.message : result.stderr)
 }
 
 /** A bare Debian lacks a library that Node needs. */
 function prepareNode(project) {
-  const complaint = () => spawnSync(nodeIn(project), ["--version"], { encoding: "utf8" }).stderr
-  if (!/libatomic/.test(complaint())) return
+  const trial = spawnSync(nodeIn(project), ["--version"], { encoding: "utf8" })
+  if (!/libatomic/.test(trial.stderr)) return
   if (canInstallDebianPackages()) return installDebianPackages(["libatomic1"])
   return 'Tessro needs the system library libatomic. Install it ("sudo apt install libatomic1") and run the command again.'
 }
