@@ -1,5 +1,8 @@
 export type GatewayState = "stopped" | "starting" | "running" | "reconnecting" | "error"
 
+/** The gateway always listens here. */
+export const defaultGatewayPort = 18789
+
 /** Where the gateway's life cycle stands. The page gets the whole record at every change. */
 export interface GatewayStatus {
   state: GatewayState

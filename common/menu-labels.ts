@@ -201,7 +201,7 @@ export const menuLabels = {
       cut: "Вырезать",
       copy: "Копировать",
       paste: "Вставить",
-      pasteAndMatchStyle: "Вставить без форматирования",
+      pasteAndMatchStyle: "Вставить с сохранением стиля",
       delete: "Удалить",
       selectAll: "Выбрать все",
     },
@@ -221,7 +221,7 @@ export const menuLabels = {
       chat: "Чат",
       channels: "Каналы",
       skills: "Навыки",
-      cronTasks: "Расписание",
+      cronTasks: "Задачи Cron",
       settings: "Настройки",
     },
     window: {

@@ -58,6 +58,9 @@ describe("a connection", { timeout: 60_000 }, () => {
     const stranger = await openSocket(port)
     stranger.socket.send("{")
     expect(await stranger.closed).toBe(1008)
+    const flood = await openSocket(port)
+    flood.socket.send(Buffer.alloc(8 * 1024 * 1024))
+    expect(await flood.closed).toBe(1006)
 
     const { ask, socket } = await openSocket(port)
     await ask("1", "connect", { client: ui, auth })
@@ -183,7 +186,7 @@ test("a run of chat.send is told in order, with whole texts", { timeout: 60_000 
     { text: "One " },
     { waitMs: 200 },
     { text: "two." },
-    { tool: { name: "list", input: {} } },
+    { tool: { name: "write", input: { path: "new.txt", content: "x" } } },
     { text: "End." },
   ]
   const { call, event, events } = await start({ turns: [steps] })
@@ -193,6 +196,10 @@ test("a run of chat.send is told in order, with whole texts", { timeout: 60_000 
   expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
   const end = await event("agent", ({ data }) => data.phase === "completed")
   expect(end.data).toEqual({ phase: "completed", endedAt: expect.any(Number) })
+  const patch = await event("agent", ({ stream }) => stream === "patch")
+  expect(patch.data).toMatchObject({ added: 1, modified: 0, deleted: 0 })
+  const counts = events.flatMap(one => (one.event === "health" ? [one.payload.activeRuns] : []))
+  expect(counts).toEqual([0, 1, 0])
 
   const chat = events.flatMap(one => (one.event === "chat" ? [one.payload] : []))
   expect(chat.map(({ seq }) => seq)).toEqual(chat.map((_, index) => index + 1))

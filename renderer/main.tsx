@@ -1,4 +1,3 @@
-import "./styles.css"
 import i18next from "i18next"
 import { StrictMode } from "react"
 import { createRoot } from "react-dom/client"
@@ -6,10 +5,10 @@ import { HashRouter } from "react-router"
 import { AppRoot } from "./core/app-root.tsx"
 import { loadFont } from "./core/font.ts"
 import { startTexts } from "./core/i18n.ts"
+import { loadFirstPage } from "./core/routes.tsx"
 import { useSettingsStore } from "./core/stores/settings.ts"
 import { applyTheme } from "./core/theme.ts"
 
-// The document lets nothing be painted until this has run: the first frame has the right colours already.
 const { theme, language } = useSettingsStore.getState()
 applyTheme(theme)
 // Chinese and Japanese share letters that they draw differently.
@@ -18,7 +17,7 @@ i18next.on("languageChanged", language => {
 })
 startTexts(language)
 
-loadFont().then(() =>
+Promise.allSettled([loadFont(), loadFirstPage(location.hash.slice(1) || "/")]).then(() =>
   createRoot(document.getElementById("root")!).render(
     <StrictMode>
       <HashRouter>

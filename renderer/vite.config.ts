@@ -12,18 +12,9 @@ const fakeBridge: Plugin = {
   ],
 }
 
-/** Nothing is painted before the page's own script has set theme and language. The bundler drops the attribute. */
-const firstFrameIsRight: Plugin = {
-  name: "first-frame-is-right",
-  transformIndexHtml: {
-    order: "post",
-    handler: html => html.replaceAll('<script type="module"', '<script blocking="render" type="module"'),
-  },
-}
-
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
-  plugins: [react(), tailwindcss(), fakeBridge, firstFrameIsRight],
+  plugins: [react(), tailwindcss(), fakeBridge],
   build: {
     outDir: "../build/page",
     emptyOutDir: true,

@@ -13,24 +13,36 @@ export interface RunningApplication {
   home: string
   /** What the page's console and the application's log say, to explain a test that failed. */
   log(): string
+  /** Ends the application. Its home is still there for another start. */
+  end(): Promise<void>
+  /** Ends the application and removes its home. */
   quit(): Promise<void>
 }
 
-const { NODE_OPTIONS: _, BRANTLIX_STATE_DIR: __, BRANTLIX_CONFIG_PATH: ___, ...environment } = process.env
+const {
+  NODE_OPTIONS: _,
+  XDG_CONFIG_HOME: __,
+  BRANTLIX_STATE_DIR: ___,
+  BRANTLIX_CONFIG_PATH: ____,
+  ...environment
+} = process.env
 
-/** Starts the built application. Its gateway starts when the page or a test asks for it. `quit` removes the home. */
+/** In this mode the gateway starts only when the page or a test asks for it. */
+const testMode = { TESSRO_E2E: "1" }
+
+/** Starts the built application; `variables` join its environment. */
 export async function startApplication(
   home = mkdtempSync(join(tmpdir(), "tessro-application-")),
+  variables: Record<string, string> = testMode,
 ): Promise<RunningApplication> {
   await assertPortFree()
-  const userData = join(home, "data")
-  const portFile = join(userData, "browser/DevToolsActivePort")
+  const portFile = join(home, ".config/tessro/browser/DevToolsActivePort")
+  rmSync(portFile, { force: true })
   const application = spawn(process.execPath, [join(import.meta.dirname, "../main/index.ts")], {
     env: {
       ...environment,
+      ...variables,
       HOME: home,
-      TESSRO_E2E: "1",
-      TESSRO_USER_DATA_DIR: userData,
       TESSRO_REMOTE_DEBUGGING_PORT: "0",
     },
     stdio: ["ignore", "pipe", "pipe"],
@@ -58,17 +70,20 @@ export async function startApplication(
   page.on("console", message => add(`page: ${message.type()}: ${message.text()}`))
   page.on("pageerror", error => add(`page: ${error.stack}`))
 
+  const end = async () => {
+    await browser.close().catch(() => {})
+    if (application.exitCode !== null) return
+    const exit = once(application, "exit")
+    application.kill("SIGTERM")
+    await exit
+  }
   return {
     page,
     home,
     log: () => log,
+    end,
     async quit() {
-      await browser.close().catch(() => {})
-      if (application.exitCode === null) {
-        const exit = once(application, "exit")
-        application.kill("SIGTERM")
-        await exit
-      }
+      await end()
       rmSync(home, { recursive: true, force: true, maxRetries: 50 })
     },
   }

@@ -12,7 +12,7 @@ import { recordFolder } from "../sessions/replay-table.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { gatewayGone } from "./gateway-gone.ts"
 import { promptText } from "./prompt-text.ts"
-import { replay } from "./replay.ts"
+import { replay, replayWaiting } from "./replay.ts"
 import { messageChunk, type Update, updatesFor } from "./updates.ts"
 
 /** The sessions that an ACP child has open. */
@@ -71,7 +71,11 @@ const methods: Methods = {
     recordFolder(sessionKey, entry?.sessionId ?? sessionKey, textParam(params, "cwd"))
     if (!params.silent) {
       const isRunning = activeRuns().some(run => run.sessionKey === sessionKey)
-      const updates = [...replay(sessionKey, isRunning), ...unfinished(sessionKey)]
+      const updates = [
+        ...replay(sessionKey, isRunning),
+        ...unfinished(sessionKey),
+        ...replayWaiting(sessionKey),
+      ]
       for (const update of updates) show(connection, sessionKey, update)
     }
     open(connection, sessionKey)

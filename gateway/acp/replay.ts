@@ -1,7 +1,7 @@
-import type { Message, TextBlock } from "../protocol/messages.ts"
+import type { TextBlock } from "../protocol/messages.ts"
 import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
-import { withoutFolderLine } from "../sessions/summary.ts"
-import { readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
+import { messageText } from "../sessions/summary.ts"
+import { type MessageRecord, readRecords, waitingIn } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import { messageChunk, planShown, thoughtChunks, toolEnded, toolStarted, type Update } from "./updates.ts"
@@ -12,23 +12,25 @@ export function replay(sessionKey: string, isRunning: boolean): Update[] {
   /** The calls that have no result yet. */
   const calls = new Map<string, ToolCall>()
   const updates = readRecords(sessionKey).flatMap(record =>
-    record.type === "message" && record.message ? updatesOf(record, record.message, calls, cwd) : [],
+    record.type === "message" && record.message ? updatesOf(record, calls, cwd) : [],
   )
   if (isRunning) return updates
   const reason: TextBlock = { type: "text", text: "The program stopped while this ran." }
   return [...updates, ...calls.values().map(call => toolEnded(call, [reason], true))]
 }
 
-function updatesOf(
-  { prompt }: Extract<TranscriptRecord, { type: "message" }>,
-  message: Message,
-  calls: Map<string, ToolCall>,
-  cwd: string,
-): Update[] {
-  if (message.role === "user") {
-    const blocks = prompt ?? message.content.map(block => ({ ...block, text: withoutFolderLine(block.text) }))
-    return blocks.map(block => messageChunk("user", message.id, block))
-  }
+/** Prompts that still wait for another run of the chat. */
+export const replayWaiting = (sessionKey: string): Update[] =>
+  waitingIn(readRecords(sessionKey)).flatMap(promptShown)
+
+function promptShown({ message, prompt }: MessageRecord): Update[] {
+  const blocks = prompt ?? [{ type: "text", text: messageText(message) }]
+  return blocks.map(block => messageChunk("user", message.id, block))
+}
+
+function updatesOf(record: MessageRecord, calls: Map<string, ToolCall>, cwd: string): Update[] {
+  const { message } = record
+  if (message.role === "user") return promptShown(record)
   if (message.role === "toolResult") {
     const call = calls.get(message.toolCallId)
     calls.delete(message.toolCallId)

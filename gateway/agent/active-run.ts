@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from "node:async_hooks"
 import type { AssistantMessage } from "../protocol/messages.ts"
 import type { Question, RunEvent, RunInfo } from "../protocol/run-events.ts"
 import type { Admission } from "./admissions.ts"
@@ -23,8 +24,11 @@ export type ActiveRun = RunInfo & {
   done: Promise<unknown>
 }
 
-/** Why a run was stopped from outside: the reason of its `stop` signal. */
-export type StopCause = "user" | "chat deleted" | "gateway stops" | "stuck"
+/** Why a run was stopped from outside: the reason of its `stop` signal. An error makes it a failed one. */
+export type StopCause = "user" | "chat deleted" | "gateway stops" | Error
+
+/** The run that the code at work belongs to, if any. */
+export const runAtWork = new AsyncLocalStorage<ActiveRun>()
 
 const runs = new Set<ActiveRun>()
 

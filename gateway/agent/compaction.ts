@@ -59,13 +59,8 @@ async function ask(run: ActiveRun, model: Model, text: string): Promise<string> 
     tools: [],
   }
   let summary = ""
-  run.waitsFor = "model"
-  try {
-    for await (const part of model.reply(request, run.stop.signal))
-      if (part.type === "text") summary += part.delta
-  } finally {
-    run.waitsFor = undefined
-  }
+  for await (const part of model.reply(request, run.stop.signal))
+    if (part.type === "text") summary += part.delta
   return summary.trim()
 }
 

@@ -19,6 +19,7 @@ export async function nextReply(run: ActiveRun, models: Model[]): Promise<Reply>
   let first: unknown
   for (;;) {
     const model = models[0]!
+    run.waitsFor = "model"
     try {
       return await askPatiently(run, model)
     } catch (error) {
@@ -29,6 +30,8 @@ export async function nextReply(run: ActiveRun, models: Model[]): Promise<Reply>
       if (models.length === 1) throw first
       log.info(`Run ${run.runId}: ${model.provider}/${model.id} failed, trying the next model`)
       models.shift()
+    } finally {
+      run.waitsFor = undefined
     }
   }
 }

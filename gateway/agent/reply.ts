@@ -23,16 +23,11 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
   }
   const reply = { message, invalid: new Map<string, string>() }
   run.draft = message
-  run.waitsFor = "model"
-  try {
-    for await (const part of model.reply(request, run.stop.signal)) {
-      run.stop.signal.throwIfAborted()
-      take(run, reply, part)
-    }
+  for await (const part of model.reply(request, run.stop.signal)) {
     run.stop.signal.throwIfAborted()
-  } finally {
-    run.waitsFor = undefined
+    take(run, reply, part)
   }
+  run.stop.signal.throwIfAborted()
   if (callsOf(message).length) message.stopReason = "toolUse"
   else if (message.stopReason !== "length") message.stopReason = "stop"
   message.timestamp = Date.now()
@@ -97,6 +92,6 @@ function closeThought(
   providerOptions: ThinkingBlock["providerOptions"],
 ) {
   const last = content.at(-1)
-  if (last?.type === "thinking") last.providerOptions = providerOptions
+  if (last?.type === "thinking" && !last.providerOptions) last.providerOptions = providerOptions
   else content.push({ type: "thinking", thinking: "", providerOptions })
 }

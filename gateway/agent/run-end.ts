@@ -11,14 +11,14 @@ import { failureText } from "./failures.ts"
 
 /** How a run ended that was stopped or that failed, with what it had written so far kept. */
 export function endAfter(run: ActiveRun, error: unknown): RunEnd {
-  const { aborted, reason } = run.stop.signal
-  if (error instanceof SessionGone || (aborted && reason === "chat deleted")) return { outcome: "aborted" }
-  if (aborted && reason !== "stuck") {
+  const { reason } = run.stop.signal
+  if (error instanceof SessionGone || reason === "chat deleted") return { outcome: "aborted" }
+  if (reason === "user" || reason === "gateway stops") {
     saveDraft(run, "aborted")
     return { outcome: "aborted" }
   }
-  const message = aborted ? "The run made no progress and was ended" : failureText(error)
-  if (!aborted) log.info(`Run ${run.runId} failed: ${(error as Error).name}`)
+  const message = failureText(reason ?? error)
+  log.info(`Run ${run.runId} failed: ${(error as Error).name}`)
   saveDraft(run, "error", message)
   const code = error instanceof ModelError ? error.code : undefined
   return { outcome: "failed", message, ...(code && { code }) }

@@ -1,27 +1,22 @@
 import { randomUUID } from "node:crypto"
 import { refreshConfig } from "../config/config.ts"
-import type { PromptBlock } from "../protocol/messages.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
-import { readMessages } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
-import { type ActiveRun, addRun, runsOf, type StopCause } from "./active-run.ts"
+import { type ActiveRun, addRun, runAtWork, runsOf, type StopCause } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
+import { keepPrompt, type Prompt, writePrompt } from "./prompt.ts"
 import { takeTurn } from "./queue.ts"
 import { endAfter, finish } from "./run-end.ts"
 import { runTurn } from "./turn.ts"
 
-export type RunRequest = {
+export type RunRequest = Prompt & {
   sessionKey: string
   /** Also the id of the user's message: `_meta.messageId` of an ACP prompt, `idempotencyKey` of a `chat.send`. */
   runId: string
   origin: RunOrigin
-  /** As it is stored in the transcript; nothing for a run that goes on with an earlier one. */
-  text?: string
-  /** The original blocks, kept beside the message; image data is left out, their `uri` names the file. */
-  prompt?: PromptBlock[]
   /** A fresh one for each attempt when absent. */
   idempotencyKey?: string
   resumedFromRunId?: string
@@ -55,16 +50,18 @@ export function acceptRun(request: RunRequest): ActiveRun & { done: Promise<RunE
   }
   addRun(run)
   admit(run, "accepted")
-  return Object.assign(run, { done: follow(run, request) })
+  return Object.assign(run, { done: runAtWork.run(run, follow, run, request) })
 }
 
 async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   let endTurn = () => {}
   let end: RunEnd
   try {
-    // Written at once, so that no crash loses it; not into the middle of another run's steps, though.
+    // On disk before anything else, so that no crash loses it.
     const alone = runsOf(run.sessionKey).length === 1
-    let answered = alone && writePrompt(run, request)
+    let answered = false
+    if (alone) answered = writePrompt(run, request)
+    else keepPrompt(run, request)
     endTurn = await takeTurn(run.sessionKey, run.stop.signal, () =>
       admit(run, "queued", "queued_behind_active_work"),
     )
@@ -90,27 +87,6 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
 export function tellStart(run: ActiveRun) {
   const { startedAt = Date.now(), resumedFromRunId } = run
   emit(run, { type: "started", startedAt, ...(resumedFromRunId && { resumedFromRunId }) })
-}
-
-/**
- * A prompt that is sent again is in the transcript already: the run goes on from there. Answers whether its
- * reply is there too.
- */
-function writePrompt(run: ActiveRun, { text, prompt }: RunRequest): boolean {
-  if (text === undefined) return false
-  const messages = readMessages(run.sessionKey)
-  if (messages.findLast(message => message.role === "user")?.id === run.runId) {
-    const last = messages.at(-1)!
-    return last.role === "assistant" && last.stopReason === "stop"
-  }
-  const message = {
-    role: "user" as const,
-    id: run.runId,
-    timestamp: Date.now(),
-    content: [{ type: "text" as const, text }],
-  }
-  emit(run, { type: "message", message, ...(prompt && { prompt }) })
-  return false
 }
 
 /** Ends one run of the session, or all, waiting ones too. Answers how many there were. */

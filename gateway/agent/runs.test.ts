@@ -1,7 +1,8 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { afterEach, describe, expect, test, vi } from "vitest"
-import { completion, message, type Scripted, startProvider } from "../models/test-provider.ts"
+import { endpoints } from "../models/test-endpoints.ts"
+import { completion, type Scripted, startProvider } from "../models/test-provider.ts"
 import { type Sent, startGateway, type TestGateway } from "./test-gateway.ts"
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
@@ -109,7 +110,8 @@ describe("with a provider", () => {
     const deltas = chatEvents(gateway)
       .filter(one => one.state === "delta")
       .map(one => one.message.content[0].text)
-    expect(deltas).toContain("All is ")
+    // How many pieces go out together depends on the machine.
+    expect(["All ", "All is "]).toContain(deltas[0])
     expect(messages(gateway).map(one => one.role)).toEqual([
       "user",
       "assistant",
@@ -129,12 +131,15 @@ describe("with a provider", () => {
     expect(messages(gateway).at(-1).usage.totalTokens).toBe(15)
   })
 
-  test("an endpoint of the other kind works too", async () => {
-    const { gateway } = await startWithProvider([{ events: message("Hello you") }], {
-      api: "anthropic-messages",
-    })
-    await send(gateway, "Hi")
-    expect(lastText(gateway)).toBe("Hello you")
+  test.each(endpoints)("an endpoint of the kind $api calls tools and answers", async endpoint => {
+    const { api, call, reply, path, comesBack } = endpoint
+    const { gateway, provider } = await startWithProvider([{ events: call }, { events: reply }], { api })
+    writeFileSync(gateway.path("workspace", "seen.txt"), "")
+    await send(gateway, "Look")
+    expect(lastText(gateway)).toBe("All is well")
+    expect(messages(gateway).at(-1).usage.totalTokens).toBe(15)
+    expect(provider.requests.map(({ url }) => url)).toEqual([path, path])
+    for (const text of comesBack) expect(JSON.stringify(provider.requests[1]!.body)).toContain(text)
   })
 
   test("a refused key is told, and once it is right the chat goes on without a restart", async () => {
@@ -214,6 +219,44 @@ describe("with a provider", () => {
     expect(sent).toContain(picture)
     expect(sent).toContain(Buffer.from("another").toString("base64"))
     expect(JSON.stringify(gateway.transcript(chat))).not.toContain(picture)
+  })
+
+  test("what a provider answers instead of a reply is told in words that help", async () => {
+    const { gateway, provider } = await startWithProvider([])
+    const plain = (status: number, message: string, type: string) => ({
+      status,
+      message,
+      headers: { "content-type": type },
+    })
+    const cases: [Scripted, string][] = [
+      [plain(200, "<html>", "text/html"), "acme did not answer as a model. Is its baseUrl right?"],
+      [plain(400, "no tools here", "text/plain"), "acme answered 400: no tools here"],
+      [{ events: [end()] }, "acme gave an empty reply"],
+      [{ events: [...text("Half"), end("content_filter")] }, "acme held back the rest of its reply"],
+    ]
+    for (const [answer, words] of cases) {
+      provider.play(answer)
+      await send(gateway, "Hi")
+      expect(messages(gateway).at(-1).errorMessage).toContain(words)
+    }
+  })
+
+  test("a fault outside of every catch ends its run, and the program goes on", async () => {
+    const stray = `(_, { signal }) => {
+      Promise.reject(new Error("stray"))
+      return new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
+    }`
+    const preload = `data:text/javascript,${encodeURIComponent(`globalThis.fetch = ${stray}`)}`
+    const config = { models: { providers: { acme: { baseUrl: "http://127.0.0.1:9" } } } }
+    const gateway = await start({
+      config: { ...config, agents: { defaults: { model: "acme/m" } } },
+      env: { NODE_OPTIONS: `--import=${preload}` },
+    })
+    await send(gateway, "Hi")
+    const failed = chatEvents(gateway).at(-1)
+    expect(failed).toMatchObject({ state: "error", errorMessage: "stray" })
+    expect(failed.message.id).toBe(messages(gateway).at(-1).id)
+    await expect(gateway.call("health")).resolves.toMatchObject({ activeRuns: 0 })
   })
 
   test("a provider that is not set up is named", async () => {
@@ -348,6 +391,23 @@ describe("runs", () => {
     expect(unsafe).toEqual({ accepted: false, state: "unsafe" })
     await send(again, "And now?")
     expect(lastText(again)).toBe("Back again")
+  })
+
+  test("a prompt that waits for another run of its chat is not lost with the program", async () => {
+    const gateway = await start({ turns: [[{ text: "I wait" }, { stall: true }], [{ text: "Both" }]] })
+    const request = { sessionKey: chat, message: "Second", idempotencyKey: "second" }
+    gateway.call("chat.send", { ...request, message: "First", idempotencyKey: "first" })
+    await gateway.event("agent", told => told.stream === "assistant")
+    await gateway.call("chat.send", request)
+    const shown = async (from: TestGateway) =>
+      (await from.call("chat.history", { sessionKey: chat })).messages.map((one: Sent) => one.content[0].text)
+    expect(await shown(gateway)).toEqual(["First", "Second"])
+    await gateway.end("SIGKILL")
+
+    const again = await start({ home: gateway.home, turns: [[{ text: "Here I am" }]] })
+    expect(await shown(again)).toEqual(["First", "Second"])
+    await send(again, "Third")
+    expect(await shown(again)).toEqual(["First", "Second", "Third", "Here I am"])
   })
 
   test("a reply that reached the output limit is gone on with by a new run", async () => {

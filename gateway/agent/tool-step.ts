@@ -21,7 +21,7 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: st
   if (shown) emit(run, { type: "tool started", ...call })
 
   const result = await execute(run, tool, call, invalid).catch((error): ToolResult => {
-    const text = run.stop.signal.aborted ? "Stopped by the user" : failureText(error)
+    const text = run.stop.signal.reason === "user" ? "Stopped by the user" : failureText(error)
     return { content: [{ type: "text", text }], isError: true }
   })
   const isError = result.isError ?? false

@@ -20,7 +20,8 @@ export function watchRuns(now = Date.now()) {
     }
     // A model, a tool and a question end by themselves, and so does the wait for another run.
     const mayEnd = run.waitsFor || !run.startedAt
-    if (stuckSessionAbortMs && silence > stuckSessionAbortMs && !mayEnd) run.stop.abort("stuck")
+    if (stuckSessionAbortMs && silence > stuckSessionAbortMs && !mayEnd)
+      run.stop.abort(new Error("The run made no progress and was ended"))
   }
 }
 

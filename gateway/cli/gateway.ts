@@ -13,7 +13,8 @@ export async function gateway(args: string[]): Promise<number> {
 
   const { raw, fault } = loadConfig()
   if (fault) console.error(`${fault}. Using the last good settings.`)
-  const refused = findRefusedKeys(raw)
+  // The last good settings are none that anybody could correct.
+  const refused = fault ? [] : findRefusedKeys(raw)
   for (const key of refused) console.error(`Config invalid: unrecognized key "${key.join(".")}"`)
   if (refused.length) return 1
 

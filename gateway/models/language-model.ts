@@ -7,6 +7,8 @@ import type { ModelSettings } from "./resolve.ts"
 /** What the packages of all providers have in common. */
 export type LanguageModel = ReturnType<ReturnType<typeof createOpenAICompatible>["chatModel"]>
 export type CallOptions = Parameters<LanguageModel["doStream"]>[0]
+export type StreamPart =
+  Awaited<ReturnType<LanguageModel["doStream"]>>["stream"] extends ReadableStream<infer Part> ? Part : never
 
 type Prepared = { model: LanguageModel; providerOptions?: CallOptions["providerOptions"]; secret?: string }
 
@@ -19,6 +21,8 @@ export async function prepareModel(settings: ModelSettings, silence: number): Pr
   const { api = "openai-completions", authHeader } = entry
   const secret = credentialFor(settings)
   const baseURL = entry.baseUrl?.trim().replace(/\/+$/, "") || undefined
+  if (baseURL && !URL.canParse(baseURL))
+    throw new ModelError("other", `The baseUrl of the provider "${name}" is no address: ${baseURL}`)
   const headers = { ...(authHeader && secret && { Authorization: `Bearer ${secret}` }), ...entry.headers }
   const common = { baseURL, headers, fetch: patientFetch(silence) }
 

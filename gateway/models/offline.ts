@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto"
+import { readConfigText } from "../config/config.ts"
 import { configFile } from "../config/paths.ts"
 import type { TextBlock, ToolResultMessage } from "../protocol/messages.ts"
 import { withoutFolderLine } from "../sessions/summary.ts"
+import { linesForOllama } from "./add-model.ts"
 import type { Model, ModelPart, RequestMessage } from "./model.ts"
 
 /** Answers on a machine without any model: a handful of commands, carried out with the same tools. */
@@ -58,19 +60,19 @@ const commands = `I understand:
 - \`write <file>\` writes the text on the following lines to a file
 - \`help\` shows this list`
 
-const ollama = `"models": {
-  "providers": {
-    "ollama": { "baseUrl": "http://127.0.0.1:11434", "api": "ollama", "models": [{ "id": "qwen3" }] }
-  }
-},
-"agents": {
-  "defaults": { "model": "ollama/qwen3" }
-}`
-
 const introduction = () => `I am the built-in offline agent and no language model. \
-I can list, read and write the files of this folder: send \`help\` to see how. \
-To talk to a model, add one to \`${configFile()}\`, for instance a local Ollama with these lines:
+I can list, read and write the files of this folder: send \`help\` to see how. ${howToAddModel()}`
 
-\`\`\`json
-${ollama}
-\`\`\``
+function howToAddModel(): string {
+  const file = `\`${configFile()}\``
+  try {
+    const pastes = linesForOllama(readConfigText()).map(({ behind, lines }, index) => {
+      const place = behind === "{" ? "the first `{`" : `\`${behind}\``
+      const task = behind ? `${index ? "And" : "Paste"} behind ${place}` : "Make it with this content"
+      return `${task}:\n\n\`\`\`json\n${lines}\n\`\`\``
+    })
+    return `To talk to a model, add one to ${file}, for instance a local Ollama.\n\n${pastes.join("\n\n")}`
+  } catch (error) {
+    return `To talk to a model, correct ${file} first, which cannot be read: ${(error as Error).message}.`
+  }
+}

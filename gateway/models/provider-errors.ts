@@ -1,4 +1,4 @@
-import { APICallError } from "@ai-sdk/provider"
+import { APICallError, JSONParseError, TypeValidationError } from "@ai-sdk/provider"
 import { ModelError } from "./model.ts"
 
 const longestQuote = 600
@@ -10,14 +10,31 @@ const tooLong =
 export const silentError = () =>
   new ModelError("silent", "Model provider request timed out", { code: "upstream_timeout" })
 
-export const cutError = (provider: string) =>
-  new ModelError("unreachable", `${provider} ended its reply before it was complete`)
+/** The request was accepted, and then the answer broke off. */
+export class CutReply extends Error {}
+
+const isCut = (error: unknown) =>
+  error instanceof CutReply ||
+  (APICallError.isInstance(error) && error.statusCode === 200) ||
+  (error instanceof Error && /without a finish reason|terminated/.test(error.message))
+
+const isUnreadable = (error: unknown) =>
+  JSONParseError.isInstance(error) || TypeValidationError.isInstance(error)
+
+type Exchange = { provider: string; url?: string; secret?: string; contentType?: string }
 
 /** Turns what a provider's package throws into a text for the user. A key never gets into it. */
-export function toModelError(error: unknown, provider: string, url?: string, secret?: string): ModelError {
+export function toModelError(error: unknown, { provider, url, secret, contentType }: Exchange): ModelError {
   if (error instanceof ModelError) return error
   const quote = (text: string) => (secret ? text.replaceAll(secret, "…") : text).trim().slice(0, longestQuote)
-  if (isCut(error)) return cutError(provider)
+  if (isCut(error)) {
+    return contentType && !contentType.includes("event-stream")
+      ? new ModelError("other", `${provider} did not answer as a model. Is its baseUrl right? ${url}`)
+      : new ModelError("unreachable", `${provider} ended its reply before it was complete`)
+  }
+  if (isUnreadable(error)) {
+    return new ModelError("other", `${provider} sent a reply that cannot be read. Is its "api" right?`)
+  }
   if (!APICallError.isInstance(error)) {
     const message = quote(error instanceof Error ? error.message : messageIn(error))
     return new ModelError(
@@ -26,7 +43,7 @@ export function toModelError(error: unknown, provider: string, url?: string, sec
     )
   }
   const { statusCode, responseHeaders = {} } = error
-  const text = quote(error.message)
+  const text = quote(messageOf(error))
   if (statusCode === undefined) {
     return new ModelError("unreachable", `${provider} could not be reached at ${hostOf(error.url || url)}`)
   }
@@ -40,10 +57,11 @@ export function toModelError(error: unknown, provider: string, url?: string, sec
   return new ModelError(isBusy ? "busy" : "other", `${provider} answered ${statusCode}: ${text}`, details)
 }
 
-/** The request was accepted, and then the answer broke off. */
-const isCut = (error: unknown) =>
-  (APICallError.isInstance(error) && error.statusCode === 200) ||
-  (error instanceof Error && /without a finish reason|terminated/.test(error.message))
+/** The packages read the reason out of an answer in JSON. A plain text is one itself, a web page is none. */
+function messageOf({ data, responseBody = "", message, url }: APICallError): string {
+  if (data !== undefined) return message
+  return responseBody && !/^\s*</.test(responseBody) ? responseBody : `${message} at ${url}`
+}
 
 /** Errors that come in the middle of a stream are plain objects of the provider. */
 function messageIn(error: unknown): string {

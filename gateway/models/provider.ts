@@ -1,14 +1,10 @@
 import { randomUUID } from "node:crypto"
-import type { Usage } from "../protocol/messages.ts"
-import { type CallOptions, type LanguageModel, prepareModel } from "./language-model.ts"
-import type { Model, ModelPart, ModelRequest } from "./model.ts"
-import { cutError, silentError, toModelError } from "./provider-errors.ts"
+import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
+import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
+import { CutReply, silentError, toModelError } from "./provider-errors.ts"
 import type { ModelSettings } from "./resolve.ts"
 import { toPrompt } from "./to-prompt.ts"
-
-type StreamPart =
-  Awaited<ReturnType<LanguageModel["doStream"]>>["stream"] extends ReadableStream<infer Part> ? Part : never
-type ProviderUsage = Extract<StreamPart, { type: "finish" }>["usage"]
+import { toUsage } from "./usage.ts"
 
 const usualSilence = 180
 
@@ -36,48 +32,72 @@ async function* reply(
   const tooSilent = new AbortController()
   let timer = setTimeout(() => tooSilent.abort(), silence)
   let secret: string | undefined
+  let contentType: string | undefined
   try {
     const prepared = await prepareModel(settings, silence)
     secret = prepared.secret
-    const { stream } = await prepared.model.doStream({
+    const { stream, response } = await prepared.model.doStream({
       prompt: await toPrompt(request, reader),
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
       maxOutputTokens: model.maxTokens ?? entry.maxTokens,
       providerOptions: prepared.providerOptions,
       abortSignal: AbortSignal.any([signal, tooSilent.signal]),
     } as CallOptions)
-    let isWhole = false
+    contentType = response?.headers?.["content-type"]
+    const notes: Notes = new Map()
+    let end: FinishReason | undefined
+    let isEmpty = true
     for await (const part of stream) {
       clearTimeout(timer)
       timer = setTimeout(() => tooSilent.abort(), silence)
       if (part.type === "error") throw part.error
-      if (part.type === "finish") {
-        if (part.finishReason.unified === "interrupted") throw cutError(provider)
-        isWhole = true
-      }
-      yield* translate(part, settings)
+      if (part.type === "text-delta" || part.type === "tool-call") isEmpty = false
+      if (part.type === "finish") end = part.finishReason
+      yield* translate(part, settings, notes)
     }
-    if (!isWhole) throw cutError(provider)
+    checkEnd(provider, end)
+    // After a tool it is fair to have nothing to add.
+    if (isEmpty && end?.unified === "stop" && request.messages.at(-1)?.role === "user")
+      throw new ModelError("other", `${provider} gave an empty reply`)
   } catch (error) {
     signal.throwIfAborted()
-    throw tooSilent.signal.aborted ? silentError() : toModelError(error, provider, entry.baseUrl, secret)
+    throw tooSilent.signal.aborted
+      ? silentError()
+      : toModelError(error, { provider, url: entry.baseUrl, secret, contentType })
   } finally {
     clearTimeout(timer)
   }
 }
 
-function* translate(part: StreamPart, settings: ModelSettings): Generator<ModelPart> {
+type FinishReason = Extract<StreamPart, { type: "finish" }>["finishReason"]
+
+/** Throws for a reply that is over without being whole. */
+function checkEnd(provider: string, end?: FinishReason) {
+  if (!end || end.unified === "interrupted") throw new CutReply()
+  if (end.unified === "content-filter")
+    throw new ModelError("other", `${provider} held back the rest of its reply (${end.raw})`)
+  if (end.unified === "error")
+    throw new ModelError("other", `${provider} could not finish its reply (${end.raw})`)
+}
+
+/** What the provider wants to see again with a thought. It comes with any of its pieces, also with an empty one. */
+type Notes = Map<string, CallOptions["providerOptions"]>
+
+function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Generator<ModelPart> {
   const providerOptions = "providerMetadata" in part ? part.providerMetadata : undefined
   switch (part.type) {
     case "text-delta":
       if (part.delta) yield { type: "text", delta: part.delta }
       break
+    case "reasoning-start":
     case "reasoning-delta":
-      if (part.delta) yield { type: "thought", delta: part.delta }
+    case "reasoning-end": {
+      const all = merged(notes.get(part.id), providerOptions)
+      notes.set(part.id, all)
+      if (part.type === "reasoning-delta" && part.delta) yield { type: "thought", delta: part.delta }
+      if (part.type === "reasoning-end") yield { type: "thought ended", providerOptions: all }
       break
-    case "reasoning-end":
-      yield { type: "thought ended", providerOptions }
-      break
+    }
     case "tool-call": {
       const { toolCallId, toolName: name, input } = part
       yield { type: "tool call", id: toolCallId || randomUUID(), name, ...parseInput(input), providerOptions }
@@ -101,20 +121,7 @@ function parseInput(input: string): { arguments: Record<string, unknown>; invali
   }
 }
 
-function toUsage(
-  { inputTokens, outputTokens }: ProviderUsage,
-  cost: ModelSettings["model"]["cost"],
-): Usage | undefined {
-  if (inputTokens.total === undefined && outputTokens.total === undefined) return undefined
-  const { cacheRead = 0, cacheWrite = 0, total = 0 } = inputTokens
-  const input = inputTokens.noCache ?? Math.max(0, total - cacheRead - cacheWrite)
-  const output = outputTokens.total ?? 0
-  const usage = { input, output, cacheRead, cacheWrite, totalTokens: input + output + cacheRead + cacheWrite }
-  if (!cost) return usage
-  const perMillion =
-    input * (cost.input ?? 0) +
-    output * (cost.output ?? 0) +
-    cacheRead * (cost.cacheRead ?? 0) +
-    cacheWrite * (cost.cacheWrite ?? 0)
-  return { ...usage, cost: { total: perMillion / 1_000_000 } }
+function merged(old: CallOptions["providerOptions"], more: CallOptions["providerOptions"] = {}) {
+  const entries = Object.entries(more).map(([name, fields]) => [name, { ...old?.[name], ...fields }])
+  return entries.length ? { ...old, ...Object.fromEntries(entries) } : old
 }

@@ -37,8 +37,10 @@ export async function startProvider(...script: Scripted[]) {
 
 async function answer(response: ServerResponse, scripted: Scripted) {
   if ("status" in scripted) {
-    response.writeHead(scripted.status, { "content-type": "application/json", ...scripted.headers })
-    response.end(JSON.stringify({ type: "error", error: { message: scripted.message, type: "error" } }))
+    const { status, message, headers } = scripted
+    response.writeHead(status, { "content-type": "application/json", ...headers })
+    const isText = headers?.["content-type"]
+    response.end(isText ? message : JSON.stringify({ type: "error", error: { message, type: "error" } }))
     return
   }
   response.writeHead(200, { "content-type": "text/event-stream" })
@@ -69,28 +71,4 @@ export const completion = {
     choices: [{ index: 0, delta: {}, finish_reason: reason }],
     ...(withUsage && { usage }),
   }),
-}
-
-/** Events of the messages form. */
-export function message(text: string): object[] {
-  return [
-    {
-      type: "message_start",
-      message: {
-        id: "m",
-        type: "message",
-        role: "assistant",
-        model: "m",
-        content: [],
-        usage: { input_tokens: 10, output_tokens: 1 },
-      },
-    },
-    { type: "content_block_start", index: 0, content_block: { type: "text", text: "" } },
-    ...text
-      .split(/(?= )/)
-      .map(part => ({ type: "content_block_delta", index: 0, delta: { type: "text_delta", text: part } })),
-    { type: "content_block_stop", index: 0 },
-    { type: "message_delta", delta: { stop_reason: "end_turn" }, usage: { output_tokens: 5 } },
-    { type: "message_stop" },
-  ]
 }

@@ -66,12 +66,15 @@ const approval = (itemId: string, { toolCallId, title, kind }: ToolCall, phase: 
 
 function toolEnded(event: Extract<RunEvent, { type: "tool ended" }>): Told[] {
   const { content, isError, details, kind } = event
+  const { added, modified, deleted } = details
   const result = { phase: "result", ...named(event), result: { content, details }, isError }
   const summary = content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
   const command = { ...item(event), ...details, phase: "end" }
   return [
     ...(kind === "execute" ? [{ stream: "command_output", data: command }] : []),
-    ...(kind === "edit" && !isError ? [{ stream: "patch", data: { ...item(event), summary } }] : []),
+    ...(kind === "edit" && !isError
+      ? [{ stream: "patch", data: { ...item(event), summary, added, modified, deleted } }]
+      : []),
     { stream: "tool", data: result },
   ]
 }

@@ -1,3 +1,4 @@
+import { onRunEvent } from "../agent/run.ts"
 import { onConfigChange } from "../config/config.ts"
 import { testControl } from "../config/test-control.ts"
 import type { Feature } from "../features/feature.ts"
@@ -20,5 +21,11 @@ export const basics: Feature = {
       setImmediate(requestStop)
     },
   },
-  start: () => void onConfigChange(() => broadcast("health", health())),
+  start() {
+    const tellHealth = () => broadcast("health", health())
+    onConfigChange(tellHealth)
+    onRunEvent(({ type }) => {
+      if (type === "started" || type === "ended") tellHealth()
+    })
+  },
 }

@@ -30,14 +30,16 @@ function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
       return { state: "delta", message: progress.message }
     case "message":
       if (event.message.role === "user") return undefined
-      progress.message = undefined
       // The end of the run tells of a message that was cut.
-      if ("stopReason" in event.message && /error|aborted/.test(event.message.stopReason ?? ""))
+      if ("stopReason" in event.message && /error|aborted/.test(event.message.stopReason ?? "")) {
+        progress.message = event.message
         return undefined
+      }
+      progress.message = undefined
       return { state: "final", message: event.message }
     case "ended":
       if (event.outcome === "aborted") return { state: "aborted" }
-      if (event.outcome === "failed") return failed(event.message, event.endedAt)
+      if (event.outcome === "failed") return failed(event.message, event.endedAt, progress.message)
       return undefined
     default:
       return undefined
@@ -59,8 +61,8 @@ function grown(
   return { ...old, content: type === "thinking" ? [block, ...content] : [...content, block] }
 }
 
-const failed = (errorMessage: string, timestamp: number) => ({
+const failed = (errorMessage: string, timestamp: number, message?: AssistantMessage) => ({
   state: "error",
   errorMessage,
-  message: { role: "assistant", timestamp, content: [], stopReason: "error", errorMessage },
+  message: { role: "assistant", timestamp, content: [], ...message, stopReason: "error", errorMessage },
 })

@@ -10,8 +10,11 @@ const headers = {
   "Content-Security-Policy": "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'",
 }
 
+/** Whoever connects and then asks for nothing is not kept for long. */
+const limits = { headersTimeout: 10_000, requestTimeout: 10_000, connectionsCheckingInterval: 2000 }
+
 export function createHttpServer(): Server {
-  return createServer((request, response) => {
+  return createServer(limits, (request, response) => {
     const found = request.url?.split("?")[0] === "/"
     response.writeHead(found ? 200 : 404, headers).end(found ? page() : "Not found")
   })

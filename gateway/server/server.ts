@@ -1,5 +1,6 @@
 import type { Server } from "node:http"
 import { setTimeout as wait } from "node:timers/promises"
+import { runAtWork } from "../agent/active-run.ts"
 import { keepLastGood, refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
 import { testControl } from "../config/test-control.ts"
@@ -31,7 +32,11 @@ export async function runServer(port: number, token: string): Promise<number> {
   acceptSockets(server)
   stopOnSignals()
   for (const fault of ["unhandledRejection", "uncaughtException"]) {
-    process.on(fault, error => log.error(`${fault}: ${error instanceof Error ? error.stack : error}`))
+    process.on(fault, reason => {
+      const error = reason instanceof Error ? reason : new Error(String(reason))
+      log.error(`${fault}: ${error.stack}`)
+      runAtWork.getStore()?.stop.abort(error)
+    })
   }
   writeRuntimeFile()
   // Clients can knock already; they are let in once everything stands.

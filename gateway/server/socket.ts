@@ -10,20 +10,30 @@ import { callMethod } from "./methods.ts"
 import { goodbye, welcome } from "./presence.ts"
 
 const largestMessage = 256 * 1024 * 1024
+/** All that a client may send before it is accepted. */
+const largestGreeting = 1024 * 1024
 const handshakeLimitMs = 30_000
 
 export function acceptSockets(server: Server) {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: largestMessage, autoPong: false })
+  const sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: largestMessage,
+    autoPong: false,
+    // A flood from one client must leave room for the others.
+    allowSynchronousEvents: false,
+  })
   server.on("upgrade", (request, stream, head) => {
     stream.on("error", () => {})
     const refusal = refuse(request)
-    if (refusal) stream.end(`HTTP/1.1 ${refusal}\r\nConnection: close\r\n\r\n`)
-    else {
-      const remoteAddress = request.socket.remoteAddress ?? ""
-      sockets.handleUpgrade(request, stream, head, socket =>
-        open({ socket, remoteAddress, nonce: randomUUID() }),
-      )
-    }
+    if (refusal) return stream.end(`HTTP/1.1 ${refusal}\r\nConnection: close\r\n\r\n`)
+    sockets.handleUpgrade(request, stream, head, socket => {
+      const { remoteAddress = "" } = request.socket
+      const connection: Connection = { socket, remoteAddress, nonce: randomUUID() }
+      stream.on("data", () => {
+        if (!connection.client && request.socket.bytesRead > largestGreeting) socket.terminate()
+      })
+      open(connection)
+    })
   })
 }
 

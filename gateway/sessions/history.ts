@@ -1,13 +1,16 @@
 import type { Message } from "../protocol/messages.ts"
 import { withoutFolderLine } from "./summary.ts"
-import { readMessages } from "./transcript.ts"
+import { messagesIn, readRecords, waitingIn } from "./transcript.ts"
 
 /** The page knows a text with this end for a cut one, and reads the whole from disk. */
 const cutMark = "…(truncated)…"
 
 /** The last `limit` messages, oldest first, with at most about `maxChars` characters of text. */
-export const readHistory = (sessionKey: string, limit: number, maxChars: number): Message[] =>
-  shorten(readMessages(sessionKey).slice(-limit).map(withoutFolder), maxChars)
+export function readHistory(sessionKey: string, limit: number, maxChars: number): Message[] {
+  const records = readRecords(sessionKey)
+  const messages = [...messagesIn(records), ...waitingIn(records).map(({ message }) => message)]
+  return shorten(messages.slice(-limit).map(withoutFolder), maxChars)
+}
 
 function withoutFolder(message: Message): Message {
   if (message.role !== "user") return message

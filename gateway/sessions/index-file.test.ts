@@ -41,14 +41,31 @@ test("keeps what others wrote into an entry, and does not bring back one that th
   expect(readIndex("main")).toEqual({})
 })
 
-test("saves the chats before the place where a session list was cut", () => {
-  const text = JSON.stringify(
-    { "agent:main:a": entry, "agent:main:b": entry, "agent:main:c": entry },
-    null,
-    2,
-  )
-  write(text.slice(0, text.lastIndexOf("theirs")))
-  expect(Object.keys(readIndex("main"))).toEqual(["agent:main:a", "agent:main:b"])
+test("an edit of the application outlives a change that had read the index before it", () => {
+  write(JSON.stringify({ "agent:main:a": entry }))
+  const renamed = { ...entry, label: "Renamed meanwhile" }
+  const fields = {
+    // Looked at when the new text is made, and so after the old one was read.
+    get lastMessagePreview() {
+      if (readIndex("main")["agent:main:a"]?.label === "Mine")
+        write(JSON.stringify({ "agent:main:a": renamed, "agent:main:b": entry }))
+      return "Hello"
+    },
+  }
+  changeEntry("agent:main:a", fields)
+  expect(readIndex("main")).toEqual({
+    "agent:main:a": { ...renamed, lastMessagePreview: "Hello" },
+    "agent:main:b": entry,
+  })
+})
+
+test.each([
+  ["cut short", (text: string) => text.slice(0, text.lastIndexOf("theirs")), ["a", "b"]],
+  ["damaged within", (text: string) => text.replace('"theirs"', "\0\0\0"), ["b", "c"]],
+])("saves the chats that are whole when the session list is %s", (_name, damage, saved) => {
+  const keys = ["a", "b", "c"].map(name => [`agent:main:${name}`, entry])
+  write(damage(JSON.stringify(Object.fromEntries(keys), null, 2)))
+  expect(Object.keys(readIndex("main"))).toEqual(saved.map(name => `agent:main:${name}`))
   expect(readdirSync(folder()).filter(name => name.includes("broken"))).toHaveLength(1)
 })
 

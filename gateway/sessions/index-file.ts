@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { parseObject } from "../config/parse.ts"
 import { statePath } from "../config/paths.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
 import { salvageIndex } from "./salvage.ts"
@@ -28,57 +29,89 @@ export const sessionsDir = (agentId: string) => statePath("agents", agentId, "se
 
 const indexPath = (agentId: string) => join(sessionsDir(agentId), "sessions.json")
 
-/** Every session of an agent by its key; {} when it has none yet. */
-export function readIndex(agentId: string): Index {
+/** The texts of the last reading and what they hold: most readings find the same text again. */
+const known = new Map<string, { text: string; index: Index }>()
+
+/** The index with the text that it was read from; no text when the agent has none yet. */
+function load(agentId: string): { text?: string; index: Index } {
   const path = indexPath(agentId)
-  // The application overwrites this file in place: a text that is cut short is complete a moment later.
+  // A writer that overwrites the file in place leaves it cut short for a moment.
   for (let attempt = 1; ; attempt++) {
+    const text = readText(path)
+    if (text === undefined) return { index: {} }
+    const last = known.get(path)
+    if (last?.text === text) return last
     try {
-      return JSON.parse(readFileSync(path, "utf8")) as Index
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === "ENOENT") return {}
-      if (!(error instanceof SyntaxError)) throw error
-      if (attempt === 10) return salvageIndex(path)
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
+      const read = { text, index: parseObject(text) as Index }
+      known.set(path, read)
+      return read
+    } catch {
+      if (attempt % 10 === 0) salvageIndex(path)
+      else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
     }
   }
 }
 
-export function readEntry(sessionKey: string): SessionEntry | undefined {
+function readText(path: string): string | undefined {
+  try {
+    return readFileSync(path, "utf8")
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    throw error
+  }
+}
+
+/** Every session of an agent by its key; {} when it has none yet. */
+export const readIndex = (agentId: string): Readonly<Index> => load(agentId).index
+
+export function readEntry(sessionKey: string): Readonly<SessionEntry> | undefined {
   const index = readIndex(parseSessionKey(sessionKey).agentId)
   return Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
+}
+
+/**
+ * Puts what `change` makes of an entry in its place; nothing when it answers nothing. The application edits the
+ * same file without a lock, so its text is compared right before it is replaced, and the change is made anew.
+ */
+function editEntry(
+  sessionKey: string,
+  change: (entry?: SessionEntry) => SessionEntry | undefined,
+): SessionEntry | undefined {
+  const { agentId } = parseSessionKey(sessionKey)
+  const path = indexPath(agentId)
+  for (;;) {
+    const { text: before, index } = load(agentId)
+    const entry = change(Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined)
+    if (!entry) return undefined
+    const changed = { ...index, [sessionKey]: entry }
+    const text = JSON.stringify(changed, null, 2)
+    if (writeFileAtomic(path, text, () => readText(path) === before)) {
+      known.set(path, { text, index: changed })
+      return entry
+    }
+  }
 }
 
 /**
  * Sets fields of an existing entry; `undefined` removes one. Answers false, and writes nothing, when the
  * entry is gone: the user deleted the chat.
  */
-export function changeEntry(sessionKey: string, fields: Partial<SessionEntry>): boolean {
-  const { agentId } = parseSessionKey(sessionKey)
-  const index = readIndex(agentId)
-  const entry = Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
-  if (!entry) return false
-  index[sessionKey] = { ...entry, ...fields }
-  writeFileAtomic(indexPath(agentId), JSON.stringify(index, null, 2))
-  return true
-}
+export const changeEntry = (sessionKey: string, fields: Partial<SessionEntry>): boolean =>
+  Boolean(editEntry(sessionKey, entry => entry && { ...entry, ...fields }))
 
 /** The entry of a session, made new when there is none, and shown in the list from now on. */
 export function ensureEntry(sessionKey: string, fields: { unlisted?: true } = {}): SessionEntry {
-  const { agentId } = parseSessionKey(sessionKey)
-  const index = readIndex(agentId)
-  const known = Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
-  if (known && !known.unlisted) return known
-  const sessionId = known?.sessionId ?? randomUUID()
-  const entry = {
-    sessionFile: `${sessionId}.jsonl`,
-    ...known,
-    sessionId,
-    updatedAt: Date.now(),
-    unlisted: undefined,
-    ...fields,
-  }
-  index[sessionKey] = entry
-  writeFileAtomic(indexPath(agentId), JSON.stringify(index, null, 2))
-  return entry
+  const found = readEntry(sessionKey)
+  if (found && !found.unlisted) return found
+  return editEntry(sessionKey, entry => {
+    const sessionId = entry?.sessionId ?? randomUUID()
+    return {
+      sessionFile: `${sessionId}.jsonl`,
+      ...entry,
+      sessionId,
+      updatedAt: Date.now(),
+      unlisted: undefined,
+      ...fields,
+    }
+  })!
 }

@@ -24,6 +24,8 @@ function withDatabase<T>(use: (database: DatabaseSync) => T): T {
 }
 
 export function recordFolder(sessionKey: string, sessionId: string, cwd: string) {
+  // A chat is opened far more often than it is moved, and each writing waits for the disk.
+  if (recordedFolder(sessionKey) === cwd) return
   withDatabase(database =>
     database
       .prepare("INSERT OR REPLACE INTO acp_replay_sessions VALUES (?, ?, ?, ?)")

@@ -3,21 +3,21 @@ import { log } from "../config/log.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
 
 /**
- * A session list whose writing was cut short stays damaged for good, and every chat with it. What stands before
- * the cut is whole: it goes on from there, and the damaged file is kept.
+ * A damaged session list would stay damaged for good, and hide every chat. The entries that are whole go into a
+ * new one, and the damaged file is kept.
  */
-export function salvageIndex(path: string): Record<string, never> {
-  const text = readFileSync(path, "utf8")
-  const lastEntry = text.lastIndexOf("\n  }")
-  const index = parse(lastEntry > 0 ? `${text.slice(0, lastEntry)}\n  }\n}` : "{}")
+export function salvageIndex(path: string) {
+  const entries = readFileSync(path, "utf8")
+    .split(/^(?= {2}"agent:)/m)
+    .map(part => parse(`{${part.slice(0, part.search(/^ {2}\}/m) + 3)}}`))
+  const index = Object.assign({}, ...entries)
   const aside = `${path}.broken-${Date.now()}`
   renameSync(path, aside)
   writeFileAtomic(path, JSON.stringify(index, null, 2))
   log.error(`${path} was damaged: ${Object.keys(index).length} chats were saved, the old file is ${aside}`)
-  return index
 }
 
-function parse(text: string) {
+function parse(text: string): object {
   try {
     return JSON.parse(text)
   } catch {

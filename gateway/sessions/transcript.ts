@@ -5,9 +5,13 @@ import { changeEntry, readEntry, sessionsDir } from "./index-file.ts"
 import { parseSessionKey } from "./session-key.ts"
 import { summaryFields } from "./summary.ts"
 
+export type MessageRecord = { id: string; timestamp: string; message: Message; prompt?: PromptBlock[] }
+
 /** One line of a transcript. Types other than "message" are for this program alone. */
 export type TranscriptRecord =
-  | { type: "message"; id: string; timestamp: string; message: Message; prompt?: PromptBlock[] }
+  | ({ type: "message" } & MessageRecord)
+  /** A prompt that waits for another run of its chat. Once it has its place it stands here again as a message. */
+  | ({ type: "waiting" } & MessageRecord)
   /** Requests begin after the last one of these; the messages above it stay for the reader. */
   | { type: "compaction"; id: string; timestamp: string; summary: string; [field: string]: unknown }
 
@@ -44,10 +48,18 @@ export function appendRecord(sessionKey: string, record: TranscriptRecord) {
   }
 }
 
+const recordOf = (message: Message, prompt?: PromptBlock[]): MessageRecord => {
+  const timestamp = new Date(message.timestamp).toISOString()
+  return { id: message.id, timestamp, message, ...(prompt && { prompt }) }
+}
+
+/** For a prompt that cannot have its place yet, so that no crash loses it. */
+export const appendWaiting = (sessionKey: string, message: Message, prompt?: PromptBlock[]) =>
+  appendRecord(sessionKey, { type: "waiting", ...recordOf(message, prompt) })
+
 /** Appends a message and keeps the title, the preview and the time of the index entry up to date. */
 export function appendMessage(sessionKey: string, message: Message, prompt?: PromptBlock[]) {
-  const timestamp = new Date(message.timestamp).toISOString()
-  appendRecord(sessionKey, { type: "message", id: message.id, timestamp, message, ...(prompt && { prompt }) })
+  appendRecord(sessionKey, { type: "message", ...recordOf(message, prompt) })
   const entry = readEntry(sessionKey)
   if (entry) changeEntry(sessionKey, summaryFields(entry, message))
 }
@@ -73,8 +85,16 @@ export function readRecords(sessionKey: string): TranscriptRecord[] {
   })
 }
 
-export function readMessages(sessionKey: string): Message[] {
-  return readRecords(sessionKey).flatMap(record =>
-    record.type === "message" && record.message ? [record.message] : [],
+export const readMessages = (sessionKey: string): Message[] => messagesIn(readRecords(sessionKey))
+
+export const messagesIn = (records: TranscriptRecord[]): Message[] =>
+  records.flatMap(record => (record.type === "message" && record.message ? [record.message] : []))
+
+/** The prompts that have no place among the messages yet. */
+export function waitingIn(records: TranscriptRecord[]): MessageRecord[] {
+  const placed = new Set(records.flatMap(record => (record.type === "message" ? [record.id] : [])))
+  const waiting = records.flatMap(record =>
+    record.type === "waiting" && !placed.has(record.id) ? [[record.id, record] as const] : [],
   )
+  return [...new Map(waiting).values()]
 }

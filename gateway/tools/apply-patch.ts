@@ -5,7 +5,7 @@ import { type PatchHunk, parsePatch } from "./patch-grammar.ts"
 import { patchText } from "./patch-text.ts"
 import { resolvePath } from "./paths.ts"
 import { readText, replaceFile } from "./text-file.ts"
-import { defineTool } from "./tool.ts"
+import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
 
 const example = `*** Begin Patch
 *** Update File: src/a.txt
@@ -33,11 +33,9 @@ export const applyPatch = defineTool({
   writes: true,
   async run({ input }, { cwd }) {
     const hunks = parsePatch(input)
-    const files = await plan(hunks, cwd)
-    await writeAll(files)
-    return hunks
-      .map(hunk => `${{ add: "Added", delete: "Deleted", update: "Changed" }[hunk.kind]} ${hunk.path}`)
-      .join("\n")
+    const counts = await writeAll(await plan(hunks, cwd))
+    const done = { add: "Added", delete: "Deleted", update: "Changed" }
+    return changedFiles(hunks.map(({ kind, path }) => `${done[kind]} ${path}`).join("\n"), counts)
   },
 })
 
@@ -91,13 +89,16 @@ async function plan(hunks: PatchHunk[], cwd: string): Promise<Files> {
 }
 
 /** Writes everything, or puts back what was there. */
-async function writeAll(files: Files) {
+async function writeAll(files: Files): Promise<FileCounts> {
+  const counts = { added: 0, modified: 0, deleted: 0 }
   const before = new Map<string, Buffer | null>()
   try {
     for (const [path, content] of files) {
       before.set(path, existsSync(path) ? await readFile(path) : null)
       await (content ? replaceFile(path, content.text, content.mode) : rm(path, { force: true }))
+      counts[!content ? "deleted" : before.get(path) ? "modified" : "added"]++
     }
+    return counts
   } catch (error) {
     for (const [path, content] of before) {
       await (content ? replaceFile(path, content) : rm(path, { force: true })).catch(() => {})

@@ -1,7 +1,7 @@
 import { z } from "zod"
 import { resolvePath } from "./paths.ts"
 import { lineEnding, readText, replaceFile } from "./text-file.ts"
-import { defineTool } from "./tool.ts"
+import { changedFiles, defineTool } from "./tool.ts"
 
 type Edit = { oldText: string; newText: string }
 
@@ -21,7 +21,8 @@ export const edit = defineTool({
   async run({ path, edits }, { cwd }) {
     const file = resolvePath(path, cwd)
     await replaceFile(file, applyEdits(await readText(file), edits))
-    return `Changed ${edits.length} ${edits.length === 1 ? "passage" : "passages"} of ${file}`
+    const passages = edits.length === 1 ? "1 passage" : `${edits.length} passages`
+    return changedFiles(`Changed ${passages} of ${file}`, { modified: 1 })
   },
 })
 

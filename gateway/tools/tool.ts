@@ -17,6 +17,15 @@ export type ToolResult = {
   details?: Record<string, unknown>
 }
 
+/** How many files a call added, modified and deleted. */
+export type FileCounts = { added: number; modified: number; deleted: number }
+
+/** The answer of a tool that changes files. */
+export const changedFiles = (text: string, counts: Partial<FileCounts>): ToolResult => ({
+  content: [{ type: "text", text }],
+  details: { added: 0, modified: 0, deleted: 0, ...counts },
+})
+
 /** A tool answers a text or a result; what it throws becomes its error result. */
 export type Tool<Input = unknown> = {
   name: string

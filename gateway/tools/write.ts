@@ -1,7 +1,8 @@
+import { existsSync } from "node:fs"
 import { z } from "zod"
 import { resolvePath } from "./paths.ts"
 import { replaceFile } from "./text-file.ts"
-import { defineTool } from "./tool.ts"
+import { changedFiles, defineTool } from "./tool.ts"
 
 export const write = defineTool({
   name: "write",
@@ -13,7 +14,8 @@ export const write = defineTool({
   writes: true,
   async run({ path, content }, { cwd }) {
     const file = resolvePath(path, cwd)
+    const count = existsSync(file) ? { modified: 1 } : { added: 1 }
     await replaceFile(file, content)
-    return `Wrote ${Buffer.byteLength(content)} bytes to ${file}`
+    return changedFiles(`Wrote ${Buffer.byteLength(content)} bytes to ${file}`, count)
   },
 })

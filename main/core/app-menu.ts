@@ -1,4 +1,5 @@
 import { app, BrowserWindow, Menu } from "#shell"
+import type { UiLanguage } from "../../common/app-settings.ts"
 import { menuLabels } from "../../common/menu-labels.ts"
 import { resolveUiLanguage } from "../../common/ui-language.ts"
 import type { BrowserWindow as Window } from "../../shell/types.ts"
@@ -21,7 +22,7 @@ export async function buildAppMenu(language?: string): Promise<void> {
   Menu.setApplicationMenu(Menu.buildFromTemplate(template), menuLanguage)
 }
 
-async function resolveMenuLanguage(language?: string) {
+export async function resolveMenuLanguage(language?: string): Promise<UiLanguage> {
   if (language !== undefined) return resolveUiLanguage(language)
   try {
     return resolveUiLanguage(await getSetting("language"))

@@ -1,4 +1,5 @@
 import type { AppSettings } from "../../common/app-settings.ts"
+import { defaultGatewayPort } from "../../common/gateway-status.ts"
 import { resolveUiLanguage } from "../../common/ui-language.ts"
 import { detectSystemLanguage } from "./system-language.ts"
 
@@ -15,7 +16,7 @@ export function defaultSettings(): Omit<AppSettings, "gatewayToken"> {
     machineId: "",
     hasReportedInstall: false,
     gatewayAutoStart: true,
-    gatewayPort: 18789,
+    gatewayPort: defaultGatewayPort,
     proxyEnabled: false,
     proxyServer: "",
     proxyHttpServer: "",

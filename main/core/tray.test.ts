@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest"
 import * as double from "../../shell/double.ts"
 import { getMainWindow, showMainWindow } from "./main-window.ts"
 import { readLaunchSwitches } from "./startup/launch-switches.ts"
-import { createTray } from "./tray.ts"
+import { buildTrayMenu, createTray } from "./tray.ts"
 
 const icon = { ...double.nativeImage.createEmpty(), isEmpty: () => false }
 const menus = vi.spyOn(double.Menu, "buildFromTemplate")
@@ -22,4 +22,11 @@ test("the tray brings a hidden window back, at the page that was chosen", async 
   expect(window.isFocused()).toBe(true)
   expect(window.webContents.sent).toEqual([{ channel: "navigate", args: ["/settings"] }])
   expect(items.find(item => item.label === "Check for Updates...")?.enabled).toBe(false)
+})
+
+test("the tray speaks the language that was chosen", async () => {
+  await buildTrayMenu("ja")
+  expect(menus.mock.lastCall![0].at(-1)!.label).toBe("Tessro を終了")
+  await buildTrayMenu("en")
+  expect(menus.mock.lastCall![0].at(-1)!.label).toBe("Quit Tessro")
 })

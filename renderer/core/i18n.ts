@@ -93,7 +93,7 @@ declare module "i18next" {
   interface CustomTypeOptions {
     defaultNS: "common"
     resources: {
-      common: typeof common
+      common: typeof common & typeof extra.common
       settings: typeof settings & typeof extra.settings
       dashboard: typeof dashboard & typeof extra.dashboard
       chat: typeof chat & typeof extra.chat

@@ -5,21 +5,31 @@ export interface PageRoute {
   /** "/settings/*" stands for everything below it too. */
   path: string
   page: ComponentType
+  load?: () => Promise<ComponentType>
   /** Fills the window, without the sidebar. */
   outsideLayout?: true
   /** Leads to the start page until developer mode is on. */
   devModeOnly?: true
 }
 
-const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }))
+const page = (load: () => Promise<ComponentType>) => ({
+  page: lazy(async () => ({ default: await load() })),
+  load,
+})
 
 /** Every page that there is. A page's entry in the sidebar and in the menus works as soon as its row is here. */
 export const routes: readonly PageRoute[] = [
-  { path: "/", page: page(async () => (await import("../chat-view/chat-page-switch.tsx")).ChatPageSwitch) },
+  { path: "/", ...page(async () => (await import("../chat-view/chat-page-switch.tsx")).ChatPageSwitch) },
   {
     path: "/settings/*",
-    page: page(async () => (await import("./settings/settings-page.tsx")).SettingsPage),
+    ...page(async () => (await import("./settings/settings-page.tsx")).SettingsPage),
   },
 ]
 
 export const findRoute = (path: string, table = routes) => table.find(route => matchPath(route.path, path))
+
+/** Only before the first render: React leaves the place of a page that comes late empty for 0.3 s. */
+export async function loadFirstPage(path: string): Promise<void> {
+  const route = findRoute(path)
+  if (route?.load) route.page = await route.load()
+}

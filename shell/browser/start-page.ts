@@ -3,8 +3,9 @@
  * windows from any other that the browser opens.
  */
 export function startPage(id: string, background = ""): string {
-  const html = `<title>Tessro</title><meta name=color-scheme content="light dark"><body id="${id}" style="background:${background}">`
-  return `data:text/html,${encodeURIComponent(html)}`
+  const html = `<html style="color-scheme:light dark"><title>Tessro</title><body id="${id}" style="font-size:0;background:${background}">`
+  // Until it has read the title, the browser shows the address up to the question mark.
+  return `data:text/html,?${encodeURIComponent(html)}`
 }
 
 export function startPageId(url: string): string | undefined {

@@ -1,4 +1,4 @@
-import { basename, dirname } from "node:path"
+import { dirname } from "node:path"
 import type { FileDialogMode, FileDialogWish } from "../page/dialogs/contents.ts"
 import { absolutePath, kindOf, withExtension } from "./paths.ts"
 
@@ -11,21 +11,20 @@ export type Choice =
 
 type Chosen = Extract<FileDialogWish, { kind: "choose" }>
 
-/** What the user's choice comes to. Nothing chosen means the folder that is shown. */
-export function judgeChoice(mode: FileDialogMode, folder: string, chosen: Chosen): Choice {
-  const paths = chosen.paths.map(path => absolutePath(path, folder))
-  const [first = folder] = paths
-  if (mode === "save") return judgeNewFile(withExtension(first, chosen.extensions), chosen.replace)
+/** What the user's choice comes to, in the folder that is shown. */
+export function judgeChoice(mode: FileDialogMode, shownFolder: string, chosen: Chosen): Choice {
+  const folder = absolutePath(chosen.folder, shownFolder)
+  const paths = chosen.paths.length ? chosen.paths.map(path => absolutePath(path, folder)) : [folder]
+  if (mode === "save") return judgeNewFile(withExtension(paths[0]!, chosen.extensions), chosen.replace)
   const missing = paths.find(path => !kindOf(path))
   if (missing) return { missing }
-  if (mode === "folders") return { paths: paths.length ? paths : [folder] }
-  const files = paths.filter(path => kindOf(path) === "file")
-  return files.length ? { paths: files } : { enter: first }
+  const wanted = paths.filter(path => kindOf(path) === (mode === "folders" ? "folder" : "file"))
+  return wanted.length ? { paths: wanted } : { enter: paths[0]! }
 }
 
 function judgeNewFile(file: string, replace = false): Choice {
   const found = kindOf(file)
   if (found === "folder") return { enter: file }
   if (kindOf(dirname(file)) !== "folder") return { missing: dirname(file) }
-  return found && !replace ? { existing: basename(file) } : { paths: [file] }
+  return found && !replace ? { existing: file } : { paths: [file] }
 }

@@ -37,11 +37,12 @@ export async function showFileDialog({ defaultPath = "", ...options }: FileDialo
   }
   const create = async (name: string): Promise<FileDialogNews> => {
     try {
-      await mkdir(join(folder, basename(name)))
+      if (name !== basename(name)) throw new Error("It would be created elsewhere.")
+      await mkdir(join(folder, name))
     } catch {
       return problem(words.notCreated, name)
     }
-    return enter(folder, basename(name))
+    return enter(folder, name)
   }
   const answerTo = async (wish: FileDialogWish): Promise<string[] | FileDialogNews> => {
     if (wish.kind === "cancel") return []
@@ -50,12 +51,17 @@ export async function showFileDialog({ defaultPath = "", ...options }: FileDialo
     const choice = judgeChoice(options.mode, folder, wish)
     if ("enter" in choice) return enter(choice.enter)
     if ("missing" in choice) return problem(words.missing, choice.missing)
-    if ("existing" in choice) return { kind: "replace", text: fill(words.exists, choice.existing) }
+    if ("existing" in choice) {
+      const path = choice.existing
+      return { kind: "replace", path, text: fill(words.exists, basename(path)) }
+    }
     lastFolder = folder
     return choice.paths
   }
 
-  const start = await enter(folder, name)
+  const entered = await enter(folder, name)
+  const start: FileDialogNews[] =
+    entered.kind === "folder" ? [entered] : [{ kind: "folder", path: folder, entries: [] }, entered]
   const content: FileDialogContent = { ...options, language: words.language, words, fileName: name, start }
   const window = { title: options.title, width: 760, height: 560 }
   return showDialog({ name: "files", content, window }, [], async (wish: FileDialogWish, dialog) => {

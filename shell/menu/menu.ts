@@ -1,6 +1,8 @@
-import type { MenuClass, Menu as MenuShape } from "../types.ts"
+import type { MenuContent } from "../page/menu/entries.ts"
+import type { MenuClass, MenuItemOptions, Menu as MenuShape } from "../types.ts"
 import type { BrowserWindow } from "../window/browser-window.ts"
-import { unusedKeys } from "../window/unused-keys.ts"
+import { unusedInput } from "../window/unused-input.ts"
+import { contextMenuItems } from "./context-menu.ts"
 import { drawableEntries, findByKeys, itemAt, runItem } from "./menu-items.ts"
 import { setMenuLanguage } from "./menu-language.ts"
 
@@ -16,19 +18,23 @@ export const Menu: MenuClass = {
   },
 }
 
-unusedKeys.on("press", (input, window) => {
+unusedInput.on("press", (input, window) => {
   if (!applicationMenu) return
   const { items } = applicationMenu
   const item = findByKeys(items, input)
   if (item) runItem(item, window)
   else if (input.key === "Alt" || (input.key === "F10" && !input.control && !input.alt))
-    showMenuBar(items, window)
+    showMenu(items, window)
 })
 
-function showMenuBar(items: MenuShape["items"], window: BrowserWindow): void {
-  const bar = window.overlays.open("menu", drawableEntries(items), {
+unusedInput.on("context-menu", (call, window) => showMenu(contextMenuItems(call), window, call))
+
+/** The menu bar, or a menu at its place. */
+function showMenu(items: MenuItemOptions[], window: BrowserWindow, at?: MenuContent["at"]): void {
+  const content: MenuContent = { entries: drawableEntries(items), at }
+  const menu = window.overlays.open("menu", content, {
     onMessage({ chosen }: { chosen?: number[] }) {
-      bar.close()
+      menu.close()
       const item = chosen && itemAt(items, chosen)
       if (item) runItem(item, window)
     },

@@ -40,6 +40,8 @@ export function watchKeys(canAsk: boolean, report: (input: InputEvent) => void):
 
 export function isCombination(event: KeyboardEvent): boolean {
   if (event.isComposing || modifiers.includes(event.key)) return false
+  // The browser asks for the context menu with it.
+  if (event.shiftKey && event.key === "F10") return false
   return event.ctrlKey || event.metaKey || event.altKey || /^F\d+$/.test(event.key)
 }
 

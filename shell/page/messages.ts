@@ -40,11 +40,20 @@ export const largeValuePath = "/~tessro/bytes/"
 /** Where a frame asks whether the application consumes a key. */
 export const keyPath = "/~tessro/key"
 
+/** The user wants a menu for the text at this place of the page. */
+export interface ContextMenuCall {
+  x: number
+  y: number
+  isEditable: boolean
+  hasSelection: boolean
+}
+
 /** From the shell's own world in a frame to the main process. */
 export type ShellMessage =
   | AddressMessage
   /** A key that the page had no use for. */
   | { kind: "key"; input: InputEvent }
+  | { kind: "context-menu"; call: ContextMenuCall }
   | { kind: "state"; focused: boolean; visible: boolean }
   | { kind: "background"; colour: string }
   | { kind: "overlay"; id: number; message: unknown }

@@ -18,8 +18,8 @@ export type DrawOverlay = (overlay: Overlay, content: never) => undefined | ((me
 
 interface OpenOverlay {
   host: HTMLElement
+  frame: HTMLIFrameElement
   receive: undefined | ((message: never) => void)
-  focusedBefore: Element | null
 }
 
 export const overlayFrameName = "tessro-overlay"
@@ -28,6 +28,7 @@ export function createOverlays(
   send: (id: number, message: unknown) => void,
 ): (message: OverlayMessage) => void {
   const open = new Map<number, OpenOverlay>()
+  let focusedBefore: Element | null = null
   const hosts = () => [...open.values()].map(overlay => overlay.host)
 
   // A dialog of the page would fetch the focus back.
@@ -45,8 +46,9 @@ export function createOverlays(
     if (!overlay) return
     open.delete(id)
     overlay.host.remove()
-    window.focus()
-    if (overlay.focusedBefore instanceof HTMLElement) overlay.focusedBefore.focus()
+    const below = [...open.values()].at(-1)
+    ;(below?.frame.contentWindow ?? window).focus()
+    if (!below && focusedBefore instanceof HTMLElement) focusedBefore.focus()
   }
 
   return message => {
@@ -54,9 +56,9 @@ export function createOverlays(
     if (message.kind === "message") open.get(id)?.receive?.(message.message as never)
     else if (message.kind === "close") close(id)
     else {
-      const focusedBefore = document.activeElement
+      if (!open.size) focusedBefore = document.activeElement
       const { host, frame } = createHost()
-      const overlay: OpenOverlay = { host, receive: undefined, focusedBefore }
+      const overlay: OpenOverlay = { host, frame, receive: undefined }
       open.set(id, overlay)
       document.documentElement.append(host)
       host.showPopover()

@@ -2,6 +2,7 @@ import { watchBackground } from "./background.ts"
 import { watchKeys } from "./keys.ts"
 import { refuseStrayDrops, watchLeaving } from "./leaving.ts"
 import { watchLinks } from "./links.ts"
+import { watchContextMenu } from "./menu/context-menu.ts"
 import type { OverlayMessage, ScriptStart, ShellMessage } from "./messages.ts"
 import { createOverlays, overlayFrameName } from "./overlay.ts"
 import { watchWindowState } from "./window-state.ts"
@@ -17,8 +18,12 @@ export function startShellWorld(start: ScriptStart): void {
   watchKeys(start.canAsk, input => post({ kind: "key", input }))
   watchLinks(open)
   refuseStrayDrops()
-  if (window !== window.top) return
+  if (window !== window.top) {
+    watchContextMenu()
+    return
+  }
 
+  watchContextMenu(call => post({ kind: "context-menu", call }))
   watchLeaving(open)
   watchWindowState(state => post({ kind: "state", ...state }))
   watchBackground(colour => post({ kind: "background", colour }))

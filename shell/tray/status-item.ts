@@ -1,4 +1,4 @@
-import { interface as bus } from "@jellybrick/dbus-next"
+import { BusObject } from "./bus-object.ts"
 import type { Pixmap } from "./pixmap.ts"
 import type { Tray } from "./tray.ts"
 import { menuPath } from "./tray-menu.ts"
@@ -6,7 +6,7 @@ import { menuPath } from "./tray-menu.ts"
 export const statusItemPath = "/StatusNotifierItem"
 
 /** The icon as the desktop's tray asks for it. */
-export class StatusItem extends bus.Interface {
+export class StatusItem extends BusObject {
   readonly #tray: Tray
   readonly Category = "ApplicationStatus"
   readonly Id = "tessro"

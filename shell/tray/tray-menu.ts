@@ -1,11 +1,12 @@
-import { interface as bus, DBusError, Variant } from "@jellybrick/dbus-next"
+import { DBusError, Variant } from "@jellybrick/dbus-next"
+import { BusObject } from "./bus-object.ts"
 import { allItems, type Layout, layoutOf, numberItems, type Properties, propertiesOf } from "./menu-layout.ts"
 import type { Tray } from "./tray.ts"
 
 export const menuPath = "/MenuBar"
 
 /** The icon's menu, which the desktop's tray draws. */
-export class TrayMenu extends bus.Interface {
+export class TrayMenu extends BusObject {
   readonly #tray: Tray
   readonly Version = 3
   readonly Status = "normal"

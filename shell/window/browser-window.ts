@@ -15,7 +15,7 @@ import { Overlays } from "./overlays.ts"
 import { pageFiles } from "./page-files.ts"
 import { Placement } from "./placement.ts"
 import { remember, remembered } from "./remembered.ts"
-import { unusedKeys } from "./unused-keys.ts"
+import { unusedInput } from "./unused-input.ts"
 import { WebContents } from "./web-contents.ts"
 
 const pageOrigin = "https://tessro.localhost"
@@ -68,7 +68,9 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
   /** A page with nothing on it, for what the shell draws itself. */
   loadBlank(title: string): Promise<void> {
     const escaped = title.replace(/[&<]/g, sign => `&#${sign.charCodeAt(0)};`)
-    const body = `<!doctype html><title>${escaped}</title><meta name=color-scheme content="light dark">`
+    // In the colour of the application's page: what is drawn on it goes by that.
+    const body = `<!doctype html><title>${escaped}</title><meta name=color-scheme content="light dark">
+      <body style="background: ${remembered().background}">`
     const answer = () => ({ headers: { "Content-Type": "text/html; charset=utf-8" }, body })
     return this.#load({ url: `${pageOrigin}/`, handlers: [...this.webContents.requestHandlers, answer] })
   }
@@ -158,7 +160,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
   }
 
   #receive(message: ShellMessage): void {
-    if (message.kind === "key") unusedKeys.emit("press", message.input, this)
+    if (message.kind === "key") unusedInput.emit("press", message.input, this)
+    else if (message.kind === "context-menu") unusedInput.emit("context-menu", message.call, this)
     else if (message.kind === "overlay") this.overlays.receive(message)
     else if (message.kind === "background") remember({ background: message.colour })
     else if (message.kind === "state") this.#noteState(message)

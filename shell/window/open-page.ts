@@ -61,8 +61,6 @@ export class OpenPage {
       { urlPattern: "*", resourceType: "Document" as const },
     ]
     send(this.session, "Fetch.enable", { patterns })
-    // The page gets a process of its own, which only hears of what the empty page's process has confirmed.
-    await this.#prepared
     const loaded = new Promise<void>(resolve => {
       this.#loaded = resolve
     })
@@ -123,6 +121,8 @@ export class OpenPage {
   }
 
   async #answer(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    // The page gets a process of its own, which only hears of what the empty page's process has confirmed.
+    await this.#prepared
     const { requestId, request, resourceType, frameId } = event
     const source = this.#source!
     const isOwn = URL.parse(request.url)?.origin === new URL(source.url).origin

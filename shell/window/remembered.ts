@@ -14,7 +14,7 @@ export function remembered(): Remembered {
   try {
     const { background, zoomLevel } = JSON.parse(readFileSync(file(), "utf8"))
     return {
-      background: /^rgba?\([\d., ]+\)$/.test(background) ? background : "",
+      background: /^[a-z]+\([\w.%, /-]+\)$/.test(background) ? background : "",
       zoomLevel: Number.isFinite(zoomLevel) ? zoomLevel : 0,
     }
   } catch {

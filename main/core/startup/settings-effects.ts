@@ -8,6 +8,10 @@ export const settingsEffectsStep: StartupStep = {
   async run({ settingsEffects }) {
     const { applyLaunchAtStartup } = await import("../launch-at-startup.ts")
     settingsEffects.launchAtStartupChanged = applyLaunchAtStartup
-    settingsEffects.languageChanged = buildAppMenu
+    settingsEffects.languageChanged = async language => {
+      await buildAppMenu(language)
+      const { buildTrayMenu } = await import("../tray.ts")
+      await buildTrayMenu(language)
+    }
   },
 }

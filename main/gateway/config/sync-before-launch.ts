@@ -1,3 +1,4 @@
+import { defaultGatewayPort } from "../../../common/gateway-status.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { getSetting } from "../../core/settings-store.ts"
 import { pinEmbeddedAgentRuntime } from "./agent-runtime.ts"
@@ -6,8 +7,6 @@ import type { JsonObject } from "./json-files.ts"
 import { fillAt, setAt, valueAt } from "./object-path.ts"
 import { applyRuntimeDefaults } from "./runtime-defaults.ts"
 import { ensureWebFetchSsrfDefaults, ensureWebSearchDefaults } from "./web-defaults.ts"
-
-export const defaultGatewayPort = 18789
 
 /** Writes the token and the defaults that the application relies on, before each launch. */
 export async function syncGatewayRuntimeDefaults(token: string): Promise<void> {

@@ -3,12 +3,12 @@ import type { DeviceIdentity } from "../protocol/device-keys.ts"
 import type { GatewayEmitter } from "../protocol/manager-events.ts"
 import type { GatewayConnection } from "./connection.ts"
 import type { DiagnosticsRecorder } from "./diagnostics.ts"
-import type { HealthCheck } from "./health-check.ts"
-import type { Heartbeat } from "./heartbeat.ts"
 import type { OwnedChild } from "./owned-child.ts"
 import type { GatewayStatusHolder } from "./status-holder.ts"
 import type { GatewaySupervision } from "./supervision.ts"
 import type { GatewayTimings } from "./timings.ts"
+import type { HealthCheck } from "./watch/health.ts"
+import type { Heartbeat } from "./watch/heartbeat.ts"
 
 /** What all parts of the manager share: the gateway as it stands. */
 export interface GatewayCore {

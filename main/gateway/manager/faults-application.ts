@@ -4,10 +4,9 @@ import { readdirSync, readFileSync } from "node:fs"
 import { connect } from "node:net"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import type { GatewayStatus } from "../../../common/gateway-status.ts"
+import { type GatewayStatus, defaultGatewayPort as port } from "../../../common/gateway-status.ts"
 import type { HostCommand } from "./faults-host.ts"
 
-const port = 18789
 const waitLimitMs = 25_000
 
 /** Waits for a condition, not for a time: a busy machine only takes longer. */

@@ -1,13 +1,9 @@
+import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import { buildGatewayLaunchContext } from "../launch/context.ts"
-import type { GatewayChild } from "../launch/types.ts"
-import {
-  forceKillProcessTree,
-  spawnGatewayProcess,
-  stopProcessTree,
-  unloadLaunchdService,
-} from "../process/index.ts"
-import { sanitizeSpawnArgs } from "./sanitize-args.ts"
+import { unloadLaunchdService } from "../process/launchd-service.ts"
+import { spawnGatewayProcess } from "../process/spawn-gateway.ts"
+import { forceKillProcessTree, stopProcessTree } from "../process/stop-process-tree.ts"
 import { createStderrLogger, StartupStderr } from "./stderr-log.ts"
 
 interface ChildHooks {
@@ -23,7 +19,7 @@ interface ChildHooks {
 export class OwnedChild {
   readonly stderr = new StartupStderr()
   readonly #hooks: ChildHooks
-  #current: GatewayChild | undefined
+  #current: UtilityProcess | undefined
   #exitCode: number | null = null
   #exited = false
   #spawnSummary: string | undefined
@@ -101,11 +97,17 @@ export class OwnedChild {
     return true
   }
 
-  #release(child: GatewayChild, code: number | null) {
+  #release(child: UtilityProcess, code: number | null) {
     if (child !== this.#current) return false
     this.#current = undefined
     this.#exitCode = code
     this.#exited = true
     return true
   }
+}
+
+/** For log lines: the token stands among the gateway's arguments. */
+function sanitizeSpawnArgs(args: string[]): string[] {
+  const secretAt = args.indexOf("--token") + 1
+  return args.map((arg, at) => (secretAt > 0 && at === secretAt ? "[redacted]" : arg))
 }

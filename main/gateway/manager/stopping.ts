@@ -23,20 +23,22 @@ export class Stopping {
     return this.#running
   }
 
-  async stop() {
-    const own = this.#run().catch(error => logger.warn("Gateway stop failed:", error))
-    this.#running = own
-    await own
-    if (this.#running === own) this.#running = undefined
+  /** Joins a stop that is at work already. From the call on, nothing that was begun before it starts a gateway. */
+  stop(): Promise<void> {
+    logger.info("Gateway stop requested")
+    this.#core.epoch.bump("stop")
+    this.#core.autoRecovery = false
+    this.#cancelTimers()
+    this.#running ??= this.#run()
+      .catch(error => logger.warn("Gateway stop failed:", error))
+      .finally(() => {
+        this.#running = undefined
+      })
+    return this.#running
   }
 
   async #run() {
-    const { epoch, connection, child, diagnostics, status, timings } = this.#core
-    logger.info("Gateway stop requested")
-    epoch.bump("stop")
-    this.#core.autoRecovery = false
-    this.#cancelTimers()
-
+    const { connection, child, diagnostics, status, timings } = this.#core
     const acknowledged = await this.#requestShutdown()
     connection.invalidate()
     await child.stop(acknowledged ? timings.shutdownGrace : 0)

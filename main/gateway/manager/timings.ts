@@ -15,9 +15,6 @@ export const gatewayTimings = {
   heartbeatEvidenceTimeout: 8000,
   healthCheckInterval: 30_000,
 
-  reconnectBaseDelay: 1000,
-  reconnectMaxDelay: 30_000,
-
   shutdownRequestTimeout: 5000,
   shutdownGrace: 3000,
 

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs"
 import type { Readable } from "node:stream"
+import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import {
   getBrantlixConfigPath,
@@ -9,7 +10,6 @@ import {
 } from "../config/paths.ts"
 import { keepCopyAside } from "../config/set-aside.ts"
 import { prependPathEnv } from "../launch/path-env.ts"
-import type { GatewayChild } from "../launch/types.ts"
 import { findBundledNode, spawnNodeEntry } from "./node-entry.ts"
 import { forceKillProcessTree } from "./stop-process-tree.ts"
 
@@ -32,7 +32,7 @@ export async function runDoctorRepair(): Promise<boolean> {
   return outcomeOf(startDoctor(entryScript))
 }
 
-function startDoctor(entryScript: string): GatewayChild {
+function startDoctor(entryScript: string): UtilityProcess {
   const binDir = getResourceBinDir()
   const binExists = existsSync(binDir)
   const env = binExists ? prependPathEnv(process.env, binDir).env : process.env
@@ -53,7 +53,7 @@ function startDoctor(entryScript: string): GatewayChild {
   return child
 }
 
-function outcomeOf(child: GatewayChild): Promise<boolean> {
+function outcomeOf(child: UtilityProcess): Promise<boolean> {
   return new Promise(resolve => {
     const settle = (isRepaired: boolean) => {
       clearTimeout(timer)

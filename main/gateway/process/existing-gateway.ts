@@ -1,3 +1,4 @@
+import { probeGatewayChallenge } from "../protocol/probe-challenge.ts"
 import { killOrphanListeners } from "./port-conflicts.ts"
 import { waitForPortFree } from "./port-free.ts"
 import { listPortListeners } from "./port-listeners.ts"
@@ -7,12 +8,11 @@ interface ExistingGatewayQuery {
   port: number
   /** The process that the application itself has started, when there is one. */
   ownedPid?: number
-  probeGatewayChallenge(port: number, timeoutMs: number): Promise<boolean>
 }
 
 /** Whether a gateway that can be used answers on the port. A foreign process there is ended instead. */
 export async function findExistingGateway(
-  { port, ownedPid, probeGatewayChallenge }: ExistingGatewayQuery,
+  { port, ownedPid }: ExistingGatewayQuery,
   system: ProcessSystem = realSystem,
 ): Promise<{ port: number } | null> {
   const listeners = await listPortListeners(port, system)
@@ -21,6 +21,5 @@ export async function findExistingGateway(
     if (system.platform === "win32") await waitForPortFree(port, 10_000).catch(() => {})
     return null
   }
-  const answers = await probeGatewayChallenge(port, 5000).catch(() => false)
-  return answers ? { port } : null
+  return (await probeGatewayChallenge(port, 5000)) ? { port } : null
 }

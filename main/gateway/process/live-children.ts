@@ -1,10 +1,10 @@
-import type { GatewayChild } from "../launch/types.ts"
+import type { UtilityProcess } from "../../../shell/types.ts"
 import { killTreeNow } from "./process-tree.ts"
 
-const liveChildren = new Set<GatewayChild>()
+const liveChildren = new Set<UtilityProcess>()
 
 /** No child outlives the application, not even a frozen one after an uncaught error. */
-export function endWithApplication(child: GatewayChild): void {
+export function endWithApplication(child: UtilityProcess): void {
   if (liveChildren.size === 0) process.on("exit", killLiveChildren)
   liveChildren.add(child)
   const forget = () => {

@@ -1,10 +1,20 @@
 import { existsSync } from "node:fs"
 import { join } from "node:path"
 import { utilityProcess } from "#shell"
-import type { GatewayChild, NodeEntryRequest } from "../launch/types.ts"
+import type { UtilityProcess } from "../../../shell/types.ts"
 import { endWithApplication } from "./live-children.ts"
 
-export function spawnNodeEntry(request: NodeEntryRequest): GatewayChild {
+interface NodeEntryRequest {
+  entryScript: string
+  args: string[]
+  cwd: string
+  env: NodeJS.ProcessEnv
+  nodeExecutable: string | null
+  serviceName?: string
+}
+
+/** Runs one of the gateway's scripts in a process that ends with the application. */
+export function spawnNodeEntry(request: NodeEntryRequest): UtilityProcess {
   const { entryScript, args, cwd, env, nodeExecutable, serviceName } = request
   const child = utilityProcess.fork(entryScript, args, {
     cwd,

@@ -2,7 +2,7 @@ import { readdir, readFile, readlink } from "node:fs/promises"
 
 const listening = "0A"
 
-/** Who listens on a TCP port, from the kernel's own tables, for machines without `lsof`. */
+/** Who listens on a TCP port, from the kernel's own tables. */
 export async function listenersFromProc(port: number): Promise<string[]> {
   const sockets = new Set((await Promise.all(["tcp", "tcp6"].map(table => socketsOf(table, port)))).flat())
   if (sockets.size === 0) return []

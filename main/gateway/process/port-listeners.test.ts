@@ -1,6 +1,6 @@
 import { once } from "node:events"
 import { type AddressInfo, createServer, type Server } from "node:net"
-import { afterEach, describe, expect, it } from "vitest"
+import { afterEach, expect, it } from "vitest"
 import { killPortConflicts } from "./port-conflicts.ts"
 import { listPortListeners } from "./port-listeners.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
@@ -14,19 +14,13 @@ async function listen(host: string): Promise<number> {
   return (server.address() as AddressInfo).port
 }
 
-const withoutLsof: ProcessSystem = {
-  ...realSystem,
-  run: () => Promise.reject(Object.assign(new Error("spawn lsof ENOENT"), { code: "ENOENT" })),
-}
-
-describe.runIf(process.platform === "linux")("on Linux", () => {
-  it.each(["127.0.0.1", "::1"])("finds who listens on %s, with and without lsof", async host => {
-    const port = await listen(host)
-    const own = [String(process.pid)]
-    expect(await listPortListeners(port, withoutLsof)).toEqual(own)
-    if (await hasLsof()) expect(await listPortListeners(port)).toEqual(own)
-    expect(await killPortConflicts(port, process.pid)).toEqual([])
-  })
+it.each(["127.0.0.1", "::1"])("finds who listens on %s", async host => {
+  const port = await listen(host)
+  const own = [String(process.pid)]
+  expect(await listPortListeners(port)).toEqual(own)
+  if (await hasLsof())
+    expect(await listPortListeners(port, { ...realSystem, platform: "darwin" })).toEqual(own)
+  expect(await killPortConflicts(port, process.pid)).toEqual([])
 })
 
 const hasLsof = () =>
@@ -38,7 +32,7 @@ const hasLsof = () =>
 it("reads the port exactly on Windows and ends its listeners with their children", async () => {
   const commands: string[] = []
   const windows: ProcessSystem = {
-    ...withoutLsof,
+    ...realSystem,
     platform: "win32",
     delay: async () => {},
     async run(command, args) {

@@ -5,12 +5,17 @@ const timeoutMs = 5000
 
 /** The ids of the processes that listen on a TCP port, each once; none when that cannot be told. */
 export async function listPortListeners(port: number, system: ProcessSystem = realSystem): Promise<string[]> {
-  const read = system.platform === "win32" ? listenersFromNetstat : listenersFromLsof
   try {
     return [...new Set(await read(port, system))]
   } catch {
     return []
   }
+}
+
+function read(port: number, system: ProcessSystem): Promise<string[]> {
+  if (system.platform === "win32") return listenersFromNetstat(port, system)
+  // The command would say the same, a quarter of a second later at every start.
+  return system.platform === "linux" ? listenersFromProc(port) : listenersFromLsof(port, system)
 }
 
 async function listenersFromNetstat(port: number, system: ProcessSystem): Promise<string[]> {
@@ -22,13 +27,7 @@ async function listenersFromNetstat(port: number, system: ProcessSystem): Promis
 }
 
 async function listenersFromLsof(port: number, system: ProcessSystem): Promise<string[]> {
-  try {
-    // Without -n and -P it looks up names, which can take longer than the whole start.
-    const output = await system.run("lsof", ["-nP", `-iTCP:${port}`, "-sTCP:LISTEN", "-t"], timeoutMs)
-    return output.split(/\s+/).filter(Boolean)
-  } catch (error) {
-    const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT"
-    if (isMissing && system.platform === "linux") return listenersFromProc(port)
-    throw error
-  }
+  // Without -n and -P it looks up names, which can take longer than the whole start.
+  const output = await system.run("lsof", ["-nP", `-iTCP:${port}`, "-sTCP:LISTEN", "-t"], timeoutMs)
+  return output.split(/\s+/).filter(Boolean)
 }

@@ -1,7 +1,31 @@
+import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import { addFetchPatch } from "../launch/fetch-patch.ts"
-import type { GatewayChild, SpawnedGateway, SpawnGatewayOptions } from "../launch/types.ts"
+import type { GatewayLaunchContext } from "../launch/types.ts"
 import { spawnNodeEntry } from "./node-entry.ts"
+
+interface SpawnGatewayOptions {
+  port: number
+  launchContext: GatewayLaunchContext
+  sanitizeSpawnArgs(args: string[]): string[]
+  /** False when the gateway is not wanted any more: its exit is then expected. */
+  getShouldReconnect(): boolean
+  /**
+   * Receives the child in the very turn in which `spawnGatewayProcess` is called, before any of its events.
+   * From here on it is the current child, so that neither a stop nor an early exit can miss it.
+   */
+  onChild(child: UtilityProcess): void
+  onSpawn(pid: number, child: UtilityProcess): void
+  onStderrLine(line: string, child: UtilityProcess): void
+  /** For the whole life of the child. A late exit may belong to a child that is no longer the current one. */
+  onExit(child: UtilityProcess, code: number | null): void
+  onError(error: Error, child: UtilityProcess): void
+}
+
+interface SpawnedGateway {
+  child: UtilityProcess
+  lastSpawnSummary: string
+}
 
 /**
  * Starts the gateway and answers once it runs. The child is created in the same turn as the call, so that a
@@ -44,7 +68,7 @@ export function spawnGatewayProcess(options: SpawnGatewayOptions): Promise<Spawn
   })
 }
 
-function reportExit(child: GatewayChild, { getShouldReconnect, onExit }: SpawnGatewayOptions): void {
+function reportExit(child: UtilityProcess, { getShouldReconnect, onExit }: SpawnGatewayOptions): void {
   child.on("exit", (code, signal) => {
     const expected = !getShouldReconnect()
     const log = expected ? logger.info : logger.warn
@@ -55,7 +79,7 @@ function reportExit(child: GatewayChild, { getShouldReconnect, onExit }: SpawnGa
   })
 }
 
-function readOutput(child: GatewayChild, { onStderrLine }: SpawnGatewayOptions): void {
+function readOutput(child: UtilityProcess, { onStderrLine }: SpawnGatewayOptions): void {
   // Unread output would pile up in the gateway and keep it from ending.
   child.stdout?.resume()
   child.stderr?.setEncoding("utf8")

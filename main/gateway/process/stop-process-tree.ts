@@ -1,13 +1,14 @@
+import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
-import type { GatewayChild } from "../launch/types.ts"
 import { killTreeNow } from "./process-tree.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
 const timeToExitMs = 5000
+const timeToDieMs = 500
 
 /** Resolves when the child has exited or has been killed; at once when it is gone already. */
 export function stopProcessTree(
-  child: GatewayChild,
+  child: UtilityProcess,
   { gracefulTimeoutMs = 0 }: { gracefulTimeoutMs?: number } = {},
   system: ProcessSystem = realSystem,
 ): Promise<void> {
@@ -30,7 +31,8 @@ export function stopProcessTree(
       logger.warn(`Gateway did not exit in time, force-killing (pid=${pid})`)
       if (system.platform === "win32") await taskkill(pid, "Forced Windows process-tree kill failed", system)
       else forceKillProcessTree(child)
-      settle()
+      // It is gone in a moment, and its port is free only then. One that can't even die is not waited for.
+      timer = setTimeout(settle, timeToDieMs)
     }
 
     let timer: NodeJS.Timeout | undefined
@@ -41,7 +43,7 @@ export function stopProcessTree(
 }
 
 /** Ends the child and all that it started in the same turn, for an application that is about to exit. */
-export function forceKillProcessTree(child: GatewayChild): void {
+export function forceKillProcessTree(child: UtilityProcess): void {
   if (child.pid) killTreeNow(child.pid)
 }
 

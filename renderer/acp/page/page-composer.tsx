@@ -3,6 +3,7 @@ import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import { useAcpSessionStore } from "../session/store.ts"
+import { chooseWorkspace } from "./choose-workspace.ts"
 import { sendFromPage } from "./send-prompt.ts"
 import type { ChatPage } from "./use-chat-page.ts"
 import { useWorkspaceChoices } from "./use-page-place.ts"
@@ -45,6 +46,7 @@ export function PageComposer({ page, onPrompt, onTurnStart }: PageComposerProps)
         workspaceOptions={options}
         workspaceReadOnly={readOnly}
         onSelectWorkspace={path => useSettingsStore.getState().setChatWorkspacePath(path)}
+        onBrowseWorkspaces={chooseWorkspace}
       />
     </div>
   )

@@ -39,7 +39,7 @@ export async function sendFromPage(
     ...(modelRef && { modelRef }),
     ...(media.length > 0 && { media }),
   })
-  requestAnimationFrame(onStart)
+  requestAnimationFrame(() => onStart())
   return turn
 }
 

@@ -3,7 +3,12 @@ import { useTranslation } from "react-i18next"
 import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
-import { isDefaultWorkspace, normalizeWorkspacePath, resolveChatCwd } from "../../core/workspace.ts"
+import {
+  defaultWorkspacePath,
+  isDefaultWorkspace,
+  normalizeWorkspacePath,
+  resolveChatCwd,
+} from "../../core/workspace.ts"
 import { workspaceLabel } from "../../core/workspace-label.ts"
 
 /** The chat that the page shows, and the folder that it works in. */
@@ -31,12 +36,12 @@ export function useWorkspaceChoices(workspacePath: string) {
     const labelOf = (path: string) => workspaceLabel(path, t("workspace.defaultLabel"), ownLabels, paths)
     return {
       label: labelOf(workspacePath),
-      options: paths.map(path => ({ path, label: labelOf(path) })),
+      options: [defaultWorkspacePath, ...paths].map(path => ({ path, label: labelOf(path) })),
     }
   }, [workspacePath, sessions, recentPaths, chatPath, ownLabels, t])
 }
 
-/** Each folder once, however its path is spelled. The agent's own one has no path to show. */
+/** Each folder of the user's once, however its path is spelled. */
 function knownWorkspaces(values: readonly unknown[]): string[] {
   const paths = new Map<string, string>()
   for (const value of values) {

@@ -143,7 +143,10 @@ export function useStickToBottom(resetKey: string) {
       }
       glidingUntil.current = performance.now() + glideMs
       current.scrollTo({ top: current.scrollHeight, behavior: "smooth" })
-      setTimeout(pin, glideMs)
+      setTimeout(() => {
+        glidingUntil.current = 0
+        pin()
+      }, glideMs)
     },
     [pin, setEscaped],
   )

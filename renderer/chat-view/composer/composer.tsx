@@ -34,6 +34,8 @@ export interface ChatComposerProps {
   /** The chat has begun in its folder and stays there. */
   workspaceReadOnly?: boolean
   onSelectWorkspace?: (path: string) => void
+  /** Lets the user look for another folder. */
+  onBrowseWorkspaces?: () => void
 }
 
 /** Where the user writes to the agent. It is as wide as its place, and keeps its draft by itself. */
@@ -47,6 +49,7 @@ export function ChatComposer({
   workspaceOptions = [],
   workspaceReadOnly = false,
   onSelectWorkspace,
+  onBrowseWorkspaces,
 }: ChatComposerProps) {
   const { t } = useTranslation("chat")
   const isConnected = useGatewayStore(gateway => isGatewayReady(gateway.status))
@@ -93,6 +96,7 @@ export function ChatComposer({
               path={workspacePath}
               options={workspaceOptions}
               onSelect={isWorkspaceLocked ? undefined : onSelectWorkspace}
+              onBrowse={onBrowseWorkspaces}
             />
           )}
           <ModelPicker disabled={isOff || sending} />

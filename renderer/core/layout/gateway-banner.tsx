@@ -11,7 +11,7 @@ export function GatewayBanner({ collapsed }: { collapsed: boolean }) {
   const restarting = useGatewayStore(({ status }) => isGatewayTransitioning(status))
   const warmingUp = useGatewayStore(({ status }) => isGatewayWarmingUp(status))
   const visible = restarting || warmingUp
-  const text = useLastWhile(visible, restarting ? t("gateway.restarting") : t("gateway.warmingUp"))
+  const text = t(`gateway.${useLastWhile(visible, restarting ? "restarting" : "warmingUp")}`)
   return (
     <div
       role="status"
@@ -36,7 +36,7 @@ export function GatewayBanner({ collapsed }: { collapsed: boolean }) {
 }
 
 /** The text that fades out is the one that was shown. */
-function useLastWhile(visible: boolean, text: string): string {
+function useLastWhile<Text>(visible: boolean, text: Text): Text {
   const last = useRef(text)
   useEffect(() => {
     if (visible) last.current = text

@@ -5,7 +5,7 @@ import { cx } from "../../ui/cx.ts"
 import { Tooltip } from "../../ui/tooltip.tsx"
 
 const shape =
-  "flex h-[28px] w-full shrink-0 items-center gap-2 rounded-lg border text-[13px] -outline-offset-1"
+  "flex h-[28px] w-full shrink-0 items-center gap-[8px] rounded-lg border text-[13px] -outline-offset-1"
 const quiet = "border-transparent text-muted hover:bg-hover hover:text-ink active:bg-press"
 
 interface EntryProps {

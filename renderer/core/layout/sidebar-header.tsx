@@ -1,13 +1,20 @@
 import { PanelLeftClose, PanelLeftOpen } from "lucide-react"
+import { useTranslation } from "react-i18next"
 import icon from "../../../resources/icons/icon.svg"
 import { cx } from "../../ui/cx.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 
 export function SidebarHeader({ collapsed }: { collapsed: boolean }) {
+  const { t } = useTranslation("common")
   const setSidebarCollapsed = useSettingsStore(settings => settings.setSidebarCollapsed)
   const Icon = collapsed ? PanelLeftOpen : PanelLeftClose
   return (
-    <div className={cx("flex h-[32px] shrink-0 items-center", collapsed ? "justify-center" : "pl-[5px]")}>
+    <div
+      className={cx(
+        "flex h-[32px] shrink-0 items-center",
+        collapsed ? "justify-center" : "-mr-[3px] pl-[5px]",
+      )}
+    >
       {!collapsed && (
         <>
           <img src={icon} alt="Tessro" className="size-[19px]" />
@@ -19,10 +26,10 @@ export function SidebarHeader({ collapsed }: { collapsed: boolean }) {
       <button
         type="button"
         data-testid="sidebar-collapse-toggle"
-        aria-label={collapsed ? "Expand sidebar" : "Collapse sidebar"}
+        aria-label={collapsed ? t("sidebar.expand") : t("sidebar.collapse")}
         aria-expanded={!collapsed}
         onClick={() => setSidebarCollapsed(!collapsed)}
-        className="-mr-[3px] flex size-[32px] items-center justify-center rounded-lg text-faint -outline-offset-2 [app-region:no-drag] hover:bg-hover hover:text-ink active:bg-press"
+        className="flex size-[32px] items-center justify-center rounded-lg text-faint -outline-offset-2 [app-region:no-drag] hover:bg-hover hover:text-ink active:bg-press"
       >
         <Icon size={16} aria-hidden />
       </button>

@@ -6,7 +6,7 @@ interface FoldHeadingProps {
   open: boolean
   onToggle: () => void
   children: ReactNode
-  className?: string
+  className: string
   "data-testid": string
 }
 
@@ -20,7 +20,7 @@ export function FoldHeading({ open, onToggle, children, className, ...rest }: Fo
       aria-expanded={open}
       onClick={onToggle}
       className={cx(
-        "flex h-[25px] min-w-0 flex-1 items-center gap-1.5 rounded-lg px-[9px] text-left text-faint -outline-offset-2 hover:bg-hover hover:text-muted active:bg-press",
+        "flex min-w-0 flex-1 items-center rounded-lg px-[9px] text-left -outline-offset-2 hover:bg-hover active:bg-press",
         className,
       )}
     >

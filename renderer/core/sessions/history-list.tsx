@@ -12,7 +12,7 @@ import { WorkspaceSessionGroup } from "./workspace-session-group.tsx"
 
 // The scroll bar takes the place of the right margin, so that nothing moves when it comes.
 const scrollBox =
-  "h-full overflow-x-hidden overflow-y-scroll pb-4 pl-[9px] [mask-image:linear-gradient(to_top,transparent,black_16px)] [scrollbar-color:auto] [scrollbar-width:auto] [&::-webkit-scrollbar]:w-[9px] [&::-webkit-scrollbar-thumb]:rounded-full [&::-webkit-scrollbar-thumb]:border-2 [&::-webkit-scrollbar-thumb]:border-transparent [&::-webkit-scrollbar-thumb]:bg-clip-padding hover:[&::-webkit-scrollbar-thumb]:bg-line-strong"
+  "h-full overflow-x-hidden overflow-y-scroll pb-4 pl-[9px] [mask-image:linear-gradient(to_top,transparent,black_16px)] not-hover:[&::-webkit-scrollbar-thumb]:bg-transparent"
 
 /** The chats, by workspace and age. */
 export function HistoryList() {

@@ -16,7 +16,8 @@ interface SessionRowProps {
   actions: HistoryActions
 }
 
-const box = "h-[27px] [contain-intrinsic-height:27px] [content-visibility:auto]"
+/** Every row's, in pixels. */
+export const rowHeight = 27
 
 export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
   const { sessionKey, title, agent, current, renaming, actions } = props
@@ -29,13 +30,14 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
       if (byUser) button.current?.focus()
     }
     return (
-      <li className={box}>
+      // A new element: the arrow keys have to see that the entry and its buttons are gone.
+      <li key="renaming" style={{ height: rowHeight }}>
         <RenameField sessionKey={sessionKey} title={title} onEnd={endRenaming} />
       </li>
     )
   }
   return (
-    <li data-entry className={`group/row relative ${box}`}>
+    <li data-entry style={{ height: rowHeight }} className="group/row relative">
       <button
         type="button"
         ref={button}
@@ -49,7 +51,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
         <span className="min-w-0 flex-1 truncate" title={title}>
           {title}
         </span>
-        <span className="max-w-[72px] shrink-0 truncate rounded bg-hover px-1 font-normal text-[10.5px] text-faint leading-[15px] group-hover/row:hidden group-has-focus-visible/row:hidden">
+        <span className="max-w-[72px] shrink-0 truncate rounded bg-ink/3 px-1 font-normal text-[10.5px] text-faint leading-[15px] group-hover/row:hidden group-has-focus-visible/row:hidden">
           {agent}
         </span>
       </button>

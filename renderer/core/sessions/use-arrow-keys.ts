@@ -1,12 +1,17 @@
 import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from "react"
 
 const entry = "[data-entry]"
-const tabStop = `${entry} [tabindex="0"]`
-const steps: Record<string, (index: number, count: number) => number> = {
-  ArrowDown: index => index + 1,
-  ArrowUp: index => index - 1,
-  Home: () => 0,
-  End: (_, count) => count - 1,
+const steps: Record<string, (entries: TreeWalker) => Node | null> = {
+  ArrowDown: entries => entries.nextNode(),
+  ArrowUp: entries => entries.previousNode(),
+  Home: entries => {
+    entries.currentNode = entries.root
+    return entries.firstChild()
+  },
+  End: entries => {
+    entries.currentNode = entries.root
+    return entries.lastChild()
+  },
 }
 
 /**
@@ -16,17 +21,19 @@ const steps: Record<string, (index: number, count: number) => number> = {
  */
 export function useArrowKeys<T extends HTMLElement>() {
   const list = useRef<T>(null)
+  const stop = useRef<Element>(null)
 
   const moveStop = (target: Element | null | undefined) => {
     const next = target?.closest(entry)
     if (!next) return
-    for (const button of list.current!.querySelectorAll<HTMLElement>(tabStop)) button.tabIndex = -1
+    for (const button of stop.current?.querySelectorAll("button") ?? []) button.tabIndex = -1
     for (const button of next.querySelectorAll("button")) button.tabIndex = 0
+    stop.current = next
   }
 
   // After each drawing: the entry that was the stop may be gone.
   useEffect(() => {
-    if (list.current?.querySelector(tabStop)) return
+    if (stop.current?.isConnected) return
     moveStop(list.current?.querySelector("[aria-current]") ?? list.current?.querySelector(entry))
   })
 
@@ -38,8 +45,12 @@ export function useArrowKeys<T extends HTMLElement>() {
       const from = (event.target as Element).closest(entry)
       if (!step || !from) return
       event.preventDefault()
-      const entries = [...list.current!.querySelectorAll(entry)]
-      entries[step(entries.indexOf(from), entries.length)]?.querySelector("button")?.focus()
+      const entries = document.createTreeWalker(list.current!, NodeFilter.SHOW_ELEMENT, node =>
+        (node as Element).matches(entry) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP,
+      )
+      entries.currentNode = from
+      const next = step(entries) as Element | null
+      next?.querySelector("button")?.focus()
     },
   }
 }

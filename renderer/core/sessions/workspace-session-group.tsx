@@ -7,23 +7,19 @@ import { IconButton } from "../../ui/icon-button.tsx"
 import type { HistoryBucket } from "./age.ts"
 import { FoldHeading } from "./fold-heading.tsx"
 import type { HistoryBlock } from "./history.ts"
-import type { HistoryActions } from "./history-actions.ts"
-import { SessionRow } from "./session-row.tsx"
+import { SessionRows, type SessionRowsProps } from "./session-rows.tsx"
 
-interface WorkspaceSessionGroupProps {
+interface WorkspaceSessionGroupProps extends Omit<SessionRowsProps, "rows" | "agentOf"> {
   block: HistoryBlock
   open: boolean
   openBuckets: Record<HistoryBucket, boolean>
   unavailable: boolean
   agentNames: Record<string, string>
-  /** The chat that is shown, and the one that is being renamed. */
-  currentKey: string | null
-  renamingKey: string | null
-  actions: HistoryActions
 }
 
 export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: WorkspaceSessionGroupProps) {
-  const { block, open, openBuckets, unavailable, agentNames, currentKey, renamingKey, actions } = props
+  const { block, open, openBuckets, unavailable, agentNames, ...list } = props
+  const { actions } = list
   const { t } = useTranslation("chat")
   const { path, label } = block
   const id = encodeURIComponent(path)
@@ -39,7 +35,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
           open={open}
           onToggle={() => actions.toggleWorkspace(path)}
           data-testid={`workspace-session-group-toggle-${id}`}
-          className="text-[12px] text-muted"
+          className="h-[25px] gap-1.5 text-[12px] text-muted hover:text-ink"
         >
           <span className="truncate" title={path}>
             {label}
@@ -55,6 +51,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
           <IconButton
             small
             icon={Trash2}
+            className="mr-[5px]"
             tabIndex={-1}
             label={t("sessionList.deleteWorkspace", { workspace: label })}
             data-testid={`workspace-session-group-delete-${id}`}
@@ -70,26 +67,12 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
                 open={openBuckets[bucket]}
                 onToggle={() => actions.toggleBucket(bucket)}
                 data-testid={`session-bucket-toggle-${bucket}`}
-                className="text-[11px]"
+                className="h-[22px] flex-row-reverse justify-end gap-0.5 text-[11px] text-faint hover:text-muted"
               >
                 {t(`historyBuckets.${bucket}`)}
               </FoldHeading>
             </div>
-            {openBuckets[bucket] && (
-              <ul>
-                {rows.map(({ key, title }) => (
-                  <SessionRow
-                    key={key}
-                    sessionKey={key}
-                    title={title}
-                    agent={agentOf(key)}
-                    current={key === currentKey}
-                    renaming={key === renamingKey}
-                    actions={actions}
-                  />
-                ))}
-              </ul>
-            )}
+            {openBuckets[bucket] && <SessionRows {...list} rows={rows} agentOf={agentOf} />}
           </div>
         ))}
     </section>

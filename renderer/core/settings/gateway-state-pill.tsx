@@ -6,7 +6,7 @@ const tones: Partial<Record<GatewayState, BadgeProps["tone"]>> = { running: "ok"
 /** Its place is as wide as the longest word, so that nothing moves when the state changes. */
 export function GatewayStatePill({ state }: { state: GatewayState }) {
   return (
-    <span data-testid="gateway-state" className="flex w-[94px]">
+    <span data-testid="gateway-state" className="flex w-[94px] justify-end">
       <Badge tone={tones[state]}>
         <span aria-hidden className="size-1.5 rounded-full bg-current" />
         {state}

@@ -1,5 +1,5 @@
 import { create } from "zustand"
-import type { GatewayStatus } from "../../../common/gateway-status.ts"
+import { defaultGatewayPort, type GatewayStatus } from "../../../common/gateway-status.ts"
 import type { GatewayHealth } from "../../../common/host/gateway.ts"
 import { createGatewayRouter } from "../gateway-events/router.ts"
 import { hostApi } from "../host/host-api.ts"
@@ -105,7 +105,7 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
   }
 
   return {
-    status: { state: "stopped", port: 18789 },
+    status: { state: "stopped", port: defaultGatewayPort },
     health: null,
     isInitialized: false,
     lastError: null,

@@ -1,4 +1,5 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
+import { defaultGatewayPort } from "../../../common/gateway-status.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
 import { defaultWorkspacePath } from "../workspace.ts"
 
@@ -28,7 +29,7 @@ export const defaultRendererSettings: RendererSettings = {
   telemetryEnabled: true,
   chatRuntime: "acp",
   gatewayAutoStart: true,
-  gatewayPort: 18789,
+  gatewayPort: defaultGatewayPort,
   proxyEnabled: false,
   proxyServer: "",
   proxyHttpServer: "",

@@ -44,7 +44,7 @@ export interface FileDialogContent {
   filters: { name: string; extensions: string[] }[]
   /** The proposed name of a file to save. */
   fileName: string
-  start: FileDialogNews
+  start: FileDialogNews[]
 }
 
 export interface FolderEntry {
@@ -59,11 +59,14 @@ export type FileDialogNews =
   | { kind: "folder"; path: string; entries: FolderEntry[]; selected?: string }
   | { kind: "problem"; text: string }
   /** The file to be saved exists. */
-  | { kind: "replace"; text: string }
+  | { kind: "replace"; text: string; path: string }
 
-/** What the user wants. A path may be relative to the folder that is shown, and may begin with "~". */
+/**
+ * What the user wants. A path may be relative, and may begin with "~". In `folder` stands what the user sees or has
+ * typed as the folder's path; that alone is chosen without `paths`.
+ */
 export type FileDialogWish =
   | { kind: "go"; path: string }
   | { kind: "create"; name: string }
-  | { kind: "choose"; paths: string[]; extensions: string[]; replace?: boolean }
+  | { kind: "choose"; folder: string; paths: string[]; extensions: string[]; replace?: boolean }
   | { kind: "cancel" }

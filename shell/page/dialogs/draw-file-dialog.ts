@@ -17,10 +17,10 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
 
   const extensions = () => filters[filter.selectedIndex]!.extensions
   const choose = (paths: string[], replace = false) =>
-    wish({ kind: "choose", paths, extensions: extensions(), replace })
-  const confirm = (replace = false) => {
+    wish({ kind: "choose", folder: pathLine.path.value, paths, extensions: extensions(), replace })
+  const confirm = () => {
     if (mode !== "save") choose(list.selected.map(({ name }) => name))
-    else if (name.value.trim()) choose([name.value.trim()], replace)
+    else if (name.value.trim()) choose([name.value.trim()])
     else name.focus()
   }
   const showEntries = (selected?: string) => {
@@ -32,7 +32,11 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   }
 
   const name = create("input", { type: "text", value: fileName, spellcheck: false, on: onEnter(confirm) })
-  const pathLine = drawPathLine(create, content, wish, choose)
+  const pathLine = drawPathLine(create, content, {
+    wish,
+    onEnter: path => (mode === "files" ? choose([]) : wish({ kind: "go", path })),
+    onTyping: () => list.selectNone(),
+  })
   const note = create("div", { className: "note", role: "alert" })
   const list = new FileList(create, {
     language,
@@ -43,8 +47,12 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
       else confirm()
     },
     onSelect([entry]) {
+      if (entry) pathLine.show()
       if (entry && !entry.isFolder) name.value = entry.name
     },
+  })
+  list.element.addEventListener("keydown", ({ key }) => {
+    if (key === "Backspace") wish({ kind: "go", path: ".." })
   })
   const hidden = create("input", { type: "checkbox", on: { change: () => showEntries() } })
   const filter = create(
@@ -74,7 +82,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
         create("label", {}, hidden, words.hiddenFiles),
         filter,
         button(words.cancel, cancel),
-        button(buttonLabel, () => confirm(), "primary"),
+        button(buttonLabel, confirm, "primary"),
       ),
     ),
   )
@@ -88,10 +96,10 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
       list.element.focus()
     } else {
       note.append(create("span", {}, news.text))
-      if (news.kind === "replace") note.append(button(words.replace, () => confirm(true)))
+      if (news.kind === "replace") note.append(button(words.replace, () => choose([news.path], true)))
     }
   }
-  receive(content.start)
+  content.start.forEach(receive)
   if (mode === "save") name.select()
   return receive as never
 }

@@ -10,39 +10,53 @@ export const onEnter = (run: () => void) => ({
   },
 })
 
+interface PathLineEvents {
+  wish(wish: FileDialogWish): void
+  onEnter(path: string): void
+  onTyping(): void
+}
+
 /** The line with the folder's path, which can be typed too. */
 export function drawPathLine(
   create: CreateElement,
-  { words, mode, canCreateFolder }: FileDialogContent,
-  wish: (wish: FileDialogWish) => void,
-  choose: (paths: string[]) => void,
+  { words, canCreateFolder }: FileDialogContent,
+  { wish, onEnter: enter, onTyping }: PathLineEvents,
 ) {
+  let shown = ""
   const tool = (icon: IconName, label: string, run: () => void) =>
     create(
       "button",
       { type: "button", className: "plain", title: label, ariaLabel: label, on: { click: run } },
       drawIcon(document, icon),
     )
-  const goTo = () => (mode === "files" ? choose([path.value]) : wish({ kind: "go", path: path.value }))
   const path = create("input", {
     type: "text",
     ariaLabel: words.folder,
     spellcheck: false,
-    on: onEnter(goTo),
+    on: { ...onEnter(() => enter(path.value)), input: onTyping },
   })
-  const newFolder = drawNewFolder(create, words, name => wish({ kind: "create", name }))
+  const opener = tool("newFolder", words.newFolder, () => newFolder.open())
+  const newFolder = drawNewFolder(create, words, {
+    create: name => wish({ kind: "create", name }),
+    cancel: () => opener.focus(),
+  })
   const line = create(
     "div",
     { className: "tools" },
     tool("up", words.up, () => wish({ kind: "go", path: ".." })),
     tool("home", words.home, () => wish({ kind: "go", path: "~" })),
     path,
-    canCreateFolder && tool("newFolder", words.newFolder, newFolder.open),
+    canCreateFolder && opener,
   )
   return {
     elements: [line, newFolder.element],
-    show(folder: string) {
+    path,
+    /** What the user has typed gives way to the folder. */
+    show(folder = shown) {
+      shown = folder
       path.value = folder
+      // The end of a long path tells more.
+      path.scrollLeft = path.scrollWidth
       newFolder.close()
     },
   }
@@ -51,9 +65,9 @@ export function drawPathLine(
 function drawNewFolder(
   create: CreateElement,
   words: FileDialogContent["words"],
-  createFolder: (name: string) => void,
+  events: { create(name: string): void; cancel(): void },
 ) {
-  const confirm = () => (name.value.trim() ? createFolder(name.value.trim()) : name.focus())
+  const confirm = () => (name.value.trim() ? events.create(name.value.trim()) : name.focus())
   const name = create("input", {
     type: "text",
     placeholder: words.folderName,
@@ -75,6 +89,7 @@ function drawNewFolder(
     if (event.key !== "Escape") return
     event.preventDefault()
     close()
+    events.cancel()
   })
   return {
     element,

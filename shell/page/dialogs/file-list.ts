@@ -1,5 +1,6 @@
 import type { CreateElement } from "../element.ts"
 import type { FolderEntry } from "./contents.ts"
+import { formatDate, formatSize } from "./formats.ts"
 import { drawIcon } from "./icons.ts"
 import { Selection } from "./selection.ts"
 
@@ -12,29 +13,41 @@ export interface FileListOptions {
   onSelect(entries: FolderEntry[]): void
 }
 
-/** The entries of a folder, to be walked through with the keyboard like in a file manager. */
+const rowHeight = 28
+
+/**
+ * The entries of a folder, to be walked through with the keyboard like in a file manager. Only the rows in sight are
+ * in the document: a folder may hold thousands.
+ */
 export class FileList {
   readonly element: HTMLElement
   #create: CreateElement
   #options: FileListOptions
   #entries: FolderEntry[] = []
   #rows: HTMLElement[] = []
+  #inSight: HTMLElement
   #selection = new Selection(0)
   #typed = { text: "", at: 0 }
 
   constructor(create: CreateElement, options: FileListOptions) {
     this.#create = create
     this.#options = options
-    this.element = create("div", {
-      role: "listbox",
-      tabIndex: 0,
-      ariaMultiSelectable: String(options.several),
-      on: {
-        keydown: (event: KeyboardEvent) => this.#press(event),
-        click: (event: MouseEvent) => this.#click(event),
-        dblclick: (event: MouseEvent) => this.#open(this.#rowOf(event)),
+    this.#inSight = create("div")
+    this.element = create(
+      "div",
+      {
+        role: "listbox",
+        tabIndex: 0,
+        ariaMultiSelectable: String(options.several),
+        on: {
+          keydown: (event: KeyboardEvent) => this.#press(event),
+          click: (event: MouseEvent) => this.#click(event),
+          dblclick: (event: MouseEvent) => this.#open(this.#rowOf(event)),
+          scroll: () => this.#draw(),
+        },
       },
-    })
+      this.#inSight,
+    )
   }
 
   get selected(): FolderEntry[] {
@@ -43,24 +56,50 @@ export class FileList {
 
   show(entries: FolderEntry[], selected = ""): void {
     this.#entries = entries
-    this.#rows = entries.map((entry, index) => this.#drawRow(entry, index))
-    this.element.replaceChildren(...this.#rows)
-    if (!entries.length) this.element.append(this.#create("p", {}, this.#options.emptyText))
+    this.#rows = []
+    this.#inSight.style.height = `${entries.length * rowHeight}px`
     this.element.scrollTop = 0
     this.#selection = new Selection(entries.length)
     this.#select(entries.findIndex(({ name }) => name === selected))
   }
 
+  selectNone(): void {
+    this.#select(-1)
+  }
+
+  #draw(): void {
+    const first = Math.floor(this.element.scrollTop / rowHeight)
+    const end = Math.min(first + Math.ceil(screen.height / rowHeight), this.#entries.length)
+    const rows = Array.from({ length: Math.max(end - first, 0) }, (_, row) => this.#row(first + row))
+    this.#inSight.replaceChildren(...rows)
+    if (!this.#entries.length) this.#inSight.append(this.#create("p", {}, this.#options.emptyText))
+  }
+
+  #row(index: number): HTMLElement {
+    this.#rows[index] ??= this.#drawRow(this.#entries[index]!, index)
+    const row = this.#rows[index]
+    row.ariaSelected = String(this.#selection.has(index))
+    return row
+  }
+
   #drawRow({ name, isFolder, modified, size }: FolderEntry, index: number): HTMLElement {
     const { language } = this.#options
-    return this.#create(
+    const row = this.#create(
       "div",
-      { role: "option", id: `entry-${index}`, title: name },
+      {
+        role: "option",
+        id: `entry-${index}`,
+        title: name,
+        ariaPosInSet: String(index + 1),
+        ariaSetSize: String(this.#entries.length),
+      },
       drawIcon(this.element.ownerDocument, isFolder ? "folder" : "file"),
       this.#create("span", {}, name),
       this.#create("span", {}, formatDate(modified, language)),
       this.#create("span", {}, isFolder ? "" : formatSize(size, language)),
     )
+    row.style.top = `${index * rowHeight}px`
+    return row
   }
 
   #rowOf = ({ target }: Event) =>
@@ -73,12 +112,13 @@ export class FileList {
 
   #select(index: number, upTo = false, too = false): void {
     this.#selection.select(index, upTo, too)
-    const { all, current } = this.#selection
-    const selected = new Set(all)
-    this.#rows.forEach((row, index) => {
-      row.ariaSelected = String(selected.has(index))
-    })
-    this.#rows[current]?.scrollIntoView({ block: "nearest" })
+    const { current } = this.#selection
+    if (current >= 0) {
+      const row = this.#row(current)
+      this.#inSight.append(row)
+      row.scrollIntoView({ block: "nearest" })
+    }
+    this.#draw()
     this.element.setAttribute("aria-activedescendant", current < 0 ? "" : `entry-${current}`)
     this.#options.onSelect(this.selected)
   }
@@ -90,8 +130,8 @@ export class FileList {
 
   #press(event: KeyboardEvent): void {
     const { current } = this.#selection
-    const last = this.#rows.length - 1
-    const page = Math.floor(this.element.clientHeight / 28) - 1
+    const last = this.#entries.length - 1
+    const page = Math.floor(this.element.clientHeight / rowHeight) - 1
     const steps: Record<string, number> = {
       ArrowDown: current + 1,
       ArrowUp: current < 0 ? last : current - 1,
@@ -122,19 +162,4 @@ export class FileList {
     const found = this.#entries.findIndex(({ name }) => name.toLowerCase().startsWith(this.#typed.text))
     if (found >= 0) this.#select(found)
   }
-}
-
-function formatDate(time: number, language: string): string {
-  return new Date(time).toLocaleString(language, { dateStyle: "medium", timeStyle: "short" })
-}
-
-function formatSize(size: number, language: string): string {
-  const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"]
-  const step = Math.min(Math.floor(Math.log10(Math.max(size, 1)) / 3), units.length - 1)
-  return (size / 1000 ** step).toLocaleString(language, {
-    style: "unit",
-    unit: units[step],
-    unitDisplay: "short",
-    maximumFractionDigits: size < 1e4 ? 1 : 0,
-  })
 }

@@ -14,6 +14,8 @@ export class Selection {
     return [...this.#selected].sort((a, b) => a - b)
   }
 
+  has = (index: number): boolean => this.#selected.has(index)
+
   /** Alone, up to this row, or this one too. A place that is no row ends the selection. */
   select(index: number, upTo = false, too = false): void {
     if (index < 0 || index >= this.#length) {

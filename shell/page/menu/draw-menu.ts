@@ -1,19 +1,21 @@
 import { elementsOf } from "../element.ts"
 import type { DrawOverlay } from "../overlay.ts"
 import { dressOverlay } from "../overlay-look/dress-overlay.ts"
-import type { MenuEntry } from "./entries.ts"
+import type { MenuContent } from "./entries.ts"
 import styles from "./menu.css?raw"
 import { drawList } from "./menu-list.ts"
 import { enter, isInBar, move, moveToEnd, moveToLetter, parentOf, submenuOf } from "./menu-moves.ts"
 
 export type MenuAnswer = { chosen?: number[] }
 
-/** The menu bar. It is there until something is chosen or the user turns away. */
-export const drawMenu: DrawOverlay = ({ document, close }, entries: MenuEntry[]) => {
+/** The menu bar, or a menu at its place. It is there until something is chosen or the user turns away. */
+export const drawMenu: DrawOverlay = ({ document, close }, { entries, at }: MenuContent) => {
   dressOverlay(document, styles)
   const answer = (answer: MenuAnswer) => close(answer)
-  const bar = drawList(elementsOf(document), entries, chosen => answer({ chosen }), "menubar")
+  const choose = (chosen: number[]) => answer({ chosen })
+  const bar = drawList(elementsOf(document), entries, choose, at ? "menu" : "menubar")
   document.body.append(bar)
+  if (at) place(bar, at)
   const focused = () => document.activeElement!
 
   /** Only what leads to the focus is open; in the bar the next menu opens by itself once one is. */
@@ -70,9 +72,16 @@ export const drawMenu: DrawOverlay = ({ document, close }, entries: MenuEntry[])
     else if (key.length === 1) moveToLetter(focused(), key)
   })
 
+  document.defaultView!.addEventListener("blur", () => answer({}))
   // Not on the way down: the page would take the way up for another call.
   document.addEventListener("keyup", ({ key }) => key === "Alt" && answer({}))
 
   moveToEnd(bar.querySelector("button")!, 0)
   return undefined
+}
+
+/** All of it stays inside the window. */
+function place(menu: HTMLElement, { x, y }: { x: number; y: number }): void {
+  menu.style.left = `${Math.min(x, innerWidth - menu.offsetWidth - 4)}px`
+  menu.style.top = `${Math.min(y, innerHeight - menu.offsetHeight - 4)}px`
 }

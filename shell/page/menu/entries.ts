@@ -1,4 +1,10 @@
-/** A menu as the page draws it. */
+/** The menu bar, or a menu at a place of the page. */
+export interface MenuContent {
+  entries: MenuEntry[]
+  at?: { x: number; y: number }
+}
+
+/** An entry as the page draws it. */
 export type MenuEntry =
   | "separator"
   | {

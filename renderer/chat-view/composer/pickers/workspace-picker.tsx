@@ -1,6 +1,7 @@
-import { Folder } from "lucide-react"
+import { Folder, FolderOpen } from "lucide-react"
+import { useTranslation } from "react-i18next"
 import { normalizeWorkspacePath } from "../../../core/workspace.ts"
-import { MenuCheckItem } from "../../../ui/dropdown-menu.tsx"
+import { MenuCheckItem, MenuItem, MenuSeparator } from "../../../ui/dropdown-menu.tsx"
 import { PickerButton } from "./picker-button.tsx"
 import { PickerMenu } from "./picker-menu.tsx"
 
@@ -15,10 +16,13 @@ interface WorkspacePickerProps {
   options: readonly WorkspaceOption[]
   /** Without it the folder can only be read. */
   onSelect?: (path: string) => void
+  /** Lets the user look for a folder that isn't among the options. */
+  onBrowse?: () => void
 }
 
 /** The folder in which the agent works. A chat that has begun stays in its folder. */
-export function WorkspacePicker({ label, path, options, onSelect }: WorkspacePickerProps) {
+export function WorkspacePicker({ label, path, options, onSelect, onBrowse }: WorkspacePickerProps) {
+  const { t } = useTranslation("chat")
   if (!onSelect) {
     return (
       <span
@@ -53,6 +57,14 @@ export function WorkspacePicker({ label, path, options, onSelect }: WorkspacePic
           </MenuCheckItem>
         )
       })}
+      {onBrowse && (
+        <>
+          {options.length > 0 && <MenuSeparator />}
+          <MenuItem icon={FolderOpen} onSelect={onBrowse}>
+            {t("workspace.unavailable.chooseAction")}
+          </MenuItem>
+        </>
+      )}
     </PickerMenu>
   )
 }

@@ -1,8 +1,8 @@
-import { logger } from "../../core/logger.ts"
-import type { GatewayCore } from "./core.ts"
+import { logger } from "../../../core/logger.ts"
+import type { GatewayCore } from "../core.ts"
+import type { Readiness } from "../start/readiness.ts"
 import { endConnectionWatch } from "./end-watch.ts"
-import { checkHealth, startHealthCheck } from "./health.ts"
-import type { Readiness } from "./readiness.ts"
+import { checkHealth } from "./health.ts"
 
 /** A new socket to the same process; true when it is open. */
 export async function reconnectWithoutRestart(core: GatewayCore, readiness: Readiness): Promise<boolean> {
@@ -16,7 +16,7 @@ export async function reconnectWithoutRestart(core: GatewayCore, readiness: Read
   status.set({ state: "reconnecting", ...disconnected })
   try {
     await connection.connect(status.current.port, core.deviceIdentity)
-    startHealthCheck(core)
+    core.healthCheck.start(core)
     return (await checkHealth(core, { probe: true })).ok
   } catch (error) {
     logger.warn("[gateway-run-isolation] Existing Gateway transport reconnect failed", error)

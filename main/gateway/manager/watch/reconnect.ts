@@ -1,8 +1,8 @@
-import { logger } from "../../core/logger.ts"
-import { messageOf } from "../../core/text-of.ts"
-import type { GatewayCore } from "./core.ts"
+import { logger } from "../../../core/logger.ts"
+import { messageOf } from "../../../core/text-of.ts"
+import type { GatewayCore } from "../core.ts"
+import { isRetryableStartupError } from "../start/start-failures.ts"
 import { decideReconnect, type ReconnectLimits, reconnectSkipReason } from "./reconnect-decision.ts"
-import { isRetryableStartupError } from "./start-failures.ts"
 
 /** Starts the gateway again after it was lost, with growing pauses. */
 export class Reconnect {

@@ -1,11 +1,11 @@
-import { logger } from "../../core/logger.ts"
-import type { GatewayCore } from "./core.ts"
+import { logger } from "../../../core/logger.ts"
+import type { GatewayCore } from "../core.ts"
+import { isRetryableStartupError } from "../start/start-failures.ts"
+import type { Reconnect } from "../watch/reconnect.ts"
 import { Debounce } from "./debounce.ts"
 import { DeferredRestart, shouldDeferRestart } from "./deferred-restart.ts"
-import type { Reconnect } from "./reconnect.ts"
 import { RequiredRestartScheduler } from "./required-restarts.ts"
 import { GatewayRestartGovernor } from "./restart-governor.ts"
-import { isRetryableStartupError } from "./start-failures.ts"
 
 interface RestartSteps {
   isStarting(): boolean

@@ -1,21 +1,34 @@
-import type { GatewayHealthSummary } from "../../../common/gateway-health.ts"
-import { callGateway } from "./call-gateway.ts"
-import type { GatewayCore } from "./core.ts"
-import type { TransportHealth } from "./health-check.ts"
+import type { GatewayHealthSummary } from "../../../../common/gateway-health.ts"
+import { logger } from "../../../core/logger.ts"
+import { callGateway } from "../call-gateway.ts"
+import type { GatewayCore } from "../core.ts"
 
-export function checkTransportHealth({ connection, status }: GatewayCore): TransportHealth {
+type TransportHealth = { ok: true; uptime?: number } | { ok: false; error: string }
+
+function checkTransportHealth({ connection, status }: GatewayCore): TransportHealth {
   if (!connection.isOpen) return { ok: false, error: "WebSocket not connected" }
   const { connectedAt } = status.current
   return connectedAt ? { ok: true, uptime: Math.floor((Date.now() - connectedAt) / 1000) } : { ok: true }
 }
 
-export function startHealthCheck(core: GatewayCore) {
-  core.healthCheck.start({
-    intervalMs: core.timings.healthCheckInterval,
-    shouldCheck: () => core.status.current.state === "running",
-    check: () => checkTransportHealth(core),
-    onUnhealthy: error => core.events.emit("error", new Error(error)),
-  })
+/** Looks again and again whether the socket of a running gateway is still open. */
+export class HealthCheck {
+  #timer: NodeJS.Timeout | undefined
+
+  start(core: GatewayCore) {
+    this.stop()
+    this.#timer = setInterval(() => {
+      if (core.status.current.state !== "running") return
+      const health = checkTransportHealth(core)
+      if (health.ok) return
+      logger.warn(`Gateway health check failed: ${health.error}`)
+      core.events.emit("error", new Error(health.error))
+    }, core.timings.healthCheckInterval)
+  }
+
+  stop() {
+    clearInterval(this.#timer)
+  }
 }
 
 /** The socket alone decides; what the gateway says of itself is only added to the answer. */

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest"
+import { StartupStderr } from "../stderr-log.ts"
+import { gatewayTimings } from "../timings.ts"
 import { runStartAttempts, type StartSteps } from "./start-attempts.ts"
-import { StartupStderr } from "./stderr-log.ts"
-import { gatewayTimings } from "./timings.ts"
 
 /** A start whose ready waits fail one after another with the given messages, until none is left. */
 async function start(failures: string[], other: Partial<StartSteps> = {}) {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
-import { GatewayLifecycleController } from "../process/lifecycle-epoch.ts"
-import type { GatewayCore } from "./core.ts"
+import { GatewayLifecycleController } from "../../process/lifecycle-epoch.ts"
+import type { GatewayCore } from "../core.ts"
+import { GatewayStatusHolder } from "../status-holder.ts"
 import { Reconnect } from "./reconnect.ts"
-import { GatewayStatusHolder } from "./status-holder.ts"
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,11 +1,12 @@
-import { logger } from "../../core/logger.ts"
-import { findExistingGateway, killPortConflicts, runDoctorRepair, waitForPortFree } from "../process/index.ts"
-import { probeGatewayChallenge } from "../protocol/probe-challenge.ts"
-import { waitForGatewayReady } from "../protocol/wait-for-ready.ts"
-import type { GatewayCore } from "./core.ts"
-import { endConnectionWatch } from "./end-watch.ts"
-import { startHealthCheck } from "./health.ts"
-import type { Restarts } from "./restarts.ts"
+import { logger } from "../../../core/logger.ts"
+import { runDoctorRepair } from "../../process/doctor-repair.ts"
+import { findExistingGateway } from "../../process/existing-gateway.ts"
+import { killPortConflicts } from "../../process/port-conflicts.ts"
+import { waitForPortFree } from "../../process/port-free.ts"
+import { waitForGatewayReady } from "../../protocol/wait-for-ready.ts"
+import type { GatewayCore } from "../core.ts"
+import type { Restarts } from "../restart/restarts.ts"
+import { endConnectionWatch } from "../watch/end-watch.ts"
 import type { StartSteps } from "./start-attempts.ts"
 
 /** Ends a child that lives but does not answer, so that a new one can take its place. */
@@ -39,15 +40,15 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
     timings,
     stderr: child.stderr,
     hasOwnedProcess: () => child.pid !== undefined,
-    findExistingGateway: () => findExistingGateway({ port, ownedPid: child.pid, probeGatewayChallenge }),
+    findExistingGateway: () => findExistingGateway({ port, ownedPid: child.pid }),
     connect: onPort => connection.connect(onPort, core.deviceIdentity),
     onConnectedToExistingGateway() {
       if (child.pid) parts.restarts.recordCompleted()
       else status.set({ pid: undefined })
-      startHealthCheck(core)
+      core.healthCheck.start(core)
     },
     onConnectedToManagedGateway() {
-      startHealthCheck(core)
+      core.healthCheck.start(core)
       const now = Date.now()
       logger.info("[metric] gateway.startup", {
         configSyncMs: spawnedAt - begun,

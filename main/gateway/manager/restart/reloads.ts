@@ -1,9 +1,9 @@
-import { logger } from "../../core/logger.ts"
-import type { GatewayCore } from "./core.ts"
+import { logger } from "../../../core/logger.ts"
+import type { GatewayCore } from "../core.ts"
+import { sleep } from "../sleep.ts"
 import { Debounce } from "./debounce.ts"
 import { defaultReloadPolicy, readReloadPolicy } from "./reload-policy.ts"
 import type { Restarts } from "./restarts.ts"
-import { sleep } from "./sleep.ts"
 
 /** Makes the gateway read its changed configuration: by a signal where that works, else by a restart. */
 export class Reloads {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
-import { GatewayLifecycleController } from "../process/lifecycle-epoch.ts"
-import type { GatewayCore } from "./core.ts"
+import { GatewayLifecycleController } from "../../process/lifecycle-epoch.ts"
+import type { GatewayCore } from "../core.ts"
+import { GatewayStatusHolder } from "../status-holder.ts"
+import { gatewayTimings } from "../timings.ts"
 import { Restarts } from "./restarts.ts"
-import { GatewayStatusHolder } from "./status-holder.ts"
-import { gatewayTimings } from "./timings.ts"
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,5 +1,5 @@
-import { logger } from "../../core/logger.ts"
-import { sleep } from "./sleep.ts"
+import { logger } from "../../../core/logger.ts"
+import { sleep } from "../sleep.ts"
 
 interface RequiredRestartOptions {
   /** Resolves when no restart runs any more; never fails. */

@@ -1,4 +1,4 @@
-import { textOf } from "../../core/text-of.ts"
+import { textOf } from "../../../core/text-of.ts"
 
 const invalidConfig = [
   /\binvalid config\b/i,

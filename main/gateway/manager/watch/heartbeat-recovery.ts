@@ -1,9 +1,9 @@
-import { logger } from "../../core/logger.ts"
-import { probeGatewayChallenge } from "../protocol/probe-challenge.ts"
-import { callGateway } from "./call-gateway.ts"
-import type { GatewayCore } from "./core.ts"
-import type { Readiness } from "./readiness.ts"
-import type { Restarts } from "./restarts.ts"
+import { logger } from "../../../core/logger.ts"
+import { probeGatewayChallenge } from "../../protocol/probe-challenge.ts"
+import { callGateway } from "../call-gateway.ts"
+import type { GatewayCore } from "../core.ts"
+import type { Restarts } from "../restart/restarts.ts"
+import type { Readiness } from "../start/readiness.ts"
 import { reconnectWithoutRestart } from "./transport-reconnect.ts"
 
 /** Decides what a long silence means: still loading, busy with a run, a dead socket or a hung process. */

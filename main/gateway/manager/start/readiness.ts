@@ -1,6 +1,6 @@
-import { logger } from "../../core/logger.ts"
-import { callGateway } from "./call-gateway.ts"
-import type { GatewayCore } from "./core.ts"
+import { logger } from "../../../core/logger.ts"
+import { callGateway } from "../call-gateway.ts"
+import type { GatewayCore } from "../core.ts"
 
 /**
  * Notices when the gateway's subsystems are ready: by its own event or, if that went missing, by asking it.

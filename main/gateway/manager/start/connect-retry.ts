@@ -1,6 +1,6 @@
-import { logger } from "../../core/logger.ts"
-import { textOf } from "../../core/text-of.ts"
-import { sleep } from "./sleep.ts"
+import { logger } from "../../../core/logger.ts"
+import { textOf } from "../../../core/text-of.ts"
+import { sleep } from "../sleep.ts"
 import { isGatewayStartingError } from "./start-failures.ts"
 
 interface ConnectRetry {

@@ -1,18 +1,18 @@
 import { join } from "node:path"
 import { app } from "#shell"
-import { logger } from "../../core/logger.ts"
-import { textOf } from "../../core/text-of.ts"
-import { LifecycleSupersededError } from "../process/lifecycle-epoch.ts"
-import { loadOrCreateDeviceIdentity } from "../protocol/device-identity.ts"
-import type { GatewayCore } from "./core.ts"
+import { logger } from "../../../core/logger.ts"
+import { textOf } from "../../../core/text-of.ts"
+import { LifecycleSupersededError } from "../../process/lifecycle-epoch.ts"
+import { loadOrCreateDeviceIdentity } from "../../protocol/device-identity.ts"
+import type { GatewayCore } from "../core.ts"
+import type { Reloads } from "../restart/reloads.ts"
+import type { Restarts } from "../restart/restarts.ts"
+import type { Stopping } from "../stopping.ts"
+import type { Reconnect } from "../watch/reconnect.ts"
 import type { Readiness } from "./readiness.ts"
-import type { Reconnect } from "./reconnect.ts"
-import type { Reloads } from "./reloads.ts"
-import type { Restarts } from "./restarts.ts"
 import type { StartSteps } from "./start-attempts.ts"
 import { GatewayStartupDeadlineError, runStartFlowWithDeadline } from "./start-deadline.ts"
 import { detectWindowsProcessInitFailure, isRetryableStartupError } from "./start-failures.ts"
-import type { Stopping } from "./stopping.ts"
 
 interface StartParts {
   readiness: Readiness
@@ -73,7 +73,7 @@ export class StartFlow {
   }
 
   async #run(ownEpoch: number, isAutoReconnect: boolean) {
-    const { epoch, status, child, timings } = this.#core
+    const { epoch, status, child } = this.#core
     const { readiness, reconnect, reloads, buildSteps, backgroundTasks } = this.#parts
     logger.info(`Gateway start requested (port=${status.current.port})`)
     child.forgetSpawnSummary()
@@ -101,7 +101,7 @@ export class StartFlow {
     await runStartFlowWithDeadline(steps, {
       assertLifecycle,
       onDeadline: step => {
-        logger.warn(`Gateway startup deadline exceeded during ${step} (${timings.startupDeadline}ms)`)
+        logger.warn(`Gateway startup deadline exceeded during ${step}`)
         epoch.bump("startup-timeout")
       },
     })

@@ -1,11 +1,11 @@
-import { logger } from "../../core/logger.ts"
-import { textOf } from "../../core/text-of.ts"
-import { LifecycleSupersededError } from "../process/lifecycle-epoch.ts"
+import { logger } from "../../../core/logger.ts"
+import { textOf } from "../../../core/text-of.ts"
+import { LifecycleSupersededError } from "../../process/lifecycle-epoch.ts"
+import { sleep } from "../sleep.ts"
+import type { StartupStderr } from "../stderr-log.ts"
+import type { GatewayTimings } from "../timings.ts"
 import { connectWithStartupRetry } from "./connect-retry.ts"
-import { sleep } from "./sleep.ts"
 import { classifyStartupFailure, detectWindowsProcessInitFailure } from "./start-failures.ts"
-import type { StartupStderr } from "./stderr-log.ts"
-import type { GatewayTimings } from "./timings.ts"
 
 const maxAttempts = 3
 const ownedReadyRetries = 10

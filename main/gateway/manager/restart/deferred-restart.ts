@@ -1,5 +1,5 @@
-import type { GatewayState } from "../../../common/gateway-status.ts"
-import { logger } from "../../core/logger.ts"
+import type { GatewayState } from "../../../../common/gateway-status.ts"
+import { logger } from "../../../core/logger.ts"
 
 export interface RestartContext {
   state: GatewayState

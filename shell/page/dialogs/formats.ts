@@ -1,0 +1,14 @@
+export function formatDate(time: number, language: string): string {
+  return new Date(time).toLocaleString(language, { dateStyle: "medium", timeStyle: "short" })
+}
+
+export function formatSize(size: number, language: string): string {
+  const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"]
+  const step = Math.min(Math.floor(Math.log10(Math.max(size, 1)) / 3), units.length - 1)
+  return (size / 1000 ** step).toLocaleString(language, {
+    style: "unit",
+    unit: units[step],
+    unitDisplay: "short",
+    maximumFractionDigits: size < 1e4 ? 1 : 0,
+  })
+}

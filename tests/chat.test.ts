@@ -1,0 +1,156 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { Page } from "playwright-core"
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import type { ScriptStep } from "../gateway/config/test-control.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+/** The chat as a user meets it, from the first start on a machine that knows nothing of Tessro. */
+
+const home = mkdtempSync(join(tmpdir(), "tessro-chat-"))
+const project = join(home, "project")
+const control = join(home, "control.json")
+const start = () => startApplication(home, { BRANTLIX_TEST_CONTROL: control })
+
+let application: RunningApplication
+let page: Page
+
+beforeAll(async () => {
+  mkdirSync(project)
+  application = await start()
+  page = application.page
+})
+afterAll(() => application?.quit())
+afterEach(({ task }) => {
+  if (task.result?.state === "fail") console.log(application.log())
+})
+
+/** What the agent does with the next prompt. Until the first call, the built-in agent answers. */
+const play = (...turn: ScriptStep[]) => writeFileSync(control, JSON.stringify({ turns: [turn] }))
+const lines = (name: string, count: number): ScriptStep => ({
+  repeat: count,
+  steps: [{ text: `${name} {n}.\n\n`, waitMs: 20 }],
+})
+
+const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 20_000 })
+const input = () => page.getByTestId("chat-composer-input")
+const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
+const lastReply = () => page.getByTestId("acp-assistant-message").last().innerText()
+const hasEnded = () => page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" })
+const chat = (title: string) => page.getByTestId("session-history").getByText(title)
+
+async function ask(question: string): Promise<void> {
+  await soon(() => input().isEnabled()).toBe(true)
+  await input().pressSequentially(question)
+  await page.keyboard.press("Enter")
+}
+
+/** All that was said in the shown chat, from its beginning: only what is near the view is in the page. */
+function conversation(): Promise<string[]> {
+  return page.getByTestId("chat-scroll-container").evaluate(async view => {
+    const said = new Map<string, string>()
+    view.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 }))
+    for (let position = 0; position < view.scrollHeight; position += view.clientHeight / 2) {
+      view.scrollTop = position
+      await new Promise(resolve => setTimeout(resolve, 50))
+      for (const row of view.querySelectorAll<HTMLElement>("[data-row]")) {
+        const text = row.querySelector("[data-testid=acp-user-message], [data-testid=acp-assistant-message]")
+        if (text) said.set(row.dataset.row!, text.textContent)
+      }
+    }
+    return [...said.values()]
+  })
+}
+
+test("the first thing typed gets an answer", async () => {
+  await ask("Hello")
+  await soon(transcript).toContain("built-in offline agent")
+  expect(await page.getByRole("alert").count()).toBe(0)
+})
+
+test("a reply grows before the user's eyes", async () => {
+  play(lines("Line", 60))
+  await ask("Tell me more")
+  const seen = new Set<string>()
+  await soon(async () => {
+    const text = await lastReply()
+    if (text.includes("Line 1.")) seen.add(text)
+    return text
+  }).toContain("Line 60.")
+  expect(seen.size).toBeGreaterThan(3)
+})
+
+test("a command waits for the user's permission, and then does its work", async () => {
+  const list = join(home, ".brantlix/workspace/list.txt")
+  play(
+    { tool: { name: "write", input: { path: "list.txt", content: "milk\n" } } },
+    { tool: { name: "exec", input: { command: "echo eggs >> list.txt" } } },
+    { text: "Both are on the list." },
+  )
+  await ask("Put milk and eggs on my list")
+  const allow = page.getByRole("button", { name: "Allow once" })
+  await allow.waitFor()
+  expect(readFileSync(list, "utf8")).toBe("milk\n")
+  await allow.click()
+  await soon(lastReply).toBe("Both are on the list.")
+  expect(readFileSync(list, "utf8")).toBe("milk\neggs\n")
+})
+
+test("a reply can be stopped, and the next question is answered", async () => {
+  play(lines("Endless", 2000))
+  await ask("Never stop")
+  await soon(lastReply).toContain("Endless 5.")
+  await page.getByRole("button", { name: "Stop" }).click()
+  await hasEnded()
+  play({ text: "I am listening." })
+  await ask("Are you there?")
+  await soon(lastReply).toBe("I am listening.")
+  expect(await transcript()).not.toContain("Endless 2000.")
+})
+
+test("a reply goes on while the user is in another chat, in another folder", async () => {
+  play(lines("First", 200))
+  await ask("Take your time")
+  await soon(lastReply).toContain("First 5.")
+  const before = await lastReply()
+
+  await page.keyboard.press("Control+n")
+  await page.getByText("What can I do for you?").waitFor()
+  const folder = page.getByTestId("chat-composer").getByRole("button", { name: "Default workspace" })
+  await folder.click()
+  await page.getByRole("menuitem", { name: "Choose workspace" }).click()
+  await soon(async () => page.frame("tessro-overlay")).not.toBeNull()
+  const dialog = page.frame("tessro-overlay")!
+  await dialog.getByRole("textbox").fill(project)
+  await page.keyboard.press("Enter")
+  await dialog.getByRole("button", { name: "Use workspace" }).click()
+  await page.getByTestId("chat-composer").getByTitle(project).waitFor()
+  play({ tool: { name: "write", input: { path: "here.txt", content: "" } } }, { text: "The second chat." })
+  await ask("Where am I?")
+  await soon(lastReply).toBe("The second chat.")
+  expect(readFileSync(join(project, "here.txt"), "utf8")).toBe("")
+  expect(await transcript()).not.toContain("First")
+
+  await chat("Hello").click()
+  await soon(lastReply).toContain("First")
+  expect((await lastReply()).length).toBeGreaterThan(before.length)
+  await soon(lastReply).toContain("First 200.")
+  expect(await transcript()).not.toContain("second chat")
+})
+
+test("after a restart everything is there, and the chat goes on", async () => {
+  const before = await conversation()
+  await application.end()
+  application = await start()
+  page = application.page
+  await soon(lastReply).toContain("First 200.")
+  expect(await conversation()).toEqual(before)
+  play({ text: "Welcome back." })
+  await ask("Still there?")
+  await soon(lastReply).toBe("Welcome back.")
+
+  await chat("Where am I?").click()
+  await soon(conversation).toEqual(["Where am I?", "The second chat."])
+  expect(await page.getByTestId("chat-composer").getByTitle(project).innerText()).toBe("project")
+})
