@@ -9,6 +9,8 @@ const notOurs = ["**/node_modules/**", "build/**"]
 
 export default defineConfig({
   test: {
+    // What the code logs is worth reading only where a test has failed.
+    silent: "passed-only",
     projects: [
       {
         resolve: { alias: { "#shell": here("./shell/double.ts") } },

@@ -4,8 +4,7 @@ import { join } from "node:path"
 import { canInstallDebianPackages, installDebianPackages } from "./debian-packages.mjs"
 
 /** Tessro's own Node, which the packages bring. */
-export const nodeIn = project =>
-  join(project, "node_modules/node/bin", process.platform === "win32" ? "node.exe" : "node")
+export const nodeIn = project => join(project, "node_modules/node/bin/node")
 
 /** Installs the packages when the lock file is not the one of the last finished install. */
 export function installPackages(project) {
@@ -45,7 +44,6 @@ function ci(project, [program, ...npm], ...flags) {
     cwd: project,
     encoding: "utf8",
     stdio: ["ignore", "ignore", "pipe"],
-    shell: process.platform === "win32",
   })
   if (result.status !== 0) return explain(result.error ? result.error.message : result.stderr)
 }

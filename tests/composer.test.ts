@@ -1,37 +1,22 @@
-import { fileURLToPath } from "node:url"
-import { type Browser, type CDPSession, chromium, type Page } from "playwright-core"
-import { createServer, type ViteDevServer } from "vite"
+import type { CDPSession, Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
-import { findBrowser } from "../shell/browser/find-browser.ts"
+import { openPage } from "./open-page.ts"
 
-let server: ViteDevServer
-let browser: Browser
+let opened: Awaited<ReturnType<typeof openPage>> | undefined
 let page: Page
 let devTools: CDPSession
 
 beforeAll(async () => {
-  server = await createServer({
-    configFile: fileURLToPath(new URL("../renderer/vite.config.ts", import.meta.url)),
-    logLevel: "error",
-    server: { port: 0 },
-  })
-  await server.listen()
-  browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
-  })
+  opened = await openPage("composer.html")
 })
-
-afterAll(async () => {
-  await browser?.close()
-  await server?.close()
-})
+afterAll(() => opened?.close())
 
 beforeEach(async () => {
   // A context of its own: the draft outlives the page.
-  page = await (await browser.newContext()).newPage()
+  const first = opened!.page
+  page = await (await first.context().browser()!.newContext()).newPage()
   devTools = await page.context().newCDPSession(page)
-  await page.goto(new URL("composer.html", server.resolvedUrls!.local[0]).href)
+  await page.goto(first.url())
   await expect.poll(isFocused).toBe(true)
 })
 

@@ -1,32 +1,14 @@
-import { fileURLToPath } from "node:url"
-import { type Browser, chromium, type Page } from "playwright-core"
-import { createServer, type ViteDevServer } from "vite"
+import type { Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { findBrowser } from "../shell/browser/find-browser.ts"
+import { openPage } from "./open-page.ts"
 
-let server: ViteDevServer
-let browser: Browser
 let page: Page
+let close: (() => Promise<void>) | undefined
 
 beforeAll(async () => {
-  server = await createServer({
-    configFile: fileURLToPath(new URL("../renderer/vite.config.ts", import.meta.url)),
-    logLevel: "error",
-    server: { port: 0 },
-  })
-  await server.listen()
-  browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
-  })
-  page = await browser.newPage()
-  await page.goto(new URL("widgets.html", server.resolvedUrls!.local[0]).href)
+  ;({ page, close } = await openPage("widgets.html"))
 })
-
-afterAll(async () => {
-  await browser?.close()
-  await server?.close()
-})
+afterAll(() => close?.())
 
 const button = (name: string) => page.getByRole("button", { name, exact: true })
 const dialog = () => page.getByRole("dialog")

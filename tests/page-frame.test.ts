@@ -85,6 +85,7 @@ test("a page that can't be drawn says why, and works again after a reload", asyn
   await page.reload()
   await page.getByText("Something went wrong").waitFor()
   await page.unroute(/settings-page/)
+  await page.keyboard.press("Tab")
   await page.keyboard.press("Enter")
   await page.locator("#settings-page").waitFor()
   await expect.poll(() => gatewayState.textContent()).toBe("running")

@@ -34,11 +34,11 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
     execArgv: [],
     serialization: "advanced",
   })
+  const ended = once(child, "exit").then(([code]) => [
+    { error: `The application has ended with code ${code}.` },
+  ])
   const answer = async () => {
-    const [message] = await Promise.race([
-      once(child, "message"),
-      once(child, "exit").then(([code]) => [{ error: `The application has ended with code ${code}.` }]),
-    ])
+    const [message] = await Promise.race([once(child, "message"), ended])
     if (message.error) throw new Error(message.error)
     return message.value
   }

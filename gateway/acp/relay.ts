@@ -1,5 +1,8 @@
 import { randomUUID } from "node:crypto"
-import { activeRuns, answerQuestion, cancelRuns, eventsSoFar, onRunEvent, startPrompt } from "../agent/run.ts"
+import { runsOf } from "../agent/active-run.ts"
+import { onRunEvent } from "../agent/emit.ts"
+import { answerQuestion } from "../agent/permissions.ts"
+import { cancelRuns, eventsSoFar, startPrompt } from "../agent/run.ts"
 import type { Feature } from "../features/feature.ts"
 import { joinText, wholeThoughts } from "../protocol/join-text.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
@@ -70,7 +73,7 @@ const methods: Methods = {
     const entry = readEntry(sessionKey)
     recordFolder(sessionKey, entry?.sessionId ?? sessionKey, textParam(params, "cwd"))
     if (!params.silent) {
-      const isRunning = activeRuns().some(run => run.sessionKey === sessionKey)
+      const isRunning = runsOf(sessionKey).length > 0
       const updates = [
         ...replay(sessionKey, isRunning),
         ...unfinished(sessionKey),
@@ -98,7 +101,7 @@ const methods: Methods = {
   },
 
   "acp.cancel": params => {
-    cancelRuns(textParam(params, "sessionKey"))
+    cancelRuns(textParam(params, "sessionKey"), run => run.origin === "acp")
   },
 
   "acp.answer": params => answerQuestion(textParam(params, "questionId"), optionalText(params, "optionId")),

@@ -25,7 +25,9 @@ export type ActiveRun = RunInfo & {
 }
 
 /** Why a run was stopped from outside: the reason of its `stop` signal. An error makes it a failed one. */
-export type StopCause = "user" | "chat deleted" | "gateway stops" | Error
+type StopCause = "user" | "chat deleted" | "gateway stops" | Error
+
+export const stopRun = (run: ActiveRun, cause: StopCause) => run.stop.abort(cause)
 
 /** The run that the code at work belongs to, if any. */
 export const runAtWork = new AsyncLocalStorage<ActiveRun>()

@@ -8,7 +8,7 @@ import { activeRuns, runsOf } from "./active-run.ts"
 import type { Admission } from "./admissions.ts"
 import { recoverRun } from "./recover.ts"
 import { acceptRun, cancelRuns } from "./run.ts"
-import { acknowledge, newestFinishedRun, runByKey } from "./runs-table.ts"
+import { acknowledge, newestFinishedRun, type RunRecord, runByKey } from "./runs-table.ts"
 
 const pictures: Record<string, string> = {
   "image/png": "png",
@@ -43,7 +43,7 @@ export const chatMethods: Methods = {
 
   "chat.abort": params => {
     const runId = optionalText(params, "runId")
-    const count = cancelRuns(sessionParam(params), runId)
+    const count = cancelRuns(sessionParam(params), run => !runId || run.runId === runId)
     if (runId && !count) throw new Error(`No run ${runId} is going in this chat`)
   },
 
@@ -73,25 +73,8 @@ function admissionOf(idempotencyKey: string): Admission | undefined {
 
 const accepted = (admission: Admission) => ({ runId: admission.runId, status: "accepted", admission })
 
-const plain = ({
-  idempotencyKey,
-  runId,
-  sessionKey,
-  state,
-  sequence,
-  acceptedAt,
-  updatedAt,
-  reason,
-}: Admission) => ({
-  idempotencyKey,
-  runId,
-  sessionKey,
-  state,
-  sequence,
-  acceptedAt,
-  updatedAt,
-  ...(reason && { reason }),
-})
+/** As the application knows it, without what only the table needs. */
+const plain = ({ origin, outcome, resumedFromRunId, ...admission }: RunRecord): Admission => admission
 
 /** Transcripts name pictures by their files, so those that come as bytes get one. */
 async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]> {

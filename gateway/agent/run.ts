@@ -3,7 +3,7 @@ import { refreshConfig } from "../config/config.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
-import { type ActiveRun, addRun, runAtWork, runsOf, type StopCause } from "./active-run.ts"
+import { type ActiveRun, addRun, runAtWork, runsOf, stopRun } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
@@ -89,10 +89,10 @@ export function tellStart(run: ActiveRun) {
   emit(run, { type: "started", startedAt, ...(resumedFromRunId && { resumedFromRunId }) })
 }
 
-/** Ends one run of the session, or all, waiting ones too. Answers how many there were. */
-export function cancelRuns(sessionKey: string, runId?: string, cause: StopCause = "user"): number {
-  const runs = runsOf(sessionKey).filter(run => runId === undefined || run.runId === runId)
-  for (const run of runs) run.stop.abort(cause)
+/** Ends the user's choice of the session's runs, waiting ones too. Answers how many there were. */
+export function cancelRuns(sessionKey: string, isMeant: (run: RunInfo) => boolean): number {
+  const runs = runsOf(sessionKey).filter(isMeant)
+  for (const run of runs) stopRun(run, "user")
   return runs.length
 }
 
@@ -100,7 +100,3 @@ export function cancelRuns(sessionKey: string, runId?: string, cause: StopCause 
 export function eventsSoFar(sessionKey: string): [RunEvent, RunInfo][] {
   return runsOf(sessionKey).flatMap(run => run.unfinished.map((event): [RunEvent, RunInfo] => [event, run]))
 }
-
-export { activeRuns } from "./active-run.ts"
-export { onRunEvent } from "./emit.ts"
-export { answerQuestion } from "./permissions.ts"

@@ -30,6 +30,8 @@ function open(): DatabaseSync {
       idempotencyKey TEXT PRIMARY KEY, runId TEXT NOT NULL, sessionKey TEXT NOT NULL, sequence INTEGER NOT NULL,
       origin TEXT NOT NULL, state TEXT NOT NULL, reason TEXT, outcome TEXT, resumedFromRunId TEXT,
       acceptedAt INTEGER NOT NULL, updatedAt INTEGER NOT NULL);
+    CREATE TABLE IF NOT EXISTS drafts (
+      runId TEXT PRIMARY KEY, sessionKey TEXT NOT NULL, messageId TEXT NOT NULL, text TEXT NOT NULL);
     CREATE INDEX IF NOT EXISTS runs_by_session ON runs (sessionKey, sequence);
     CREATE TABLE IF NOT EXISTS unacknowledged (eventId TEXT PRIMARY KEY, payload TEXT NOT NULL);`)
   return opened
@@ -100,6 +102,16 @@ export const runById = (sessionKey: string, runId: string) =>
 export const newestRun = (sessionKey: string) => select("sessionKey = ?", sessionKey)
 export const newestFinishedRun = (sessionKey: string) =>
   select("sessionKey = ? AND state IN ('completed', 'failed', 'cancelled')", sessionKey)
+
+/** What a reply has so far that is not in the transcript yet. */
+export type Draft = { runId: string; sessionKey: string; messageId: string; text: string }
+
+export const saveDraft = ({ runId, sessionKey, messageId, text }: Draft) =>
+  run("INSERT OR REPLACE INTO drafts VALUES (?, ?, ?, ?)", runId, sessionKey, messageId, text)
+
+export const dropDraft = (runId: string) => run("DELETE FROM drafts WHERE runId = ?", runId)
+
+export const allDrafts = () => (database?.prepare("SELECT * FROM drafts").all() ?? []) as unknown as Draft[]
 
 export const lastSequence = () => select("1")?.sequence ?? 0
 

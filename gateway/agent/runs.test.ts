@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
+import { DatabaseSync } from "node:sqlite"
 import { afterEach, describe, expect, test, vi } from "vitest"
 import { endpoints } from "../models/test-endpoints.ts"
 import { completion, type Scripted, startProvider } from "../models/test-provider.ts"
@@ -83,6 +84,8 @@ describe("without a model", () => {
 
     await send(gateway, "write notes/a.txt\none\ntwo")
     expect(readFileSync(gateway.path("workspace", "notes", "a.txt"), "utf8")).toBe("one\ntwo")
+    await send(gateway, "Write a poem about cats")
+    expect(lastText(gateway)).toContain("no language model")
     await send(gateway, "list notes")
     expect(lastText(gateway)).toContain("a.txt")
     const written = messages(gateway)
@@ -157,7 +160,7 @@ describe("with a provider", () => {
   test.each<[string, Scripted[], object, number]>([
     [
       "a busy provider is asked again",
-      [{ status: 503, message: "busy", headers: { "retry-after": "0" } }],
+      [{ status: 429, message: "exceeds 9 tokens per minute", headers: { "retry-after": "0" } }],
       {},
       2,
     ],
@@ -375,9 +378,10 @@ describe("runs", () => {
     const read = { tool: { name: "search", input: { pattern: "x" } } }
     const gateway = await start({ config: exec, turns: [[{ text: "Step" }, read, sleeping("pid")]] })
     await gateway.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "cut" })
-    await gateway.until(() => existsSync(gateway.path("workspace", "pid")))
-    process.kill(-Number(readFileSync(gateway.path("workspace", "pid"), "utf8")), "SIGKILL")
+    const file = gateway.path("workspace", "pid")
+    const pid = Number(await gateway.until(() => existsSync(file) && readFileSync(file, "utf8").trim()))
     await gateway.end("SIGKILL")
+    await expect.poll(() => isAlive(pid), { timeout: 20_000 }).toBe(false)
 
     const again = await start({ home: gateway.home, turns: [[{ text: "Back again" }]] })
     expect(messages(again).map(one => one.role)).toEqual(["user", "assistant", "toolResult", "assistant"])
@@ -393,8 +397,8 @@ describe("runs", () => {
     expect(lastText(again)).toBe("Back again")
   })
 
-  test("a prompt that waits for another run of its chat is not lost with the program", async () => {
-    const gateway = await start({ turns: [[{ text: "I wait" }, { stall: true }], [{ text: "Both" }]] })
+  test("neither a half reply nor a prompt that waits for it is lost with the program", async () => {
+    const gateway = await start({ turns: [[{ text: "Half " }, { text: "a reply" }, { stall: true }]] })
     const request = { sessionKey: chat, message: "Second", idempotencyKey: "second" }
     gateway.call("chat.send", { ...request, message: "First", idempotencyKey: "first" })
     await gateway.event("agent", told => told.stream === "assistant")
@@ -402,12 +406,15 @@ describe("runs", () => {
     const shown = async (from: TestGateway) =>
       (await from.call("chat.history", { sessionKey: chat })).messages.map((one: Sent) => one.content[0].text)
     expect(await shown(gateway)).toEqual(["First", "Second"])
+    const table = new DatabaseSync(gateway.path("state", "gateway.sqlite"))
+    await gateway.until(() => table.prepare("SELECT * FROM drafts WHERE text = 'Half a reply'").get())
+    table.close()
     await gateway.end("SIGKILL")
 
     const again = await start({ home: gateway.home, turns: [[{ text: "Here I am" }]] })
-    expect(await shown(again)).toEqual(["First", "Second"])
+    expect(await shown(again)).toEqual(["First", "Half a reply", "Second"])
     await send(again, "Third")
-    expect(await shown(again)).toEqual(["First", "Second", "Third", "Here I am"])
+    expect(await shown(again)).toEqual(["First", "Half a reply", "Second", "Third", "Here I am"])
   })
 
   test("a reply that reached the output limit is gone on with by a new run", async () => {

@@ -2,8 +2,9 @@ import type { Feature } from "../features/feature.ts"
 import { broadcast, sendEvent } from "../server/connection.ts"
 import { onJoin } from "../server/presence.ts"
 import { endAllGroups } from "../tools/process-groups.ts"
-import { activeRuns } from "./active-run.ts"
+import { activeRuns, stopRun } from "./active-run.ts"
 import { chatMethods } from "./chat-methods.ts"
+import { keepDrafts, restoreDrafts } from "./drafts.ts"
 import { onRunEvent } from "./emit.ts"
 import { closeRunsTable, keepUnacknowledged, openRunsTable, unacknowledged } from "./runs-table.ts"
 import { watchRuns } from "./watch.ts"
@@ -19,7 +20,7 @@ export const agentRuns: Feature = {
   methods: chatMethods,
 
   start() {
-    openRunsTable()
+    onRunEvent(keepDrafts)
     setInterval(watchRuns, watchEvery)
     onRunEvent((event, run) => {
       if (event.type !== "test agent event") return
@@ -33,11 +34,14 @@ export const agentRuns: Feature = {
     setInterval(() => {
       for (const payload of unacknowledged()) broadcast("agent", payload)
     }, repeatEvery)
+    // Last, since it fails on a full disk, and runs work without it.
+    openRunsTable()
+    restoreDrafts()
   },
 
   async stop() {
     const runs = activeRuns()
-    for (const run of runs) run.stop.abort("gateway stops")
+    for (const run of runs) stopRun(run, "gateway stops")
     await Promise.all([...runs.map(run => run.done), endAllGroups()])
     closeRunsTable()
   },

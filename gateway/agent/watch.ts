@@ -1,7 +1,7 @@
 import { currentConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
 import { readEntry } from "../sessions/index-file.ts"
-import { type ActiveRun, activeRuns } from "./active-run.ts"
+import { type ActiveRun, activeRuns, stopRun } from "./active-run.ts"
 
 const warned = new WeakMap<ActiveRun, number>()
 
@@ -10,7 +10,7 @@ export function watchRuns(now = Date.now()) {
   const { stuckSessionWarnMs = 0, stuckSessionAbortMs = 0 } = currentConfig().diagnostics ?? {}
   for (const run of activeRuns()) {
     if (isDeleted(run)) {
-      run.stop.abort("chat deleted")
+      stopRun(run, "chat deleted")
       continue
     }
     const silence = now - run.lastEventAt
@@ -21,7 +21,7 @@ export function watchRuns(now = Date.now()) {
     // A model, a tool and a question end by themselves, and so does the wait for another run.
     const mayEnd = run.waitsFor || !run.startedAt
     if (stuckSessionAbortMs && silence > stuckSessionAbortMs && !mayEnd)
-      run.stop.abort(new Error("The run made no progress and was ended"))
+      stopRun(run, new Error("The run made no progress and was ended"))
   }
 }
 

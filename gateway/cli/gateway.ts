@@ -1,6 +1,7 @@
+import { existsSync } from "node:fs"
 import http from "node:http"
 import { parseArgs } from "node:util"
-import { currentConfig, loadConfig } from "../config/config.ts"
+import { currentConfig, lastGoodFile, loadConfig } from "../config/config.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
 import { testControl } from "../config/test-control.ts"
 import { runServer } from "../server/server.ts"
@@ -12,7 +13,10 @@ export async function gateway(args: string[]): Promise<number> {
   if (exitCode !== undefined) return exitCode
 
   const { raw, fault } = loadConfig()
-  if (fault) console.error(`${fault}. Using the last good settings.`)
+  if (fault) {
+    const instead = existsSync(lastGoodFile()) ? "Using the last good settings" : "Starting without settings"
+    console.error(`${fault}. ${instead}.`)
+  }
   // The last good settings are none that anybody could correct.
   const refused = fault ? [] : findRefusedKeys(raw)
   for (const key of refused) console.error(`Config invalid: unrecognized key "${key.join(".")}"`)

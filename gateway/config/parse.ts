@@ -1,3 +1,6 @@
+export const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value)
+
 /** Parses a JSON object; the error names the place and never quotes the file, which may hold keys. */
 export function parseObject(text: string): Record<string, unknown> {
   const source = text.replace(/^\uFEFF/, "")
@@ -7,10 +10,8 @@ export function parseObject(text: string): Record<string, unknown> {
   } catch (error) {
     throw new Error(describe(source, (error as Error).message))
   }
-  if (typeof value !== "object" || value === null || Array.isArray(value)) {
-    throw new Error("line 1 column 1: an object is expected")
-  }
-  return value as Record<string, unknown>
+  if (!isObject(value)) throw new Error("line 1 column 1: an object is expected")
+  return value
 }
 
 function describe(source: string, message: string) {

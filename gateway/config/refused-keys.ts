@@ -1,3 +1,4 @@
+import { isObject } from "./parse.ts"
 import { testControl } from "./test-control.ts"
 
 /** "*" stands for any key, an expression for those that it matches. */
@@ -23,9 +24,6 @@ const refused: Pattern[] = [
 ]
 
 type Value = Record<string, unknown>
-
-const isObject = (value: unknown): value is Value =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
 
 function matches(value: unknown, [first, ...rest]: Pattern): string[][] {
   if (first === undefined) return [[]]

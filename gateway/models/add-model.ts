@@ -1,4 +1,4 @@
-import { parseObject } from "../config/parse.ts"
+import { isObject, parseObject } from "../config/parse.ts"
 
 type Settings = { [key: string]: unknown }
 
@@ -39,5 +39,3 @@ function add(settings: Settings, path: string[], value: unknown): Paste[] {
   const lines = JSON.stringify(added, null, 2).split("\n").slice(1, -1)
   return [{ behind, lines: lines.map(line => line.slice(2)).join("\n") + comma }]
 }
-
-const isObject = (value: unknown) => typeof value === "object" && value !== null && !Array.isArray(value)

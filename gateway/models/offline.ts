@@ -24,13 +24,15 @@ const userText = (message?: RequestMessage) =>
   withoutFolderLine(message ? textOf(message.content) : "").trim()
 
 function* answer(text: string): Generator<ModelPart> {
-  const [, command = "", argument = "", content = ""] =
+  const [, command = "", argument = "", content] =
     /^(\w+)(?:[ \t]+(.*))?(?:\r?\n([\s\S]*))?$/.exec(text) ?? []
   const path = argument.trim()
   if (/^list$/i.test(command)) return yield* call("list", path ? { path } : {})
   if (/^read$/i.test(command) && path) return yield* call("read", { path })
-  if (/^write$/i.test(command) && path) return yield* call("write", { path, content })
-  yield* tell(/^help$/i.test(text) ? commands : introduction())
+  // "Write a poem" names no file.
+  if (/^write$/i.test(command) && path && content !== undefined)
+    return yield* call("write", { path, content })
+  yield* tell(/^(help|read|write)$/i.test(text) ? commands : introduction())
 }
 
 function* call(name: string, input: Record<string, unknown>): Generator<ModelPart> {
@@ -45,7 +47,7 @@ function* tell(text: string): Generator<ModelPart> {
 
 function report({ toolName, content, isError }: ToolResultMessage): string {
   const text = textOf(content)
-  if (isError) return `That did not work: ${text}`
+  if (isError) return `That did not work: ${text}\n\n${commands}`
   if (toolName === "write") return `${text}.`
   // Longer than any fence in the text, or a Markdown file would end its own frame.
   const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(ticks => ticks.length))

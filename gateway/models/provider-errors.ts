@@ -10,9 +10,9 @@ const tooLong =
 export const silentError = () =>
   new ModelError("silent", "Model provider request timed out", { code: "upstream_timeout" })
 
-/** The request was accepted, and then the answer broke off. */
 export class CutReply extends Error {}
 
+/** The request was accepted, and then the answer broke off. */
 const isCut = (error: unknown) =>
   error instanceof CutReply ||
   (APICallError.isInstance(error) && error.statusCode === 200) ||
@@ -29,7 +29,10 @@ export function toModelError(error: unknown, { provider, url, secret, contentTyp
   const quote = (text: string) => (secret ? text.replaceAll(secret, "…") : text).trim().slice(0, longestQuote)
   if (isCut(error)) {
     return contentType && !contentType.includes("event-stream")
-      ? new ModelError("other", `${provider} did not answer as a model. Is its baseUrl right? ${url}`)
+      ? new ModelError(
+          "other",
+          `${provider} did not answer as a model. Is its baseUrl right? ${addressOf(url)}`,
+        )
       : new ModelError("unreachable", `${provider} ended its reply before it was complete`)
   }
   if (isUnreadable(error)) {
@@ -50,8 +53,10 @@ export function toModelError(error: unknown, { provider, url, secret, contentTyp
   if (statusCode === 401 || statusCode === 403) {
     return new ModelError("refused", `${provider} refused the API key (${statusCode}): ${text}`)
   }
-  // The application knows these texts and shows its own advice: they stay as they are.
-  if (tooLong.test(`${text} ${error.responseBody ?? ""}`)) return new ModelError("context", text)
+  // The application knows these texts and shows its own advice: they stay as they are. A limit of tokens in a
+  // minute reads alike, and passes.
+  if (statusCode !== 429 && tooLong.test(`${text} ${error.responseBody ?? ""}`))
+    return new ModelError("context", text)
   const isBusy = statusCode === 429 || statusCode >= 500
   const details = { retryAfter: isBusy ? pauseIn(responseHeaders) : undefined }
   return new ModelError(isBusy ? "busy" : "other", `${provider} answered ${statusCode}: ${text}`, details)
@@ -60,7 +65,7 @@ export function toModelError(error: unknown, { provider, url, secret, contentTyp
 /** The packages read the reason out of an answer in JSON. A plain text is one itself, a web page is none. */
 function messageOf({ data, responseBody = "", message, url }: APICallError): string {
   if (data !== undefined) return message
-  return responseBody && !/^\s*</.test(responseBody) ? responseBody : `${message} at ${url}`
+  return responseBody && !/^\s*</.test(responseBody) ? responseBody : `${message} at ${addressOf(url)}`
 }
 
 /** Errors that come in the middle of a stream are plain objects of the provider. */
@@ -68,6 +73,13 @@ function messageIn(error: unknown): string {
   if (typeof error === "string") return error
   const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: unknown }
   return typeof message === "string" ? message : inner ? messageIn(inner) : JSON.stringify(error ?? "")
+}
+
+/** Without a name and password that may stand in it. */
+function addressOf(url = ""): string {
+  if (!URL.canParse(url)) return url
+  const { origin, pathname } = new URL(url)
+  return origin + pathname
 }
 
 const hostOf = (url = "") => (URL.canParse(url) ? new URL(url).host : url || "its address")

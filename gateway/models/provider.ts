@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import { isObject } from "../config/parse.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
 import { CutReply, silentError, toModelError } from "./provider-errors.ts"
@@ -114,7 +115,7 @@ function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Ge
 function parseInput(input: string): { arguments: Record<string, unknown>; invalid?: string } {
   try {
     const value = JSON.parse(input || "{}")
-    if (value && typeof value === "object" && !Array.isArray(value)) return { arguments: value }
+    if (isObject(value)) return { arguments: value }
     return { arguments: {}, invalid: "an object is expected" }
   } catch (error) {
     return { arguments: {}, invalid: (error as Error).message }

@@ -48,9 +48,13 @@ export const endpoints: Endpoint[] = [
   {
     api: "openai-completions",
     path: "/v1/chat/completions",
-    call: [completion.call(0, { id: "a", name: "list", arguments: "{}" }), completion.end("tool_calls")],
+    call: [
+      completion.thought("plain thought"),
+      completion.call(0, { id: "a", name: "list", arguments: "{}" }),
+      completion.end("tool_calls"),
+    ],
     reply: [...completion.text("All ", "is well"), completion.end()],
-    comesBack: ["seen.txt"],
+    comesBack: ["seen.txt", "plain thought"],
   },
   {
     api: "anthropic-messages",
@@ -78,7 +82,7 @@ export const endpoints: Endpoint[] = [
         { type: "text_delta", text: "is well" },
       ),
     ),
-    comesBack: ["seen.txt", "signed thought"],
+    comesBack: ["seen.txt", "signed thought", '"cache_control":{"type":"ephemeral"}'],
   },
   {
     api: "openai-responses",

@@ -35,6 +35,10 @@ export async function toPrompt({ instructions, messages }: ModelRequest, reader:
       if (content.length) prompt.push({ role: "assistant", content })
     }
   }
+  // Makes the provider keep what stands before these places, where it has to be told. Others ignore it.
+  for (const message of [prompt[0]!, prompt.at(-1)!]) {
+    message.providerOptions = { anthropic: { cacheControl: { type: "ephemeral" } } }
+  }
   return prompt
 }
 

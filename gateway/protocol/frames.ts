@@ -1,3 +1,5 @@
+import { isObject } from "../config/parse.ts"
+
 export type AnswerFrame =
   | { type: "res"; id: string; ok: true; payload: unknown }
   | { type: "res"; id: string; ok: false; error: { message: string; code?: string } }
@@ -6,9 +8,7 @@ export type AnswerFrame =
 export function parseFrame(text: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(text)
-    return typeof value === "object" && value && !Array.isArray(value)
-      ? (value as Record<string, unknown>)
-      : undefined
+    return isObject(value) ? value : undefined
   } catch {
     return undefined
   }

@@ -1,4 +1,4 @@
-import { onRunEvent } from "../agent/run.ts"
+import { onRunEvent } from "../agent/emit.ts"
 import { onConfigChange } from "../config/config.ts"
 import { testControl } from "../config/test-control.ts"
 import type { Feature } from "../features/feature.ts"

@@ -1,4 +1,4 @@
-import { activeRuns } from "../agent/run.ts"
+import { activeRuns } from "../agent/active-run.ts"
 import { currentConfig } from "../config/config.ts"
 import { configFile, homeDir, stateDir } from "../config/paths.ts"
 import { version } from "../config/version.ts"

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
+import { isObject } from "../config/parse.ts"
 import { testControl } from "../config/test-control.ts"
 import type { Connection } from "./connection.ts"
 
@@ -14,7 +15,11 @@ export function addMethods(added: Methods) {
   for (const [name, method] of Object.entries(added)) methods.set(name, method)
 }
 
-export async function callMethod(name: string, params: unknown, connection: Connection): Promise<unknown> {
+export async function callMethod(
+  name: string,
+  params: unknown = {},
+  connection: Connection,
+): Promise<unknown> {
   if (!connection.client && name !== "connect") throw new Error("connect first")
   const scripted = testControl().methods?.[name]
   if (scripted?.delayMs) await wait(scripted.delayMs)
@@ -23,10 +28,8 @@ export async function callMethod(name: string, params: unknown, connection: Conn
 
   const method = methods.get(name)
   if (!method) throw new Error(`unknown method: ${name}`)
-  if (params !== undefined && (typeof params !== "object" || params === null || Array.isArray(params))) {
-    throw new Error("invalid params: an object is expected")
-  }
-  return (await method((params ?? {}) as Params, connection)) ?? {}
+  if (!isObject(params)) throw new Error("invalid params: an object is expected")
+  return (await method(params, connection)) ?? {}
 }
 
 /** A text parameter that has to be there. */

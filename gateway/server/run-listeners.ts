@@ -1,4 +1,4 @@
-import { onRunEvent } from "../agent/run.ts"
+import { onRunEvent } from "../agent/emit.ts"
 import type { Feature } from "../features/feature.ts"
 import { joinText } from "../protocol/join-text.ts"
 import { broadcastAgentEvents } from "./agent-events.ts"

@@ -1,6 +1,6 @@
 import type { Server } from "node:http"
 import { setTimeout as wait } from "node:timers/promises"
-import { runAtWork } from "../agent/active-run.ts"
+import { runAtWork, stopRun } from "../agent/active-run.ts"
 import { keepLastGood, refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
 import { testControl } from "../config/test-control.ts"
@@ -35,10 +35,11 @@ export async function runServer(port: number, token: string): Promise<number> {
     process.on(fault, reason => {
       const error = reason instanceof Error ? reason : new Error(String(reason))
       log.error(`${fault}: ${error.stack}`)
-      runAtWork.getStore()?.stop.abort(error)
+      const run = runAtWork.getStore()
+      if (run) stopRun(run, error)
     })
   }
-  writeRuntimeFile()
+  await attempt("run/gateway.json", writeRuntimeFile)
   // Clients can knock already; they are let in once everything stands.
   await Promise.race([startWork(server), stopRequested])
   await stopRequested

@@ -1,5 +1,5 @@
 import { readdirSync } from "node:fs"
-import { activeRuns } from "../agent/run.ts"
+import { activeRuns } from "../agent/active-run.ts"
 import { log } from "../config/log.ts"
 import { homePath, statePath } from "../config/paths.ts"
 import { readIndex, type SessionEntry } from "./index-file.ts"

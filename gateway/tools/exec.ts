@@ -6,7 +6,8 @@ import { resolvePath } from "./paths.ts"
 import { endGroup, startGroup } from "./process-groups.ts"
 import { defineTool, type ToolContext, type ToolResult } from "./tool.ts"
 
-const kept = 64 * 1024
+/** A little less than what a result may hold, or its middle would be left out too. */
+const kept = 63 * 1024
 const shown = 16 * 1024
 const showEvery = 200
 
@@ -45,6 +46,7 @@ function runCommand(
   return new Promise((resolve, reject) => {
     const child = startGroup(command, { cwd, env: environment(), stdio: ["ignore", "pipe", "pipe"] })
     let output = ""
+    let isCut = false
     let timedOut = false
     let settled = false
     let showing: NodeJS.Timeout | undefined
@@ -54,7 +56,9 @@ function runCommand(
       stream.on("data", (bytes: Buffer) => {
         // Left in the background: its output is taken and dropped, or it would stop at a full pipe.
         if (settled) return
-        output = (output + decoder.write(bytes)).slice(-kept)
+        output += decoder.write(bytes)
+        isCut ||= output.length > kept
+        output = output.slice(-kept)
         showing ??= setTimeout(() => {
           showing = undefined
           context.showOutput(stripVTControlCharacters(output.slice(-shown)))
@@ -85,11 +89,12 @@ function runCommand(
       const finish = () => {
         settle()
         const how = timedOut
-          ? `Ended after ${timeout / 1000} seconds, its time was up`
+          ? `Ended after ${timeout / 1000} s, its time was up`
           : context.signal.aborted
             ? "Stopped by the user"
             : `Exit code: ${code ?? signal}`
-        const text = stripVTControlCharacters(output).trimEnd()
+        const end = stripVTControlCharacters(output).trimEnd()
+        const text = isCut ? `[The beginning of the output is left out]\n${end}` : end
         resolve({
           content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
           isError: code !== 0,

@@ -1,10 +1,21 @@
 import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
+import { watchGroups } from "./group-watcher.ts"
 
 /**
  * Commands run in process groups of their own, so that what they start ends with them: nobody else ends these
  * processes when this program stops.
  */
 const groups = new Set<number>()
+
+function add(group: number) {
+  groups.add(group)
+  watchGroups(groups)
+}
+
+function forget(group: number) {
+  if (groups.delete(group)) watchGroups(groups)
+}
+
 const windows = process.platform === "win32"
 
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
@@ -14,7 +25,7 @@ export function startGroup(command: string, options: SpawnOptions): ChildProcess
   const child = spawn(shell, args, { ...options, detached: !windows, windowsVerbatimArguments: windows })
   const group = child.pid
   if (group) {
-    groups.add(group)
+    add(group)
     // A server left behind by a command with "&" lives on until this program ends.
     child.once("close", () => forgetWhenGone(group))
   }
@@ -49,12 +60,12 @@ export async function endGroup(group: number) {
     await new Promise(resolve => setTimeout(resolve, 50))
   }
   if (isRunning(group)) signalGroup(group, "SIGKILL")
-  groups.delete(group)
+  forget(group)
 }
 
 export const endAllGroups = () => Promise.all([...groups].map(endGroup))
 
 function forgetWhenGone(group: number) {
-  if (!isRunning(group)) groups.delete(group)
+  if (!isRunning(group)) forget(group)
   else setTimeout(forgetWhenGone, 10_000, group).unref()
 }

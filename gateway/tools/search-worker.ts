@@ -2,7 +2,9 @@ import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs"
 import { join, matchesGlob, relative } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
 
-const { pattern, glob, root } = workerData as { pattern: string; glob?: string; root: string }
+const { pattern, glob, root, cwd } = workerData as Record<"pattern" | "root" | "cwd", string> & {
+  glob?: string
+}
 const skipped = new Set([".git", "node_modules"])
 const mostMatches = 500
 const longestLine = 300
@@ -41,10 +43,11 @@ function searchFile(path: string, name: string) {
   }
 }
 
-const folder = statSync(root).isDirectory()
-for (const path of folder ? filesBelow(root) : [root]) {
+for (const path of statSync(root).isDirectory() ? filesBelow(root) : [root]) {
   if (found.length >= mostMatches) break
-  const name = folder ? relative(root, path) : path
+  // As the next call can name it.
+  const way = relative(cwd, path)
+  const name = way.startsWith("..") ? path : way
   if (!glob || matchesGlob(name, glob) || matchesGlob(name, `**/${glob}`)) searchFile(path, name)
 }
 if (found.length >= mostMatches) found.push(`Only the first ${mostMatches} matches are shown.`)

@@ -14,7 +14,7 @@ export const search = defineTool({
   paths: input => [input.path ?? "."],
   async run({ pattern, path = ".", glob }, { cwd, signal }) {
     new RegExp(pattern, "u")
-    return await inWorker({ pattern, glob, root: resolvePath(path, cwd) }, signal)
+    return await inWorker({ pattern, glob, root: resolvePath(path, cwd), cwd }, signal)
   },
 })
 

@@ -23,9 +23,16 @@ export function getMainWindow(): Window | undefined {
   return mainWindow?.isDestroyed() ? undefined : mainWindow
 }
 
-/** Answers as soon as the window exists; it shows itself at the page's first paint. */
-export async function showMainWindow(switches: LaunchSwitches): Promise<void> {
-  const window = await createMainWindow(switches)
+/** Answers as soon as the window exists; it shows itself at the page's first paint, or `onFailure` is told. */
+export async function showMainWindow(
+  switches: LaunchSwitches,
+  onFailure: (error: unknown) => void = () => {},
+): Promise<void> {
+  const window = await createMainWindow()
+  loadPage(window, switches).catch(error => {
+    logger.error("The page could not be loaded:", error)
+    onFailure(error)
+  })
   mainWindow = window
   window.once("ready-to-show", () => {
     painted.resolve()
@@ -48,14 +55,13 @@ export async function showMainWindow(switches: LaunchSwitches): Promise<void> {
   })
 }
 
-async function createMainWindow(switches: LaunchSwitches): Promise<Window> {
+async function createMainWindow(): Promise<Window> {
   const window = new BrowserWindow(await mainWindowOptions())
   installZoomShortcuts(window.webContents)
   window.webContents.setWindowOpenHandler(({ url }) => {
     void openExternalLink(url)
     return { action: "deny" }
   })
-  loadPage(window, switches).catch(error => logger.error("The page could not be loaded:", error))
   return window
 }
 

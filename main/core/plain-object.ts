@@ -1,3 +1,5 @@
-export function isPlainObject(value: unknown): value is Record<string, unknown> {
+export type JsonObject = Record<string, unknown>
+
+export function isPlainObject(value: unknown): value is JsonObject {
   return typeof value === "object" && value !== null && !Array.isArray(value)
 }

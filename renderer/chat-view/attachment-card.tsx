@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import type { AcpAttachmentPart } from "../acp/timeline/types.ts"
 import { cx } from "../ui/cx.ts"
-import { fileIcon } from "./file-icon.ts"
+import { fileIcon, folderMimeType } from "./file-icon.ts"
 import { formatAttachmentSize } from "./file-size.ts"
 
 /** A file of the conversation. */
@@ -11,12 +11,10 @@ export function AttachmentCard({ part }: { part: AcpAttachmentPart }) {
   const name = reference.name.split(/[\\/]/).at(-1) || reference.name
   const mimeType = (access.status === "available" && access.mimeType) || reference.mimeType || ""
   const size = (access.status === "available" && access.size) || reference.size
+  const isFolder = mimeType === folderMimeType
+  // A folder has no content of its own that could be missing.
   const state =
-    access.status === "pending"
-      ? t("acp.attachment.loading")
-      : access.status === "unavailable"
-        ? t("acp.attachment.unavailable")
-        : undefined
+    isFolder || access.status === "available" ? undefined : t(`acp.attachment.${stateTexts[access.status]}`)
   const Icon = fileIcon(mimeType)
   return (
     <div
@@ -31,13 +29,16 @@ export function AttachmentCard({ part }: { part: AcpAttachmentPart }) {
           {name}
         </p>
         <p className="truncate text-[12px] text-faint">
-          {state ??
-            [fileType(name, mimeType), size ? formatAttachmentSize(size) : ""].filter(Boolean).join(" · ")}
+          {state ?? (isFolder ? t("composer.folderAttachment") : fileDetails(name, mimeType, size))}
         </p>
       </div>
     </div>
   )
 }
 
-const fileType = (name: string, mimeType: string) =>
-  /\.([\da-z]{1,8})$/i.exec(name)?.[1]?.toUpperCase() ?? mimeType
+const stateTexts = { pending: "loading", unavailable: "unavailable" } as const
+
+function fileDetails(name: string, mimeType: string, size: number | undefined): string {
+  const type = /\.([\da-z]{1,8})$/i.exec(name)?.[1]?.toUpperCase() ?? mimeType
+  return [type, size ? formatAttachmentSize(size) : ""].filter(Boolean).join(" · ")
+}

@@ -28,7 +28,10 @@ function ErrorScreen({ error }: { error: unknown }) {
   return (
     <div
       role="alert"
-      className="flex h-screen flex-col items-start gap-4 overflow-auto p-8 font-mono"
+      // Not the button: whoever was typing would reload the page unread.
+      ref={screen => screen?.focus()}
+      tabIndex={-1}
+      className="flex h-screen flex-col items-start gap-4 overflow-auto p-8 font-mono outline-none"
       style={{ background: "#0b1020", color: "#fca5a5" }}
     >
       <h1 className="font-semibold text-[20px]">Something went wrong</h1>
@@ -39,7 +42,6 @@ function ErrorScreen({ error }: { error: unknown }) {
       </pre>
       <button
         type="button"
-        ref={button => button?.focus()}
         onClick={() => location.reload()}
         className="rounded-lg border border-current px-3 py-1.5 outline-current! hover:bg-white/10 active:bg-white/20"
       >

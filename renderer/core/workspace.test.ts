@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest"
+import { defaultWorkspacePath } from "../../common/shared-settings.ts"
 import {
-  defaultWorkspacePath,
   isDefaultWorkspace,
   normalizeWorkspacePath,
   normalizeWorkspaceSettings,

@@ -1,5 +1,5 @@
-/** The agent's own workspace, kept with its tilde. */
-export const defaultWorkspacePath = "~/.brantlix/workspace"
+import { defaultWorkspacePath } from "../../common/shared-settings.ts"
+
 const recentLimit = 10
 
 export interface WorkspaceSettings {

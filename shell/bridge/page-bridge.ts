@@ -6,6 +6,9 @@ import type { PageRequestHandler } from "../window/page-requests.ts"
 import { handleRequest } from "./ipc-main.ts"
 import { filePath, readBlob, takeObjects } from "./remote-objects.ts"
 
+/** What travels at once. Whatever else is said meanwhile waits for the end of a piece only. */
+const pieceBytes = 4 * 1024 * 1024
+
 /** The main process's end of the bridge. It outlives the pages: each one that loads brings a new port. */
 export class PageBridge {
   #sender: WebContents
@@ -45,13 +48,14 @@ export class PageBridge {
 
   serveLargeValues: PageRequestHandler = ({ url }) => {
     if (!url.pathname.startsWith(largeValuePath)) return undefined
-    const [id, index] = url.pathname.slice(largeValuePath.length).split("/").map(Number)
-    const values = this.#large.get(id!)
-    const body = values?.[index!]
-    if (!body) return { status: 404 }
-    delete values[index!]
-    if (!values.some(Boolean)) this.#large.delete(id!)
-    return { body }
+    const [id = 0, index = 0, start = 0] = url.pathname.slice(largeValuePath.length).split("/").map(Number)
+    const values = this.#large.get(id)
+    const bytes = values?.[index]
+    if (!bytes) return { status: 404 }
+    const end = start + pieceBytes
+    if (end >= bytes.length) delete values[index]
+    if (!values.some(Boolean)) this.#large.delete(id)
+    return { body: bytes.subarray(start, end) }
   }
 
   #pack(value: unknown): SentValue {
@@ -59,7 +63,7 @@ export class PageBridge {
     if (!large.length) return { tree }
     const id = ++this.#lastId
     this.#large.set(id, large)
-    return { tree, large: { id, count: large.length } }
+    return { tree, large: { id, sizes: large.map(bytes => bytes.length) } }
   }
 
   async #answer({ id, channel, args }: BridgeMessage & { kind: "invoke" }): Promise<void> {

@@ -39,6 +39,7 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--no-first-run",
     "--no-default-browser-check",
     "--hide-crash-restore-bubble",
+    "--noerrdialogs",
     "--password-store=basic",
     "--disable-breakpad",
     "--disable-background-networking",

@@ -20,7 +20,10 @@ export function createSafeStorage(fetchKey = keyRingKey, now = () => performance
   }
   const requireKey = () => {
     const key = getKey()
-    if (!key) throw new Error("The desktop's key ring is not available. Unlock it and try again.")
+    if (!key)
+      throw new Error(
+        "The desktop's key ring is not available. Unlock it, or install secret-tool, and try again.",
+      )
     return key
   }
 

@@ -22,7 +22,7 @@ const english = {
   replace: "Replace",
   exists: "“{{name}}” already exists. Replace it?",
   missing: "“{{name}}” does not exist.",
-  unreadable: "“{{name}}” cannot be opened.",
+  unreadable: "“{{name}}” cannot be opened. You may not have the right to read it.",
   notCreated: "The folder “{{name}}” cannot be created here. Choose another name or place.",
 }
 
@@ -51,7 +51,7 @@ const words: Record<UiLanguage, Words> = {
     replace: "替换",
     exists: "“{{name}}”已存在。要替换吗？",
     missing: "“{{name}}”不存在。",
-    unreadable: "无法打开“{{name}}”。",
+    unreadable: "无法打开“{{name}}”。您可能没有读取权限。",
     notCreated: "无法在此处创建文件夹“{{name}}”。请换一个名称或位置。",
   },
   ja: {
@@ -75,7 +75,7 @@ const words: Record<UiLanguage, Words> = {
     replace: "置き換える",
     exists: "「{{name}}」は既に存在します。置き換えますか？",
     missing: "「{{name}}」は存在しません。",
-    unreadable: "「{{name}}」を開けません。",
+    unreadable: "「{{name}}」を開けません。読み取る権限がない可能性があります。",
     notCreated: "ここにフォルダ「{{name}}」を作成できません。別の名前か場所を選んでください。",
   },
   ru: {
@@ -99,7 +99,7 @@ const words: Record<UiLanguage, Words> = {
     replace: "Заменить",
     exists: "«{{name}}» уже существует. Заменить?",
     missing: "«{{name}}» не существует.",
-    unreadable: "Не удается открыть «{{name}}».",
+    unreadable: "Не удается открыть «{{name}}». Возможно, у вас нет прав на чтение.",
     notCreated: "Здесь нельзя создать папку «{{name}}». Выберите другое имя или место.",
   },
 }

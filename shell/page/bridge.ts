@@ -33,7 +33,9 @@ export class Bridge {
       const { tree, large } = packValue(args)
       this.#requests.set(id, { resolve, reject })
       if (large.length) this.#large.set(id, large)
-      const sent: SentValue = large.length ? { tree, large: { id, count: large.length } } : { tree }
+      const sent: SentValue = large.length
+        ? { tree, large: { id, sizes: large.map(bytes => bytes.length) } }
+        : { tree }
       this.#post({ kind: "invoke", id, channel, args: sent })
     })
   }
@@ -77,11 +79,20 @@ export class Bridge {
 }
 
 async function unpackSent({ tree, large }: SentValue): Promise<unknown> {
-  const { id, count } = large ?? { id: 0, count: 0 }
-  const bytes = Array.from({ length: count }, async (_, index) => {
-    const response = await fetch(`${largeValuePath}${id}/${index}`)
-    if (!response.ok) throw new Error("The bytes of an answer got lost.")
-    return new Uint8Array(await response.arrayBuffer())
-  })
+  const { id, sizes } = large ?? { id: 0, sizes: [] }
+  const bytes = sizes.map((size, index) => fetchBytes(`${largeValuePath}${id}/${index}/`, size))
   return unpackValue({ tree, large: await Promise.all(bytes) })
+}
+
+/** Piece by piece: other answers come in between. */
+async function fetchBytes(path: string, size: number): Promise<Uint8Array> {
+  const bytes = new Uint8Array(size)
+  for (let start = 0; start < size; ) {
+    const response = await fetch(path + start)
+    if (!response.ok) throw new Error("The bytes of an answer got lost.")
+    const piece = new Uint8Array(await response.arrayBuffer())
+    bytes.set(piece, start)
+    start += piece.length
+  }
+  return bytes
 }

@@ -3,7 +3,7 @@ import type { InputEvent } from "../types.ts"
 /** A packed value on its way: its large byte arrays wait on the side it comes from, under the number. */
 export interface SentValue {
   tree: unknown
-  large?: { id: number; count: number }
+  large?: { id: number; sizes: number[] }
 }
 
 /** From the page's bridge to the main process. */
@@ -35,7 +35,7 @@ export interface BridgePort {
   takeFiles(id: number): File[]
 }
 
-/** Where the page fetches the large byte arrays that were sent to it. */
+/** Where the page fetches the large byte arrays that were sent to it, by number, position and first byte. */
 export const largeValuePath = "/~tessro/bytes/"
 /** Where a frame asks whether the application consumes a key. */
 export const keyPath = "/~tessro/key"

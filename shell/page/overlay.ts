@@ -17,8 +17,11 @@ export interface Overlay {
 export type DrawOverlay = (overlay: Overlay, content: never) => undefined | ((message: never) => void)
 
 interface OpenOverlay {
+  id: number
   host: HTMLElement
   frame: HTMLIFrameElement
+  /** In the page, or in the overlay below. */
+  focusedBefore: HTMLElement | null
   receive: undefined | ((message: never) => void)
 }
 
@@ -27,39 +30,43 @@ export const overlayFrameName = "tessro-overlay"
 export function createOverlays(
   send: (id: number, message: unknown) => void,
 ): (message: OverlayMessage) => void {
-  const open = new Map<number, OpenOverlay>()
-  let focusedBefore: Element | null = null
-  const hosts = () => [...open.values()].map(overlay => overlay.host)
+  /** The topmost is the last. */
+  const open: OpenOverlay[] = []
 
   // A dialog of the page would fetch the focus back.
   for (const type of ["focus", "blur", "focusin", "focusout"]) {
     const hide = (event: Event) => {
-      if (!open.size) return
+      if (!open.length) return
       const { target, relatedTarget } = event as FocusEvent
-      if (hosts().some(host => host === target || host === relatedTarget)) event.stopImmediatePropagation()
+      if (open.some(({ host }) => host === target || host === relatedTarget)) event.stopImmediatePropagation()
     }
     addEventListener(type, hide, true)
   }
 
   const close = (id: number) => {
-    const overlay = open.get(id)
-    if (!overlay) return
-    open.delete(id)
-    overlay.host.remove()
-    const below = [...open.values()].at(-1)
-    ;(below?.frame.contentWindow ?? window).focus()
-    if (!below && focusedBefore instanceof HTMLElement) focusedBefore.focus()
+    const place = open.findIndex(overlay => overlay.id === id)
+    if (place < 0) return
+    const [{ host, focusedBefore }] = open.splice(place, 1) as [OpenOverlay]
+    host.remove()
+    const above = open[place]
+    if (above) above.focusedBefore = focusedBefore
+    else {
+      focusedBefore?.ownerDocument.defaultView?.focus()
+      focusedBefore?.focus()
+    }
   }
 
   return message => {
     const { id } = message
-    if (message.kind === "message") open.get(id)?.receive?.(message.message as never)
+    if (message.kind === "message")
+      open.find(overlay => overlay.id === id)?.receive?.(message.message as never)
     else if (message.kind === "close") close(id)
     else {
-      if (!open.size) focusedBefore = document.activeElement
+      const below = open.at(-1)?.frame.contentDocument ?? document
+      const focusedBefore = below.activeElement as HTMLElement | null
       const { host, frame } = createHost()
-      const overlay: OpenOverlay = { host, frame, receive: undefined }
-      open.set(id, overlay)
+      const overlay: OpenOverlay = { id, host, frame, focusedBefore, receive: undefined }
+      open.push(overlay)
       document.documentElement.append(host)
       host.showPopover()
       frame.contentWindow!.focus()

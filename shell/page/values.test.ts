@@ -18,6 +18,7 @@ test.each([
   ],
   ["bytes at any depth, small and large", { files: [{ a: bytes(3) }, bytes(100_000)], none: bytes(0) }],
   ["a buffer", bytes(40_000).buffer],
+  ["large texts", { whole: `\uFEFF${"ä€😀\0".repeat(100_000)}`, broken: "\uD800".repeat(300_000) }],
   ["objects that look like a packed value", [{ $tessro: ["date", 1] }, { $tessro: 1, more: 2 }]],
   ["a key with a meaning of its own", JSON.parse('{"__proto__": {"a": 1}, "toJSON": 1}')],
 ])("%s arrive as they were sent", (_name, value) => {

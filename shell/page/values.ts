@@ -1,7 +1,8 @@
 /**
  * Values between the page and the main process arrive as structured clones would: absent stays absent, null
  * stays null, bytes stay bytes. What JSON has no form for stands in it as {"$tessro": [kind, content]}. Large
- * byte arrays travel beside the text.
+ * byte arrays travel beside the text, and so do large texts, such as a picture in base64: inside it 40 MB would
+ * hold up everything else for three seconds.
  */
 
 export interface PackedValue {
@@ -12,13 +13,16 @@ export interface PackedValue {
 
 const mark = "$tessro"
 const inlineBytes = 32 * 1024
+const inlineCharacters = 256 * 1024
 const deepest = 1000
 
 export function packValue(value: unknown): PackedValue {
   const large: Uint8Array[] = []
 
   const pack = (value: unknown, depth: number): unknown => {
-    if (value === null || typeof value === "string" || typeof value === "boolean") return value
+    if (value === null || typeof value === "boolean") return value
+    if (typeof value === "string")
+      return isLargeText(value) ? special("text", packBytes(encode(value))) : value
     if (typeof value === "number") return isPlainNumber(value) ? value : special("number", numberText(value))
     if (value === undefined) return special("undefined")
     if (typeof value === "bigint") return special("bigint", String(value))
@@ -84,6 +88,8 @@ export function unpackValue({ tree, large }: PackedValue): unknown {
         return unpackBytes(content).slice().buffer
       case "bytes":
         return unpackBytes(content)
+      case "text":
+        return new TextDecoder("utf-8", { ignoreBOM: true }).decode(unpackBytes(content))
       default:
         return unpackObject(content)
     }
@@ -93,6 +99,10 @@ export function unpackValue({ tree, large }: PackedValue): unknown {
 }
 
 const special = (kind: string, content?: unknown) => ({ [mark]: [kind, content] })
+
+const encode = (text: string) => new TextEncoder().encode(text)
+/** Half a character has no bytes of its own. */
+const isLargeText = (text: string) => text.length > inlineCharacters && text.isWellFormed()
 
 const isPlainNumber = (value: number) => Number.isFinite(value) && !Object.is(value, -0)
 const numberText = (value: number) => (value === 0 ? "-0" : String(value))

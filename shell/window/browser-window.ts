@@ -77,7 +77,10 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
 
   async #load(source: PageSource): Promise<void> {
     this.#source = source
-    this.#living ??= this.#open()
+    this.#living ??= this.#open().catch(error => {
+      this.#living = undefined
+      throw error
+    })
     const { page } = await this.#living
     await page.load(source)
   }
@@ -110,6 +113,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     this.webContents.attach(connection, page)
     const { width, height } = this.#options
     placement.setSize(width, height).catch(() => {})
+    // The user had closed it when the browser crashed.
+    if (this.#painted && !this.#shown) placement.setState("minimized").catch(() => {})
     const closed = opened.closed.then(() => ({ crashed: false }))
     Promise.race([closed, browser.ended]).then(({ crashed }) => this.#end(crashed))
     return { browser, page, placement }
@@ -130,6 +135,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
   #end(crashed: boolean): void {
     this.#living = undefined
     this.#placement = undefined
+    this.#focused = false
     this.webContents.detach()
     this.overlays.pageGone()
     if (this.#closing) this.#finish()
@@ -147,13 +153,14 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     forgetWindow(this)
   }
 
-  #recover(reopen: () => Promise<void>): void {
-    if (mayRecover()) {
+  async #recover(reopen: () => Promise<void>): Promise<void> {
+    try {
+      if (!mayRecover()) throw new Error("It crashed again right after it was opened.")
       console.warn("Tessro's window has crashed and opens again.")
-      reopen().catch(error => console.error("The window could not be opened again:", error))
-      return
+      return await reopen()
+    } catch (error) {
+      console.error("Tessro's window can't be opened again. Tessro ends now:", error)
     }
-    console.error("Tessro's window has crashed again right after it was opened. Tessro ends now.")
     process.exitCode = 1
     this.#closing = true
     app.quit()

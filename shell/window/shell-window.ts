@@ -21,8 +21,14 @@ export function openOverlay({ name, content, window }: OverlayRequest, events: O
   const own = new BrowserWindow(window)
   // It is the shell's, the application doesn't know of it.
   openWindows.delete(own)
-  const overlay = own.loadBlank(window.title).then(() => own.overlays.open(name, content, events))
-  overlay.catch(() => events.onGone())
+  const onGone = () => {
+    own.close()
+    events.onGone()
+  }
+  const overlay = own
+    .loadBlank(window.title)
+    .then(() => own.overlays.open(name, content, { onMessage: message => events.onMessage(message), onGone }))
+  overlay.catch(onGone)
   return {
     send: message => void overlay.then(overlay => overlay.send(message)).catch(() => {}),
     close() {

@@ -9,7 +9,7 @@ export const hostServicesStep: StartupStep = {
   async run(parts) {
     try {
       const { registerLegacyAppRequest } = await import("../legacy-app-request.ts")
-      registerLegacyAppRequest()
+      registerLegacyAppRequest(parts)
       const { registerHostServices } = await import("../host-services.ts")
       registerHostServices(parts)
       // The bridge's own shortcut for links.

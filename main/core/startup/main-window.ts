@@ -1,16 +1,18 @@
 import { registerHostInvokeHandler } from "../host-dispatcher.ts"
 import { showMainWindow } from "../main-window.ts"
 import { forwardToRenderer } from "../page-events.ts"
+import { endAfterFailedStart } from "./failed-start.ts"
 import type { StartupStep } from "./step.ts"
 
 export const mainWindowStep: StartupStep = {
   name: "main window",
   inTestMode: true,
   awaited: true,
-  async run({ switches, hostRegistry, hostServicesReady, gatewayPreparationFailure }) {
+  async run(parts) {
+    const { switches, hostRegistry, hostServicesReady, gatewayPreparationFailure } = parts
     // The page asks while the host modules are still being made; its requests wait for them.
     registerHostInvokeHandler(hostRegistry, hostServicesReady.promise)
-    await showMainWindow(switches)
+    await showMainWindow(switches, error => endAfterFailedStart(parts, error))
     if (gatewayPreparationFailure) forwardToRenderer("gateway:error", gatewayPreparationFailure)
   },
 }

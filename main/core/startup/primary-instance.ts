@@ -19,8 +19,8 @@ export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<vo
     logger.info(`Received ${signal}; requesting app quit`)
     app.quit()
   }
-  process.once("SIGINT", quitOnSignal)
-  process.once("SIGTERM", quitOnSignal)
+  // The last comes when the terminal is closed.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, quitOnSignal)
   if (process.platform === "win32") app.setAppUserModelId("app.tessro.desktop")
 
   app.on("second-instance", () => {

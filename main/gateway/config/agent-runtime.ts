@@ -1,5 +1,4 @@
-import { isPlainObject } from "../../core/plain-object.ts"
-import type { JsonObject } from "./json-files.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { valueAt } from "./object-path.ts"
 
 /** These two would otherwise be run by a program of their maker's. Answers the keys that it changed. */

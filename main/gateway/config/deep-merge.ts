@@ -1,5 +1,4 @@
-import { isPlainObject } from "../../core/plain-object.ts"
-import type { JsonObject } from "./json-files.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 
 /** A new object with the overlay's values over the base's. Objects are merged, lists replaced whole. */
 export function deepMerge(base: JsonObject, overlay: JsonObject): JsonObject {

@@ -1,8 +1,6 @@
 import { access, readFile } from "node:fs/promises"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { writeFileAtomic } from "./write-file-atomic.ts"
-
-export type JsonObject = Record<string, unknown>
 
 /** The parsed file; null when it is missing or cannot be read. */
 export async function readJsonFile(path: string): Promise<unknown> {

@@ -1,7 +1,6 @@
 import { existsSync } from "node:fs"
 import { join } from "node:path"
-import { compareGatewayVersions } from "../protocol/gateway-version.ts"
-import { readGatewayPackageVersion } from "../protocol/protocol-version.ts"
+import { compareGatewayVersions, readGatewayPackageVersion } from "./package-version.ts"
 import { getBrantlixEntryScript, getBrantlixPackageDir } from "./paths.ts"
 
 const versionBaseline = "2026.5.20"

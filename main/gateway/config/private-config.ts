@@ -1,6 +1,6 @@
-import { isPlainObject } from "../../core/plain-object.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { deepMerge } from "./deep-merge.ts"
-import { type JsonObject, readJsonFile, writeJsonFile } from "./json-files.ts"
+import { readJsonFile, writeJsonFile } from "./json-files.ts"
 import { getPrivateConfigPath } from "./paths.ts"
 import { splitPrivateConfig } from "./private-keys.ts"
 import { setDamagedFileAside } from "./set-aside.ts"

@@ -1,5 +1,4 @@
-import { isPlainObject } from "../../core/plain-object.ts"
-import type { JsonObject } from "./json-files.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 
 const sectionsWithPrivateKeys = ["meta", "agents", "gateway"]
 

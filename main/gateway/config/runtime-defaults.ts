@@ -1,6 +1,5 @@
 import { app } from "#shell"
-import { isPlainObject } from "../../core/plain-object.ts"
-import type { JsonObject } from "./json-files.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { fillAt, setAt, valueAt } from "./object-path.ts"
 
 /** What the application relies on; a value that the user has set stays. */

@@ -1,4 +1,4 @@
-import type { JsonObject } from "./json-files.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
 import { fillAt, setAt, valueAt } from "./object-path.ts"
 import { gatewayMeetsVersionBaseline } from "./package-status.ts"
 

@@ -2,30 +2,23 @@ import { existsSync } from "node:fs"
 import { logger } from "../../core/logger.ts"
 import { getSetting } from "../../core/settings-store.ts"
 import { messageOf } from "../../core/text-of.ts"
-import { getBrantlixEntryScript, getBrantlixPackageDir, getResourceBinDir } from "../config/paths.ts"
-import { prependPathEnv } from "../launch/path-env.ts"
-import { findBundledNode, spawnNodeEntry } from "../process/node-entry.ts"
+import { getBrantlixEntryScript } from "../config/paths.ts"
+import { startGatewayCommand } from "../process/gateway-command.ts"
 import type { PairingGateway } from "./pairing-requests.ts"
 
 const commandTimeoutMs = 20_000
 
 /** By the gateway's command line, which also works while the gateway itself does not answer. */
 export async function approveDevicePairing(requestId: string): Promise<boolean> {
-  const entryScript = getBrantlixEntryScript()
-  if (!existsSync(entryScript)) {
+  if (!existsSync(getBrantlixEntryScript())) {
     logger.warn("[control-ui] Cannot run devices approve: Brantlix entry missing")
     return false
   }
   const token = await getSetting("gatewayToken")
-  const binDir = getResourceBinDir()
-  const env = existsSync(binDir) ? prependPathEnv(process.env, binDir).env : process.env
-  const child = spawnNodeEntry({
-    entryScript,
-    args: ["devices", "approve", requestId, "--token", token, "--timeout", String(commandTimeoutMs)],
-    cwd: getBrantlixPackageDir(),
-    env: { ...env, BRANTLIX_NO_RESPAWN: "1", BRANTLIX_EMBEDDED_IN: "Tessro" },
-    nodeExecutable: findBundledNode(binDir),
-  })
+  const child = startGatewayCommand(
+    ["devices", "approve", requestId, "--token", token, "--timeout", String(commandTimeoutMs)],
+    { BRANTLIX_EMBEDDED_IN: "Tessro" },
+  )
   child.stdout?.resume()
   child.stderr?.resume()
   return new Promise(resolve => {

@@ -8,7 +8,7 @@ import { findBundledNode } from "../process/node-entry.ts"
 import { resolveChannelStartupPolicy } from "./channel-startup.ts"
 import { buildLaunchEnvironment } from "./environment.ts"
 import { runPrelaunchMaintenance } from "./maintenance.ts"
-import { type Timings, timed } from "./timings.ts"
+import { type Timings, timed } from "./timed.ts"
 import type { GatewayLaunchContext } from "./types.ts"
 
 interface LaunchOptions {

@@ -1,6 +1,6 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import { prependPathEnv } from "./path-env.ts"
-import { type Timings, timed } from "./timings.ts"
+import { type Timings, timed } from "./timed.ts"
 import type { EnvironmentSource } from "./types.ts"
 
 /** Provider keys, then mirrors, then the proxy: a later source overrides an earlier one. */

@@ -1,7 +1,7 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import { logger } from "../../core/logger.ts"
 import { syncConfigStep } from "./sync-config-step.ts"
-import { type Timings, timed } from "./timings.ts"
+import { type Timings, timed } from "./timed.ts"
 import type { MaintenanceRun, MaintenanceStep } from "./types.ts"
 
 /** What is put in order before every launch. Repairs come first, and the token last: others write that file too. */

@@ -3,13 +3,13 @@ import type { GatewayHealthSummary } from "../../../common/gateway-health.ts"
 import { defaultGatewayPort } from "../../../common/gateway-status.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { logger } from "../../core/logger.ts"
-import { GatewayLifecycleController } from "../process/lifecycle-epoch.ts"
 import type { GatewayManagerEvents } from "../protocol/manager-events.ts"
 import { receiveFrame } from "../protocol/receive-frame.ts"
 import { callGateway } from "./call-gateway.ts"
 import { GatewayConnection } from "./connection.ts"
 import type { GatewayCore } from "./core.ts"
 import { DiagnosticsRecorder } from "./diagnostics.ts"
+import { GatewayLifecycleController } from "./lifecycle-epoch.ts"
 import { OwnedChild } from "./owned-child.ts"
 import { Reloads } from "./restart/reloads.ts"
 import { Restarts } from "./restart/restarts.ts"
@@ -42,7 +42,12 @@ export interface GatewayManagerOptions {
   onGatewayReady?(): Promise<void>
 }
 
-/** Starts the gateway, keeps it running and speaks to it. One object for the whole life of the application. */
+/**
+ * Starts the gateway, keeps it running and speaks to it. One object for the whole life of the application.
+ *
+ * It puts the parts together, which share what stands in `core.ts`: `start/` brings the gateway up, `watch/` notices
+ * that it hangs or is lost and gets it back, `restart/` makes it take up changes.
+ */
 export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
   readonly #core: GatewayCore
   readonly #readiness: Readiness

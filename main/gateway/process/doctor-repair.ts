@@ -9,8 +9,7 @@ import {
   getResourceBinDir,
 } from "../config/paths.ts"
 import { keepCopyAside } from "../config/set-aside.ts"
-import { prependPathEnv } from "../launch/path-env.ts"
-import { findBundledNode, spawnNodeEntry } from "./node-entry.ts"
+import { startGatewayCommand } from "./gateway-command.ts"
 import { forceKillProcessTree } from "./stop-process-tree.ts"
 
 const repairArgs = ["doctor", "--fix", "--yes", "--non-interactive"]
@@ -33,21 +32,11 @@ export async function runDoctorRepair(): Promise<boolean> {
 }
 
 function startDoctor(entryScript: string): UtilityProcess {
-  const binDir = getResourceBinDir()
-  const binExists = existsSync(binDir)
-  const env = binExists ? prependPathEnv(process.env, binDir).env : process.env
-  const cwd = getBrantlixPackageDir()
   logger.info(
     `Running Brantlix doctor repair (entry="${entryScript}", args="${repairArgs.join(" ")}", ` +
-      `cwd="${cwd}", bundledBin=${binExists ? "yes" : "no"})`,
+      `cwd="${getBrantlixPackageDir()}", bundledBin=${existsSync(getResourceBinDir()) ? "yes" : "no"})`,
   )
-  const child = spawnNodeEntry({
-    entryScript,
-    args: repairArgs,
-    cwd,
-    env: { ...env, BRANTLIX_NO_RESPAWN: "1" },
-    nodeExecutable: findBundledNode(binDir),
-  })
+  const child = startGatewayCommand(repairArgs)
   logLines(child.stdout, line => logger.debug(`[Gateway doctor stdout] ${line}`))
   logLines(child.stderr, line => logger.warn(`[Gateway doctor stderr] ${line}`))
   return child

@@ -1,5 +1,5 @@
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
-import { isObject } from "./frames.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
 
 const states = new Set<unknown>(["accepted", "queued", "running", "completed", "failed", "cancelled"])
 const reasons = new Set<unknown>([
@@ -15,7 +15,7 @@ const isText = (value: unknown) => typeof value === "string" && value !== ""
 const isCount = (value: unknown, least: number) => Number.isInteger(value) && (value as number) >= least
 
 export function parseChatAdmission(value: unknown): ChatAdmission | undefined {
-  if (!isObject(value) || Array.isArray(value)) return undefined
+  if (!isPlainObject(value)) return undefined
   const valid =
     isText(value.idempotencyKey) &&
     isText(value.runId) &&

@@ -1,8 +1,9 @@
 import type { WebSocket } from "ws"
 import { logger } from "../../core/logger.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
 import { buildConnectRequest } from "./connect-request.ts"
 import type { DeviceIdentity } from "./device-keys.ts"
-import { isChallenge, isObject } from "./frames.ts"
+import { isChallenge } from "./frames.ts"
 import {
   gatewayAddress,
   openGatewaySocket,
@@ -90,7 +91,7 @@ export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket
     const answerChallenge = (payload: unknown) => {
       challenged = true
       clearTimeout(challengeTimer)
-      const nonce = isObject(payload) ? payload.nonce : undefined
+      const nonce = isPlainObject(payload) ? payload.nonce : undefined
       if (typeof nonce !== "string" || !nonce) {
         fail(new Error("Gateway connect.challenge missing nonce"))
         return

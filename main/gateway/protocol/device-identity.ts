@@ -1,8 +1,8 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { dirname } from "node:path"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { openSecret, sealSecret } from "../../core/secret-text.ts"
 import { type DeviceIdentity, deriveDeviceId, generateDeviceIdentity } from "./device-keys.ts"
-import { isObject, type JsonObject } from "./frames.ts"
 
 function write(path: string, stored: JsonObject) {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
@@ -17,7 +17,7 @@ function write(path: string, stored: JsonObject) {
 function read(path: string): DeviceIdentity | undefined {
   try {
     const stored: unknown = JSON.parse(readFileSync(path, "utf8"))
-    if (!isObject(stored) || stored.version !== 1) return undefined
+    if (!isPlainObject(stored) || stored.version !== 1) return undefined
     const { deviceId, publicKeyPem, privateKeyPem } = stored
     if (typeof deviceId !== "string" || typeof publicKeyPem !== "string") return undefined
     if (typeof privateKeyPem !== "string") return undefined

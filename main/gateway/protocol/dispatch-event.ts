@@ -1,8 +1,9 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { logger } from "../../core/logger.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
 import { parseChatAdmission } from "./chat-admission.ts"
 import { buildCronResult } from "./cron-result.ts"
-import { isObject, type LegacyNotification } from "./frames.ts"
+import type { LegacyNotification } from "./frames.ts"
 import type { GatewayEmitter } from "./manager-events.ts"
 import { normalizeAgentEvent } from "./normalize-agent-event.ts"
 
@@ -70,7 +71,7 @@ export function dispatchGatewayNotification(manager: GatewayEmitter, notificatio
       manager.emit("chat:message", params)
       return
     case legacyError: {
-      const message = isObject(params) && typeof params.message === "string" ? params.message : ""
+      const message = isPlainObject(params) && typeof params.message === "string" ? params.message : ""
       manager.emit("error", new Error(message || "Gateway error"))
       return
     }

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "./frames.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 
 /** What a field of a raw event must be to be taken over. Anything else counts as missing. */
 type Rule<T> = (value: unknown) => T | undefined
@@ -21,8 +21,8 @@ export const textsAmong: Rule<string[]> = value =>
 export const evidenceList: Rule<{ kind: string; value: string }[]> = value => {
   if (!Array.isArray(value)) return undefined
   const list = value.map(item => {
-    const kind = isObject(item) ? text(item.kind) : undefined
-    const content = isObject(item) ? text(item.value) : undefined
+    const kind = isPlainObject(item) ? text(item.kind) : undefined
+    const content = isPlainObject(item) ? text(item.value) : undefined
     return kind && content ? { kind, value: content } : undefined
   })
   return list.every(item => item !== undefined) ? list : undefined

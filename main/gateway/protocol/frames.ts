@@ -1,3 +1,5 @@
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+
 export interface RequestFrame {
   type: "req"
   id: string
@@ -31,10 +33,6 @@ export interface LegacyNotification {
   params?: unknown
 }
 
-export type JsonObject = Record<string, unknown>
-
-export const isObject = (value: unknown): value is JsonObject => typeof value === "object" && value !== null
-
 export const isResponse = (frame: JsonObject): frame is JsonObject & ResponseFrame =>
   frame.type === "res" && typeof frame.id === "string"
 
@@ -49,4 +47,4 @@ export const isLegacyNotification = (frame: JsonObject): frame is JsonObject & L
 
 /** The challenge with which a gateway greets every new connection. */
 export const isChallenge = (frame: unknown): frame is EventFrame =>
-  isObject(frame) && isEvent(frame) && frame.event === "connect.challenge"
+  isPlainObject(frame) && isEvent(frame) && frame.event === "connect.challenge"

@@ -1,15 +1,16 @@
 import { logger } from "../../core/logger.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
 import { dispatchGatewayEvent, dispatchGatewayNotification } from "./dispatch-event.ts"
-import { isEvent, isLegacyNotification, isLegacyResponse, isObject, isResponse } from "./frames.ts"
+import { isEvent, isLegacyNotification, isLegacyResponse, isResponse } from "./frames.ts"
 import type { GatewayEmitter } from "./manager-events.ts"
 import { type PendingRequests, rejectPending, resolvePending } from "./pending-requests.ts"
 
 const messageOf = (error: unknown) =>
-  isObject(error) && typeof error.message === "string" && error.message ? error.message : undefined
+  isPlainObject(error) && typeof error.message === "string" && error.message ? error.message : undefined
 
 /** Hands a frame to whom it is for: a waiting call, a listener of events, or nobody ("message"). */
 export function receiveFrame(manager: GatewayEmitter, pending: PendingRequests, frame: unknown) {
-  if (!isObject(frame)) {
+  if (!isPlainObject(frame)) {
     logger.debug("Received non-object Gateway message")
     return
   }
@@ -30,7 +31,7 @@ export function receiveFrame(manager: GatewayEmitter, pending: PendingRequests, 
   }
   if (isLegacyResponse(frame) && pending.has(String(frame.id))) {
     const { error } = frame
-    const text = isObject(error) ? (messageOf(error) ?? JSON.stringify(error)) : String(error)
+    const text = isPlainObject(error) ? (messageOf(error) ?? JSON.stringify(error)) : String(error)
     if (error) rejectPending(pending, String(frame.id), new Error(text))
     else resolvePending(pending, String(frame.id), frame.result)
     return

@@ -1,6 +1,6 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import * as rule from "./field-rules.ts"
-import { isObject, type JsonObject } from "./frames.ts"
 
 const { text, number, flag, asIs, textList } = rule
 
@@ -69,7 +69,7 @@ const toolPhases: Record<string, EventKind> = {
     required: tool,
     optional: { partialResult: asIs },
     nested: {
-      from: data => (isObject(data.partialResult) ? data.partialResult.details : undefined),
+      from: data => (isPlainObject(data.partialResult) ? data.partialResult.details : undefined),
       optional: {
         processSessionId: text,
         outputCursor: number,

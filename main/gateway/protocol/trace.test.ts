@@ -1,5 +1,4 @@
 import { expect, it } from "vitest"
-import { chooseProtocolVersion } from "./protocol-version.ts"
 import { redactTraceValue, summarizeGatewayFrame } from "./trace.ts"
 
 it("no secret reaches the trace, and the frame itself keeps them", () => {
@@ -24,14 +23,4 @@ it.for<[frame: unknown, summary: string]>([
   [null, "object"],
 ])("%o is summarised as %s", ([frame, summary]) => {
   expect(summarizeGatewayFrame(frame)).toBe(summary)
-})
-
-it.for<[version: string, protocol: number]>([
-  ["2026.5.19", 3],
-  ["2026.5.20-beta.1", 4],
-  ["2026.10.1", 4],
-  ["2026.5", 3],
-  ["v2026.7.1", 3],
-])("the gateway version %s speaks protocol %i", ([version, protocol]) => {
-  expect(chooseProtocolVersion(version)).toBe(protocol)
 })

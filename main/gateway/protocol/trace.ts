@@ -1,5 +1,5 @@
 import { logger } from "../../core/logger.ts"
-import { isObject } from "./frames.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
 
 const secretKeys = new Set([
   "token",
@@ -17,7 +17,7 @@ export const isWsTraceEnabled = () => process.env.TESSRO_GATEWAY_WS_TRACE === "1
 
 export function redactTraceValue(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(redactTraceValue)
-  if (!isObject(value)) return value
+  if (!isPlainObject(value)) return value
   return Object.fromEntries(
     Object.entries(value).map(([key, inner]) => [
       key,
@@ -27,7 +27,7 @@ export function redactTraceValue(value: unknown): unknown {
 }
 
 export function summarizeGatewayFrame(frame: unknown) {
-  if (!isObject(frame)) return frame === null ? "object" : typeof frame
+  if (!isPlainObject(frame)) return frame === null ? "object" : typeof frame
   switch (frame.type) {
     case "req":
       return `req id=${frame.id ?? "-"} method=${frame.method ?? "-"}`

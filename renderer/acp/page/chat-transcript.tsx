@@ -4,6 +4,7 @@ import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { AcpTranscript, type TranscriptHandle } from "../transcript/transcript.tsx"
+import { retryPrompt } from "./retry-prompt.ts"
 import { findAdmission, findRun } from "./runs.ts"
 
 interface ChatTranscriptProps {
@@ -22,7 +23,10 @@ export function ChatTranscript({ sessionKey, ...place }: ChatTranscriptProps) {
   const agentLabel = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId)?.name || agentId)
   const run = useMemo(() => findRun(runs, sessionKey, recovery?.runId), [runs, sessionKey, recovery?.runId])
   const admission = useMemo(() => findAdmission(admissions, sessionKey), [admissions, sessionKey])
-  const actions = useMemo(() => ({ agentLabel, onRetryPrompt, onPermissionSelect }), [agentLabel])
+  const actions = useMemo(
+    () => ({ agentLabel, onRetryPrompt: retryPrompt, onPermissionSelect }),
+    [agentLabel],
+  )
   return (
     <AcpTranscript
       {...place}
@@ -38,14 +42,6 @@ export function ChatTranscript({ sessionKey, ...place }: ChatTranscriptProps) {
 }
 
 /** The pressed button goes away, and the cursor would be lost with it. */
-function onRetryPrompt(messageId: string): void {
-  focusComposer()
-  useAcpSessionStore
-    .getState()
-    .retryPrompt(messageId)
-    .catch(error => console.error("A prompt could not be sent again:", error))
-}
-
 function onPermissionSelect(requestId: string, optionId: string): void {
   focusComposer()
   useAcpSessionStore

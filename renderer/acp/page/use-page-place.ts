@@ -1,14 +1,10 @@
 import { useMemo } from "react"
 import { useTranslation } from "react-i18next"
+import { defaultWorkspacePath } from "../../../common/shared-settings.ts"
 import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
-import {
-  defaultWorkspacePath,
-  isDefaultWorkspace,
-  normalizeWorkspacePath,
-  resolveChatCwd,
-} from "../../core/workspace.ts"
+import { isDefaultWorkspace, normalizeWorkspacePath, resolveChatCwd } from "../../core/workspace.ts"
 import { workspaceLabel } from "../../core/workspace-label.ts"
 
 /** The chat that the page shows, and the folder that it works in. */

@@ -14,7 +14,8 @@ export function focusComposer(): void {
   input?.focus()
 }
 
-const takesKeys = "input, textarea, select, [contenteditable], [role=menu], [role=listbox], [role=dialog]"
+const takesKeys =
+  "input, textarea, select, [contenteditable], [role=menu], [role=listbox], [role=dialog], [data-keeps-focus]"
 
 /** Gives the cursor to an input that begins to take text, unless the user is busy elsewhere. */
 export function offerFocus(): void {

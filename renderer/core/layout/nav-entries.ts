@@ -1,7 +1,7 @@
 import {
   BookOpen,
   Bot,
-  ChartNoAxesColumn,
+  ChartColumn,
   Clock,
   Image,
   type LucideIcon,
@@ -28,7 +28,7 @@ export const navEntries: readonly NavEntry[] = [
   { to: "/skills", icon: Puzzle, label: "skills", testId: "sidebar-nav-skills" },
   { to: "/knowledge", icon: BookOpen, label: "knowledge", testId: "sidebar-nav-knowledge" },
   { to: "/cron", icon: Clock, label: "cronTasks", testId: "sidebar-nav-cron" },
-  { to: "/models", icon: ChartNoAxesColumn, label: "models", testId: "sidebar-nav-models" },
+  { to: "/models", icon: ChartColumn, label: "models", testId: "sidebar-nav-models" },
   { to: "/settings", icon: Settings, label: "settings", testId: "sidebar-nav-settings" },
   { to: "/image-generation", icon: Image, label: "imageGeneration", testId: "sidebar-nav-image-generation" },
   { to: "/dreams", icon: Moon, label: "brantlixDreams", testId: "sidebar-nav-dreams" },

@@ -18,16 +18,21 @@ export function Page({ id, title, subtitle, action, children }: PageProps) {
   return (
     <div id={id} className="flex h-full flex-col">
       <header className={cx(column, "shrink-0 overflow-y-hidden")}>
-        <div className="mx-auto flex max-w-[762px] items-end justify-between gap-4 px-6 pt-[30px] pb-5">
+        <div className="mx-auto flex max-w-[762px] items-end justify-between gap-4 px-[24px] pt-[31px] pb-[6px]">
           <div className="min-w-0">
             <h1 className="font-semibold text-[20px] leading-7">{title}</h1>
-            {subtitle && <p className="mt-1.5 text-muted">{subtitle}</p>}
+            {subtitle && <p className="mt-[6px] text-muted">{subtitle}</p>}
           </div>
           {action}
         </div>
       </header>
-      <div className={cx(column, "min-h-0 flex-1 overflow-y-auto")}>
-        <div className="mx-auto max-w-[762px] px-6 pb-8">{children}</div>
+      <div
+        className={cx(
+          column,
+          "min-h-0 flex-1 overflow-y-auto [mask-image:linear-gradient(transparent,black_12px)]",
+        )}
+      >
+        <div className="mx-auto max-w-[762px] px-[24px] pt-[12px] pb-8">{children}</div>
       </div>
     </div>
   )

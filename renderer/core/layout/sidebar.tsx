@@ -33,7 +33,7 @@ export function Sidebar() {
   return (
     <SidebarFrame>
       <MacDragStrip testId="mac-sidebar-chrome" />
-      <div className="flex shrink-0 flex-col gap-px px-[9px] pt-[7px] pb-3">
+      <div className="flex shrink-0 flex-col gap-px px-[9px] pt-[6px] pb-3">
         <SidebarHeader collapsed={collapsed} />
         <SidebarButton
           icon={MessageSquarePlus}
@@ -42,7 +42,7 @@ export function Sidebar() {
           end={<span className="text-[11px] text-faint">{platform() === "darwin" ? "⌘N" : "Ctrl N"}</span>}
           data-testid="sidebar-new-chat"
           onClick={() => startNewChat()}
-          className="my-1 h-[30px]! border-line bg-surface font-medium text-ink hover:border-line-strong active:bg-hover"
+          className="mt-[5px] mb-[4px] h-[30px]! border-line bg-surface font-medium text-ink hover:border-line-strong active:bg-hover"
         />
         {shownNavEntries(routes, devMode).map(({ label, ...entry }) => (
           <SidebarNavItem key={entry.to} {...entry} label={t(`sidebar.${label}`)} collapsed={collapsed} />

@@ -11,6 +11,11 @@ export function focusAfter(element: Element | null | undefined): () => void {
     const target = next?.isConnected
       ? next
       : document.querySelector<HTMLElement>('[data-testid="sidebar-new-chat"]')
-    target?.focus()
+    if (!target) return
+    // The composer of the chat that is shown next must not take it, until the user goes on.
+    target.dataset.keepsFocus = ""
+    const release = () => delete target.dataset.keepsFocus
+    for (const event of ["blur", "click"]) target.addEventListener(event, release, { once: true })
+    target.focus()
   }
 }

@@ -1,10 +1,6 @@
+import { defaultWorkspacePath } from "../../../common/shared-settings.ts"
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
-import {
-  defaultWorkspacePath,
-  isDefaultWorkspace,
-  normalizeWorkspacePath,
-  sessionWorkspacePath,
-} from "../workspace.ts"
+import { isDefaultWorkspace, normalizeWorkspacePath, sessionWorkspacePath } from "../workspace.ts"
 import { workspaceLabel } from "../workspace-label.ts"
 
 /** Epoch milliseconds, by session key. */

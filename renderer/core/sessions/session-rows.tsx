@@ -1,5 +1,6 @@
 import type { HistoryRow } from "./history.ts"
 import type { HistoryActions } from "./history-actions.ts"
+import { piecesOf } from "./row-pieces.ts"
 import { rowHeight, SessionRow } from "./session-row.tsx"
 
 export interface SessionRowsProps {
@@ -32,15 +33,4 @@ export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }:
       ))}
     </ul>
   ))
-}
-
-const pieceLength = 40
-
-/** Counted from the end: new chats come at the top, and what stands below them keeps its piece. */
-function piecesOf(rows: HistoryRow[]) {
-  const pieces = []
-  for (let end = rows.length; end > 0; end -= pieceLength) {
-    pieces.unshift({ position: rows.length - end, piece: rows.slice(Math.max(0, end - pieceLength), end) })
-  }
-  return pieces
 }

@@ -14,7 +14,6 @@ export function LogPanel({ text, onClose }: { text: string; onClose: () => void 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new text is read from its end, the newest lines.
   useLayoutEffect(() => {
     lines.current?.scrollTo({ top: lines.current.scrollHeight })
-    lines.current?.scrollIntoView({ block: "nearest" })
   }, [text])
 
   return (

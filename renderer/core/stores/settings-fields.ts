@@ -1,20 +1,7 @@
-import type { AppSettings } from "../../../common/app-settings.ts"
-import { defaultGatewayPort } from "../../../common/gateway-status.ts"
+import { defaultSharedSettings, type SharedSettings } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
-import { defaultWorkspacePath } from "../workspace.ts"
 
-/** The settings that the page knows. The others, such as the gateway's token, stay in the main process. */
-export interface RendererSettings
-  extends Omit<
-    AppSettings,
-    | "machineId"
-    | "hasReportedInstall"
-    | "gatewayToken"
-    | "skippedVersions"
-    | "selectedBundles"
-    | "enabledSkills"
-    | "disabledSkills"
-  > {
+export interface RendererSettings extends SharedSettings {
   /** Pixels. */
   sidebarWidth: number
   /** The first-run wizard was finished. */
@@ -22,29 +9,8 @@ export interface RendererSettings
 }
 
 export const defaultRendererSettings: RendererSettings = {
-  theme: "system",
-  language: resolveUiLanguage(navigator.language),
-  startMinimized: false,
-  launchAtStartup: false,
-  telemetryEnabled: true,
-  chatRuntime: "acp",
-  gatewayAutoStart: true,
-  gatewayPort: defaultGatewayPort,
-  proxyEnabled: false,
-  proxyServer: "",
-  proxyHttpServer: "",
-  proxyHttpsServer: "",
-  proxyAllServer: "",
-  proxyBypassRules: "<local>;localhost;127.0.0.1;::1",
-  updateChannel: "stable",
-  autoCheckUpdate: true,
-  autoDownloadUpdate: false,
-  sidebarCollapsed: false,
+  ...defaultSharedSettings(resolveUiLanguage(navigator.language)),
   sidebarWidth: 280,
-  devModeUnlocked: false,
-  chatWorkspacePath: defaultWorkspacePath,
-  recentWorkspacePaths: [defaultWorkspacePath],
-  workspaceLabels: {},
   setupComplete: false,
 }
 

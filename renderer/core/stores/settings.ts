@@ -2,14 +2,10 @@ import i18next from "i18next"
 import { create } from "zustand"
 import { persist } from "zustand/middleware"
 import type { AppSettings, Theme, UiLanguage } from "../../../common/app-settings.ts"
+import { defaultWorkspacePath } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
 import { hostApi } from "../host/host-api.ts"
-import {
-  defaultWorkspacePath,
-  normalizeWorkspaceSettings,
-  type WorkspaceSettings,
-  withoutWorkspace,
-} from "../workspace.ts"
+import { normalizeWorkspaceSettings, type WorkspaceSettings, withoutWorkspace } from "../workspace.ts"
 import {
   clampSidebarWidth,
   defaultRendererSettings,

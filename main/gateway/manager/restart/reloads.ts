@@ -49,7 +49,8 @@ export class Reloads {
       )
     }
     const connectedForMs = connectedAt ? Date.now() - connectedAt : Number.POSITIVE_INFINITY
-    if (connectedForMs < timings.reloadMinConnectionAge) {
+    // Below zero the clock was set back, which must not hold changes for hours.
+    if (connectedForMs >= 0 && connectedForMs < timings.reloadMinConnectionAge) {
       logger.info(
         `[gateway-refresh] mode=reload result=skipped_recent_connect connectedForMs=${connectedForMs} pid=${pid}`,
       )

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
-import { GatewayLifecycleController } from "../../process/lifecycle-epoch.ts"
 import type { GatewayCore } from "../core.ts"
+import { GatewayLifecycleController } from "../lifecycle-epoch.ts"
 import { GatewayStatusHolder } from "../status-holder.ts"
 import { gatewayTimings } from "../timings.ts"
 import { Restarts } from "./restarts.ts"

@@ -1,6 +1,6 @@
 import { logger } from "../../../core/logger.ts"
 import { textOf } from "../../../core/text-of.ts"
-import { LifecycleSupersededError } from "../../process/lifecycle-epoch.ts"
+import { LifecycleSupersededError } from "../lifecycle-epoch.ts"
 import { sleep } from "../sleep.ts"
 import type { StartupStderr } from "../stderr-log.ts"
 import type { GatewayTimings } from "../timings.ts"

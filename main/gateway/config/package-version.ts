@@ -1,3 +1,16 @@
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import { getBrantlixPackageRealDir } from "./paths.ts"
+
+export function readGatewayPackageVersion(): string | undefined {
+  try {
+    const manifest = JSON.parse(readFileSync(join(getBrantlixPackageRealDir(), "package.json"), "utf8"))
+    return typeof manifest.version === "string" ? manifest.version : undefined
+  } catch {
+    return undefined
+  }
+}
+
 const pieces = (version: string | undefined) =>
   (version ?? "").split(/[.-]/).map(piece => Number.parseInt(piece, 10) || 0)
 

@@ -1,0 +1,133 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import type { Page } from "playwright-core"
+import type { ScriptStep } from "../gateway/config/test-control.ts"
+import { sampleTexts } from "../renderer/dev/sample-texts.ts"
+import { gatewayFiles, longChat } from "../renderer/dev/transcripts.ts"
+import { startApplication } from "../tests/start-application.ts"
+import { spread } from "./measure/compare.ts"
+import { type Smoothness, watchPage } from "./measure/smoothness.ts"
+
+export const name = "The chat page with a long chat"
+
+const runs = 3
+const longestTaskMs = 50
+const chats = { short: 50, long: 5000 }
+
+export async function run(): Promise<string> {
+  const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
+  const control = join(home, "control.json")
+  const samples = Object.entries(chats).map(([name, items]) => longChat(`agent:main:${name}`, items))
+  for (const { path, text } of gatewayFiles(samples)) {
+    const file = join(home, ".brantlix", path)
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, text)
+  }
+  writeFileSync(control, JSON.stringify({ turns: [longReply()] }))
+  const application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
+  const { page } = application
+  const lines: string[] = []
+  const measure = async (what: string, work: () => Promise<unknown>) => {
+    const results: Smoothness[] = []
+    for (let count = 0; count < runs; count++) results.push(await watchPage(page, work))
+    lines.push(describe(what, results))
+  }
+  try {
+    await page.getByTestId("acp-chat-timeline").waitFor({ timeout: 60_000 })
+    const folded = page.getByTestId("session-history").locator("button[aria-expanded=false]")
+    while (await folded.count()) await folded.first().click()
+    // The long one was used last, so it is open.
+    const times = { short: [] as number[], long: [] as number[] }
+    for (let count = 0; count < runs; count++) {
+      for (const chat of ["short", "long"] as const) times[chat].push(await openChat(page, chat))
+    }
+    for (const chat of ["short", "long"] as const) {
+      lines.push(`${chats[chat]} items: ${spread(times[chat])} ms from the click to the chat's end`)
+    }
+    await measure("scrolling to the start and back", () => scrollThrough(page))
+    for (const place of ["at the end", "scrolled up"]) {
+      await measure(`a reply of 100 KB, ${place}, while typing`, () =>
+        streamAndType(page, place === "scrolled up"),
+      )
+    }
+  } finally {
+    await application.quit()
+    rmSync(home, { recursive: true, force: true, maxRetries: 50 })
+  }
+  return lines.join("\n")
+}
+
+/** 100 KB in 20 seconds. */
+function longReply(): ScriptStep[] {
+  const text = sampleTexts.join("\n\n").repeat(100).slice(0, 100_000)
+  return Array.from({ length: 400 }, (_, index) => ({
+    text: text.slice(index * 250, (index + 1) * 250),
+    waitMs: 50,
+  }))
+}
+
+function describe(what: string, results: Smoothness[]): string {
+  const middle = (pick: (result: Smoothness) => number) =>
+    results.map(pick).sort((one, other) => one - other)[results.length >> 1]!
+  const task = middle(result => result.longestTask)
+  const parts = [
+    `longest task ${Math.round(task)} ms${task > longestTaskMs ? " (too slow)" : ""}`,
+    `${middle(({ dropped }) => dropped)} of ${middle(({ frames }) => frames)} frames dropped`,
+  ]
+  if (results[0]!.updates.length)
+    parts.push(`update to paint ${spread(results.flatMap(one => one.updates))} ms`)
+  if (results[0]!.keys.length) parts.push(`key to paint ${spread(results.flatMap(one => one.keys))} ms`)
+  return `${what}: ${parts.join(", ")}`
+}
+
+/** Answers how long it takes from the click until the chat's end is on the screen. */
+function openChat(page: Page, chat: keyof typeof chats): Promise<number> {
+  return page.evaluate(async row => {
+    const find = (id: string) => document.querySelector<HTMLElement>(`[data-testid="${id}"]`)
+    const before = find("acp-chat-timeline")
+    const view = find("chat-scroll-container")!
+    const begun = performance.now()
+    find(row)!.click()
+    const isShown = () => {
+      const transcript = find("acp-chat-timeline")
+      const distance = view.scrollHeight - view.clientHeight - view.scrollTop
+      return transcript && transcript !== before && view.style.visibility !== "hidden" && distance < 2
+    }
+    while (!isShown()) await new Promise(requestAnimationFrame)
+    return performance.now() - begun
+  }, `sidebar-session-agent:main:${chat}`)
+}
+
+/** Five seconds each way. */
+function scrollThrough(page: Page): Promise<void> {
+  return page.getByTestId("chat-scroll-container").evaluate(async view => {
+    view.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 }))
+    const frames = 300
+    for (const direction of [-1, 1]) {
+      const step = (view.scrollHeight / frames) * direction
+      const end =
+        direction < 0
+          ? () => view.scrollTop <= 0
+          : () => view.scrollTop + view.clientHeight >= view.scrollHeight - 2
+      while (!end()) {
+        view.scrollTop += step
+        await new Promise(requestAnimationFrame)
+      }
+    }
+  })
+}
+
+async function streamAndType(page: Page, isScrolledUp: boolean): Promise<void> {
+  const stop = page.getByRole("button", { name: "Stop" })
+  await page.getByTestId("chat-composer-input").focus()
+  await page.keyboard.type("Go on")
+  await page.keyboard.press("Enter")
+  await stop.waitFor()
+  if (isScrolledUp) {
+    await page.getByTestId("chat-scroll-container").hover()
+    await page.mouse.wheel(0, -3000)
+  }
+  while (await stop.isVisible()) await page.keyboard.type("typing ", { delay: 60 })
+  await page.getByTestId("chat-composer-input").fill("")
+}

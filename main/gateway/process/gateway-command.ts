@@ -1,0 +1,18 @@
+import { existsSync } from "node:fs"
+import type { UtilityProcess } from "../../../shell/types.ts"
+import { getBrantlixEntryScript, getBrantlixPackageDir, getResourceBinDir } from "../config/paths.ts"
+import { prependPathEnv } from "../launch/path-env.ts"
+import { findBundledNode, spawnNodeEntry } from "./node-entry.ts"
+
+/** Starts a short command of the gateway's command line, with the shipped tools first on its search path. */
+export function startGatewayCommand(args: string[], variables: NodeJS.ProcessEnv = {}): UtilityProcess {
+  const binDir = getResourceBinDir()
+  const env = existsSync(binDir) ? prependPathEnv(process.env, binDir).env : process.env
+  return spawnNodeEntry({
+    entryScript: getBrantlixEntryScript(),
+    args,
+    cwd: getBrantlixPackageDir(),
+    env: { ...env, BRANTLIX_NO_RESPAWN: "1", ...variables },
+    nodeExecutable: findBundledNode(binDir),
+  })
+}

@@ -1,0 +1,27 @@
+import { chmodSync, mkdtempSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, test, vi } from "vitest"
+import { openWithDesktop } from "./open-with-desktop.ts"
+
+const folder = mkdtempSync(join(tmpdir(), "opener-"))
+
+function opener(script: string): string {
+  const file = join(folder, "opener")
+  writeFileSync(file, `#!/bin/sh\n${script}\n`)
+  chmodSync(file, 0o755)
+  return file
+}
+
+test("opening succeeds at once, fails with a reason, and doesn't wait for the program's end", async () => {
+  await openWithDesktop("https://example.org/", opener('[ "$1" = https://example.org/ ]'))
+  const noProgram = openWithDesktop("/a.xyz", opener("exit 3"))
+  await expect(noProgram).rejects.toThrow("/a.xyz could not be opened. No program for it was found.")
+  await expect(openWithDesktop("/a.xyz", join(folder, "none"))).rejects.toThrow("installed?")
+
+  vi.useFakeTimers({ toFake: ["setTimeout"] })
+  const opened = openWithDesktop("/a.txt", opener("exec sleep 1"))
+  vi.advanceTimersByTime(2000)
+  await opened
+  vi.useRealTimers()
+})

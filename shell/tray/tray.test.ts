@@ -1,0 +1,69 @@
+import { type ChildProcess, spawn, spawnSync } from "node:child_process"
+import { once } from "node:events"
+import { Message, type MessageBus, sessionBus, Variant } from "@jellybrick/dbus-next"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { nativeImage } from "../image/native-image.ts"
+import { BusObject } from "./bus-object.ts"
+import type { Layout } from "./menu-layout.ts"
+import { statusItemPath } from "./status-item.ts"
+import { Tray } from "./tray.ts"
+import { menuPath } from "./tray-menu.ts"
+
+const hasBus = !spawnSync("dbus-daemon", ["--version"]).error
+let daemon: ChildProcess
+let desktop: MessageBus
+
+beforeAll(async () => {
+  if (!hasBus) return
+  daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address"])
+  const [address] = await once(daemon.stdout!, "data")
+  process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim()
+  desktop = sessionBus()
+})
+afterAll(() => {
+  desktop?.disconnect()
+  daemon?.kill()
+})
+
+/** The part of the desktop where icons report themselves. */
+class Watcher extends BusObject {
+  readonly registered = Promise.withResolvers<string>()
+  RegisterStatusNotifierItem(name: string): void {
+    this.registered.resolve(name)
+  }
+}
+Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: "s" } } })
+
+test.skipIf(!hasBus)("the desktop gets the icon, and a click in its menu arrives", async () => {
+  const icon =
+    "<svg xmlns='http://www.w3.org/2000/svg' width='2' height='1'><path fill='#f00' d='M0 0h2v1H0z'/></svg>"
+  const tray = new Tray(await nativeImage.createFromBuffer(Buffer.from(icon)))
+  const settings = Promise.withResolvers<void>()
+  const submenu = [{ label: "Open Settings", click: settings.resolve }]
+  tray.setContextMenu({ items: [{ type: "separator" }, { label: "Quick Actions", submenu }] })
+
+  const watcher = new Watcher("org.kde.StatusNotifierWatcher")
+  desktop.export("/StatusNotifierWatcher", watcher)
+  await desktop.requestName("org.kde.StatusNotifierWatcher", 0)
+  const destination = await watcher.registered.promise
+  const call = async (path: string, target: string, member: string, signature: string, ...body: unknown[]) =>
+    (await desktop.call(new Message({ destination, path, interface: target, member, signature, body })))!.body
+
+  const [item] = (await call(
+    statusItemPath,
+    "org.freedesktop.DBus.Properties",
+    "GetAll",
+    "s",
+    "org.kde.StatusNotifierItem",
+  )) as [Record<string, Variant>]
+  expect(item.IconPixmap!.value).toEqual([[2, 1, Buffer.from("ffff0000ffff0000", "hex")]])
+
+  expect(item.Menu!.value).toBe(menuPath)
+  const [, menu] = await call(menuPath, "com.canonical.dbusmenu", "GetLayout", "iias", 0, -1, [])
+  const [, actions] = (menu as Layout)[2]
+  const [id, properties] = actions!.value[2][0]!.value
+  expect(properties.label!.value).toBe("Open Settings")
+  await call(menuPath, "com.canonical.dbusmenu", "Event", "isvu", id, "clicked", new Variant("s", ""), 0)
+  await settings.promise
+  tray.destroy()
+})

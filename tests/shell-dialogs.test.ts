@@ -1,0 +1,92 @@
+import { mkdirSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
+import { type RunningShell, startShell } from "./start-shell.ts"
+
+let shell: RunningShell
+let folder: string
+
+beforeAll(async () => {
+  shell = await startShell()
+  folder = join(shell.home, "My projects")
+  mkdirSync(folder)
+})
+afterAll(() => shell?.end())
+
+async function press(...keys: string[]) {
+  for (const key of keys) await shell.page.keyboard.press(key)
+}
+
+const askForFolder = () =>
+  shell.run(
+    ({ dialog }, defaultPath) =>
+      dialog.showOpenDialog({ defaultPath, properties: ["openDirectory", "createDirectory"] }),
+    folder,
+  )
+
+test("a folder is made and chosen with the keyboard alone; Escape chooses nothing", async () => {
+  const chosen = askForFolder()
+  const dialog = await openedOverlay(shell.page)
+  await press("Shift+Tab", "Enter")
+  await shell.page.keyboard.type("site redesign")
+  await press("Enter")
+  await dialog.getByRole("option", { name: "site redesign", selected: true }).waitFor()
+  await press("Tab", "Tab", "Tab", "Enter")
+  expect(await chosen).toEqual({ canceled: false, filePaths: [join(folder, "site redesign")] })
+  await closedOverlay(shell.page)
+
+  const canceled = askForFolder()
+  await openedOverlay(shell.page)
+  await press("Escape")
+  expect(await canceled).toEqual({ canceled: true, filePaths: [] })
+  await closedOverlay(shell.page)
+})
+
+test("a folder with thousands of files is walked through at once", async () => {
+  const large = join(shell.home, "large")
+  mkdirSync(large)
+  for (let number = 0; number < 5000; number++) writeFileSync(join(large, `photo ${number}.png`), "")
+  const chosen = shell.run(
+    ({ dialog }, defaultPath) => dialog.showOpenDialog({ defaultPath, properties: ["openFile"] }),
+    large,
+  )
+  const dialog = await openedOverlay(shell.page)
+  await press("End", "ArrowUp")
+  expect(await dialog.getByRole("option", { selected: true }).innerText()).toContain("photo 4998.png")
+  expect(await dialog.getByRole("option").count()).toBeLessThan(200)
+  await press("Enter")
+  expect((await chosen).filePaths).toEqual([join(large, "photo 4998.png")])
+  await closedOverlay(shell.page)
+})
+
+test("of two questions the upper one is answered first, then the other has the keyboard", async () => {
+  const answers = shell.run(({ dialog }) =>
+    Promise.all([
+      dialog.showMessageBox({ message: "Lower", buttons: ["Yes", "No", "Later"] }),
+      dialog.showMessageBox({ message: "Upper", buttons: ["Yes", "No", "Later"], defaultId: 1 }),
+    ]),
+  )
+  await expect.poll(() => shell.page.frames().length).toBe(3)
+  const [, lower, upper] = shell.page.frames()
+  await upper!.locator(":focus").waitFor()
+  await press("Enter")
+  await expect.poll(() => shell.page.frames().length).toBe(2)
+  await lower!.getByText("Lower").waitFor()
+  await press("Tab", "Tab", "Enter")
+  expect((await answers).map(({ response }) => response)).toEqual([2, 1])
+})
+
+test("a question finds the user while the window is hidden", async () => {
+  const answer = shell.run(({ dialog, window }) => {
+    window.hide()
+    return dialog.showMessageBox({ message: "Really?", buttons: ["No", "Yes"], checkboxLabel: "Always" })
+  })
+  const pages = () => shell.page.context().pages()
+  await expect.poll(() => pages().length, { timeout: 10_000 }).toBe(2)
+  const dialog = await openedOverlay(pages()[1]!)
+  await dialog.getByText("Always").click()
+  await dialog.getByRole("button", { name: "Yes" }).click()
+  expect(await answer).toEqual({ response: 1, checkboxChecked: true })
+  await expect.poll(() => pages().length).toBe(1)
+})
