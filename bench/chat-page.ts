@@ -58,13 +58,12 @@ export async function run(): Promise<string> {
   return lines.join("\n")
 }
 
-/** 100 KB in 20 seconds. */
+/** 100 KB in 20 seconds. The gateway reads it again and again, so it is written down once and repeated. */
 function longReply(): ScriptStep[] {
-  const text = sampleTexts.join("\n\n").repeat(100).slice(0, 100_000)
-  return Array.from({ length: 400 }, (_, index) => ({
-    text: text.slice(index * 250, (index + 1) * 250),
-    waitMs: 50,
-  }))
+  const text = `${sampleTexts.join("\n\n")}\n\n`
+  const pieces = text.match(/[\s\S]{1,250}/g)!
+  const steps = pieces.map(piece => ({ text: piece, waitMs: 50 }))
+  return [{ repeat: Math.round(100_000 / text.length), steps }]
 }
 
 function describe(what: string, results: Smoothness[]): string {

@@ -1,6 +1,6 @@
 import type { UiLanguage } from "./app-settings.ts"
 
-export const uiLanguages: readonly UiLanguage[] = ["en", "zh", "ja", "ru"]
+const uiLanguages: readonly UiLanguage[] = ["en", "zh", "ja", "ru"]
 
 /** The offered language that a locale such as "zh_TW" or "pt-BR" stands for. */
 export function resolveUiLanguage(

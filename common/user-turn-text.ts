@@ -8,7 +8,7 @@ interface TranscriptMessage {
   provenance?: unknown
 }
 
-const workingDirectoryLine = /^\[Working directory: .*\](?:\r?\n){0,2}/
+const workingDirectoryLine = /^\[Working directory: .*\](?:\r?\n){0,2}/i
 
 /** The gateway puts the folder in front of each prompt. */
 export function withoutWorkingDirectory(text: string): string {

@@ -1,5 +1,6 @@
 import type { EventEmitter } from "node:events"
 import type { Readable } from "node:stream"
+import type { MessageBoxOptions, OpenDialogOptions } from "../common/host/dialog.ts"
 
 /** What the desktop shell offers to the application. `index.ts` has the real one, `double.ts` one for tests. */
 
@@ -217,41 +218,11 @@ export interface TrayClass {
   new (image: NativeImage): Tray
 }
 
-export interface FileFilter {
-  name: string
-  extensions: string[]
-}
-
-export interface OpenDialogOptions {
-  title?: string
-  buttonLabel?: string
-  defaultPath?: string
-  filters?: FileFilter[]
-  properties?: ("openFile" | "openDirectory" | "multiSelections" | "createDirectory")[]
-}
-
-export interface SaveDialogOptions {
-  title?: string
-  defaultPath?: string
-  filters?: FileFilter[]
-}
-
-export interface MessageBoxOptions {
-  type?: "none" | "info" | "error" | "question" | "warning"
-  buttons?: string[]
-  defaultId?: number
-  cancelId?: number
-  noLink?: boolean
-  title?: string
-  message: string
-  detail?: string
-  checkboxLabel?: string
-  checkboxChecked?: boolean
-}
-
 export interface Dialog {
   showOpenDialog(options: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
-  showSaveDialog(options: SaveDialogOptions): Promise<{ canceled: boolean; filePath: string }>
+  showSaveDialog(
+    options: Pick<OpenDialogOptions, "title" | "defaultPath" | "filters">,
+  ): Promise<{ canceled: boolean; filePath: string }>
   showMessageBox(options: MessageBoxOptions): Promise<{ response: number; checkboxChecked: boolean }>
 }
 

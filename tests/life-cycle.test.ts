@@ -3,8 +3,8 @@ import { once } from "node:events"
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { type Browser, chromium } from "playwright-core"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { chromium } from "playwright-core"
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import type { HostBridge } from "../common/bridge.ts"
 
 /** The application as a user starts it: in test mode it would neither hide its window nor take a lock. */
@@ -28,29 +28,35 @@ function start() {
   return { application, exit, output: () => output }
 }
 
-let first: ReturnType<typeof start>
-let browser: Browser
+let running: ReturnType<typeof start>
 
-beforeAll(async () => {
+const debuggingPort = () => readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")[0]
+
+async function openPage() {
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${debuggingPort()}`)
+  const pages = browser.contexts()[0]!.pages()
+  return { browser, page: pages.find(page => page.url().startsWith("https:"))! }
+}
+
+beforeAll(() => {
   mkdirSync(userData, { recursive: true })
   writeFileSync(join(userData, "settings.json"), '{ "gatewayAutoStart": false }')
-  first = start()
-  await vi.waitFor(() => expect(first.output()).toContain("First paint"), 30_000)
-  const port = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")[0]
-  browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
 })
 
-afterAll(async () => {
-  first.application.kill("SIGKILL")
-  await first.exit
-  rmSync(home, { recursive: true, force: true, maxRetries: 50 })
+beforeEach(async () => {
+  running = start()
+  await vi.waitFor(() => expect(running.output()).toContain("First paint"), 30_000)
 })
 
-test("closed, the window lives on until a second start brings it back; a signal ends everything", async () => {
-  const page = browser
-    .contexts()[0]!
-    .pages()
-    .find(page => page.url().startsWith("https:"))!
+afterEach(async () => {
+  running.application.kill("SIGKILL")
+  await running.exit
+})
+
+afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 50 }))
+
+test("closed, the window lives on until a second start brings it back; Ctrl+Q ends everything", async () => {
+  const { page } = await openPage()
   const answer = await page.evaluate(() => {
     document.title = "still the same page"
     const { tessro } = window as unknown as { tessro: HostBridge }
@@ -61,11 +67,34 @@ test("closed, the window lives on until a second start brings it back; a signal 
   const second = start()
   expect(await second.exit).toEqual([0, null])
   expect(second.output()).toContain("Another instance already holds the single-instance lock")
-  await vi.waitFor(() => expect(first.output()).toContain("redirecting to the existing window"), 10_000)
+  await vi.waitFor(() => expect(running.output()).toContain("redirecting to the existing window"), 10_000)
   expect(await page.title()).toBe("still the same page")
 
-  await browser.close()
-  first.application.kill("SIGTERM")
-  expect(await first.exit).toEqual([0, null])
+  // The page may be gone before it could answer.
+  page.keyboard.press("Control+q").catch(() => {})
+  expect(await running.exit).toEqual([0, null])
   expect(existsSync(join(userData, "tessro.instance.lock"))).toBe(false)
+})
+
+test("killed, the application takes its browser along", async () => {
+  const address = `http://127.0.0.1:${debuggingPort()}/json/version`
+  expect((await fetch(address)).ok).toBe(true)
+  running.application.kill("SIGKILL")
+  await vi.waitFor(() => expect(fetch(address)).rejects.toThrow(), 10_000)
+})
+
+test("a crashed page comes back by itself, and a signal ends everything", async () => {
+  const { browser, page } = await openPage()
+  const session = await page.context().newCDPSession(page)
+  session.send("Page.crash").catch(() => {})
+  await vi.waitFor(() => expect(running.output()).toContain("crashed and opens again"), 10_000)
+  await browser.close()
+  await vi.waitFor(async () => {
+    const { browser, page } = await openPage()
+    const root = await page.locator("#root > *").count()
+    await browser.close()
+    expect(root).toBe(1)
+  }, 10_000)
+  running.application.kill("SIGTERM")
+  expect(await running.exit).toEqual([0, null])
 })

@@ -59,6 +59,28 @@ test("a name is saved by Enter or by going elsewhere, and dropped by Escape or t
   await expect.poll(() => row.locator("span").first().textContent()).toBe("Second name")
 })
 
+test("a chat that moves to another heading keeps the focus, and what is being typed as its name", async () => {
+  const row = page.getByTestId("session-bucket-withinWeek").first().locator("li > button").first()
+  const id = (await idOf(row))!
+  const bucket = () =>
+    page.getByTestId(id).evaluate(element => element.closest("div[data-testid]")?.getAttribute("data-testid"))
+  const answer = () => {
+    const event = { type: "run.started", runId: "1", sessionKey: id.replace("sidebar-session-", "") }
+    return page.evaluate(`sendHostEvent("chat:runtime-event", ${JSON.stringify(event)})`)
+  }
+  await row.focus()
+  await press("Tab", "Enter")
+  await page.keyboard.type("Half a ")
+  await answer()
+  // The list follows such events with a pause.
+  await page.waitForTimeout(2200)
+  await page.keyboard.type("name")
+  await press("Enter")
+  await expect.poll(bucket).toBe("session-bucket-today")
+  expect(await page.getByTestId(id).locator("span").first().textContent()).toBe("Half a name")
+  expect(await focused()).toBe(id)
+})
+
 test("after a deletion the focus is on the next row, after the last one on New Chat", async () => {
   const deleteRow = async (row: Locator) => {
     await row.focus()

@@ -1,7 +1,7 @@
 import { log } from "../config/log.ts"
 import { joinText } from "../protocol/join-text.ts"
 import type { AssistantMessage } from "../protocol/messages.ts"
-import { appendMessage, readMessages } from "../sessions/transcript.ts"
+import { appendMessage, readMessages, SessionGone } from "../sessions/transcript.ts"
 import { allDrafts, dropDraft, saveDraft } from "./runs-table.ts"
 
 const saveEvery = 500
@@ -25,9 +25,12 @@ export function restoreDrafts() {
     try {
       const isWhole = readMessages(sessionKey).some(({ id }) => id === messageId)
       if (!isWhole) appendMessage(sessionKey, message)
-      dropDraft(runId)
     } catch (error) {
-      log.info(`A reply that was cut is not kept: ${(error as Error).message}`)
+      if (!(error instanceof SessionGone)) {
+        log.error(`A reply that was cut waits for the next start: ${(error as Error).message}`)
+        continue
+      }
     }
+    dropDraft(runId)
   }
 }

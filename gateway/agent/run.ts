@@ -89,7 +89,7 @@ export function tellStart(run: ActiveRun) {
   emit(run, { type: "started", startedAt, ...(resumedFromRunId && { resumedFromRunId }) })
 }
 
-/** Ends the user's choice of the session's runs, waiting ones too. Answers how many there were. */
+/** The user stops those of a session's runs that are meant, waiting ones too. Answers how many there were. */
 export function cancelRuns(sessionKey: string, isMeant: (run: RunInfo) => boolean): number {
   const runs = runsOf(sessionKey).filter(isMeant)
   for (const run of runs) stopRun(run, "user")

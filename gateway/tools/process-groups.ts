@@ -1,6 +1,8 @@
 import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
 import { watchGroups } from "./group-watcher.ts"
 
+const windows = process.platform === "win32"
+
 /**
  * Commands run in process groups of their own, so that what they start ends with them: nobody else ends these
  * processes when this program stops.
@@ -15,8 +17,6 @@ function add(group: number) {
 function forget(group: number) {
   if (groups.delete(group)) watchGroups(groups)
 }
-
-const windows = process.platform === "win32"
 
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
   const [shell, args] = windows

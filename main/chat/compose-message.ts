@@ -1,7 +1,7 @@
 import type { ChatMediaItem } from "../../common/file-refs.ts"
 import { normalizeChatMedia } from "./media-items.ts"
 
-export interface MediaMessageRequest {
+interface MediaMessageRequest {
   sessionKey: string
   message: string
   modelRef?: string

@@ -26,7 +26,7 @@ export const promptMediaTypes: Record<string, string> = {
 }
 
 /** Attachments that a transcript names. */
-export const attachmentTypes: Record<string, string> = {
+const attachmentTypes: Record<string, string> = {
   ".bmp": "image/bmp",
   ".csv": "text/csv",
   ".gif": "image/gif",
@@ -47,7 +47,7 @@ export const attachmentTypes: Record<string, string> = {
 }
 
 /** Staged and workspace files. The first extension of a type is the one that the type gives back. */
-export const fileTypes: Record<string, string> = {
+const fileTypes: Record<string, string> = {
   ".png": "image/png",
   ".jpg": "image/jpeg",
   ".jpeg": "image/jpeg",

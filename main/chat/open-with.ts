@@ -1,5 +1,5 @@
 /** A program of the desktop that can open a file. */
-export interface OpenWithHandler {
+interface OpenWithHandler {
   id: string
   name: string
   iconDataUrl?: string

@@ -26,7 +26,7 @@ export function recordRendererTrace(payload: unknown): { success: true } | { suc
   return { success: true }
 }
 
-export function normalizeRendererTrace(payload: unknown): AcpTraceInput | null {
+function normalizeRendererTrace(payload: unknown): AcpTraceInput | null {
   if (!isPlainObject(payload)) return null
   const event = textUpTo(payload.event, 120)
   if (!event) return null

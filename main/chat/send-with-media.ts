@@ -11,7 +11,6 @@ import { maskSecrets } from "./mask-secrets.ts"
 import { describableMediaTypes, inlineImageTypes } from "./media-items.ts"
 
 const timeoutMs = 120_000
-const passingFailures = /RPC timeout: chat\.send|transport disconnected|connection closed/i
 
 interface Parts {
   gateway: Pick<GatewayManager, "rpc">
@@ -53,8 +52,9 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
     log(`RPC result: ${JSON.stringify(answer)}`)
     return { success: true, ...(isPlainObject(answer) && { result: acceptedRun(answer) }) }
   } catch (error) {
-    logger.error(`[chat:sendWithMedia] Error: ${maskSecrets(textOf(error))}`)
-    return { success: false, error: textOf(error) }
+    const text = maskSecrets(textOf(error))
+    logger.error(`[chat:sendWithMedia] Error: ${text}`)
+    return { success: false, error: text }
   }
 }
 
@@ -82,12 +82,15 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
   return { text, attachments, fileRefs }
 }
 
+const isTransientChatSendError = (error: unknown) =>
+  /RPC timeout: chat\.send|transport disconnected|connection closed/i.test(textOf(error))
+
 /** Once more after a passing failure: by its idempotency key the gateway knows a turn that it has already. */
 async function callPatiently(gateway: Parts["gateway"], params: object): Promise<unknown> {
   try {
     return await gateway.rpc("chat.send", params, timeoutMs)
   } catch (error) {
-    if (!passingFailures.test(textOf(error))) throw error
+    if (!isTransientChatSendError(error)) throw error
     return gateway.rpc("chat.send", params, timeoutMs)
   }
 }

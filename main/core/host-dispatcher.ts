@@ -4,7 +4,7 @@ import type { HostErrorCode, HostRequest, HostResponse, HostServices } from "../
 import { HostApiRegistry } from "./host-registry.ts"
 import { messageOf, textOf } from "./text-of.ts"
 
-/** Answers the page's requests, one at a call. A failure becomes an answer too, so that never fails itself. */
+/** What it makes answers one request of the page at each call. It never fails: a failure becomes an answer too. */
 export function createHostDispatcher(source: HostApiRegistry | HostServices) {
   const registry = ensureHostRegistry(source)
   return (request: unknown) => dispatchHostRequest(registry, request)

@@ -1,7 +1,8 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
-import { basename, dirname } from "node:path"
+import { existsSync, readFileSync, renameSync } from "node:fs"
+import { basename } from "node:path"
 import { logger } from "./logger.ts"
 import { isPlainObject } from "./plain-object.ts"
+import { replaceFile } from "./replace-file.ts"
 
 /** One object in one file. Nobody else writes that file while the application runs. */
 export interface JsonStore<T extends object> {
@@ -52,12 +53,4 @@ function freeName(path: string): string {
   let name = path
   for (let number = 2; existsSync(name); number++) name = `${path}.${number}`
   return name
-}
-
-/** By renaming, so that a killed process leaves either the old file or the new one. */
-function replaceFile(path: string, text: string): void {
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  const temporary = `${path}.tmp`
-  writeFileSync(temporary, text, { mode: 0o600, flush: true })
-  renameSync(temporary, path)
 }

@@ -9,13 +9,13 @@ export function formatLogLine(level: LogLevelName, message: string, values: unkn
 }
 
 function valueText(value: unknown): string {
-  if (value instanceof Error) return `${textOf(value.message)}\n${textOf(value.stack ?? "")}`
-  if (typeof value !== "object") return textOf(value)
   try {
-    return JSON.stringify(value, null, 2) ?? textOf(value)
+    if (value instanceof Error) return `${value.message}\n${value.stack ?? ""}`
+    if (typeof value === "object") return JSON.stringify(value, null, 2) ?? textOf(value)
   } catch {
-    return textOf(value)
+    // Such as a value that contains itself, or an error whose message can't be read.
   }
+  return textOf(value)
 }
 
 /** Whether a finished line is at least of this level. */

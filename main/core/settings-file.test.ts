@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs"
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
@@ -44,8 +52,8 @@ test("an older file keeps its values, gets the missing ones, and its plain token
   expect(inFile().gatewayToken).toMatch(/^enc:v1:/)
 })
 
-test("a token that can't be decrypted gives way to this run's new one", () => {
-  writeFileSync(path, JSON.stringify({ gatewayToken: "enc:v1:AAAA" }))
+test.each(["enc:v1:AAAA", 7])("a token that can't be read (%j) gives way to this run's new one", kept => {
+  writeFileSync(path, JSON.stringify({ gatewayToken: kept }))
   const { gatewayToken } = openSettings(path).all()
   expect(gatewayToken).toMatch(/^tessro-/)
   expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
@@ -73,6 +81,14 @@ test.each(["", "[]", '{"theme": "da'])("a damaged file (%j) is set aside, and th
   expect(inFile().theme).toBe("system")
   expect(readdirSync(folder)).toContain("settings.json.tessro-corrupt.2")
   expect(readFileSync(`${path}.tessro-corrupt.2`, "utf8")).toBe(damaged)
+})
+
+test("a file that is kept elsewhere stays there", () => {
+  const elsewhere = join(folder, "dotfiles.json")
+  writeFileSync(elsewhere, '{ "theme": "dark" }')
+  symlinkSync(elsewhere, path)
+  openSettings(path).patch({ theme: "light" })
+  expect(JSON.parse(readFileSync(elsewhere, "utf8")).theme).toBe("light")
 })
 
 test("a file that can't be read is never written over", () => {

@@ -25,10 +25,9 @@ export function openSettings(path: string) {
   }
 
   function readToken(): string {
-    const kept = stored().gatewayToken
-    if (!kept || !isSealed(kept)) return keepToken(kept || newToken)
+    const kept = stored().gatewayToken || newToken
     try {
-      return openSecret(kept)
+      return isSealed(kept) ? openSecret(kept) : keepToken(kept)
     } catch (error) {
       logger.warn("The gateway token can't be decrypted; a new one takes its place:", error)
       return keepToken(newToken)

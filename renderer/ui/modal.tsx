@@ -60,7 +60,12 @@ export function Modal({
             className,
           )}
         >
-          <header className={cx("pt-4 pb-1 pl-5 wrap-anywhere", closeButton ? "pr-12" : "pr-5")}>
+          <header
+            className={cx(
+              "min-h-0 overflow-y-auto pt-4 pb-1 pl-5 wrap-anywhere",
+              closeButton ? "pr-12" : "pr-5",
+            )}
+          >
             <Radix.Title className="text-[16px] font-semibold">{title}</Radix.Title>
             {description && (
               <Radix.Description className="mt-1 text-[13px] whitespace-pre-line text-muted">

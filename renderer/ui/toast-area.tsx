@@ -37,6 +37,8 @@ export function ToastArea({ theme }: { theme: "light" | "dark" | "system" }) {
         closeButtonAriaLabel: t("actions.close"),
         // A dialog turns off the pointer for everything else on the page.
         className: "pointer-events-auto",
+        // A scheduled task's result can be pages long.
+        classNames: { content: "max-h-[40vh] overflow-y-auto whitespace-pre-line" },
       }}
     />
   )

@@ -56,6 +56,8 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
 
   /** Starts the browser, which then comes up while the application prepares itself. */
   async whenReady(): Promise<void> {
+    // From now on the application ends when it quits, not when it has nothing to do: its window may be closed.
+    setInterval(() => {}, 2 ** 30)
     await getBrowser()
   }
 

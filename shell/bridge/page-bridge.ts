@@ -38,7 +38,9 @@ export class PageBridge {
   /** With `untilHeard` the event waits for a page, and there for the first that listens. */
   send(channel: string, args: unknown[], untilHeard = false): void {
     if (!this.#page && !untilHeard) return
-    this.#post({ kind: "event", channel, args: this.#pack(args), untilHeard: untilHeard || undefined })
+    // Only here: whatever is said after an answer would overtake a text that travels apart.
+    const packed = this.#pack(args, true)
+    this.#post({ kind: "event", channel, args: packed, untilHeard: untilHeard || undefined })
   }
 
   receive(message: BridgeMessage): void {
@@ -58,8 +60,8 @@ export class PageBridge {
     return { body: bytes.subarray(start, end) }
   }
 
-  #pack(value: unknown): SentValue {
-    const { tree, large } = packValue(value)
+  #pack(value: unknown, textsApart = false): SentValue {
+    const { tree, large } = packValue(value, textsApart)
     if (!large.length) return { tree }
     const id = ++this.#lastId
     this.#large.set(id, large)

@@ -4,7 +4,7 @@ import { basename, join } from "node:path"
 import type { FileDialogContent, FileDialogNews, FileDialogWish } from "../page/dialogs/contents.ts"
 import { judgeChoice } from "./choice.ts"
 import { folderContent } from "./folder-content.ts"
-import { absolutePath, startingPoint } from "./paths.ts"
+import { absolutePath, kindOf, startingPoint } from "./paths.ts"
 import { showDialog } from "./show-dialog.ts"
 import { dialogWords } from "./words.ts"
 
@@ -32,7 +32,7 @@ export async function showFileDialog({ defaultPath = "", ...options }: FileDialo
       folder = path
       return { kind: "folder", path, entries, selected }
     } catch {
-      return problem(words.unreadable, path)
+      return problem(kindOf(path) ? words.unreadable : words.missing, path)
     }
   }
   const create = async (name: string): Promise<FileDialogNews> => {

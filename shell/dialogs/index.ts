@@ -1,4 +1,5 @@
-import type { Dialog, FileFilter } from "../types.ts"
+import type { FileFilter } from "../../common/host/dialog.ts"
+import type { Dialog } from "../types.ts"
 import { showFileDialog } from "./file-dialog.ts"
 import { showMessageBox } from "./message-box.ts"
 import { dialogWords } from "./words.ts"

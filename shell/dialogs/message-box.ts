@@ -1,5 +1,6 @@
+import type { MessageBoxOptions } from "../../common/host/dialog.ts"
 import type { MessageBoxAnswer, MessageBoxContent } from "../page/dialogs/contents.ts"
-import type { Dialog, MessageBoxOptions } from "../types.ts"
+import type { Dialog } from "../types.ts"
 import { showDialog } from "./show-dialog.ts"
 import { dialogWords } from "./words.ts"
 

@@ -4,7 +4,7 @@ import { packValue, unpackValue } from "./values.ts"
 const bytes = (length: number) => new Uint8Array(length).map((_, i) => i)
 
 function travel(value: unknown): unknown {
-  const { tree, large } = packValue(value)
+  const { tree, large } = packValue(value, true)
   return unpackValue({ tree: JSON.parse(JSON.stringify({ tree })).tree, large })
 }
 

@@ -1,8 +1,7 @@
 /**
  * Values between the page and the main process arrive as structured clones would: absent stays absent, null
  * stays null, bytes stay bytes. What JSON has no form for stands in it as {"$tessro": [kind, content]}. Large
- * byte arrays travel beside the text, and so do large texts, such as a picture in base64: inside it 40 MB would
- * hold up everything else for three seconds.
+ * byte arrays travel beside the text.
  */
 
 export interface PackedValue {
@@ -16,13 +15,16 @@ const inlineBytes = 32 * 1024
 const inlineCharacters = 256 * 1024
 const deepest = 1000
 
-export function packValue(value: unknown): PackedValue {
+/**
+ * `textsApart`: so do large texts, such as a picture in base64. Within the JSON 40 MB of it would hold up everything
+ * else for three seconds.
+ */
+export function packValue(value: unknown, textsApart = false): PackedValue {
   const large: Uint8Array[] = []
 
   const pack = (value: unknown, depth: number): unknown => {
     if (value === null || typeof value === "boolean") return value
-    if (typeof value === "string")
-      return isLargeText(value) ? special("text", packBytes(encode(value))) : value
+    if (typeof value === "string") return packText(value)
     if (typeof value === "number") return isPlainNumber(value) ? value : special("number", numberText(value))
     if (value === undefined) return special("undefined")
     if (typeof value === "bigint") return special("bigint", String(value))
@@ -42,6 +44,12 @@ export function packValue(value: unknown): PackedValue {
     const copy: Record<string, unknown> = {}
     for (const [key, content] of Object.entries(value)) define(copy, key, pack(content, depth + 1))
     return Object.hasOwn(copy, mark) ? special("object", copy) : copy
+  }
+
+  const packText = (text: string) => {
+    // Half a character has no bytes of its own.
+    const isApart = textsApart && text.length > inlineCharacters && text.isWellFormed()
+    return isApart ? special("text", packBytes(new TextEncoder().encode(text))) : text
   }
 
   const packBytes = (bytes: Uint8Array) =>
@@ -99,10 +107,6 @@ export function unpackValue({ tree, large }: PackedValue): unknown {
 }
 
 const special = (kind: string, content?: unknown) => ({ [mark]: [kind, content] })
-
-const encode = (text: string) => new TextEncoder().encode(text)
-/** Half a character has no bytes of its own. */
-const isLargeText = (text: string) => text.length > inlineCharacters && text.isWellFormed()
 
 const isPlainNumber = (value: number) => Number.isFinite(value) && !Object.is(value, -0)
 const numberText = (value: number) => (value === 0 ? "-0" : String(value))

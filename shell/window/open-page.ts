@@ -72,7 +72,6 @@ export class OpenPage {
   }
 
   reload(ignoreCache: boolean): void {
-    this.#reloading = true
     send(this.session, "Page.reload", { ignoreCache })
   }
 
@@ -101,6 +100,9 @@ export class OpenPage {
       send(session, "Runtime.evaluate", { expression: "0", userGesture: true })
       this.#loaded()
       this.#events.onLoad()
+    })
+    session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
+      if (frameId === this.targetId) this.#reloading = navigationType.startsWith("reload")
     })
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       // Any other question is the user's to answer, in the browser's own dialog.

@@ -24,10 +24,11 @@ export async function cancelSession(
     return failure("ACP session is not loaded")
   }
   const { generation, acpSessionId } = shown
+  const prompt = acp.livePrompts.get(sessionKey)
+  if (prompt) prompt.isStopped = true
   traceAcp(acp, "session/cancel:start")
   try {
     await link.connection.agent.notify("session/cancel", { sessionId: acpSessionId })
-    const prompt = acp.livePrompts.get(sessionKey)
     if (prompt) cancelQuestions(prompt)
     traceAcp(acp, "session/cancel:success", { sessionKey, generation })
     return { success: true, generation }

@@ -3,8 +3,12 @@ import { approveLocalDeviceRequests, waitForGatewayReady } from "./gateway-ready
 import { acpLog } from "./log.ts"
 import { type AcpLink, type AcpState, traceAcp } from "./state.ts"
 
-/** The connection to the agent. Whoever asks while it is being made waits for the same one. */
+/**
+ * The connection to the agent, once the gateway behind it is there: what is sent before would be lost. Whoever asks
+ * while it is being made waits for the same one.
+ */
 export async function ensureConnection(acp: AcpState): Promise<AcpLink> {
+  await waitForGatewayReady(acp)
   if (acp.link?.isInitialized) return acp.link
   acp.initializing ??= initialize(acp).finally(() => {
     acp.initializing = undefined
@@ -13,7 +17,6 @@ export async function ensureConnection(acp: AcpState): Promise<AcpLink> {
 }
 
 async function initialize(acp: AcpState): Promise<AcpLink> {
-  await waitForGatewayReady(acp)
   await approveLocalDeviceRequests(acp.gateway)
   try {
     return await initializeOnce(acp, 1)

@@ -51,6 +51,14 @@ async function expectNextAnswer() {
   expect(page.reply).toMatch(/Short answer\.$/)
 }
 
+/** Every line once and in order, and the chat goes on. */
+async function expectWholeReply() {
+  await until(isSettled)
+  await untilLine(lineCount)
+  expect(page.reply).toBe(allLines)
+  await expectNextAnswer()
+}
+
 async function isIdle() {
   return ((await gateway.rpc("health", {})) as { activeRuns: number }).activeRuns === 0
 }
@@ -93,10 +101,7 @@ const faults: Record<string, () => Promise<void>> = {
     await untilLine(20)
     killAgent()
     expect(await answer).toMatchObject({ success: true, recovering: true, recovery: { state: "recovering" } })
-    await until(isSettled)
-    await untilLine(lineCount)
-    expect(page.reply).toBe(allLines)
-    await expectNextAnswer()
+    await expectWholeReply()
   },
 
   async "killed twice in one reply"() {
@@ -105,20 +110,14 @@ const faults: Record<string, () => Promise<void>> = {
     killAgent()
     await untilLine(40)
     killAgent()
-    await until(isSettled)
-    await untilLine(lineCount)
-    expect(page.reply).toBe(allLines)
-    await expectNextAnswer()
+    await expectWholeReply()
   },
 
   async "killed so late that the reply ends before there is a new agent"() {
     void page.prompt("Go")
     await untilLine(lineCount - 3)
     killAgent()
-    await until(isSettled)
-    await untilLine(lineCount)
-    expect(page.reply).toBe(allLines)
-    await expectNextAnswer()
+    await expectWholeReply()
   },
 
   async "killed in a reply, then a look at another chat"() {
@@ -129,10 +128,7 @@ const faults: Record<string, () => Promise<void>> = {
     await answer
     expect(await page.load(`${sessionKey}-other`)).toMatchObject({ success: true })
     expect(await page.load(sessionKey)).toMatchObject({ resumedActivePrompt: true })
-    await until(isSettled)
-    await untilLine(lineCount)
-    expect(page.reply).toBe(allLines)
-    await expectNextAnswer()
+    await expectWholeReply()
   },
 
   async "killed while a question waits"() {
@@ -173,6 +169,34 @@ const faults: Record<string, () => Promise<void>> = {
     expect(page.recoveries.at(-1)).toMatchObject({ state: "terminal", reason: "cancelled" })
     await vi.waitFor(async () => expect(await isIdle()).toBe(true), { timeout: 5000 })
     await expectNextAnswer()
+  },
+
+  async "stopped before the agent knows of the prompt"() {
+    const answer = page.prompt("Go")
+    void chat.runtime.cancelSession(page)
+    expect(await answer).toMatchObject({ success: true })
+    expect(page.reply).not.toContain("Line 10\n")
+    await expectNextAnswer()
+  },
+
+  async "the gateway is killed in the middle of a reply"() {
+    void page.prompt("Go")
+    await untilLine(20)
+    control({ turns: [[{ text: "The rest." }]] })
+    process.kill(gateway.getStatus().pid!, "SIGKILL")
+    await until(isSettled)
+    await until(() => page.reply.endsWith("The rest."))
+    expect(page.reply).toMatch(/^Line 1\n(Line \d+\n)+The rest\.$/)
+    await expectNextAnswer()
+  },
+
+  async "a prompt comes while the gateway starts"() {
+    control({ turns: [short] })
+    await gateway.stop()
+    const start = gateway.start()
+    expect(await page.prompt("Hello?")).toMatchObject({ success: true })
+    expect(page.reply).toBe("Short answer.")
+    await start
   },
 
   async "a silent model is no lost connection"() {
@@ -224,7 +248,7 @@ const faults: Record<string, () => Promise<void>> = {
     const load = { sessionKey: page.sessionKey, workspaceRoot: folder, cwd: folder, replay: true }
     const replay = await page.chat.loadAcpSession(load)
     expect(replay).toMatchObject({ resumedActivePrompt: true, generation: page.generation })
-    expect(JSON.stringify(replay)).toContain("May I? ")
+    expect(JSON.stringify(replay)).toMatch(/"Go".*"May I\? "/)
     await until(() => page.questions.length === 2)
     expect(page.questions[1]).toEqual(page.questions[0])
     await chat.runtime.cancelSession(page)

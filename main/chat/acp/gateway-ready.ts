@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises"
-import { messageOf } from "../../core/text-of.ts"
+import { textOf } from "../../core/text-of.ts"
 import { autoApproveLocalDevices } from "../../gateway/host/auto-approve.ts"
 import type { PairingGateway } from "../../gateway/host/pairing-requests.ts"
 import { acpLog } from "./log.ts"
@@ -26,6 +26,6 @@ export async function approveLocalDeviceRequests(gateway: PairingGateway): Promi
   try {
     await autoApproveLocalDevices(gateway)
   } catch (error) {
-    acpLog.debug(`Local device auto-approve skipped: ${messageOf(error)}`)
+    acpLog.debug(`Local device auto-approve skipped: ${textOf(error)}`)
   }
 }

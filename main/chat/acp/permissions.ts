@@ -18,8 +18,10 @@ export async function requestPermission(
   const { sessionId: acpSessionId } = params
   const prompt = livePromptOf(acp, acpSessionId)
   if (!prompt) {
-    const reason = acp.livePrompts.has(acp.shown?.sessionKey ?? "") ? "session-mismatch" : "no-active-prompt"
-    traceAcp(acp, "permission:ignored", { direction: "upstream", details: { acpSessionId, reason } })
+    const { sessionKey = "", acpSessionId: activeAcpSessionId } = acp.shown ?? {}
+    const reason = acp.livePrompts.has(sessionKey) ? "session-mismatch" : "no-active-prompt"
+    const details = { acpSessionId, reason, activeAcpSessionId }
+    traceAcp(acp, "permission:ignored", { direction: "upstream", details })
     return { outcome: cancelled }
   }
   const { sessionKey, generation } = prompt

@@ -11,7 +11,7 @@ import { buildPromptBlocks } from "./prompt-blocks.ts"
 import { catchUp } from "./reattach.ts"
 import { failure, isAcpSessionKey } from "./results.ts"
 import { type AcpState, isShownLoaded, type LivePrompt, traceAcp } from "./state.ts"
-import { isTransportFailure } from "./transport-failure.ts"
+import { isAcpTransportFailure } from "./transport-failure.ts"
 
 const notLoaded = "ACP session is not loaded"
 
@@ -71,7 +71,11 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
     acp.recovery.registerPrompt({ sessionKey, generation, messageId, promptAttemptId, workspaceRoot, cwd })
     isRegistered = true
     const _meta = { sessionKey, prefixCwd: !message.trimStart().startsWith("/"), messageId }
-    await connection.agent.request("session/prompt", { sessionId: acpSessionId, prompt: blocks, _meta })
+    const { agent } = connection
+    const turn = agent.request("session/prompt", { sessionId: acpSessionId, prompt: blocks, _meta })
+    // Stopped while its files were read. It is sent all the same: the transcript shall have the question.
+    if (prompt.isStopped) agent.notify("session/cancel", { sessionId: acpSessionId }).catch(() => {})
+    await turn
     await pendingEvents()
     trace("session/prompt:success", { blockCount: blocks.length, acpSessionId })
     return resultOf(acp, prompt)
@@ -80,7 +84,7 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
     await pendingEvents()
     acpLog.error(`prompt failed: ${textOf(error)}`)
     trace("session/prompt:failed", { error: textOf(error) })
-    if (!isRegistered || !isTransportFailure(error, acp.gateway.getStatus())) {
+    if (!isRegistered || !isAcpTransportFailure(error, acp.gateway.getStatus())) {
       acp.recovery.cancel(sessionKey)
       return failure(error)
     }

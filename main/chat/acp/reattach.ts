@@ -1,6 +1,6 @@
 import { messageOf } from "../../core/text-of.ts"
 import { ensureConnection } from "./connection.ts"
-import { isGatewayReady, waitForGatewayReady } from "./gateway-ready.ts"
+import { isGatewayReady } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
 import { endLivePrompt } from "./permissions.ts"
 import type { PromptRegistration } from "./recovery-attachment.ts"
@@ -8,12 +8,10 @@ import { createReplayFilter } from "./replay-filter.ts"
 import { recordOf } from "./session-updates.ts"
 import { type AcpState, isShownLoaded, type LivePrompt, type ShownSession } from "./state.ts"
 
-type Attachment = PromptRegistration
-
 /** Follows a run again whose connection broke, in the shown session or behind it. Runs in the load queue. */
 export async function reattachRun(
   acp: AcpState,
-  attachment: Attachment,
+  attachment: PromptRegistration,
   signal?: AbortSignal,
 ): Promise<void> {
   const { sessionKey, generation, messageId, workspaceRoot, cwd } = attachment
@@ -39,7 +37,7 @@ export async function reattachRun(
 }
 
 /** The run is over, but what it said after the connection broke has not reached the page. */
-export function catchUp(acp: AcpState, ended: Pick<Attachment, "sessionKey" | "generation">): void {
+export function catchUp(acp: AcpState, ended: Pick<PromptRegistration, "sessionKey" | "generation">): void {
   const { shown } = acp
   const cwd = acp.sessionAccess.get(ended.sessionKey, ended.generation)?.executionCwd
   const isWanted = () => shown !== undefined && acp.shown === shown && !isShownLoaded(acp) && !acp.isClosed
@@ -54,7 +52,7 @@ export function catchUp(acp: AcpState, ended: Pick<Attachment, "sessionKey" | "g
 
 function isShown(
   { shown }: AcpState,
-  { sessionKey, generation }: Pick<Attachment, "sessionKey" | "generation">,
+  { sessionKey, generation }: Pick<PromptRegistration, "sessionKey" | "generation">,
 ) {
   return shown?.sessionKey === sessionKey && shown.generation === generation
 }
@@ -68,7 +66,6 @@ async function openAgain(
 ): Promise<string | undefined> {
   // Two replays at once would mix. An aborted one goes on until the agent has answered it.
   await acp.replays.get(sessionKey)?.done
-  await waitForGatewayReady(acp)
   const link = await ensureConnection(acp)
   const opened = link.opened.get(sessionKey)
   if (opened || !isWanted()) return opened

@@ -44,6 +44,8 @@ export interface LivePrompt {
   readonly accessGrant: AccessGrant
   /** Its own call broke off, and its session was attached again. */
   readonly isReattached: boolean
+  /** The user stopped it, perhaps before the agent knew of it. */
+  isStopped?: true
   readonly questions: Map<string, PermissionQuestion>
 }
 
@@ -54,7 +56,7 @@ export interface LoadBatch {
 }
 
 /** A session that is being loaded again under the generation that the page has. */
-export interface Replay {
+interface Replay {
   readonly sessionKey: string
   readonly generation: number
   readonly newPartOf: (update: SessionUpdate) => SessionUpdate | undefined

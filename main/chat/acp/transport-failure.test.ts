@@ -1,6 +1,6 @@
 import { expect, it } from "vitest"
 import type { GatewayStatus } from "../../../common/gateway-status.ts"
-import { isTransportFailure } from "./transport-failure.ts"
+import { isAcpTransportFailure } from "./transport-failure.ts"
 
 const ready: GatewayStatus = { state: "running", gatewayReady: true, port: 1 }
 
@@ -16,5 +16,5 @@ it.each([
   ["No access: connection closed", ready, false],
   ["Inaccessible: connection closed", ready, true],
 ])("%s", (text, status, expected) => {
-  expect(isTransportFailure(new Error(text), status)).toBe(expected)
+  expect(isAcpTransportFailure(new Error(text), status)).toBe(expected)
 })

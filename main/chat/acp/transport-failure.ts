@@ -5,7 +5,7 @@ const refusals = /validation|invalid payload|workspace|attachment|auth|forbidden
 const losses = /internal error|econnreset|connection closed|transport disconnected/i
 
 /** Whether the way to the agent broke, so that its run may still go on. */
-export function isTransportFailure(error: unknown, status: GatewayStatus | undefined): boolean {
+export function isAcpTransportFailure(error: unknown, status: GatewayStatus | undefined): boolean {
   const text = textOf(error)
   if (refusals.test(text)) return false
   return status?.state !== "running" || status.gatewayReady === false || losses.test(text)

@@ -4,7 +4,7 @@ import { stableJson } from "../../gateway/host/stable-json.ts"
 
 export type SessionUpdate = SessionNotification["update"] & Record<string, unknown>
 
-export interface RecordedMessage {
+interface RecordedMessage {
   text: string
   /** Pictures, links and the like. */
   otherBlocks: number

@@ -1,4 +1,4 @@
-export type AttachmentErrorCode =
+type AttachmentErrorCode =
   "invalidReference" | "staleSession" | "notFile" | "unavailable" | "unsafeUrl" | "operationFailed"
 
 export class AttachmentError extends Error {

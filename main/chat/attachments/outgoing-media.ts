@@ -23,7 +23,7 @@ interface OutgoingMediaRequest {
   managedMediaRoots?: readonly string[]
 }
 
-export interface OutgoingMedia {
+interface OutgoingMedia {
   path: string
   mimeType: string
   size: number

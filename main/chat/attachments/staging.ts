@@ -10,7 +10,7 @@ export interface StagingHooks {
   beforeDestinationOpen?(destination: { stagingDir: string; destinationPath: string }): void | Promise<void>
 }
 
-export interface StagedFile {
+interface StagedFile {
   path: string
   size: number
 }

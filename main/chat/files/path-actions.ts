@@ -25,8 +25,6 @@ interface PathRules {
   noPath: string
 }
 
-export type PathActions = ReturnType<typeof createPathActions>
-
 /** Files and folders by their own path. Whatever the caller hands over is looked at here. */
 export function createPathActions({ writableRoots, noPath }: PathRules) {
   async function admit<T>(path: unknown, intent: Intent, action: (admitted: AdmittedPath) => Promise<T>) {

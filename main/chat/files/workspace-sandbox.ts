@@ -9,22 +9,15 @@ import { realDirectory } from "./real-directory.ts"
 import { WorkspaceError } from "./workspace-failure.ts"
 
 /** What the sandbox asks of the file system; a test can change a file between two questions. */
-export type WorkspaceFs = Pick<typeof import("node:fs/promises"), "open" | "realpath" | "stat">
+type WorkspaceFs = Pick<typeof import("node:fs/promises"), "open" | "realpath" | "stat">
 
 const realFs: WorkspaceFs = { open, realpath, stat }
 
 /** The real paths of a workspace and of a file in it. Links are followed, but never out of the workspace. */
-export async function resolveWorkspacePath(
-  ref: unknown,
-  fs = realFs,
-): Promise<{ root: string; target: string }> {
+async function resolveWorkspacePath(ref: unknown, fs = realFs): Promise<{ root: string; target: string }> {
   const { workspaceRoot, relativePath } = isPlainObject(ref) ? ref : {}
   if (!isText(workspaceRoot) || !isText(relativePath)) throw new WorkspaceError("outsideSandbox")
-  const isHomeRelative = /^~[\\/]/.test(relativePath)
-  if (
-    !isHomeRelative &&
-    (isAbsoluteAnyPlatform(relativePath) || relativePath.split(/[\\/]+/).includes(".."))
-  ) {
+  if (isAbsoluteAnyPlatform(relativePath) || relativePath.split(/[\\/]+/).includes("..")) {
     throw new WorkspaceError("outsideSandbox")
   }
   const root = await realDirectory(workspaceRoot, "The workspace").catch(cause => {

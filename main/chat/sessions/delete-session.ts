@@ -6,7 +6,7 @@ import { editSessionIndex } from "./edit-session-index.ts"
 import { resolveTranscriptPath } from "./find-transcript.ts"
 import {
   readSessionIndex,
-  removeSessionEntry,
+  removeSessionIndexEntry,
   type SessionIndex,
   sessionIndexPath,
   sessionsDirOf,
@@ -65,7 +65,7 @@ export async function deleteSession(key: string): Promise<Answer> {
   if (kept) return failed(`Could not delete the session's transcript: ${kept.error}`)
 
   try {
-    await editSessionIndex(sessionsDir, latest => removeSessionEntry(latest, key))
+    await editSessionIndex(sessionsDir, latest => removeSessionIndexEntry(latest, key))
   } catch (error) {
     return refused(`Could not update sessions.json: ${messageOf(error)}`)
   }

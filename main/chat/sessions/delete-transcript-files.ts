@@ -3,7 +3,7 @@ import { join, relative, resolve } from "node:path"
 import { messageOf } from "../../core/text-of.ts"
 import { isAbsoluteAnyPlatform } from "../../gateway/config/paths.ts"
 
-export interface DeletedFiles {
+interface DeletedFiles {
   removed: string[]
   /** Files that are already gone are not among them. */
   errors: { path: string; error: string }[]
@@ -43,7 +43,7 @@ export async function deleteSessionTranscriptFiles(directory: string, baseId: st
 }
 
 /** Where the session's trajectory lies when it is not beside the transcript. */
-export async function readTrajectoryPointer(pointerPath: string): Promise<string | undefined> {
+async function readTrajectoryPointer(pointerPath: string): Promise<string | undefined> {
   try {
     const { traceSchema, runtimeFile } = JSON.parse(await readFile(pointerPath, "utf8"))
     const isValid =

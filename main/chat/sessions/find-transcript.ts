@@ -2,7 +2,7 @@ import { basename, dirname, join, relative } from "node:path"
 import { isAbsoluteAnyPlatform } from "../../gateway/config/paths.ts"
 import { listedEntries, mappedEntry, type SessionEntry, type SessionIndex } from "./session-index.ts"
 
-export type TranscriptLocation =
+type TranscriptLocation =
   | { ok: true; resolvedSrcPath: string; sessionsDirAbs: string; baseId: string }
   | { ok: false; failure: { kind: "not-found" } | { kind: "path-outside-scope"; resolvedPath: string } }
 

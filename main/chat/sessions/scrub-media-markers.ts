@@ -61,11 +61,11 @@ function scrubRecord(line: string): string | undefined {
 
 /** The very same value when nothing had to go. */
 function scrubContent(content: unknown): unknown {
-  if (typeof content === "string") return scrubText(content)
+  if (typeof content === "string") return stripMediaAttachedMarkers(content)
   if (!Array.isArray(content)) return content
   const blocks = content.map(block => {
     if (!isPlainObject(block) || typeof block.text !== "string") return block
-    const text = scrubText(block.text)
+    const text = stripMediaAttachedMarkers(block.text)
     return text === block.text ? block : { ...block, text }
   })
   return blocks.some((block, position) => block !== content[position]) ? blocks : content
@@ -78,7 +78,7 @@ const staleMarker = new RegExp(
   "i",
 )
 
-function scrubText(text: string): string {
+function stripMediaAttachedMarkers(text: string): string {
   if (!text.includes(marker)) return text
   const lines = text.split(/\r?\n/).filter(line => !staleMarker.test(line))
   return lines.join("\n").trimEnd()

@@ -40,7 +40,7 @@ export function mappedEntry(index: SessionIndex, sessionKey: string): SessionEnt
   return typeof value === "string" || isEntry(value) ? value : undefined
 }
 
-export function removeSessionEntry(index: SessionIndex, sessionKey: string): void {
+export function removeSessionIndexEntry(index: SessionIndex, sessionKey: string): void {
   if (Array.isArray(index.sessions)) {
     index.sessions = index.sessions.filter(entry => !isOf(entry, sessionKey))
   } else {

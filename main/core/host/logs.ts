@@ -1,5 +1,6 @@
-import { isAbsolute, relative, resolve, sep } from "node:path"
+import { resolve } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
+import { isPathInside } from "../../chat/files/is-path-inside.ts"
 import { readTextTail } from "../log-tail.ts"
 import { logger } from "../logger.ts"
 import { isPlainObject } from "../plain-object.ts"
@@ -27,7 +28,7 @@ function fields(payload: unknown): Record<string, unknown> {
   return isPlainObject(payload) ? payload : {}
 }
 
-export function clampLineCount(value: unknown, fallback: number): number {
+function clampLineCount(value: unknown, fallback: number): number {
   return typeof value === "number" && Number.isFinite(value) ? Math.max(1, Math.floor(value)) : fallback
 }
 
@@ -36,12 +37,7 @@ function resolveLogFilePath(path: unknown): string {
   const directory = logger.getLogDir()
   if (typeof path === "string" && path && directory) {
     const resolved = resolve(path)
-    if (isInsideDirectory(directory, resolved) && resolved.endsWith(".log")) return resolved
+    if (isPathInside(resolved, directory) && resolved.endsWith(".log")) return resolved
   }
   throw new Error("Invalid log file path")
-}
-
-export function isInsideDirectory(root: string, path: string): boolean {
-  const inside = relative(root, path)
-  return inside !== "" && !inside.startsWith("..") && !inside.includes(`..${sep}`) && !isAbsolute(inside)
 }

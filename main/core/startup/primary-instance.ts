@@ -33,7 +33,11 @@ export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<vo
   app.on(
     "before-quit",
     createQuitFlow(
-      () => stopEverything(shutdownTasks(parts)),
+      () => {
+        // A hung gateway takes seconds to end, and nobody needs to watch that.
+        getMainWindow()?.close()
+        return stopEverything(shutdownTasks(parts))
+      },
       () => app.quit(),
     ),
   )

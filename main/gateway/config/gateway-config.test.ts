@@ -72,6 +72,9 @@ it("keeps the application's own keys out of the gateway's file", async () => {
     all.channels = {}
   })
   expect(await readGatewayConfig()).toEqual({ ...own, channels: {}, commands: { restart: true } })
+
+  rmSync(config)
+  expect(await readGatewayConfig()).toEqual({})
 })
 
 it("keeps a damaged side file beside the new one", async () => {

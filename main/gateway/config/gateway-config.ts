@@ -1,16 +1,17 @@
 import { logger } from "../../core/logger.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { withConfigLock } from "./config-lock.ts"
-import { readJsonObject, writeJsonFile } from "./json-files.ts"
+import { fileExists, readJsonObject, writeJsonFile } from "./json-files.ts"
 import { valueAt } from "./object-path.ts"
 import { ensureDir, getBrantlixConfigDir, getBrantlixConfigPath } from "./paths.ts"
 import { mergePrivateConfig, writePrivateConfig } from "./private-config.ts"
 
-/** The configuration with the application's own keys, for a look: {} also when the file is damaged. */
+/** The configuration with the application's own keys, for a look: {} when the file is missing or damaged. */
 export async function readGatewayConfig(): Promise<JsonObject> {
+  const path = getBrantlixConfigPath()
   try {
     ensureDir(getBrantlixConfigDir())
-    return await mergePrivateConfig(await readJsonObject(getBrantlixConfigPath()))
+    return (await fileExists(path)) ? await mergePrivateConfig(await readJsonObject(path)) : {}
   } catch (error) {
     logger.error("Failed to read Brantlix config", error)
     return {}

@@ -1,18 +1,10 @@
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
-import { dirname } from "node:path"
+import { readFileSync } from "node:fs"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { replaceFile } from "../../core/replace-file.ts"
 import { openSecret, sealSecret } from "../../core/secret-text.ts"
 import { type DeviceIdentity, deriveDeviceId, generateDeviceIdentity } from "./device-keys.ts"
 
-function write(path: string, stored: JsonObject) {
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  writeFileSync(path, `${JSON.stringify(stored, null, 2)}\n`, { mode: 0o600 })
-  try {
-    chmodSync(path, 0o600)
-  } catch {
-    // Some file systems know no modes.
-  }
-}
+const write = (path: string, stored: JsonObject) => replaceFile(path, `${JSON.stringify(stored, null, 2)}\n`)
 
 function read(path: string): DeviceIdentity | undefined {
   try {

@@ -3,6 +3,7 @@ import type { Components } from "react-markdown"
 import { Formula } from "../../chat-view/markdown/formula.tsx"
 import { MarkdownText } from "../../chat-view/markdown/markdown-text.tsx"
 import { Picture } from "../../chat-view/markdown/picture.tsx"
+import { cx } from "../../ui/cx.ts"
 import "./markdown.css"
 
 /** Inline code, formulas, and the text of a code block. */
@@ -32,8 +33,15 @@ const elements: Components = {
   ),
 }
 
-export const AcpMarkdown = ({ text, isGrowing }: { text: string; isGrowing?: boolean }) => (
-  <div className="markdown">
+interface MarkdownProps {
+  text: string
+  /** The text above it belongs to it: its first block keeps its distance. */
+  isContinued?: boolean
+  isGrowing?: boolean
+}
+
+export const AcpMarkdown = ({ text, isContinued, isGrowing }: MarkdownProps) => (
+  <div className={cx("markdown", isContinued && "continued")}>
     <MarkdownText text={text} elements={elements} isGrowing={isGrowing} />
   </div>
 )

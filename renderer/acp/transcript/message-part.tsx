@@ -7,15 +7,16 @@ import { AcpMarkdown } from "./markdown.tsx"
 interface MessagePartProps {
   part: AcpMessagePart
   tone: "user" | "assistant" | "process"
+  isContinued?: boolean
   isGrowing?: boolean
 }
 
-export function AcpMessagePartView({ part, tone, isGrowing }: MessagePartProps) {
+export function AcpMessagePartView({ part, tone, isContinued, isGrowing }: MessagePartProps) {
   if (part.kind === "markdown") {
     return tone === "user" ? (
       <TypedText text={part.text} />
     ) : (
-      <AcpMarkdown text={part.text} isGrowing={isGrowing} />
+      <AcpMarkdown text={part.text} isContinued={isContinued} isGrowing={isGrowing} />
     )
   }
   if (part.kind === "image") {

@@ -45,7 +45,12 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
     case "answer":
       return (
         <div data-testid="acp-assistant-message">
-          <AcpMessagePartView part={row.part} tone="assistant" isGrowing={row.isGrowing} />
+          <AcpMessagePartView
+            part={row.part}
+            tone="assistant"
+            isContinued={row.isContinued}
+            isGrowing={row.isGrowing}
+          />
         </div>
       )
     case "thought":

@@ -19,6 +19,7 @@ export const promptAnchorId = (itemId: string) => `acp-user-message-${itemId}`
 export const TranscriptRowView = memo(({ row }: { row: TranscriptRow }) => {
   const isUserRow = userRows.has(row.kind) || row.groupId.startsWith("user-group:")
   const itemId = itemIdOf(row)
+  const isContinued = row.kind === "answer" && row.isContinued
   return (
     <div
       data-acp-group-id={row.groupId}
@@ -28,7 +29,7 @@ export const TranscriptRowView = memo(({ row }: { row: TranscriptRow }) => {
       data-testid={row.isFirst ? "acp-assistant-turn" : undefined}
       className={cx(
         "relative mx-auto w-full max-w-2xl",
-        row.isFirst ? "pt-5" : (spaceAbove[row.kind] ?? "pt-3"),
+        row.isFirst ? "pt-5" : isContinued ? "" : (spaceAbove[row.kind] ?? "pt-3"),
         isUserRow ? "flex flex-col items-end" : "pl-[35px]",
       )}
     >

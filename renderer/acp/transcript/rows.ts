@@ -33,7 +33,8 @@ export type RowContent =
   | { kind: "prompt-attachments"; attachments: readonly AcpAttachmentPart[] }
   | { kind: "graph"; turn: AcpAssistantTurn; timing?: TurnTiming; run?: RunRecord }
   | { kind: "admission"; admission: ChatAdmission }
-  | { kind: "answer"; itemId: string; part: AcpMessagePart; isGrowing: boolean }
+  /** `isContinued` marks the further pieces of a long text. */
+  | { kind: "answer"; itemId: string; part: AcpMessagePart; isContinued: boolean; isGrowing: boolean }
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
   | { kind: "permission"; item: AcpPermissionItem }
@@ -70,7 +71,11 @@ function rowsOf(group: AcpTurnGroup, sources: RowSources, isLastTurn: boolean): 
   const run = sources.run?.groupId === group.id ? sources.run.record : undefined
   const recovery = sources.recovery?.groupId === group.id ? sources.recovery.text : undefined
   const admission = isLastTurn ? sources.admission : undefined
-  const parts = [timings, deliveries, isGroupFolded, run, recovery, admission]
+  const own =
+    group.kind === "user"
+      ? group.items.map(({ messageId }) => deliveries[messageId])
+      : [timings[group.userMessageId ?? ""], isGroupFolded]
+  const parts = [run, recovery, admission, ...own]
   const before = known.get(group)
   if (before?.parts.every((part, index) => part === parts[index])) return before.rows
 
@@ -148,7 +153,13 @@ function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[]
   )
   return parts.map((part, index) => [
     index === 0 ? item.id : `${item.id}/${index}`,
-    { kind: "answer", itemId: item.id, part, isGrowing: isGrowing && index === parts.length - 1 },
+    {
+      kind: "answer",
+      itemId: item.id,
+      part,
+      isContinued: index > 0 && part.kind === "markdown" && parts[index - 1]!.kind === "markdown",
+      isGrowing: isGrowing && index === parts.length - 1,
+    },
   ])
 }
 

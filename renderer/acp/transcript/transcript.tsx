@@ -97,7 +97,8 @@ export function AcpTranscript({
             data={rows}
             scrollRef={scrollRef}
             startMargin={startMargin}
-            bufferSize={300}
+            bufferSize={200}
+            itemSize={100}
             keepMounted={useKeptRows(rows)}
           >
             {row => <TranscriptRowView key={row.key} row={row} />}

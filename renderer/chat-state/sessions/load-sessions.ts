@@ -17,10 +17,17 @@ const throttleMs = 1200
 
 let running: Promise<void> | null = null
 let lastReadAt = 0
+let later: ReturnType<typeof setTimeout> | undefined
 
 export function loadSessions(force = false): Promise<void> {
-  if (running) return running
-  if (!force && Date.now() - lastReadAt < throttleMs) return Promise.resolve()
+  if (running || (!force && Date.now() - lastReadAt < throttleMs)) {
+    // The caller may know of a chat that began after the gateway made this list.
+    later ??= setTimeout(() => {
+      later = undefined
+      loadSessions()
+    }, throttleMs)
+    return running ?? Promise.resolve()
+  }
   const load = readSessions()
     .catch(error => console.error("Failed to load sessions:", error))
     .finally(() => {
@@ -34,6 +41,8 @@ export function loadSessions(force = false): Promise<void> {
 export function forgetSessionLoads(): void {
   running = null
   lastReadAt = 0
+  clearTimeout(later)
+  later = undefined
 }
 
 async function readSessions(): Promise<void> {

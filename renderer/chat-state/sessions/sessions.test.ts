@@ -74,6 +74,15 @@ test("loads are joined and held off", async () => {
   expect(asked() - before).toBe(2)
 })
 
+test("a chat that begins while loads are held off is listed a moment later", async () => {
+  await list(session("first"))
+  host.answers["gateway.rpc"] = { sessions: [session("first"), session("second")] }
+  await chat().loadSessions()
+  expect(keys()).toEqual(["agent:main:first"])
+  await vi.advanceTimersByTimeAsync(1200)
+  expect(keys()).toEqual(["agent:main:first", "agent:main:second"])
+})
+
 test("a sent chat stays until the gateway has listed it once", async () => {
   await list(session("old"))
   chat().newSession()

@@ -1,20 +1,13 @@
 import katex from "katex"
 import "katex/dist/katex.min.css"
 import { memo } from "react"
+import { remember } from "./remember.ts"
 
-/** What the typesetter makes of a formula: a transcript shows the same ones again whenever it scrolls. */
-const typeset = new Map<string, string>()
-const keptFormulas = 500
-
-function toHtml(source: string, displayMode: boolean): string {
-  const key = `${displayMode} ${source}`
-  const known = typeset.get(key)
-  if (known !== undefined) return known
-  const html = katex.renderToString(source, { displayMode, throwOnError: false, strict: "ignore" })
-  if (typeset.size >= keptFormulas) typeset.clear()
-  typeset.set(key, html)
-  return html
-}
+const typesetter = (displayMode: boolean) =>
+  remember(500, source =>
+    katex.renderToString(source, { displayMode, throwOnError: false, strict: "ignore" }),
+  )
+const typeset = { inline: typesetter(false), display: typesetter(true) }
 
 interface FormulaProps {
   source: string
@@ -25,7 +18,7 @@ export const Formula = memo(({ source, display }: FormulaProps) => (
   <span
     className={display ? "block overflow-x-auto overflow-y-hidden py-1" : undefined}
     // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes what it is given.
-    dangerouslySetInnerHTML={{ __html: toHtml(source, display) }}
+    dangerouslySetInnerHTML={{ __html: typeset[display ? "display" : "inline"](source) }}
   />
 ))
 

@@ -4,6 +4,7 @@ import remarkGfm from "remark-gfm"
 import remarkMath from "remark-math"
 import { UnfinishedFormula } from "./formula.tsx"
 import { displayLonelyFormulas, normalizeMathDelimiters } from "./math-delimiters.ts"
+import { remember } from "./remember.ts"
 import { independentBlocks } from "./split-blocks.ts"
 import { completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
 
@@ -40,13 +41,20 @@ export function MarkdownText({ text, elements, isGrowing = false }: MarkdownText
 }
 
 const Block = memo(({ text, elements, isGrowing }: Required<MarkdownTextProps>) => {
-  if (isGrowing && isUnfinishedFormula(text)) {
-    return <UnfinishedFormula source={text.trim().slice(2).trim()} />
-  }
-  return (
-    // The elements decide which addresses lead anywhere.
-    <Markdown remarkPlugins={plugins} components={elements} urlTransform={address => address}>
-      {isGrowing ? completeTableHead(text) : text}
-    </Markdown>
-  )
+  if (!isGrowing) return readerOf(elements)(text)
+  if (isUnfinishedFormula(text)) return <UnfinishedFormula source={text.trim().slice(2).trim()} />
+  return read(completeTableHead(text), elements)
 })
+
+/** The package's component is called like the function that it is: it has no state, and its result can be kept. */
+const read = (text: string, elements: Components): ReactNode =>
+  // The elements decide which addresses lead anywhere.
+  Markdown({ children: text, components: elements, remarkPlugins: plugins, urlTransform: address => address })
+
+const readers = new WeakMap<Components, (text: string) => ReactNode>()
+
+function readerOf(elements: Components) {
+  const reader = readers.get(elements) ?? remember(500, text => read(text, elements))
+  readers.set(elements, reader)
+  return reader
+}

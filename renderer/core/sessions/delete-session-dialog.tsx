@@ -6,6 +6,7 @@ import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 import { goTo } from "../go-to.ts"
 import { focusAfter } from "./focus-after.ts"
 import type { SessionToDelete } from "./history-actions.ts"
+import { findRow } from "./session-row.tsx"
 
 interface DeleteSessionDialogProps {
   session: SessionToDelete | null
@@ -17,8 +18,7 @@ export function DeleteSessionDialog({ session, onClose }: DeleteSessionDialogPro
 
   const confirm = async () => {
     if (!session) return
-    const row = document.querySelector(`[data-testid="${CSS.escape(`sidebar-session-${session.key}`)}"]`)
-    const focusNext = focusAfter(row?.parentElement)
+    const focusNext = focusAfter(findRow(session.key)?.parentElement)
     const { currentSessionKey, deleteSession } = useChatStore.getState()
     const { error } = await deleteSession(session.key)
     if (error) toast.error(error)

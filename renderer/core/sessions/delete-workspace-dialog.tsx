@@ -27,7 +27,7 @@ export function DeleteWorkspaceDialog({ workspace, isBack, onClose }: DeleteWork
 
   const confirm = async () => {
     if (!workspace) return
-    const id = encodeURIComponent(workspace.path)
+    const id = encodeURIComponent(workspace.path.toWellFormed())
     const focusNext = focusAfter(document.querySelector(`[data-testid="workspace-session-group-${id}"]`))
     const deleted = await deleteUnavailableWorkspace(workspace.path)
     flushSync(onClose)

@@ -16,7 +16,8 @@ const scrollBox =
 
 /** The chats, by workspace and age. */
 export function HistoryList() {
-  const blocks = useHistory()
+  const [renamingKey, setRenamingKey] = useState<string | null>(null)
+  const blocks = useHistory(renamingKey)
   const availability = useWorkspaceAvailability(blocks.map(block => block.path))
   const agents = useAgentsStore(store => store.agents)
   const agentNames = useMemo(() => Object.fromEntries(agents.map(({ id, name }) => [id, name])), [agents])
@@ -30,7 +31,6 @@ export function HistoryList() {
     withinMonth: false,
     older: false,
   })
-  const [renamingKey, setRenamingKey] = useState<string | null>(null)
   const [session, askToDeleteSession] = useState<SessionToDelete | null>(null)
   const [workspace, askToDeleteWorkspace] = useState<WorkspaceToDelete | null>(null)
   const [actions] = useState<HistoryActions>({

@@ -58,6 +58,7 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
     >
       <input
         ref={input}
+        dir="auto"
         value={text}
         onChange={event => setText(event.target.value)}
         aria-label={t("sidebar.renameSessionPlaceholder")}

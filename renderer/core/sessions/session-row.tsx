@@ -1,5 +1,5 @@
 import { Pencil, Trash2 } from "lucide-react"
-import { memo, useRef } from "react"
+import { memo } from "react"
 import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
@@ -19,15 +19,18 @@ interface SessionRowProps {
 /** Every row's, in pixels. */
 export const rowHeight = 27
 
+/** A row that moves to another heading is a new element there, so it is looked up when it is needed. */
+export const findRow = (sessionKey: string) =>
+  document.querySelector<HTMLElement>(`[data-testid="${CSS.escape(`sidebar-session-${sessionKey}`)}"]`)
+
 export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
   const { sessionKey, title, agent, current, renaming, actions } = props
   const { t } = useTranslation("common")
-  const button = useRef<HTMLButtonElement>(null)
 
   if (renaming) {
     const endRenaming = (byUser: boolean) => {
       flushSync(() => actions.rename(null))
-      if (byUser) button.current?.focus()
+      if (byUser) findRow(sessionKey)?.focus()
     }
     return (
       // A new element: the arrow keys have to see that the entry and its buttons are gone.
@@ -40,7 +43,6 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
     <li data-entry style={{ height: rowHeight }} className="group/row relative">
       <button
         type="button"
-        ref={button}
         tabIndex={-1}
         data-testid={`sidebar-session-${sessionKey}`}
         aria-current={current ? "page" : undefined}
@@ -48,7 +50,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
         onDoubleClick={() => actions.rename(sessionKey)}
         className="flex size-full items-center gap-1.5 rounded-lg px-[9px] text-left text-[13px] text-muted -outline-offset-2 hover:bg-hover active:bg-press group-hover/row:pr-[54px] group-has-focus-visible/row:pr-[54px] aria-[current]:bg-accent-soft aria-[current]:font-medium aria-[current]:text-ink"
       >
-        <span className="min-w-0 flex-1 truncate" title={title}>
+        <span dir="auto" className="min-w-0 flex-1 truncate" title={title}>
           {title}
         </span>
         <span className="max-w-[72px] shrink-0 truncate rounded bg-ink/3 px-1 font-normal text-[10.5px] text-faint leading-[15px] group-hover/row:hidden group-has-focus-visible/row:hidden">

@@ -31,10 +31,16 @@ export function useArrowKeys<T extends HTMLElement>() {
     stop.current = next
   }
 
-  // After each drawing: the entry that was the stop may be gone.
+  const hadFocus = stop.current?.contains(document.activeElement)
+  // After each drawing: the entry that was the stop may be gone, or be a new element under another heading.
   useEffect(() => {
-    if (stop.current?.isConnected) return
-    moveStop(list.current?.querySelector("[aria-current]") ?? list.current?.querySelector(entry))
+    if (!list.current || stop.current?.isConnected) return
+    const id = stop.current?.querySelector("button")?.dataset.testid
+    const places = [`[data-testid="${CSS.escape(id ?? "")}"]`, "[aria-current]", entry]
+    moveStop(places.map(place => list.current!.querySelector(place)).find(Boolean))
+    if (hadFocus && document.activeElement === document.body) {
+      stop.current?.querySelector("button")?.focus({ preventScroll: true })
+    }
   })
 
   return {

@@ -9,8 +9,11 @@ const minuteMs = 60_000
 const calmMs = 2000
 const pageLoadTime = Date.now()
 
-/** The history list as it is now. Blocks and rows that did not change are the same objects as before. */
-export function useHistory(): HistoryBlock[] {
+/**
+ * The history list as it is now. Blocks and rows that did not change are the same objects as before. While a chat is
+ * being renamed all stay where they are: a row that moves to another heading would lose what was typed.
+ */
+export function useHistory(renamingKey: string | null): HistoryBlock[] {
   const defaultLabel = useTranslation("chat").t("workspace.defaultLabel")
   const chatWorkspacePath = useSettingsStore(settings => settings.chatWorkspacePath)
   const sessions = useChatStore(chat => chat.sessions)
@@ -19,8 +22,10 @@ export function useHistory(): HistoryBlock[] {
   const sessionLastActivity = useCalmActivity()
   const now = useMinutes()
 
+  const isHeld = renamingKey !== null && sessions.some(({ key }) => key === renamingKey)
   const previous = useRef<HistoryBlock[]>([])
   return useMemo(() => {
+    if (isHeld) return previous.current
     const blocks = buildHistory({
       sessions,
       sessionLabels,
@@ -33,6 +38,7 @@ export function useHistory(): HistoryBlock[] {
     previous.current = keepEqual(previous.current, blocks)
     return previous.current
   }, [
+    isHeld,
     sessions,
     sessionLabels,
     sessionLastActivity,

@@ -22,7 +22,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
   const { actions } = list
   const { t } = useTranslation("chat")
   const { path, label } = block
-  const id = encodeURIComponent(path)
+  const id = encodeURIComponent(path.toWellFormed())
   const agentOf = (sessionKey: string) => {
     const agentId = agentIdFromSessionKey(sessionKey)
     return agentNames[agentId] || agentId

@@ -1,16 +1,9 @@
+import type { FileFilter, MessageBoxOptions } from "../../../common/host/dialog.ts"
+
 /** What the dialogs show, and what they answer. */
 
-export interface MessageBoxContent {
+export interface MessageBoxContent extends Required<Omit<MessageBoxOptions, "noLink">> {
   language: string
-  type: "none" | "info" | "error" | "question" | "warning"
-  title: string
-  message: string
-  detail: string
-  buttons: string[]
-  defaultId: number
-  cancelId: number
-  checkboxLabel: string
-  checkboxChecked: boolean
 }
 
 export interface MessageBoxAnswer {
@@ -41,7 +34,7 @@ export interface FileDialogContent {
   mode: FileDialogMode
   several: boolean
   canCreateFolder: boolean
-  filters: { name: string; extensions: string[] }[]
+  filters: FileFilter[]
   /** The proposed name of a file to save. */
   fileName: string
   start: FileDialogNews[]

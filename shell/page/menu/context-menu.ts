@@ -9,9 +9,9 @@ export function watchContextMenu(call?: (call: ContextMenuCall) => void): void {
   listenLast("contextmenu", event => {
     if (event.defaultPrevented) return
     const [target] = event.composedPath()
-    const isText = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
-    const isEditable = isText || (target instanceof HTMLElement && target.isContentEditable)
-    const hasSelection = isText ? target.selectionStart !== target.selectionEnd : !getSelection()?.isCollapsed
+    const isEditable = target instanceof Element && target.matches(":read-write")
+    // Of a field too, if the focus is there.
+    const hasSelection = String(getSelection()) !== ""
     const concernsText = isEditable || hasSelection
     if (call || !concernsText) event.preventDefault()
     if (concernsText) call?.({ x: event.clientX, y: event.clientY, isEditable, hasSelection })

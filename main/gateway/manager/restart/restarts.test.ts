@@ -49,6 +49,25 @@ it("two at once are one, and one right after it is dropped", async () => {
   expect(seen.starts).toBe(2)
 })
 
+it("one right after another brings a gateway back that was stopped meanwhile", async () => {
+  const { core, seen, restarts } = gateway()
+  const restartInASecond = async () => {
+    restarts.restart()
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  await restartInASecond()
+  core.autoRecovery = false
+  core.status.set({ state: "stopped" })
+  await restartInASecond()
+  expect(seen.starts).toBe(2)
+
+  // Also when that stop has ended a start and is still at work.
+  core.autoRecovery = false
+  core.status.set({ state: "starting" })
+  await restartInASecond()
+  expect(seen.starts).toBe(3)
+})
+
 it("one during a start runs after it, unless the gateway was stopped meanwhile", async () => {
   const { core, seen, restarts } = gateway()
   seen.isStarting = true
@@ -77,16 +96,19 @@ it("required ones wait for the running one and its cooldown and end in one", asy
   expect(seen.starts).toBe(2)
 })
 
-it("a required one that still waits is dropped when the user stops the gateway", async () => {
-  const { core, seen, restarts } = gateway()
-  restarts.restart()
-  restarts.scheduleRequired("a")
-  await vi.advanceTimersByTimeAsync(1500)
-  core.autoRecovery = false
-  core.status.set({ state: "stopped" })
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(seen.starts).toBe(1)
-})
+it.for(["stopped", "running"] as const)(
+  "a required one that still waits is dropped once the user stops the gateway (still %s)",
+  async state => {
+    const { core, seen, restarts } = gateway()
+    restarts.restart()
+    restarts.scheduleRequired("a")
+    await vi.advanceTimersByTimeAsync(1500)
+    core.autoRecovery = false
+    core.status.set({ state })
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(seen.starts).toBe(1)
+  },
+)
 
 it("a stop during a restart has the last word", async () => {
   const { core, seen, restarts } = gateway()

@@ -34,21 +34,25 @@ export class Restarts {
         while (this.#inFlight) await this.#inFlight.catch(() => {})
       },
       getRemainingCooldownMs: () => this.#governor.getRemainingCooldownMs(Date.now()),
-      isWanted: () => core.autoRecovery || core.status.current.state !== "stopped",
+      // Recovery is also off after a failure that somebody has to mend first: the restart may be how it is mended.
+      isWanted: () => core.autoRecovery || core.status.current.state === "error",
       restart: reason => this.restart(reason),
     })
   }
 
   async restart(reason?: string) {
     this.#nextReason ??= reason
-    if (this.deferIfUnsettled("restart")) return
+    const { autoRecovery, status } = this.#core
+    // Without recovery it is a stop that settles here, and this restart is to undo it.
+    if (autoRecovery && this.deferIfUnsettled("restart")) return
     if (this.#inFlight) {
       logger.debug("Gateway restart already in progress, joining existing request")
       return this.#inFlight
     }
     const restartReason = this.#nextReason ?? "direct"
     this.#nextReason = undefined
-    if (this.#isTooSoon(restartReason)) return
+    const isRunning = autoRecovery && status.current.state === "running"
+    if (isRunning && this.#isTooSoon(restartReason)) return
 
     this.#inFlight = this.#run(restartReason)
     try {

@@ -111,14 +111,16 @@ export class StartFlow {
     const { epoch, status, child } = this.#core
     const { reconnect, stopping } = this.#parts
     const isDeadline = error instanceof GatewayStartupDeadlineError
-    // A stop also fails what the flow was waiting for, in words of its own.
-    const isSuperseded = !isDeadline && epoch.getCurrentEpoch() !== ownEpoch
-    if (isSuperseded || error instanceof LifecycleSupersededError) {
+    let lastEpoch = ownEpoch
+    if (isDeadline) {
+      const stopped = stopping.stop()
+      lastEpoch = epoch.getCurrentEpoch()
+      await stopped
+    }
+    // A stop by somebody else also fails what the flow was waiting for, in words of its own.
+    if (error instanceof LifecycleSupersededError || epoch.getCurrentEpoch() !== lastEpoch) {
       logger.debug(textOf(error))
       return
-    }
-    if (isDeadline) {
-      await stopping.stop().catch(reason => logger.warn("Gateway startup deadline cleanup failed:", reason))
     }
     logger.error(
       `Gateway start failed (port=${status.current.port}, reconnectAttempts=${reconnect.attempts}, spawn=${child.spawnSummary ?? "n/a"})`,

@@ -87,11 +87,14 @@ export class HeartbeatRecovery {
   }
 
   async #checkAndRecover(reason: string) {
-    const { connection, child, heartbeat, supervision } = this.#core
+    const { epoch, connection, child, heartbeat, supervision } = this.#core
+    const begunAt = epoch.getCurrentEpoch()
     const { generation } = connection
     const { pid } = child
     const { readinessOk, rpcOk } = await this.#probeResponsiveness()
-    if (generation !== connection.generation || pid !== child.pid) return
+    // Whoever has stopped or started the gateway meanwhile has the last word.
+    const isOvertaken = () => begunAt !== epoch.getCurrentEpoch()
+    if (isOvertaken() || generation !== connection.generation || pid !== child.pid) return
 
     if (!readinessOk && !rpcOk) {
       supervision?.interruptAll()
@@ -99,8 +102,7 @@ export class HeartbeatRecovery {
       return this.#restarts.restart(reason)
     }
     if (!rpcOk && !(await reconnectWithoutRestart(this.#core, this.#readiness))) {
-      // The user may have stopped the gateway meanwhile.
-      if (!this.#core.autoRecovery) return
+      if (isOvertaken()) return
       logger.warn("Gateway heartbeat recovery: transport reconnect failed; restarting process")
       return this.#restarts.restart(reason)
     }

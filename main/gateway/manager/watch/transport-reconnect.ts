@@ -14,13 +14,17 @@ export async function reconnectWithoutRestart(core: GatewayCore, readiness: Read
   connection.failPending("Gateway reconnecting")
   const disconnected = { gatewayReady: false, connectedAt: undefined, uptime: undefined }
   status.set({ state: "reconnecting", ...disconnected })
+  const connected = connection.connect(status.current.port, core.deviceIdentity)
+  const { generation } = connection
   try {
-    await connection.connect(status.current.port, core.deviceIdentity)
+    await connected
+    if (!connection.isOpen) return false
     core.healthCheck.start(core)
     return (await checkHealth(core, { probe: true })).ok
   } catch (error) {
     logger.warn("[gateway-run-isolation] Existing Gateway transport reconnect failed", error)
-    status.set({ state: "stopped", ...disconnected })
+    // A later connection or a stop tells for itself how things stand.
+    if (generation === connection.generation) status.set({ state: "stopped", ...disconnected })
     return false
   }
 }

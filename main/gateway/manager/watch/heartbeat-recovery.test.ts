@@ -1,0 +1,81 @@
+import { expect, it, vi } from "vitest"
+import type { GatewayCore } from "../core.ts"
+import { DiagnosticsRecorder } from "../diagnostics.ts"
+import { GatewayLifecycleController } from "../lifecycle-epoch.ts"
+import type { Restarts } from "../restart/restarts.ts"
+import type { Readiness } from "../start/readiness.ts"
+import { GatewayStatusHolder } from "../status-holder.ts"
+import { gatewayTimings } from "../timings.ts"
+import type { HeartbeatOptions } from "./heartbeat.ts"
+import { HeartbeatRecovery } from "./heartbeat-recovery.ts"
+import { reconnectWithoutRestart } from "./transport-reconnect.ts"
+
+// Nobody greets a new connection.
+vi.mock("../../protocol/probe-challenge.ts", () => ({ probeGatewayChallenge: async () => false }))
+
+const readiness = { getRemainingGrace: () => 0, reset() {} } as unknown as Readiness
+
+/** A running gateway that answers nothing: each call waits until the test lets it fail. */
+function silentGateway() {
+  const answer = Promise.withResolvers<never>()
+  const connection = {
+    generation: 1,
+    isOpen: true,
+    request: () => answer.promise,
+    async connect() {
+      connection.generation += 1
+      await answer.promise
+    },
+    drop() {},
+    failPending() {},
+  }
+  let timeOut = () => {}
+  const core = {
+    autoRecovery: true,
+    timings: gatewayTimings,
+    epoch: new GatewayLifecycleController(),
+    diagnostics: new DiagnosticsRecorder(),
+    status: new GatewayStatusHolder(1, { emitStatus() {}, onTransition() {} }),
+    child: { pid: 5 },
+    connection,
+    heartbeat: {
+      start: ({ onTimeout }: HeartbeatOptions) => {
+        timeOut = () => onTimeout(4)
+      },
+      rearm() {},
+      stop() {},
+    },
+    healthCheck: { start() {}, stop() {} },
+  } as unknown as GatewayCore
+  core.status.set({ state: "running" })
+  const restart = vi.fn(async () => {})
+  new HeartbeatRecovery(core, readiness, { restart } as unknown as Restarts).startHeartbeat()
+  const settle = async () => {
+    answer.reject(new Error("no answer"))
+    await new Promise(setImmediate)
+  }
+  return { core, connection, restart, timeOut, settle }
+}
+
+it("restarts a gateway that gives no sign of life, unless the user stops it meanwhile", async () => {
+  const hung = silentGateway()
+  hung.timeOut()
+  await hung.settle()
+  expect(hung.restart).toHaveBeenCalledWith("heartbeat_unresponsive")
+
+  const stopped = silentGateway()
+  stopped.timeOut()
+  stopped.core.epoch.bump("stop")
+  await stopped.settle()
+  expect(stopped.restart).not.toHaveBeenCalled()
+})
+
+it("a failed new connection says nothing of the one that has taken its place", async () => {
+  const { core, connection, settle } = silentGateway()
+  const reconnected = reconnectWithoutRestart(core, readiness)
+  connection.generation += 1
+  core.status.set({ state: "running" })
+  await settle()
+  expect(await reconnected).toBe(false)
+  expect(core.status.current.state).toBe("running")
+})
