@@ -48,12 +48,15 @@ async function measureSteps() {
     return (performance.now() - begun) / steps
   }
   const times = { short: [] as number[], long: [] as number[] }
-  for (let run = 0; run < runs; run++) {
-    times.short.push(await timeRun(`agent:main:short-${run}`, `short-${run}`))
-    times.long.push(await timeRun(long, `long-${run}`))
+  try {
+    for (let run = 0; run < runs; run++) {
+      times.short.push(await timeRun(`agent:main:short-${run}`, `short-${run}`))
+      times.long.push(await timeRun(long, `long-${run}`))
+    }
+    return times
+  } finally {
+    await gateway.remove()
   }
-  await gateway.remove()
-  return times
 }
 
 /** One second of the second time is the pause before the first reconnect. */

@@ -81,6 +81,21 @@ test("a reply grows before the user's eyes", async () => {
   expect(seen.size).toBeGreaterThan(3)
 })
 
+test("the line that the user reads stays in its place while the reply grows, ends and folds", async () => {
+  const look = { tool: { name: "list", input: { path: "." } } }
+  play({ thought: "Where is it?" }, look, look, look, look, lines("Row", 90))
+  await ask("Look around")
+  await soon(lastReply).toContain("Row 50.")
+  await page.getByTestId("chat-scroll-container").hover()
+  await page.mouse.wheel(0, -300)
+  const line = page.getByText("Row 35.")
+  const before = await line.boundingBox()
+  await hasEnded()
+  // The tools fold a second later.
+  await page.waitForTimeout(1500)
+  expect(await line.boundingBox()).toEqual(before)
+})
+
 test("a command waits for the user's permission, and then does its work", async () => {
   const list = join(home, ".brantlix/workspace/list.txt")
   play(

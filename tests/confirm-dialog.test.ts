@@ -80,3 +80,16 @@ test("the end of an older action doesn't free the buttons of a newer one", async
   await tell("finish-the-work")
   await expectClosed("Two questions")
 })
+
+test("a message of many pages leaves the buttons in sight", async () => {
+  await open("Question")
+  await dialog()
+    .getByText("Your changes will be lost.")
+    .evaluate(message => {
+      message.textContent = "many words ".repeat(5000)
+    })
+  const { y, height } = (await button("OK").boundingBox())!
+  expect(y + height).toBeLessThan(page.viewportSize()!.height)
+  await page.keyboard.press("Escape")
+  await expectClosed("Question")
+})

@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { chromium } from "playwright-core"
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import type { HostBridge } from "../common/bridge.ts"
 
 /** The application as a user starts it: in test mode it would neither hide its window nor take a lock. */
@@ -13,9 +13,9 @@ const home = mkdtempSync(join(tmpdir(), "tessro-life-"))
 const userData = join(home, ".config/tessro")
 const { NODE_OPTIONS: _, XDG_CONFIG_HOME: __, ...environment } = process.env
 
-function start() {
+function start(variables = {}) {
   const application = spawn(process.execPath, [join(import.meta.dirname, "../main/index.ts")], {
-    env: { ...environment, HOME: home, TESSRO_REMOTE_DEBUGGING_PORT: "0" },
+    env: { ...environment, HOME: home, TESSRO_REMOTE_DEBUGGING_PORT: "0", ...variables },
     stdio: ["ignore", "pipe", "pipe"],
   })
   let output = ""
@@ -30,6 +30,11 @@ function start() {
 
 let running: ReturnType<typeof start>
 
+async function startAndWait() {
+  running = start()
+  await vi.waitFor(() => expect(running.output()).toContain("First paint"), 30_000)
+}
+
 const debuggingPort = () => readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")[0]
 
 async function openPage() {
@@ -43,11 +48,6 @@ beforeAll(() => {
   writeFileSync(join(userData, "settings.json"), '{ "gatewayAutoStart": false }')
 })
 
-beforeEach(async () => {
-  running = start()
-  await vi.waitFor(() => expect(running.output()).toContain("First paint"), 30_000)
-})
-
 afterEach(async () => {
   running.application.kill("SIGKILL")
   await running.exit
@@ -55,7 +55,14 @@ afterEach(async () => {
 
 afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 50 }))
 
+test("without a window the start has failed", async () => {
+  running = start({ TESSRO_BROWSER: "/bin/false" })
+  expect(await running.exit).toEqual([1, null])
+  expect(running.output()).toContain("The browser ended before its window was open")
+})
+
 test("closed, the window lives on until a second start brings it back; Ctrl+Q ends everything", async () => {
+  await startAndWait()
   const { page } = await openPage()
   const answer = await page.evaluate(() => {
     document.title = "still the same page"
@@ -77,6 +84,7 @@ test("closed, the window lives on until a second start brings it back; Ctrl+Q en
 })
 
 test("killed, the application takes its browser along", async () => {
+  await startAndWait()
   const address = `http://127.0.0.1:${debuggingPort()}/json/version`
   expect((await fetch(address)).ok).toBe(true)
   running.application.kill("SIGKILL")
@@ -84,6 +92,7 @@ test("killed, the application takes its browser along", async () => {
 })
 
 test("a crashed page comes back by itself, and a signal ends everything", async () => {
+  await startAndWait()
   const { browser, page } = await openPage()
   const session = await page.context().newCDPSession(page)
   session.send("Page.crash").catch(() => {})

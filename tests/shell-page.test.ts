@@ -1,4 +1,7 @@
+import { once } from "node:events"
 import { mkdirSync, writeFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import type { HostBridge } from "../common/bridge.ts"
@@ -8,9 +11,16 @@ import { type RunningShell, startShell } from "./start-shell.ts"
 
 declare const tessro: HostBridge
 
+const foreignServer = createServer((request, response) => {
+  response.setHeader("Content-Type", "text/html")
+  response.end(`<p>${request.url}</p><a href=/next>next</a><a target=_top href=/top>top</a>`)
+})
+let foreign: string
 let shell: RunningShell
 
 beforeAll(async () => {
+  await once(foreignServer.listen(0, "127.0.0.1"), "listening")
+  foreign = `http://127.0.0.1:${(foreignServer.address() as AddressInfo).port}`
   shell = await startShell()
   await shell.run(({ window, seen }) => {
     window.webContents.setWindowOpenHandler(({ url }) => {
@@ -19,127 +29,111 @@ beforeAll(async () => {
     })
   })
 })
-afterAll(() => shell?.end())
-beforeEach(() => shell.run(({ seen }) => void seen.splice(0)))
+afterAll(async () => {
+  await shell?.end()
+  foreignServer.close()
+})
+beforeEach(async () => {
+  await shell.run(({ seen }) => void seen.splice(0))
+  await shell.page.reload()
+})
 
 const seen = () => shell.run(({ seen }) => seen)
+const expectSamePage = async () => {
+  expect(shell.page.url()).toBe("https://tessro.localhost/?from=test")
+  expect(shell.page.context().pages()).toHaveLength(1)
+}
 
 test("values come back from the main process as they were sent, large ones too", async () => {
   const answer = await shell.page.evaluate(async () => {
-    const sent = {
-      a: null,
-      b: new Uint8Array(20 * 2 ** 20).map((_, i) => i * 7),
-      c: [{ d: new Uint8Array(3) }],
-    }
+    const bytes = new Uint8Array(20 * 2 ** 20).map((_, i) => i * 7)
+    const sent = { a: null, b: bytes, c: [{ d: new Uint8Array([1, 2]) }] }
     const { b, ...rest } = (await tessro.hostInvoke(sent as never)) as unknown as typeof sent
-    return {
-      same: b instanceof Uint8Array && b.every((byte, i) => byte === sent.b[i]),
-      length: b.length,
-      rest,
-    }
+    return { same: b.length === bytes.length && b.every((byte, i) => byte === bytes[i]), ...rest }
   })
-  expect(answer).toEqual({
-    same: true,
-    length: 20 * 2 ** 20,
-    rest: { a: null, c: [{ d: new Uint8Array(3) }] },
-  })
+  expect(answer).toEqual({ same: true, a: null, c: [{ d: new Uint8Array([1, 2]) }] })
 })
 
 test("no frame in the page finds the way to the main process", async () => {
   const { page } = shell
-  await page.evaluate(() => {
-    for (const source of [{ srcdoc: "<p>own</p>" }, { src: "data:text/html,<p>foreign</p>" }]) {
+  await page.evaluate(foreign => {
+    for (const source of [{ srcdoc: "<p>own</p>" }, { src: foreign }]) {
       document.body.append(Object.assign(document.createElement("iframe"), source))
     }
-  })
-  await expect.poll(() => page.frames().length).toBe(3)
-  for (const frame of page.frames().slice(1)) {
+  }, foreign)
+  await expect.poll(() => page.frames()).toHaveLength(3)
+  const [top, ...frames] = page.frames()
+  const bridges = () =>
+    Object.getOwnPropertyNames(globalThis).filter(name => /tessro|desktopBridge/i.test(name))
+  expect(await top!.evaluate(bridges)).toEqual(["tessro", "desktopBridge"])
+  for (const frame of frames) {
     await frame.locator("p").waitFor()
-    const found = () =>
-      Object.getOwnPropertyNames(globalThis).filter(name => /tessro|desktopBridge/i.test(name))
-    expect(await frame.evaluate(found)).toEqual([])
+    expect(await frame.evaluate(bridges)).toEqual([])
   }
-  expect(
-    await page.evaluate(() =>
-      Object.getOwnPropertyNames(window).filter(name => /tessro|desktopBridge/i.test(name)),
-    ),
-  ).toEqual(["tessro", "desktopBridge"])
 })
 
-test("dropped files and folders have their paths when the page hears of the drop", async () => {
+test("a page in a frame may go elsewhere there, but not in the window", async () => {
+  const { page } = shell
+  await page.evaluate(src => {
+    document.body.append(Object.assign(document.createElement("iframe"), { src }))
+  }, foreign)
+  const frame = page.frameLocator("iframe")
+  await frame.getByText("next").click()
+  await frame.getByText("/next").waitFor()
+  await frame.getByText("top", { exact: true }).click()
+  await expect.poll(seen).toEqual([`${foreign}/top`])
+  await expectSamePage()
+})
+
+test("the page has the paths of dropped and picked files as soon as it hears of them", async () => {
   const { page, home } = shell
   const folder = join(home, "a folder")
   const file = join(folder, "ä.txt")
   mkdirSync(folder)
   writeFileSync(file, "text")
-  await page.evaluate(() => {
-    const area = document.querySelector("textarea")!
-    area.addEventListener("dragover", event => event.preventDefault())
-    area.addEventListener("drop", event => {
-      event.preventDefault()
-      const { getPathForFile } = (
-        window as never as { desktopBridge: { getPathForFile(file: File): string } }
-      ).desktopBridge
-      area.value = [...event.dataTransfer!.files, new File([], "made")].map(getPathForFile).join("|")
-    })
-  })
   const session = await page.context().newCDPSession(page)
   const drop = async (x: number, y: number) => {
+    const data = { items: [], files: [file, folder], dragOperationsMask: 1 }
     for (const type of ["dragEnter", "dragOver", "drop"] as const) {
-      await session.send("Input.dispatchDragEvent", {
-        type,
-        x,
-        y,
-        data: { items: [], files: [file, folder], dragOperationsMask: 1 },
-      })
+      await session.send("Input.dispatchDragEvent", { type, x, y, data })
     }
   }
+  const paths = () => page.evaluate("window.paths")
+
   const { x, y } = (await page.locator("textarea").boundingBox())!
   await drop(x + 5, y + 5)
-  await expect.poll(() => page.locator("textarea").inputValue()).toBe(`${file}|${folder}|`)
-  const url = page.url()
+  await expect.poll(paths).toEqual([file, folder])
+
+  const { result } = await session.send("Runtime.evaluate", {
+    expression: "document.querySelector('[type=file]')",
+  })
+  await session.send("DOM.setFileInputFiles", { files: [file], objectId: result.objectId })
+  await expect.poll(paths).toEqual([file])
+
+  // Where the page has no use for them, they open nothing.
   await drop(600, 600)
   await page.evaluate("new Promise(requestAnimationFrame)")
-  expect(page.url()).toBe(url)
-  expect(page.context().pages().length).toBe(1)
+  await expectSamePage()
 })
 
-test("the page stays where it is; addresses that want its place or a window go to the application", async () => {
+test("addresses that want a window or the page's place go to the application", async () => {
   const { page } = shell
-  const url = page.url()
+  const plain = page.getByText("plain")
+  await plain.click()
+  await page.getByText("blank").click()
+  await plain.click({ button: "middle" })
+  await plain.click({ modifiers: ["Control"] })
+  await plain.click({ modifiers: ["Shift"] })
   await page.evaluate(() => {
-    document.body.insertAdjacentHTML(
-      "beforeend",
-      `<a id=plain href="https://a.example/">plain</a> <a id=blank target=_blank href="https://b.example/">blank</a>`,
-    )
+    window.open("https://opened.example/")
+    location.href = "https://led-away.example/"
   })
-  await page.click("#plain")
-  await page.click("#blank")
-  await page.click("#plain", { button: "middle" })
-  await page.click("#plain", { modifiers: ["Control"] })
-  await page.click("#plain", { modifiers: ["Shift"] })
-  await page.evaluate(() => {
-    window.open("https://c.example/")
-  })
-  await page.evaluate(() => {
-    location.href = "https://d.example/"
-  })
-  await expect
-    .poll(seen)
-    .toEqual([
-      "https://a.example/",
-      "https://b.example/",
-      "https://a.example/",
-      "https://a.example/",
-      "https://a.example/",
-      "https://c.example/",
-      "https://d.example/",
-    ])
-  expect(page.url()).toBe(url)
-  expect(page.context().pages().length).toBe(1)
+  const names = ["plain", "blank", "plain", "plain", "plain", "opened", "led-away"]
+  await expect.poll(seen).toEqual(names.map(name => `https://${name}.example/`))
+  await expectSamePage()
 })
 
-test("zoom is that of the browser, so the page finds less room", async () => {
+test("zoom is the browser's own: the page finds less room", async () => {
   const width = () => shell.page.evaluate("innerWidth")
   await shell.run(({ window }) => window.webContents.setZoomLevel(1))
   await expect.poll(width).toBe(1000)

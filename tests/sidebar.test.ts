@@ -65,7 +65,7 @@ test("a chat that moves to another heading keeps the focus, and what is being ty
   const bucket = () =>
     page.getByTestId(id).evaluate(element => element.closest("div[data-testid]")?.getAttribute("data-testid"))
   const answer = () => {
-    const event = { type: "run.started", runId: "1", sessionKey: id.replace("sidebar-session-", "") }
+    const event = { type: "assistant.delta", runId: "1", sessionKey: id.replace("sidebar-session-", "") }
     return page.evaluate(`sendHostEvent("chat:runtime-event", ${JSON.stringify(event)})`)
   }
   await row.focus()
@@ -76,9 +76,31 @@ test("a chat that moves to another heading keeps the focus, and what is being ty
   await page.waitForTimeout(2200)
   await page.keyboard.type("name")
   await press("Enter")
-  await expect.poll(bucket).toBe("session-bucket-today")
+  await expect.poll(bucket, { timeout: 10_000 }).toBe("session-bucket-today")
   expect(await page.getByTestId(id).locator("span").first().textContent()).toBe("Half a name")
   expect(await focused()).toBe(id)
+})
+
+test("a name that takes its time to be saved leaves the next field alone", async () => {
+  await page.evaluate(`{
+    const { hostInvoke } = tessro
+    const saved = new Promise(resolve => { globalThis.save = resolve })
+    tessro.hostInvoke = async request => (request.action === "rename" && (await saved), hostInvoke(request))
+  }`)
+  // A row that is being renamed doesn't count as one.
+  const first = page.getByTestId((await idOf(rows.nth(1)))!)
+  const second = page.getByTestId((await idOf(rows.nth(2)))!)
+  const title = (row: Locator) => row.locator("span").first().textContent()
+  await first.dblclick()
+  await page.keyboard.type("First")
+  await press("Enter")
+  await second.dblclick()
+  await page.keyboard.type("Sec")
+  await page.evaluate("save()")
+  await expect.poll(() => title(first)).toBe("First")
+  await page.keyboard.type("ond")
+  await press("Enter")
+  await expect.poll(() => title(second)).toBe("Second")
 })
 
 test("after a deletion the focus is on the next row, after the last one on New Chat", async () => {

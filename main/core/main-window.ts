@@ -30,6 +30,7 @@ export async function showMainWindow(
 ): Promise<void> {
   const window = await createMainWindow()
   loadPage(window, switches).catch(error => {
+    if (isAppQuitting()) return
     logger.error("The page could not be loaded:", error)
     onFailure(error)
   })

@@ -42,6 +42,11 @@ export function sampleTool(index: number): SampleTool {
   return cycle(tools, index)
 }
 
+/** No two are the same: the page keeps what it has made of a text. */
+const answer = (index: number): SampleStep => ({
+  text: `${cycle(sampleTexts, index)}\n\nThat was part ${index + 1}.\n\n`,
+})
+
 /** A chat of about so many items, one turn of it with `toolCalls` tool calls in a row. */
 export function longChat(sessionKey: string, items: number, toolCalls = Math.floor(items / 5)): SampleChat {
   const busyTurn = Array.from({ length: toolCalls }, (_, index) => ({ tool: sampleTool(index) }))
@@ -52,9 +57,9 @@ export function longChat(sessionKey: string, items: number, toolCalls = Math.flo
     const reply: SampleStep[] = [
       { thought: cycle(sampleThoughts, index) },
       ...(isBusy ? busyTurn : [{ tool: sampleTool(index) }, { tool: sampleTool(index + 1) }]),
-      { text: cycle(sampleTexts, index) },
+      answer(index),
       ...(index % 10 === 0 ? [samplePlan] : []),
-      { text: cycle(sampleTexts, index + 1) },
+      answer(index + 1),
     ]
     turns.push({ question: cycle(sampleQuestions, index), reply })
     // The question counts, the plan is there once, and the two texts become one.

@@ -62,7 +62,7 @@ export function Modal({
         >
           <header
             className={cx(
-              "min-h-0 overflow-y-auto pt-4 pb-1 pl-5 wrap-anywhere",
+              "max-h-[60vh] shrink-0 overflow-y-auto pt-4 pb-1 pl-5 wrap-anywhere",
               closeButton ? "pr-12" : "pr-5",
             )}
           >

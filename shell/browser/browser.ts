@@ -83,7 +83,12 @@ export class Browser {
     if (this.#firstPage) this.#firstPage = undefined
     else await this.#openWindow(startPage(id, background))
     const opened = await Promise.race([page, this.ended])
-    if ("crashed" in opened) throw new Error("The browser ended before its window was open.")
+    if ("crashed" in opened) {
+      const { program } = this.#command
+      throw new Error(
+        `The browser ended before its window was open. To see why, start it by itself: ${program}`,
+      )
+    }
     return opened
   }
 

@@ -1,10 +1,16 @@
-import { mkdirSync, readFileSync, readlinkSync, rmSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs"
 import { hostname } from "node:os"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 
 /** The browser's own locks. One left behind by another machine or container makes it hang without a word. */
 const lockFiles = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
+
+/** What has no switch. A download asks for its place, and the browser's own list of them doesn't cover the page. */
+const firstPreferences = {
+  download: { prompt_for_download: true },
+  download_bubble: { partial_view_enabled: false },
+}
 
 /**
  * Makes the profile folder ready for a new browser. Whoever calls this holds the application's lock, so what
@@ -13,6 +19,10 @@ const lockFiles = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
 export function prepareProfile(profile: string): void {
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   for (const file of lockFiles) rmSync(join(profile, file), { force: true })
+  const preferences = join(profile, "Default", "Preferences")
+  if (existsSync(preferences)) return
+  mkdirSync(dirname(preferences), { recursive: true, mode: 0o700 })
+  writeFileSync(preferences, JSON.stringify(firstPreferences))
 }
 
 /** The process that still uses this profile. */

@@ -4,7 +4,7 @@
  */
 export function startPage(id: string, background = ""): string {
   const html = `<html style="color-scheme:light dark"><title>Tessro</title><body id="${id}" style="font-size:0;background:${background}">`
-  // Until it has read the title, the browser shows the address up to the question mark.
+  // The browser shows the address up to the question mark until it has read the title. The page itself hides it.
   return `data:text/html,?${encodeURIComponent(html)}`
 }
 

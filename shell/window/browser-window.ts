@@ -8,11 +8,14 @@ import { getBrowser } from "../browser/running.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { ShellMessage } from "../page/messages.ts"
 import type { BrowserWindowOptions, BrowserWindow as BrowserWindowShape, EventsOf } from "../types.ts"
-import { mayRecover } from "./crashes.ts"
+import { blankPage } from "./blank-page.ts"
+import { recoverFromCrash } from "./crashes.ts"
 import { OpenPage, type PageSource } from "./open-page.ts"
 import { forgetWindow, openWindows } from "./open-windows.ts"
 import { Overlays } from "./overlays.ts"
 import { pageFiles } from "./page-files.ts"
+import type { PageRequestHandler } from "./page-requests.ts"
+import { grantPermissions } from "./permissions.ts"
 import { Placement } from "./placement.ts"
 import { remember, remembered } from "./remembered.ts"
 import { unusedInput } from "./unused-input.ts"
@@ -57,26 +60,23 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
 
   loadFile(path: string, { query = {} }: { query?: Record<string, string> } = {}): Promise<void> {
     const search = new URLSearchParams(query).toString()
-    const url = `${pageOrigin}/${search && `?${search}`}`
-    return this.#load({ url, handlers: [...this.webContents.requestHandlers, pageFiles(path)] })
+    return this.#load(`${pageOrigin}/${search && `?${search}`}`, pageFiles(path))
   }
 
   loadURL(url: string): Promise<void> {
-    return this.#load({ url, handlers: this.webContents.requestHandlers })
+    return this.#load(url)
   }
 
-  /** A page with nothing on it, for what the shell draws itself. */
   loadBlank(title: string): Promise<void> {
-    const escaped = title.replace(/[&<]/g, sign => `&#${sign.charCodeAt(0)};`)
-    // In the colour of the application's page: what is drawn on it goes by that.
-    const body = `<!doctype html><title>${escaped}</title><meta name=color-scheme content="light dark">
-      <body style="background: ${remembered().background}">`
-    const answer = () => ({ headers: { "Content-Type": "text/html; charset=utf-8" }, body })
-    return this.#load({ url: `${pageOrigin}/`, handlers: [...this.webContents.requestHandlers, answer] })
+    return this.#load(`${pageOrigin}/`, blankPage(title))
   }
 
-  async #load(source: PageSource): Promise<void> {
-    this.#source = source
+  #load(url: string, ...files: PageRequestHandler[]): Promise<void> {
+    this.#source = { url, handlers: [...this.webContents.requestHandlers, ...files] }
+    return this.#openPage(this.#source)
+  }
+
+  async #openPage(source: PageSource): Promise<void> {
     this.#living ??= this.#open().catch(error => {
       this.#living = undefined
       throw error
@@ -89,6 +89,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     const browser = await getBrowser()
     const opened = await browser.openPage(remembered().background || this.#options.backgroundColor)
     const connection = await browser.connection
+    grantPermissions(connection, pageOrigin)
     const placement = new Placement(connection, opened.targetId)
     const page = new OpenPage(opened, this.#readScript(), {
       onBridgeMessage: message => this.webContents.bridge.receive(message),
@@ -139,7 +140,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     this.webContents.detach()
     this.overlays.pageGone()
     if (this.#closing) this.#finish()
-    else if (crashed) this.#recover(() => this.#load(this.#source!))
+    else if (crashed) this.#recover(() => this.#openPage(this.#source!))
     else if (this.agreesToClose()) this.#finish()
     else this.#shown = false
   }
@@ -154,13 +155,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
   }
 
   async #recover(reopen: () => Promise<void>): Promise<void> {
-    try {
-      if (!mayRecover()) throw new Error("It crashed again right after it was opened.")
-      console.warn("Tessro's window has crashed and opens again.")
-      return await reopen()
-    } catch (error) {
-      console.error("Tessro's window can't be opened again. Tessro ends now:", error)
-    }
+    if (await recoverFromCrash(reopen)) return
     process.exitCode = 1
     this.#closing = true
     app.quit()
@@ -185,11 +180,11 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
       this.#focused = focused
       this.emit(focused ? "focus" : "blur")
     }
-    this.#do(async ({ placement }) => {
-      const { width = 0, height = 0, windowState } = await placement.read()
-      const { minWidth = 0, minHeight = 0 } = this.#options
-      if (windowState !== "normal" || (width >= minWidth && height >= minHeight)) return
-      await placement.setSize(Math.max(width, minWidth), Math.max(height, minHeight))
+    this.#do(async ({ page, placement }) => {
+      const wasMinimized = placement.state === "minimized"
+      await placement.keepMinimum(this.#options)
+      // From some window managers the browser gets its window back without the keyboard.
+      if (wasMinimized && placement.state !== "minimized") await page.session.send("Page.bringToFront")
     })
   }
 
@@ -203,7 +198,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     const wasShown = this.#shown
     this.#shown = true
     if (!this.#living && this.#source) {
-      this.#load(this.#source).catch(error => console.error("The window could not be opened:", error))
+      this.#openPage(this.#source).catch(error => console.error("The window could not be opened:", error))
     }
     this.#do(async ({ page, placement }) => {
       if (placement.state === "minimized") await placement.restore()

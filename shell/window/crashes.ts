@@ -2,9 +2,18 @@ const tooSoon = 10_000
 
 let last = Number.NEGATIVE_INFINITY
 
-/** A crashed window opens again by itself, but not one that crashes at once again. */
-export function mayRecover(now = performance.now()): boolean {
+/** Opens a crashed window again, but not one that crashes at once again. Answers whether it is there. */
+export async function recoverFromCrash(reopen: () => Promise<void>): Promise<boolean> {
+  const now = performance.now()
   const again = now - last < tooSoon
   last = now
-  return !again
+  try {
+    if (again) throw new Error("It crashed again right after it was opened.")
+    console.warn("Tessro's window has crashed and opens again.")
+    await reopen()
+    return true
+  } catch (error) {
+    console.error("Tessro's window can't be opened again. Tessro ends now:", error)
+    return false
+  }
 }

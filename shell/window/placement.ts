@@ -3,7 +3,7 @@ import type { Connection } from "../browser/connect.ts"
 
 type Bounds = Protocol.Browser.Bounds
 
-/** Size and state of a window on the screen. The browser tells nothing by itself: `read` asks it. */
+/** Size and state of a window on the screen. The browser tells nothing by itself, it has to be asked. */
 export class Placement {
   state: Bounds["windowState"] = "normal"
   #connection: Connection
@@ -16,7 +16,7 @@ export class Placement {
     this.#targetId = targetId
   }
 
-  async read(): Promise<Bounds> {
+  async #read(): Promise<Bounds> {
     const { windowId, bounds } = await this.#connection.send("Browser.getWindowForTarget", {
       targetId: this.#targetId,
     })
@@ -25,8 +25,21 @@ export class Placement {
     return bounds
   }
 
+  /** Reads the state anew, and sets a window back that the user has made too small. */
+  async keepMinimum({
+    minWidth = 0,
+    minHeight = 0,
+  }: {
+    minWidth?: number
+    minHeight?: number
+  }): Promise<void> {
+    const { width = 0, height = 0, windowState } = await this.#read()
+    if (windowState !== "normal" || (width >= minWidth && height >= minHeight)) return
+    await this.setSize(Math.max(width, minWidth), Math.max(height, minHeight))
+  }
+
   async setState(windowState: Bounds["windowState"]): Promise<void> {
-    if (this.#windowId === undefined) await this.read()
+    if (this.#windowId === undefined) await this.#read()
     this.#note(windowState)
     await this.#set({ windowState })
   }
@@ -40,7 +53,7 @@ export class Placement {
   }
 
   async setSize(width: number, height: number): Promise<void> {
-    if (this.#windowId === undefined) await this.read()
+    if (this.#windowId === undefined) await this.#read()
     await this.#set({ width, height })
   }
 

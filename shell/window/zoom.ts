@@ -3,6 +3,9 @@ import type { Connection } from "../browser/connect.ts"
 import { remember, remembered } from "./remembered.ts"
 
 const factorOfLevel = 1.2
+/** Beyond these the browser zooms no further, and the keys would seem dead on the way back. */
+const lowest = -7
+const highest = 8
 
 /**
  * Real page zoom is a matter of the browser's, which only an extension may set: a small one of the shell's own,
@@ -13,11 +16,12 @@ export class Zoom {
   #last: Promise<void> = Promise.resolve()
 
   get level(): number {
-    this.#level ??= remembered().zoomLevel
+    this.#level ??= clamp(remembered().zoomLevel)
     return this.#level
   }
 
-  set(level: number, connection: Connection): void {
+  set(wanted: number, connection: Connection): void {
+    const level = clamp(wanted)
     this.#level = level
     this.#last = this.#last
       .then(() => setZoom(connection, factorOfLevel ** level))
@@ -25,6 +29,8 @@ export class Zoom {
       .catch(error => console.warn("The page could not be zoomed:", error))
   }
 }
+
+const clamp = (level: number) => Math.min(highest, Math.max(lowest, level))
 
 async function setZoom(connection: Connection, factor: number): Promise<void> {
   const { id } = await connection.send("Extensions.loadUnpacked", {

@@ -190,6 +190,16 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
+  async "the gateway is started anew in the middle of a reply"() {
+    void page.prompt("Go")
+    await untilLine(20)
+    control({ turns: [[{ text: "The rest." }]] })
+    await gateway.restart()
+    await until(isSettled)
+    await until(() => page.reply.endsWith("The rest."))
+    await expectNextAnswer()
+  },
+
   async "a prompt comes while the gateway starts"() {
     control({ turns: [short] })
     await gateway.stop()

@@ -8,9 +8,9 @@ import type { AcpState } from "./state.ts"
 const deadlineMs = 30_000
 const intervalMs = 100
 
+/** The status alone is not enough: while the gateway is being stopped, it still says that it runs. */
 export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean {
-  const { state, gatewayReady } = gateway.getStatus()
-  return state === "running" && gatewayReady === true
+  return gateway.isConnected() && gateway.getStatus().gatewayReady === true
 }
 
 export async function waitForGatewayReady(acp: AcpState): Promise<void> {

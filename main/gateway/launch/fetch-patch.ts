@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs"
+import { existsSync } from "node:fs"
 import { join } from "node:path"
 import { app } from "#shell"
 import { buildSettings } from "../../../common/build-settings.ts"
 import { logger } from "../../core/logger.ts"
+import { replaceFile } from "../../core/replace-file.ts"
 import { appendNodeRequire } from "../process/command-line.ts"
 import { hideConsoleWindows, nameTheApplication } from "./preloaded-patches.ts"
 
@@ -24,12 +25,10 @@ export function addFetchPatch(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
 }
 
 export function writeGatewayFetchPreload(): string {
-  const directory = app.getPath("userData")
-  const path = join(directory, "gateway-fetch-preload.cjs")
+  const path = join(app.getPath("userData"), "gateway-fetch-preload.cjs")
   const script = `(${nameTheApplication})(${JSON.stringify(attribution)})\n;(${hideConsoleWindows})()\n`
   try {
-    mkdirSync(directory, { recursive: true, mode: 0o700 })
-    writeFileSync(path, script)
+    replaceFile(path, script)
   } catch {
     // An earlier start's script does as well.
   }

@@ -3,42 +3,54 @@ import { memo } from "react"
 import { cx } from "../../ui/cx.ts"
 import { RowContentView } from "./row-content.tsx"
 import type { TranscriptRow } from "./rows.ts"
+import { hasHead } from "./turn-head.tsx"
 
-/** The space above a row: a list of rows that are measured can have no margins. */
-const spaceAbove: Partial<Record<TranscriptRow["kind"], string>> = {
-  "grouped-tool": "",
-  "prompt-attachments": "pt-1.5",
-  prompt: "pt-6",
+/** A list of rows that are measured can have no margins. */
+function spaceAbove(row: TranscriptRow): string {
+  switch (row.kind) {
+    case "prompt":
+      return "pt-6"
+    case "prompt-attachments":
+      return "pt-1.5"
+    case "turn-head":
+      return hasHead(row) ? "pt-5" : "pt-2"
+    case "answer":
+      return row.isContinued ? "" : "pt-3"
+    case "tool-group":
+      return row.from === 0 ? "pt-3" : ""
+    case "turn-end":
+      return ""
+    default:
+      return "pt-3"
+  }
 }
-
-const userRows = new Set<TranscriptRow["kind"]>(["prompt", "prompt-attachments"])
 
 export const promptAnchorId = (itemId: string) => `acp-user-message-${itemId}`
 
 /** One row in its place: beside the agent's mark, or at the user's side. */
 export const TranscriptRowView = memo(({ row }: { row: TranscriptRow }) => {
-  const isUserRow = userRows.has(row.kind) || row.groupId.startsWith("user-group:")
-  const itemId = itemIdOf(row)
-  const isContinued = row.kind === "answer" && row.isContinued
+  const isUserRow = row.groupId.startsWith("user-group:")
+  const isHead = row.kind === "turn-head"
   return (
     <div
       data-acp-group-id={row.groupId}
-      data-acp-item-id={itemId}
+      data-acp-item-id={itemIdOf(row)}
       data-row={row.key}
       id={row.kind === "prompt" ? promptAnchorId(row.item.id) : undefined}
-      data-testid={row.isFirst ? "acp-assistant-turn" : undefined}
+      data-testid={isHead ? "acp-assistant-turn" : undefined}
       className={cx(
         "relative mx-auto w-full max-w-2xl",
-        row.isFirst ? "pt-5" : isContinued ? "" : (spaceAbove[row.kind] ?? "pt-3"),
+        spaceAbove(row),
         isUserRow ? "flex flex-col items-end" : "pl-[35px]",
       )}
     >
-      {row.isFirst && <Avatar />}
+      {isHead && <Avatar />}
       <RowContentView row={row} />
     </div>
   )
 }, haveSameContent)
 
+/** Stands beside the first thing in the turn, which may be the next row. */
 const Avatar = () => (
   <span
     aria-hidden

@@ -19,31 +19,41 @@ import type {
 import type { RecoveryText } from "./recovery-place.ts"
 import { textPieces } from "./text-pieces.ts"
 
-/** One line of the transcript. A turn can hold thousands of them, and each is drawn only near the view. */
+/**
+ * One piece of the transcript. A turn can hold thousands of them, and each is drawn only near the view.
+ *
+ * The list knows the height of its rows by their position. So whatever opens, folds or comes later above the view
+ * changes the height of a row, never the number of rows.
+ */
 export type TranscriptRow = {
   key: string
   /** The turn or the prompts that the row belongs to. */
   groupId: string
-  /** Begins an assistant turn. */
-  isFirst?: boolean
 } & RowContent
 
 export type RowContent =
   | { kind: "prompt"; item: AcpMessageSegment; delivery?: PromptDelivery }
   | { kind: "prompt-attachments"; attachments: readonly AcpAttachmentPart[] }
-  | { kind: "graph"; turn: AcpAssistantTurn; timing?: TurnTiming; run?: RunRecord }
-  | { kind: "admission"; admission: ChatAdmission }
+  /** Begins an assistant turn, also when there is nothing to say above it. */
+  | {
+      kind: "turn-head"
+      turn: AcpAssistantTurn
+      timing?: TurnTiming
+      run?: RunRecord
+      admission?: ChatAdmission
+    }
   /** `isContinued` marks the further pieces of a long text. */
   | { kind: "answer"; itemId: string; part: AcpMessagePart; isContinued: boolean; isGrowing: boolean }
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
   | { kind: "permission"; item: AcpPermissionItem }
   | { kind: "tool"; item: AcpToolCallItem }
-  | { kind: "tool-group"; group: ToolCallGroup; isFolded: boolean }
-  | { kind: "grouped-tool"; item: AcpToolCallItem; isLast: boolean }
-  | { kind: "attachment"; part: AcpAttachmentPart }
-  | { kind: "footer"; turn: AcpAssistantTurn; timing?: TurnTiming }
+  /** Tool calls in a row. The first of their rows has the heading, the others nothing when it is folded. */
+  | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean }
+  | { kind: "turn-end"; turn: AcpAssistantTurn; timing?: TurnTiming; recovery?: RecoveryText }
   | { kind: "recovery"; text: RecoveryText }
+
+export type RowOf<Kind extends RowContent["kind"]> = Extract<TranscriptRow, { kind: Kind }>
 
 export interface RowSources {
   groups: readonly AcpTurnGroup[]
@@ -71,78 +81,64 @@ function rowsOf(group: AcpTurnGroup, sources: RowSources, isLastTurn: boolean): 
   const run = sources.run?.groupId === group.id ? sources.run.record : undefined
   const recovery = sources.recovery?.groupId === group.id ? sources.recovery.text : undefined
   const admission = isLastTurn ? sources.admission : undefined
-  const own =
-    group.kind === "user"
-      ? group.items.map(({ messageId }) => deliveries[messageId])
-      : [timings[group.userMessageId ?? ""], isGroupFolded]
-  const parts = [run, recovery, admission, ...own]
+  const state = group.kind === "user" ? deliveries : timings[group.userMessageId ?? ""]
+  const parts = [state, isGroupFolded, run, recovery, admission]
   const before = known.get(group)
   if (before?.parts.every((part, index) => part === parts[index])) return before.rows
 
   const contents =
     group.kind === "user"
-      ? promptRows(group, deliveries)
-      : turnRows(group, { timings, isGroupFolded, run, admission })
-  if (recovery) contents.push([`recovery:${group.id}`, { kind: "recovery", text: recovery }])
-  const rows = contents.map(([key, content], index) => ({
-    key,
-    groupId: group.id,
-    ...(index === 0 && group.kind === "assistant-turn" && { isFirst: true }),
-    ...content,
-  }))
+      ? promptRows(group, deliveries, recovery)
+      : turnRows(group, { timings, isGroupFolded, run, admission, recovery })
+  const rows = contents.map(([key, content]) => ({ key, groupId: group.id, ...content }))
   known.set(group, { parts, rows })
   return rows
 }
+
+/** How many tool calls of a group are drawn together. */
+export const toolsPerRow = 20
 
 type KeyedContent = [key: string, content: RowContent]
 
 function promptRows(
   { id, items, attachments }: AcpUserGroup,
   deliveries: RowSources["deliveries"],
+  recovery: RecoveryText | undefined,
 ): KeyedContent[] {
   const rows: KeyedContent[] = items.map(item => [
     item.id,
     { kind: "prompt", item, delivery: deliveries[item.messageId] },
   ])
   if (attachments.length > 0) rows.push([`files:${id}`, { kind: "prompt-attachments", attachments }])
+  if (recovery) rows.push([`recovery:${id}`, { kind: "recovery", text: recovery }])
   return rows
 }
 
 interface TurnSources extends Pick<RowSources, "timings" | "isGroupFolded" | "admission"> {
   run?: RunRecord
+  recovery?: RecoveryText
 }
 
 function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] {
-  const { id, items, attachments, userMessageId } = turn
-  const { timings, run, admission, isGroupFolded } = sources
+  const { id, items, userMessageId } = turn
+  const { timings, run, admission, recovery, isGroupFolded } = sources
   const timing = userMessageId === undefined ? undefined : timings[userMessageId]
   const isRunning = timing?.status === "running"
-  const rows: KeyedContent[] = []
-
-  const hasSteps = items.some(({ kind }) => kind === "tool-call" || kind === "thought" || kind === "plan")
-  if (hasSteps || isRunning || run) rows.push([`graph:${id}`, { kind: "graph", turn, timing, run }])
-  if (admission) rows.push([`admission:${id}`, { kind: "admission", admission }])
+  const rows: KeyedContent[] = [[`head:${id}`, { kind: "turn-head", turn, timing, run, admission }]]
 
   for (const item of groupConsecutiveToolCalls(items)) {
     if (item.kind === "tool-call-group") {
       const foldsByDefault = shouldCollapseToolGroup(item.items, timing?.status, items)
       const isFolded = isGroupFolded(item, foldsByDefault)
-      rows.push([item.id, { kind: "tool-group", group: item, isFolded }])
-      if (isFolded) continue
-      for (const tool of item.items) {
-        rows.push([tool.id, { kind: "grouped-tool", item: tool, isLast: tool === item.items.at(-1) }])
+      for (let from = 0; from < item.items.length; from += toolsPerRow) {
+        rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded }])
       }
     } else if (item.kind === "message-segment") {
       rows.push(...answerRows(item, isRunning && item === items.at(-1)))
     } else if (item.kind === "tool-call") rows.push([item.id, { kind: "tool", item }])
     else rows.push([item.id, { kind: item.kind, item } as RowContent])
   }
-
-  for (const part of attachments) {
-    rows.push([`file:${id}:${part.attachmentId}`, { kind: "attachment", part }])
-  }
-  const hasText = items.some(item => item.kind === "message-segment")
-  if (timing || hasText) rows.push([`footer:${id}`, { kind: "footer", turn, timing }])
+  rows.push([`end:${id}`, { kind: "turn-end", turn, timing, recovery }])
   return rows
 }
 

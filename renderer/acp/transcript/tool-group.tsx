@@ -3,11 +3,39 @@ import { useTranslation } from "react-i18next"
 import { cx } from "../../ui/cx.ts"
 import type { ToolCallGroup } from "../timeline/tool-groups.ts"
 import { useOpenWish } from "./folds.ts"
+import { toolsPerRow } from "./rows.ts"
+import { AcpToolCallCard } from "./tool-card.tsx"
 
-/** The heading of several tool calls in a row. Open, they follow it as rows of their own. */
-export function AcpToolCallGroup({ group, isFolded }: { group: ToolCallGroup; isFolded: boolean }) {
+interface ToolGroupProps {
+  group: ToolCallGroup
+  /** The first of the tool calls that stand here. */
+  from: number
+  isFolded: boolean
+}
+
+/** Several tool calls in a row, or some of them. */
+export function AcpToolCallGroup({ group, from, isFolded }: ToolGroupProps) {
+  const { id, items } = group
+  const tools = isFolded ? [] : items.slice(from, from + toolsPerRow)
+  return (
+    <>
+      {from === 0 && <GroupHeading id={id} count={items.length} isFolded={isFolded} />}
+      {tools.map(item => (
+        <div
+          key={item.id}
+          data-acp-item-id={item.id}
+          className={cx("border-line border-x border-b", item === items.at(-1) && "rounded-b-[10px]")}
+        >
+          <AcpToolCallCard item={item} grouped />
+        </div>
+      ))}
+    </>
+  )
+}
+
+function GroupHeading({ id, count, isFolded }: { id: string; count: number; isFolded: boolean }) {
   const { t } = useTranslation("chat")
-  const [, setOpen] = useOpenWish(group.id)
+  const [, setOpen] = useOpenWish(id)
   const Chevron = isFolded ? ChevronRight : ChevronDown
   return (
     <div
@@ -24,7 +52,7 @@ export function AcpToolCallGroup({ group, isFolded }: { group: ToolCallGroup; is
         className="flex h-[28px] w-full items-center gap-2 rounded-[inherit] px-3 text-[12px] text-faint -outline-offset-2 hover:text-ink"
       >
         <Chevron size={13} aria-hidden className="shrink-0" />
-        {t("acp.toolGroupSummary", { count: group.items.length })}
+        {t("acp.toolGroupSummary", { count })}
       </button>
     </div>
   )

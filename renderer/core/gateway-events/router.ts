@@ -19,8 +19,6 @@ interface RouterOptions {
 
 const rememberedDeliveries = 200
 
-export type GatewayRouter = ReturnType<typeof createGatewayRouter>
-
 /** Hands each event of the gateway to the store that owns the matter. No handler ever throws. */
 export function createGatewayRouter({
   isGatewayReady,

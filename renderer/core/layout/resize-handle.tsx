@@ -31,6 +31,7 @@ export function ResizeHandle({ width, resizing, onResizing }: ResizeHandleProps)
   }, [resizing, onResizing, setSidebarWidth])
 
   const onPointerDown = (event: PointerEvent) => {
+    if (event.button !== 0) return
     event.preventDefault()
     event.stopPropagation()
     try {

@@ -4,8 +4,9 @@ import type { HistoryBucket } from "./age.ts"
 export interface HistoryActions {
   toggleWorkspace(path: string): void
   toggleBucket(bucket: HistoryBucket): void
-  /** Null ends the renaming. */
-  rename(sessionKey: string | null): void
+  rename(sessionKey: string): void
+  /** Nothing happens when another chat is being renamed by now. */
+  endRenaming(sessionKey: string): void
   askToDeleteSession(session: SessionToDelete): void
   askToDeleteWorkspace(workspace: WorkspaceToDelete): void
 }

@@ -17,7 +17,7 @@ const scrollBox =
 /** The chats, by workspace and age. */
 export function HistoryList() {
   const [renamingKey, setRenamingKey] = useState<string | null>(null)
-  const blocks = useHistory(renamingKey)
+  const blocks = useHistory(renamingKey !== null)
   const availability = useWorkspaceAvailability(blocks.map(block => block.path))
   const agents = useAgentsStore(store => store.agents)
   const agentNames = useMemo(() => Object.fromEntries(agents.map(({ id, name }) => [id, name])), [agents])
@@ -37,6 +37,7 @@ export function HistoryList() {
     toggleWorkspace: path => setClosedWorkspaces(closed => ({ ...closed, [path]: !closed[path] })),
     toggleBucket: bucket => setOpenBuckets(open => ({ ...open, [bucket]: !open[bucket] })),
     rename: setRenamingKey,
+    endRenaming: key => setRenamingKey(current => (current === key ? null : current)),
     askToDeleteSession,
     askToDeleteWorkspace,
   })

@@ -7,8 +7,7 @@ import { Button } from "../../ui/button.tsx"
 interface RenameFieldProps {
   sessionKey: string
   title: string
-  /** `byUser` is false when the focus has gone elsewhere already. */
-  onEnd: (byUser: boolean) => void
+  onEnd: () => void
 }
 
 export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
@@ -23,9 +22,9 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
 
   const cancel = () => {
     ended.current = true
-    onEnd(true)
+    onEnd()
   }
-  const save = async (byUser = true) => {
+  const save = async () => {
     if (ended.current) return
     ended.current = true
     const label = text.trim()
@@ -34,7 +33,7 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
     } catch (error) {
       console.error("Failed to rename session:", error)
     }
-    onEnd(byUser)
+    onEnd()
   }
 
   const onSubmit = (event: FormEvent) => {
@@ -44,7 +43,7 @@ export function RenameField({ sessionKey, title, onEnd }: RenameFieldProps) {
   const onBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
     // When the whole window loses the focus, the field still has it in the page.
     const stays = currentTarget.contains(relatedTarget ?? document.activeElement)
-    if (!stays) save(false)
+    if (!stays) save()
   }
   /** A press on a button would take the focus from the field, and that saves. */
   const keepFocus = (event: MouseEvent) => event.preventDefault()

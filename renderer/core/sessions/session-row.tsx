@@ -1,5 +1,5 @@
 import { Pencil, Trash2 } from "lucide-react"
-import { memo } from "react"
+import { memo, useRef } from "react"
 import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
@@ -26,15 +26,18 @@ export const findRow = (sessionKey: string) =>
 export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
   const { sessionKey, title, agent, current, renaming, actions } = props
   const { t } = useTranslation("common")
+  const field = useRef<HTMLLIElement>(null)
 
   if (renaming) {
-    const endRenaming = (byUser: boolean) => {
-      flushSync(() => actions.rename(null))
-      if (byUser) findRow(sessionKey)?.focus()
+    const endRenaming = () => {
+      // The user may have gone elsewhere while the name was saved.
+      const hadFocus = field.current?.contains(document.activeElement)
+      flushSync(() => actions.endRenaming(sessionKey))
+      if (hadFocus) findRow(sessionKey)?.focus()
     }
     return (
       // A new element: the arrow keys have to see that the entry and its buttons are gone.
-      <li key="renaming" style={{ height: rowHeight }}>
+      <li key="renaming" ref={field} style={{ height: rowHeight }}>
         <RenameField sessionKey={sessionKey} title={title} onEnd={endRenaming} />
       </li>
     )

@@ -11,21 +11,19 @@ const pageLoadTime = Date.now()
 
 /**
  * The history list as it is now. Blocks and rows that did not change are the same objects as before. While a chat is
- * being renamed all stay where they are: a row that moves to another heading would lose what was typed.
+ * being renamed the rows keep their places: one that moves to another heading would lose what was typed.
  */
-export function useHistory(renamingKey: string | null): HistoryBlock[] {
+export function useHistory(isRenaming: boolean): HistoryBlock[] {
   const defaultLabel = useTranslation("chat").t("workspace.defaultLabel")
   const chatWorkspacePath = useSettingsStore(settings => settings.chatWorkspacePath)
   const sessions = useChatStore(chat => chat.sessions)
   const sessionLabels = useChatStore(chat => chat.sessionLabels)
   const sessionUserActivity = useChatStore(chat => chat.sessionUserActivity)
-  const sessionLastActivity = useCalmActivity()
-  const now = useMinutes()
+  const sessionLastActivity = useCalmActivity(isRenaming)
+  const now = useMinutes(isRenaming)
 
-  const isHeld = renamingKey !== null && sessions.some(({ key }) => key === renamingKey)
   const previous = useRef<HistoryBlock[]>([])
   return useMemo(() => {
-    if (isHeld) return previous.current
     const blocks = buildHistory({
       sessions,
       sessionLabels,
@@ -38,7 +36,6 @@ export function useHistory(renamingKey: string | null): HistoryBlock[] {
     previous.current = keepEqual(previous.current, blocks)
     return previous.current
   }, [
-    isHeld,
     sessions,
     sessionLabels,
     sessionLastActivity,
@@ -50,9 +47,10 @@ export function useHistory(renamingKey: string | null): HistoryBlock[] {
 }
 
 /** The activity times change with every streamed event; the list follows them with a pause. */
-function useCalmActivity() {
+function useCalmActivity(isPaused: boolean) {
   const [times, setTimes] = useState(() => useChatStore.getState().sessionLastActivity)
   useEffect(() => {
+    if (isPaused) return
     let timer: number | undefined
     const follow = () => {
       timer = undefined
@@ -66,15 +64,18 @@ function useCalmActivity() {
       end()
       clearTimeout(timer)
     }
-  }, [])
+  }, [isPaused])
   return times
 }
 
-function useMinutes(): number {
+function useMinutes(isPaused: boolean): number {
   const [now, setNow] = useState(pageLoadTime)
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), minuteMs)
+    if (isPaused) return
+    const follow = () => setNow(Date.now())
+    follow()
+    const timer = setInterval(follow, minuteMs)
     return () => clearInterval(timer)
-  }, [])
+  }, [isPaused])
   return now
 }

@@ -48,6 +48,11 @@ Object.assign(fakeAnswers.files!, {
     ok: !folders.workspaceRoot.endsWith("gone"),
     ...folders,
   }),
+  // What is being staged stays so.
+  stagePaths: () => new Promise(() => {}),
+})
+Object.assign(fakeAnswers.chat!, {
+  ...(state.refusal && { sendAcpPrompt: () => ({ success: false, error: state.refusal }) }),
 })
 Object.assign(fakeAnswers.gateway!, {
   status: () => ({ ...status(), ...(state.gateway && { state: state.gateway }) }),

@@ -27,6 +27,8 @@ export interface ChatStateSample {
   press?: string
   attachments?: ComposerAttachment[]
   draft?: string
+  /** What the host says to every prompt. */
+  refusal?: string
   /** Where the chat works; one that ends in "gone" can't be reached. */
   workspacePath?: string
   isNew?: boolean
@@ -95,7 +97,6 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   }),
   failed: () => ({
     session: shown(twoQuestions, {
-      error: "The model could not be reached: connect ECONNREFUSED 127.0.0.1:11434",
       promptDeliveries: {
         [lastQuestion]: { status: "failed", error: "The response was stopped before completion." },
       },
@@ -105,7 +106,13 @@ export const chatStates: Record<string, () => ChatStateSample> = {
     session: running(working, { recovering: true, recovery: recovery(working, "recovering") }),
   }),
   blocked: () => ({ session: finished(working, { recovery: recovery(working, "blocked") }) }),
-  "error-banner": () => ({ session: finished(replied, { error: "ACP prompt failed" }) }),
+  "prompt-error": () => ({
+    session: finished(replied),
+    draft: "And now the same for the footer?",
+    press: "Send",
+    refusal: "ollama could not be reached at 127.0.0.1:11434",
+  }),
+  "load-error": () => ({ session: shown(replied, { error: "ACP session load failed" }) }),
   "workspace-unavailable": () => ({ workspacePath: "/home/anna/gone" }),
   "workspace-unavailable-new": () => ({ workspacePath: "/home/anna/gone", isNew: true }),
   "gateway-starting": () => ({ session: finished(replied), gateway: "starting" }),
@@ -115,7 +122,7 @@ export const chatStates: Record<string, () => ChatStateSample> = {
     draft: "Please compare these",
     attachments: [
       attachment("notes.md", "ready"),
-      attachment("Report of the whole year.pdf", "staging"),
+      attachment("A report of the whole year.pdf", "staging"),
       attachment("missing.txt", "error"),
     ],
   }),

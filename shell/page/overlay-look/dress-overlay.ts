@@ -25,15 +25,24 @@ function isDark(): boolean {
 
 /** Fonts belong to one document, so the page's are named again, with addresses that hold from everywhere. */
 function pageFonts(): string {
-  const faces = [...window.document.styleSheets].flatMap(({ href, cssRules }) =>
-    [...cssRules]
+  const faces = [...window.document.styleSheets].flatMap(sheet =>
+    rulesOf(sheet)
       .filter(rule => rule instanceof CSSFontFaceRule)
       .map(rule =>
         rule.cssText.replace(
           /url\("([^"]+)"\)/g,
-          (_, url) => `url("${new URL(url, href ?? location.href)}")`,
+          (_, url) => `url("${new URL(url, sheet.href ?? location.href)}")`,
         ),
       ),
   )
   return faces.join("\n")
+}
+
+/** Nobody may look into a sheet that the page has from another site. */
+function rulesOf(sheet: CSSStyleSheet): CSSRule[] {
+  try {
+    return [...sheet.cssRules]
+  } catch {
+    return []
+  }
 }

@@ -117,3 +117,13 @@ it("a stop during a restart has the last word", async () => {
   await restarting
   expect(seen.starts).toBe(0)
 })
+
+it("a restart after that stop has it in turn", async () => {
+  const { core, seen, restarts } = gateway()
+  restarts.restart()
+  core.epoch.bump("stop")
+  restarts.restart()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(seen.starts).toBe(1)
+  expect(core.status.current.state).toBe("running")
+})

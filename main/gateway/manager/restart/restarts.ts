@@ -40,14 +40,18 @@ export class Restarts {
     })
   }
 
-  async restart(reason?: string) {
+  async restart(reason?: string): Promise<void> {
     this.#nextReason ??= reason
-    const { autoRecovery, status } = this.#core
+    const { autoRecovery, status, epoch } = this.#core
     // Without recovery it is a stop that settles here, and this restart is to undo it.
     if (autoRecovery && this.deferIfUnsettled("restart")) return
     if (this.#inFlight) {
       logger.debug("Gateway restart already in progress, joining existing request")
-      return this.#inFlight
+      const askedAt = epoch.getCurrentEpoch()
+      await this.#inFlight
+      // When a stop had ended that one before this was asked for, it has started nothing.
+      const wasStopped = !this.#core.autoRecovery && epoch.getCurrentEpoch() === askedAt
+      return wasStopped ? this.restart(reason) : undefined
     }
     const restartReason = this.#nextReason ?? "direct"
     this.#nextReason = undefined

@@ -17,9 +17,9 @@ export class Heartbeat {
   #misses = 0
   #timedOut = false
 
-  start(options: HeartbeatOptions, now = Date.now()) {
+  start(options: HeartbeatOptions) {
     this.stop()
-    this.rearm(now)
+    this.rearm()
     this.#timer = setInterval(() => this.tick(options), options.intervalMs)
   }
 

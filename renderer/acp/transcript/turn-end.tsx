@@ -1,0 +1,20 @@
+import { AttachmentCard } from "../../chat-view/attachment-card.tsx"
+import { hoveredTurn } from "./hovered-turn.ts"
+import { RecoveryLine } from "./recovery-line.tsx"
+import type { RowOf } from "./rows.ts"
+import { TurnFooter } from "./turn-footer.tsx"
+
+/** What stands below the agent's answer: its files, how long it took, and whether it is being recovered. */
+export function TurnEnd({ row: { turn, timing, recovery, groupId } }: { row: RowOf<"turn-end"> }) {
+  const isHovered = hoveredTurn(hovered => hovered.groupId === groupId)
+  const hasText = turn.items.some(({ kind }) => kind === "message-segment")
+  return (
+    <div className="flex flex-col gap-3 not-empty:pt-3">
+      {turn.attachments.map(part => (
+        <AttachmentCard key={part.attachmentId} part={part} />
+      ))}
+      {(timing || hasText) && <TurnFooter turn={turn} timing={timing} isHovered={isHovered} />}
+      {recovery && <RecoveryLine text={recovery} />}
+    </div>
+  )
+}

@@ -1,0 +1,10 @@
+import type { PageRequestHandler } from "./page-requests.ts"
+import { remembered } from "./remembered.ts"
+
+/** A page with nothing on it, for what the shell draws itself, in the colour of the application's page. */
+export function blankPage(title: string): PageRequestHandler {
+  const escaped = title.replace(/[&<]/g, sign => `&#${sign.charCodeAt(0)};`)
+  const body = `<!doctype html><title>${escaped}</title><meta name=color-scheme content="light dark">
+    <body style="background: ${remembered().background}">`
+  return () => ({ headers: { "Content-Type": "text/html; charset=utf-8" }, body })
+}
