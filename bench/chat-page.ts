@@ -12,6 +12,7 @@ import { type Smoothness, watchPage } from "./measure/smoothness.ts"
 export const name = "The chat page with a long chat"
 
 const runs = 3
+/** Shorter ones are not reported by the browser. */
 const longestTaskMs = 50
 const chats = { short: 50, long: 5000 }
 
@@ -71,7 +72,7 @@ function describe(what: string, results: Smoothness[]): string {
     results.map(pick).sort((one, other) => one - other)[results.length >> 1]!
   const task = middle(result => result.longestTask)
   const parts = [
-    `longest task ${Math.round(task)} ms${task > longestTaskMs ? " (too slow)" : ""}`,
+    task > longestTaskMs ? `longest task ${Math.round(task)} ms (too slow)` : "no task over 50 ms",
     `${middle(({ dropped }) => dropped)} of ${middle(({ frames }) => frames)} frames dropped`,
   ]
   if (results[0]!.updates.length)
@@ -98,11 +99,11 @@ function openChat(page: Page, chat: keyof typeof chats): Promise<number> {
   }, `sidebar-session-agent:main:${chat}`)
 }
 
-/** Five seconds each way. */
+/** Ten seconds each way. */
 function scrollThrough(page: Page): Promise<void> {
   return page.getByTestId("chat-scroll-container").evaluate(async view => {
     view.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 }))
-    const frames = 300
+    const frames = 600
     for (const direction of [-1, 1]) {
       const step = (view.scrollHeight / frames) * direction
       const end =

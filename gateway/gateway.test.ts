@@ -5,9 +5,9 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, describe, expect, test } from "vitest"
 import { WebSocket } from "ws"
-import { startGateway, type TestGateway } from "./agent/test-gateway.ts"
 import { startAcp } from "./testing/acp-client.ts"
 import { runCommand } from "./testing/command-line.ts"
+import { startGateway, type TestGateway } from "./testing/gateway.ts"
 import { openSocket } from "./testing/socket.ts"
 
 const running: TestGateway[] = []
@@ -116,11 +116,18 @@ describe("a connection", { timeout: 60_000 }, () => {
 describe("the program", { timeout: 60_000 }, () => {
   test("takes over changed settings on SIGUSR1, with the same process and sockets", async () => {
     const gateway = await start({ config: { agents: { list: [{ id: "main", name: "Before" }] } } })
-    gateway.configure({ agents: { list: [{ id: "main", name: "After" }] } })
+    const workspace = gateway.path("a new agent's workspace")
+    gateway.configure({ agents: { list: [{ id: "main", name: "After", workspace }] } })
     process.kill(gateway.pid, "SIGUSR1")
     await gateway.event("health")
     const agents = async () => (await gateway.call("status")).agents
     await expect.poll(agents, { timeout: 20_000 }).toEqual([{ id: "main", name: "After" }])
+    await gateway.until(() => existsSync(workspace), "the workspace")
+  })
+
+  test("starts with a proxy that makes no sense, and says so", async () => {
+    const gateway = await start({ env: { HTTP_PROXY: "127.0.0.1:7890" } })
+    expect(gateway.stderr()).toContain("No proxy is used")
   })
 
   test("ends cleanly when it is told to, and leaves no trace of being there", async () => {
@@ -335,6 +342,36 @@ describe("a chat over ACP", { timeout: 60_000 }, () => {
     for (const acp of [first, ...late]) {
       await expect.poll(() => joined(acp.updates), { timeout: 20_000 }).toMatchObject(shown)
     }
+  })
+
+  test("shows nothing twice when it is loaded again while a run is going", async () => {
+    const count = 100
+    const gateway = await start({ turns: [[{ repeat: count, steps: [{ text: "{n} " }, { waitMs: 5 }] }]] })
+    const acp = await startAcp(gateway.home)
+    await acp.create(key, gateway.home)
+    const end = acp.prompt(key, "Go", "m1")
+    await gateway.event("agent", ({ stream }) => stream === "assistant")
+    acp.updates.length = 0
+    await acp.load(key, gateway.home)
+    await end
+    const text = Array.from({ length: count }, (_, index) => `${index + 1} `).join("")
+    expect(joined(acp.updates).at(-1)).toMatchObject({ content: { text } })
+  })
+
+  test("does not wait for ever for an answer that nobody can give any more", async () => {
+    const command = { tool: { name: "exec", input: { command: "touch ran" } } }
+    const gateway = await start({ turns: [[command], [{ text: "Second." }]] })
+    const first = await startAcp(gateway.home, () => new Promise(() => {}))
+    await first.create(key, gateway.home)
+    first.prompt(key, "Run it", "m1").catch(() => {})
+    await gateway.event("agent", ({ stream }) => stream === "approval")
+    first.child.kill("SIGKILL")
+
+    const second = await startAcp(gateway.home, () => "allow")
+    await second.load(key, gateway.home)
+    expect(await second.prompt(key, "And now?", "m2")).toEqual({ stopReason: "end_turn" })
+    expect(existsSync(join(gateway.home, "ran"))).toBe(true)
+    expect(second.updates.at(-1)).toMatchObject({ content: { text: "Second." } })
   })
 
   test("goes on with the next gateway, through the same child", async () => {

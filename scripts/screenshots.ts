@@ -38,7 +38,7 @@ async function open(page: Page, state: string, theme: string): Promise<void> {
   await page.waitForTimeout(600)
   const label = await page.evaluate<string | undefined>("buttonToPress")
   if (!label) return
-  await page.getByTestId("chat-page").getByRole("button", { name: label }).first().click()
+  await page.getByTestId("chat-page").getByRole("button", { name: label }).first().click({ timeout: 5000 })
   await page.waitForTimeout(300)
 }
 

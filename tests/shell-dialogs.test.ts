@@ -43,6 +43,19 @@ test("a folder is made and chosen with the keyboard alone; Escape chooses nothin
   await closedOverlay(shell.page)
 })
 
+test("styles that the page has from another site don't keep a dialog from it", async () => {
+  await shell.page.route("https://example.org/*", route =>
+    route.fulfill({ contentType: "text/css", body: "" }),
+  )
+  await shell.page.addStyleTag({ url: "https://example.org/a.css" })
+  const answer = shell.run(({ dialog }) =>
+    dialog.showMessageBox({ message: "Ready?", buttons: ["No", "Yes"] }),
+  )
+  await (await openedOverlay(shell.page)).getByText("Yes").click()
+  expect((await answer).response).toBe(1)
+  await closedOverlay(shell.page)
+})
+
 test("a folder with thousands of files is walked through at once", async () => {
   const large = join(shell.home, "large")
   mkdirSync(large)

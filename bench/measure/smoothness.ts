@@ -59,6 +59,7 @@ function watch(): Watcher {
     { capture: true, signal: watching.signal },
   )
 
+  const view = document.querySelector("[data-testid=chat-scroll-container]")!
   let arrived: number[] = []
   const { desktopBridge } = globalThis as unknown as { desktopBridge: DesktopBridge }
   const stopListening = desktopBridge.ipc.on("chat:acp-session-update", () => {
@@ -67,14 +68,15 @@ function watch(): Watcher {
   const drawn = new MutationObserver(() => {
     const shown = arrived
     arrived = []
-    if (!shown.length) return
+    // What is written below the view isn't painted.
+    const isInView = view.scrollHeight - view.clientHeight - view.scrollTop < view.clientHeight
+    if (!shown.length || !isInView) return
     // The change was made in a frame that is still to be painted.
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = () => result.updates.push(...shown.map(time => performance.now() - time))
     port2.postMessage(null)
   })
-  const transcript = document.querySelector("[data-testid=chat-scroll-column]")!
-  drawn.observe(transcript, { subtree: true, childList: true, characterData: true, attributes: true })
+  drawn.observe(view, { subtree: true, childList: true, characterData: true, attributes: true })
 
   return {
     end() {

@@ -95,7 +95,9 @@ async function reconnect() {
     link = undefined
   }
   const opened = await connectToGateway({ onEvent: receive, onClose })
-  for (const [sessionKey, cwd] of folders) await opened.call("acp.load", { sessionKey, cwd, silent: true })
+  // One that fails is opened by its next prompt: given up, this connection would go on telling beside the next.
+  for (const [sessionKey, cwd] of folders)
+    await opened.call("acp.load", { sessionKey, cwd, silent: true }).catch(() => {})
   return opened
 }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { runsOf } from "../agent/active-run.ts"
 import { onRunEvent } from "../agent/emit.ts"
-import { answerQuestion } from "../agent/permissions.ts"
+import { answerQuestion, askAgain } from "../agent/permissions.ts"
 import { cancelRuns, eventsSoFar, startPrompt } from "../agent/run.ts"
 import type { Feature } from "../features/feature.ts"
 import { joinText, wholeThoughts } from "../protocol/join-text.ts"
@@ -73,6 +73,8 @@ const methods: Methods = {
     const entry = readEntry(sessionKey)
     recordFolder(sessionKey, entry?.sessionId ?? sessionKey, textParam(params, "cwd"))
     if (!params.silent) {
+      // What is held back for an open session is a part of the history that follows.
+      opened.get(connection)?.delete(sessionKey)
       const isRunning = runsOf(sessionKey).length > 0
       const updates = [
         ...replay(sessionKey, isRunning),
@@ -89,8 +91,9 @@ const methods: Methods = {
     const runId = optionalText(params, "messageId") ?? randomUUID()
     if (!Array.isArray(params.prompt)) throw new Error('invalid params: "prompt" must be a list')
     const blocks = params.prompt as PromptBlock[]
-    ensureEntry(sessionKey)
     open(connection, sessionKey)
+    // A question whose asker is gone would hold up the chat for ever: now somebody can be asked again.
+    for (const run of runsOf(sessionKey)) askAgain(run)
     for (const block of blocks) show(connection, sessionKey, messageChunk("user", runId, block))
     const text = promptText(blocks, params.prefixCwd ? sessionFolder(sessionKey) : undefined)
     const promptIsOpen = () => connection.socket.readyState === connection.socket.OPEN

@@ -1,13 +1,10 @@
 import type { RequestMessage } from "../models/model.ts"
 import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
-import { readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
+import { readRecords } from "../sessions/transcript.ts"
 
 /** What the next request tells the model of a chat: everything since the last summary. */
 export function readConversation(sessionKey: string): RequestMessage[] {
-  return conversationOf(readRecords(sessionKey))
-}
-
-export function conversationOf(records: TranscriptRecord[]): RequestMessage[] {
+  const records = readRecords(sessionKey)
   const last = records.findLastIndex(record => record.type === "compaction")
   const summary = records[last]
   const messages: RequestMessage[] = []
@@ -16,7 +13,10 @@ export function conversationOf(records: TranscriptRecord[]): RequestMessage[] {
     messages.push({ role: "user", id: summary.id, timestamp: 0, content: [{ type: "text", text }] })
   }
   const firstKept = summary?.type === "compaction" ? summary.keptFrom : undefined
-  const keptFrom = firstKept === undefined ? -1 : records.findIndex(record => record.id === firstKept)
+  const keptFrom =
+    firstKept === undefined
+      ? -1
+      : records.findIndex(record => record.type === "message" && record.id === firstKept)
   for (const record of records.slice(keptFrom >= 0 ? keptFrom : last + 1)) {
     if (record.type === "message" && record.message)
       messages.push(withPictures(record.message, record.prompt))

@@ -1,4 +1,4 @@
-import { stateDir } from "../config/paths.ts"
+import { messageOf } from "../config/message-of.ts"
 
 /** Texts by which the application knows a lost connection; in a failure they would start a recovery. */
 const misread: [RegExp, string][] = [
@@ -8,12 +8,6 @@ const misread: [RegExp, string][] = [
   [/transport disconnected/gi, "transport lost"],
 ]
 
-/** What went wrong, in words for the user. */
-export function failureText(error: unknown): string {
-  const { code, path, message } = error as NodeJS.ErrnoException
-  if (code === "ENOSPC" || code === "EDQUOT") return `The disk is full: ${path ?? stateDir()}`
-  if (code === "ENOENT" && path) return `${path} does not exist`
-  if ((code === "EACCES" || code === "EPERM" || code === "EROFS") && path) return `No permission for ${path}`
-  const text = message || String(error)
-  return misread.reduce((current, [pattern, plain]) => current.replace(pattern, plain), text)
-}
+/** What went wrong in a run, in words for the user. */
+export const failureText = (error: unknown): string =>
+  misread.reduce((text, [pattern, plain]) => text.replace(pattern, plain), messageOf(error))

@@ -3,37 +3,46 @@ import { join } from "node:path"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { agentWorkspace } from "../sessions/workspaces.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
+import { userShell } from "../tools/process-groups.ts"
 import type { ActiveRun } from "./active-run.ts"
 
 const workspaceFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "TOOLS.md"]
 const longestFile = 32 * 1024
 
 /** What the model is told before the conversation: where it is, its rules, and the user's own files. */
-export function instructionsFor({ sessionKey, cwd, origin }: ActiveRun): string {
+export function instructionsFor({ sessionKey, cwd, origin }: ActiveRun, hasTools: boolean): string {
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
   const files = workspaceFiles.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
-  return [introduction(cwd, origin === "acp"), ...files.map(quote)].filter(Boolean).join("\n\n")
+  const rules = hasTools ? [howToWork, toolRules(origin === "acp")] : [withoutTools]
+  return [introduction(cwd), ...rules, ...files.map(quote)].filter(Boolean).join("\n\n")
 }
 
-const introduction = (
-  cwd: string,
-  canAsk: boolean,
-) => `You are an agent that works for one person on their own computer. You answer in a chat window that shows Markdown.
+const introduction = (cwd: string) =>
+  `You are an agent that works for one person on their own computer. You answer in a chat window that shows Markdown, in the language they write in.
 
 Date: ${new Date().toDateString()}
-System: ${process.platform} ${process.arch}
-Folder of this chat: ${cwd}
+System: ${process.platform} ${process.arch}, commands run in ${userShell()}
+Folder of this chat: ${cwd}`
 
-Rules for the tools:
-- Relative paths begin in the folder of this chat. Look at a file before you change it.
-- Use edit or apply_patch for changes and write for new files, not exec.
+const withoutTools =
+  "You have no tools here: you cannot look at files, change them or run anything. Say so when it is asked of you."
+
+const howToWork = `How to work:
+- Do all of what was asked and nothing beyond it. Ask only when you cannot go on without the answer.
+- Before a change, read what it touches, and write as the files around it are written.
+- Check what you did where that is possible, for instance with the tests that are there. Say plainly what failed or is left to do.`
+
+const toolRules = (canAsk: boolean) => `Rules for the tools:
+- Relative paths begin in the folder of this chat.
+- Use read, list and search to look, edit or apply_patch for changes, and write for new files; exec is for everything else.
+- A call that failed says why: change it before you send it again.
 - ${
   canAsk
     ? "The user is asked before a command runs and before a file outside the folder is changed. When they reject a call, say so and do not try it in another way."
     : "Nobody can be asked here: files outside the folder cannot be changed, and commands run only if the settings allow it."
 }
-- Say what you did in a few words; the user sees the calls themselves.`
+- The user sees the calls themselves: say in a few words what came of them.`
 
 function quote(path: string): string {
   try {

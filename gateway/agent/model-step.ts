@@ -48,9 +48,10 @@ async function askPatiently(run: ActiveRun, model: Model): Promise<Reply> {
       },
     )
   }
+  let tools = declarations()
   for (let failures = 0; ; ) {
     try {
-      return await readReply(run, model, requestFor(run))
+      return await readReply(run, model, requestFor(run, tools))
     } catch (error) {
       run.stop.signal.throwIfAborted()
       if (run.draft?.content.length || !(error instanceof ModelError)) throw error
@@ -59,6 +60,8 @@ async function askPatiently(run: ActiveRun, model: Model): Promise<Reply> {
         await compact(run, model).catch(() => {
           throw error
         })
+      } else if (error.kind === "no tools" && tools.length) {
+        tools = []
       } else if ((error.kind === "busy" || error.kind === "unreachable") && failures < retries) {
         failures++
         const pause = error.retryAfter ?? 500 * 3 ** (failures - 1)
@@ -69,12 +72,12 @@ async function askPatiently(run: ActiveRun, model: Model): Promise<Reply> {
   }
 }
 
-function requestFor(run: ActiveRun): ModelRequest {
+function requestFor(run: ActiveRun, tools: ModelRequest["tools"]): ModelRequest {
   const messages = readConversation(run.sessionKey)
   // A reply that was cut: models answer somebody else's words, not their own.
   if (messages.at(-1)?.role === "assistant") {
     const text = "Your last reply was cut off. Go on exactly where it stopped, without repeating anything."
     messages.push({ role: "user", id: "go-on", timestamp: Date.now(), content: [{ type: "text", text }] })
   }
-  return { instructions: instructionsFor(run), messages, tools: declarations() }
+  return { instructions: instructionsFor(run, tools.length > 0), messages, tools }
 }

@@ -36,10 +36,9 @@ export function writePrompt(run: ActiveRun, { text, prompt }: Prompt): boolean {
     messages.push(placed)
     emit(run, { type: "message", message: placed, ...(prompt && { prompt }) })
   }
-  if (text === undefined) return false
-  if (messages.findLast(message => message.role === "user")?.id === run.runId) {
-    const last = messages.at(-1)!
-    return last.role === "assistant" && last.stopReason === "stop"
+  if (text === undefined || messages.findLast(({ role }) => role === "user")?.id === run.runId) {
+    const last = messages.at(-1)
+    return last?.role === "assistant" && last.stopReason === "stop"
   }
   emit(run, { type: "message", message: messageOf(run, text), ...(prompt && { prompt }) })
   return false

@@ -5,8 +5,6 @@ type Waiting = { sessionKey: string; start: () => void }
 const busy = new Set<string>()
 const waiting: Waiting[] = []
 
-export const isBusy = (sessionKey: string) => busy.has(sessionKey)
-
 /**
  * One run per session at a time, and only so many in all; the rest wait in order. Resolves when it is the turn
  * of this one, with the function that ends the turn. `onWait` is called when it is not at once.

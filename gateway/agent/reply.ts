@@ -11,6 +11,9 @@ export type Reply = {
   invalid: Map<string, string>
 }
 
+const cutCall =
+  "the call reached your output limit before it was whole. Send a shorter one: write a long text in several parts"
+
 /** One request, shown while it streams and written to the transcript once it is whole. */
 export async function readReply(run: ActiveRun, model: Model, request: ModelRequest): Promise<Reply> {
   const message: AssistantMessage = {
@@ -28,6 +31,9 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
     take(run, reply, part)
   }
   run.stop.signal.throwIfAborted()
+  if (message.stopReason === "length") {
+    for (const id of reply.invalid.keys()) reply.invalid.set(id, cutCall)
+  }
   if (callsOf(message).length) message.stopReason = "toolUse"
   else if (message.stopReason !== "length") message.stopReason = "stop"
   message.timestamp = Date.now()
@@ -64,7 +70,8 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
       if (part.providerOptions) closeThought(content, part.providerOptions)
       break
     case "tool call": {
-      const { id, name, providerOptions } = part
+      const { name, providerOptions } = part
+      const id = newCallId()
       content.push({
         type: "toolCall",
         id,
@@ -83,6 +90,12 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
       emit(run, part.event)
   }
 }
+
+/**
+ * Not the provider's own: some count from 0 again in each reply, and each refuses the form of others' ids when a
+ * chat goes on with another model. Nine letters and digits suit them all.
+ */
+const newCallId = () => randomUUID().replaceAll("-", "").slice(0, 9)
 
 /** A single text is passed on as it is: joining copies it, for each of thousands of pieces. */
 const joined = (texts: string[], between: string) => (texts.length === 1 ? texts[0]! : texts.join(between))

@@ -6,7 +6,6 @@ import { sessionFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, addRun, runAtWork, runsOf, stopRun } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
 import { emit } from "./emit.ts"
-import { failureText } from "./failures.ts"
 import { keepPrompt, type Prompt, writePrompt } from "./prompt.ts"
 import { takeTurn } from "./queue.ts"
 import { endAfter, finish } from "./run-end.ts"
@@ -30,11 +29,7 @@ export const startPrompt = (request: RunRequest): Promise<RunEnd> => acceptRun(r
 /** Throws for a session key that is none; everything later is told by the run's end. */
 export function acceptRun(request: RunRequest): ActiveRun & { done: Promise<RunEnd> } {
   const { sessionKey, runId, origin, resumedFromRunId } = request
-  try {
-    ensureEntry(sessionKey)
-  } catch (error) {
-    throw new Error(failureText(error))
-  }
+  ensureEntry(sessionKey)
   const run: ActiveRun = {
     runId,
     sessionKey,

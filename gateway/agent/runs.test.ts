@@ -2,9 +2,10 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { afterEach, describe, expect, test, vi } from "vitest"
-import { endpoints } from "../models/test-endpoints.ts"
-import { completion, type Scripted, startProvider } from "../models/test-provider.ts"
-import { type Sent, startGateway, type TestGateway } from "./test-gateway.ts"
+import { endpoints } from "../testing/endpoints.ts"
+import { startGateway, type TestGateway } from "../testing/gateway.ts"
+import { completion, type Scripted, startProvider } from "../testing/provider.ts"
+import type { Sent } from "../testing/socket.ts"
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
@@ -134,6 +135,26 @@ describe("with a provider", () => {
     expect(messages(gateway).at(-1).usage.totalTokens).toBe(15)
   })
 
+  test("each call keeps its own result, also where the provider counts anew in each reply", async () => {
+    const read = (path: string) =>
+      call(0, { id: "0", name: "read", arguments: `{"path":"${path}","limit":null}` })
+    const { gateway, provider } = await startWithProvider([
+      { events: [read("a.txt"), end("tool_calls")] },
+      { events: [read("b.txt"), end("tool_calls")] },
+      { events: [call(0, { id: "0", name: "write", arguments: '{"path":"c.txt","cont' }), end("length")] },
+      { events: [...text("Done"), end()] },
+    ])
+    for (const name of ["a", "b"]) writeFileSync(gateway.path("workspace", `${name}.txt`), `text of ${name}`)
+    await send(gateway, "Look")
+    const told = provider.requests.at(-1)!.body.messages.filter((one: Sent) => one.role === "tool")
+    expect(told.map((one: Sent) => one.content)).toEqual([
+      "text of a",
+      "text of b",
+      expect.stringContaining("output limit"),
+    ])
+    expect(new Set(told.map((one: Sent) => one.tool_call_id)).size).toBe(3)
+  })
+
   test.each(endpoints)("an endpoint of the kind $api calls tools and answers", async endpoint => {
     const { api, call, reply, path, comesBack } = endpoint
     const { gateway, provider } = await startWithProvider([{ events: call }, { events: reply }], { api })
@@ -153,7 +174,10 @@ describe("with a provider", () => {
     provider.play({ events: [...text("Now it works"), end()] })
     gateway.configure(configWith({ apiKey: "key-two" }))
     await send(gateway, "Again")
-    expect(provider.requests.at(-1)!.headers.authorization).toBe("Bearer key-two")
+    const { headers, body } = provider.requests.at(-1)!
+    expect(headers.authorization).toBe("Bearer key-two")
+    // Some models refuse two messages in a row from one side.
+    expect(body.messages.slice(1)).toEqual([{ role: "user", content: "Hi\n\nAgain" }])
     expect(lastText(gateway)).toBe("Now it works")
   })
 
@@ -165,6 +189,12 @@ describe("with a provider", () => {
       2,
     ],
     ["a provider that hangs up at once is asked again", [{ events: [], end: "cut" }], {}, 2],
+    [
+      "a model without tools can still talk",
+      [{ status: 400, message: "gemma does not support tools" }],
+      {},
+      2,
+    ],
     [
       "another failure goes to the next model",
       [{ status: 400, message: "no" }],

@@ -3,7 +3,7 @@ import type { ToolCallBlock, ToolResultMessage } from "../protocol/messages.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
-import { findTool } from "../tools/index.ts"
+import { findTool, toolNames } from "../tools/index.ts"
 import type { Tool, ToolResult } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
@@ -54,7 +54,7 @@ async function execute(
   call: ToolCall,
   invalid?: string,
 ): Promise<ToolResult> {
-  if (!tool) throw new Error(`unknown tool: ${call.name}`)
+  if (!tool) throw new Error(`There is no tool "${call.name}", only ${toolNames().join(", ")}`)
   if (invalid) throw new Error(`invalid arguments: ${invalid}`)
   const input = tool.input.safeParse(call.input)
   if (!input.success) {

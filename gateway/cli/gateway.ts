@@ -29,8 +29,19 @@ export async function gateway(args: string[]): Promise<number> {
     )
     return 1
   }
-  http.setGlobalProxyFromEnv()
+  useProxy()
   return runServer(options.port, token)
+}
+
+/** A proxy that makes no sense must not keep the program from starting: a model on this machine needs none. */
+function useProxy() {
+  try {
+    http.setGlobalProxyFromEnv()
+  } catch (error) {
+    console.error(
+      `No proxy is used, its address must look like http://host:port: ${(error as Error).message}`,
+    )
+  }
 }
 
 function readOptions(args: string[]) {

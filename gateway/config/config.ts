@@ -73,7 +73,6 @@ export function refreshConfig(force = false) {
     for (const key of findRefusedKeys(raw))
       log.error(`The settings have the unrecognized key "${key.join(".")}"`)
     goodText = text
-    keepLastGood()
   } catch (error) {
     log.error(`${configFile()} was not taken over, ${(error as Error).message}`)
     return

@@ -35,7 +35,7 @@ const modelEntrySchema = z.looseObject({
   cost: part({ input: number, output: number, cacheRead: number, cacheWrite: number }),
 })
 
-export const providerEntrySchema = z.looseObject({
+const providerEntrySchema = z.looseObject({
   baseUrl: text,
   api: text,
   models: list(modelEntrySchema),

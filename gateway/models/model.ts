@@ -42,7 +42,6 @@ export type ModelPart =
   /** `invalid` says why the arguments could not be read; the call is then answered with that. */
   | {
       type: "tool call"
-      id: string
       name: string
       arguments: Record<string, unknown>
       invalid?: string
@@ -52,7 +51,7 @@ export type ModelPart =
   /** Passed on to the listeners as it is. */
   | { type: "event"; event: RunEvent }
 
-export type ModelErrorKind = "silent" | "refused" | "busy" | "unreachable" | "context" | "other"
+export type ModelErrorKind = "silent" | "refused" | "busy" | "unreachable" | "context" | "no tools" | "other"
 
 export class ModelError extends Error {
   kind: ModelErrorKind

@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto"
 import { readConfigText } from "../config/config.ts"
 import { configFile } from "../config/paths.ts"
 import type { TextBlock, ToolResultMessage } from "../protocol/messages.ts"
@@ -36,7 +35,7 @@ function* answer(text: string): Generator<ModelPart> {
 }
 
 function* call(name: string, input: Record<string, unknown>): Generator<ModelPart> {
-  yield { type: "tool call", id: randomUUID(), name, arguments: input }
+  yield { type: "tool call", name, arguments: input }
   yield { type: "finished", stopReason: "toolUse" }
 }
 

@@ -7,6 +7,9 @@ const longestQuote = 600
 const tooLong =
   /context[_ -]?length|maximum context|context (window|limit|size)|(prompt|input|request) is too long|too many (input )?tokens|token (count|limit).*exceed|exceeds? .*tokens|prompt too large|reduce the length/i
 
+/** Many local models can only talk, and their server refuses a request that declares tools. */
+const withoutTools = /support.{0,10} tools?\b|\btools? (is|are) not supported|enable-auto-tool-choice/i
+
 export const silentError = () =>
   new ModelError("silent", "Model provider request timed out", { code: "upstream_timeout" })
 
@@ -57,9 +60,10 @@ export function toModelError(error: unknown, { provider, url, secret, contentTyp
   // minute reads alike, and passes.
   if (statusCode !== 429 && tooLong.test(`${text} ${error.responseBody ?? ""}`))
     return new ModelError("context", text)
-  const isBusy = statusCode === 429 || statusCode >= 500
-  const details = { retryAfter: isBusy ? pauseIn(responseHeaders) : undefined }
-  return new ModelError(isBusy ? "busy" : "other", `${provider} answered ${statusCode}: ${text}`, details)
+  const answer = `${provider} answered ${statusCode}: ${text}`
+  if (withoutTools.test(text)) return new ModelError("no tools", answer)
+  if (statusCode !== 429 && statusCode < 500) return new ModelError("other", answer)
+  return new ModelError("busy", answer, { retryAfter: pauseIn(responseHeaders) })
 }
 
 /** The packages read the reason out of an answer in JSON. A plain text is one itself, a web page is none. */

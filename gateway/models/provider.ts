@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto"
 import { isObject } from "../config/parse.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
@@ -100,8 +99,7 @@ function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Ge
       break
     }
     case "tool-call": {
-      const { toolCallId, toolName: name, input } = part
-      yield { type: "tool call", id: toolCallId || randomUUID(), name, ...parseInput(input), providerOptions }
+      yield { type: "tool call", name: part.toolName, ...parseInput(part.input), providerOptions }
       break
     }
     case "finish": {
@@ -115,7 +113,9 @@ function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Ge
 function parseInput(input: string): { arguments: Record<string, unknown>; invalid?: string } {
   try {
     const value = JSON.parse(input || "{}")
-    if (isObject(value)) return { arguments: value }
+    // Some models write null for what they leave out.
+    if (isObject(value))
+      return { arguments: Object.fromEntries(Object.entries(value).filter(([, field]) => field !== null)) }
     return { arguments: {}, invalid: "an object is expected" }
   } catch (error) {
     return { arguments: {}, invalid: (error as Error).message }

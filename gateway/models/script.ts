@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto"
 import { setImmediate, setTimeout as wait } from "node:timers/promises"
 import { type ScriptStep, testControl } from "../config/test-control.ts"
 import { type Model, ModelError, type ModelPart } from "./model.ts"
@@ -57,7 +56,6 @@ async function* play(step: ScriptStep, signal: AbortSignal): AsyncGenerator<Mode
 
 const call = (name: string, input: unknown): ModelPart => ({
   type: "tool call",
-  id: randomUUID(),
   name,
   arguments: input as Record<string, unknown>,
 })

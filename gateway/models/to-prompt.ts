@@ -25,21 +25,41 @@ export async function toPrompt({ instructions, messages }: ModelRequest, reader:
       results.push(...message.content.filter(block => block.type === "image"))
       // Not every provider takes pictures as a result, and nothing may stand between two results.
       if (messages[index + 1]?.role !== "toolResult" && results.length) {
-        prompt.push({ role: "user", content: await userParts(results, reader) })
+        add(prompt, { role: "user", content: await userParts(results, reader) })
         results = []
       }
     } else if (message.role === "user") {
-      prompt.push({ role: "user", content: await userParts(message.content, reader) })
+      add(prompt, { role: "user", content: await userParts(message.content, reader) })
     } else {
       const content = assistantParts(message, reader, index > currentTurn)
-      if (content.length) prompt.push({ role: "assistant", content })
+      if (content.length) add(prompt, { role: "assistant", content })
     }
   }
+  for (const message of prompt) if (message.role === "user") message.content = joinTexts(message.content)
   // Makes the provider keep what stands before these places, where it has to be told. Others ignore it.
   for (const message of [prompt[0]!, prompt.at(-1)!]) {
     message.providerOptions = { anthropic: { cacheControl: { type: "ephemeral" } } }
   }
   return prompt
+}
+
+/** Some local models refuse two messages in a row from one side, which a failed reply leaves behind. */
+function add(prompt: Prompt, message: Extract<Prompt[number], { role: "user" | "assistant" }>) {
+  const last = prompt.at(-1)
+  if (last?.role === message.role) (last.content as object[]).push(...message.content)
+  else prompt.push(message)
+}
+
+/** Some endpoints take the words of a message only as one text, and some refuse an empty one. */
+function joinTexts(parts: UserParts): UserParts {
+  const joined: UserParts = []
+  for (const part of parts) {
+    const last = joined.at(-1)
+    if (part.type !== "text") joined.push(part)
+    else if (last?.type === "text") last.text += `\n\n${part.text}`
+    else if (part.text.trim() || parts.length === 1) joined.push(part)
+  }
+  return joined
 }
 
 const textOf = (message: RequestMessage) =>
@@ -67,7 +87,7 @@ function assistantParts(
 ): AssistantParts {
   const isOwn = isCurrent && message.provider === provider && message.model === id
   return message.content.flatMap((block): AssistantParts => {
-    if (block.type === "text") return block.text ? [{ type: "text", text: block.text }] : []
+    if (block.type === "text") return block.text.trim() ? [{ type: "text", text: block.text }] : []
     const notes = isOwn && block.providerOptions ? { providerOptions: block.providerOptions as never } : {}
     if (block.type === "thinking") return isOwn ? [{ type: "reasoning", text: block.thinking, ...notes }] : []
     return [

@@ -1,3 +1,4 @@
+import { messageOf } from "../config/message-of.ts"
 import { isObject } from "../config/parse.ts"
 
 export type AnswerFrame =
@@ -15,12 +16,11 @@ export function parseFrame(text: string): Record<string, unknown> | undefined {
 }
 
 export function failure(id: string, error: unknown): AnswerFrame {
-  const { message, code } =
-    error instanceof Error ? (error as Error & { code?: unknown }) : { message: String(error) }
+  const { code } = Object(error) as { code?: unknown }
   return {
     type: "res",
     id,
     ok: false,
-    error: { message: message || "Unknown error", ...(typeof code === "string" && { code }) },
+    error: { message: messageOf(error), ...(typeof code === "string" && { code }) },
   }
 }

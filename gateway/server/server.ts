@@ -1,7 +1,7 @@
 import type { Server } from "node:http"
 import { setTimeout as wait } from "node:timers/promises"
 import { runAtWork, stopRun } from "../agent/active-run.ts"
-import { keepLastGood, refreshConfig } from "../config/config.ts"
+import { keepLastGood, onConfigChange, refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
 import { testControl } from "../config/test-control.ts"
 import { createWorkspaces } from "../sessions/workspaces.ts"
@@ -48,8 +48,8 @@ export async function runServer(port: number, token: string): Promise<number> {
 }
 
 async function startWork(server: Server) {
-  await attempt("last good settings", keepLastGood)
-  await attempt("workspaces", createWorkspaces)
+  await followConfig()
+  onConfigChange(followConfig)
   for (const service of services) {
     addMethods(service.methods ?? {})
     await attempt(service.name, service.start)
@@ -61,6 +61,11 @@ async function startWork(server: Server) {
   setInterval(refreshConfig, 2000)
   setInterval(() => broadcast("tick"), 30_000)
   log.info(`Ready on port ${state.port}, process ${process.pid}`)
+}
+
+async function followConfig() {
+  await attempt("last good settings", keepLastGood)
+  await attempt("workspaces", createWorkspaces)
 }
 
 async function endWork() {

@@ -69,6 +69,15 @@ test.each([
   expect(readdirSync(folder()).filter(name => name.includes("broken"))).toHaveLength(1)
 })
 
+test("a damaged session list stays for a later rescue while the disk is full", () => {
+  write(JSON.stringify({ "agent:main:a": entry }, null, 2).slice(0, -1))
+  const inTheWay = join(folder(), `sessions.json.${process.pid}.tmp`)
+  mkdirSync(inTheWay)
+  expect(() => readIndex("main")).toThrow()
+  rmSync(inTheWay, { recursive: true })
+  expect(Object.keys(readIndex("main"))).toEqual(["agent:main:a"])
+})
+
 test("a record that a full disk cut in half does not swallow the next one", () => {
   const { sessionFile } = ensureEntry("agent:main:a")
   appendMessage("agent:main:a", message("one"))

@@ -12,8 +12,11 @@ export function salvageIndex(path: string) {
     .map(part => parse(`{${part.slice(0, part.search(/^ {2}\}/m) + 3)}}`))
   const index = Object.assign({}, ...entries)
   const aside = `${path}.broken-${Date.now()}`
-  renameSync(path, aside)
-  writeFileAtomic(path, JSON.stringify(index, null, 2))
+  // Only once the new one is on disk: a full disk may be what damaged the old one.
+  writeFileAtomic(path, JSON.stringify(index, null, 2), () => {
+    renameSync(path, aside)
+    return true
+  })
   log.error(`${path} was damaged: ${Object.keys(index).length} chats were saved, the old file is ${aside}`)
 }
 

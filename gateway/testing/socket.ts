@@ -1,41 +1,27 @@
 import { once } from "node:events"
 import { WebSocket } from "ws"
 
-export type Frame = {
-  type?: string
-  id?: string
-  ok?: boolean
-  event?: string
-  payload?: Record<string, unknown>
-  error?: { message: string }
-}
+// biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever the program sent
+export type Sent = any
 
-/** A bare socket: what it is sent comes out of `next`, frame by frame. */
+/** A socket that has not said who it is. Answers come to whoever asked, events are kept in their order. */
 export async function openSocket(port: number) {
   const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`)
-  const frames: Frame[] = []
-  let wake = () => {}
+  const events: { event: string; payload: Sent }[] = []
+  const answers = new Map<string, (frame: Sent) => void>()
   socket.on("message", data => {
-    frames.push(JSON.parse(String(data)))
-    wake()
+    const frame = JSON.parse(String(data))
+    if (frame.type === "event") events.push(frame)
+    else answers.get(frame.id)?.(frame)
   })
   socket.on("error", () => {})
   const closed = once(socket, "close").then(([code]) => code as number)
-  const next = async (): Promise<Frame> => {
-    while (!frames.length) {
-      await new Promise<void>(resolve => {
-        wake = resolve
-      })
-    }
-    return frames.shift()!
-  }
-  const ask = async (id: string, method: unknown, params?: object): Promise<Frame> => {
+  const ask = (id: string, method: unknown, params?: object): Promise<Sent> => {
+    const { promise, resolve } = Promise.withResolvers<Sent>()
+    answers.set(id, resolve)
     socket.send(JSON.stringify({ type: "req", id, method, params }))
-    for (;;) {
-      const frame = await next()
-      if (frame.id === id) return frame
-    }
+    return promise
   }
-  const challenge = await next()
-  return { socket, next, ask, closed, nonce: String(challenge.payload?.nonce) }
+  await once(socket, "message")
+  return { socket, events, ask, closed, nonce: String(events[0]?.payload.nonce) }
 }

@@ -1,10 +1,9 @@
-import { existsSync } from "node:fs"
-import { readFile, rm, stat } from "node:fs/promises"
+import { existsSync, readFileSync, rmSync } from "node:fs"
 import { z } from "zod"
 import { type PatchHunk, parsePatch } from "./patch-grammar.ts"
 import { patchText } from "./patch-text.ts"
 import { resolvePath } from "./paths.ts"
-import { readText, replaceFile } from "./text-file.ts"
+import { modeOf, readText, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
 
 const example = `*** Begin Patch
@@ -33,7 +32,7 @@ export const applyPatch = defineTool({
   writes: true,
   async run({ input }, { cwd }) {
     const hunks = parsePatch(input)
-    const counts = await writeAll(await plan(hunks, cwd))
+    const counts = writeAll(plan(hunks, cwd))
     const done = { add: "Added", delete: "Deleted", update: "Changed" }
     return changedFiles(hunks.map(({ kind, path }) => `${done[kind]} ${path}`).join("\n"), counts)
   },
@@ -51,15 +50,17 @@ function paths(input: string): string[] {
   }
 }
 
+type Content = { text: string | Buffer; mode?: number }
+
 /** What each file will hold in the end; null stands for none. A moved file keeps its mode. */
 type Files = Map<string, { text: string; mode?: number } | null>
 
-async function plan(hunks: PatchHunk[], cwd: string): Promise<Files> {
+function plan(hunks: PatchHunk[], cwd: string): Files {
   const files: Files = new Map()
-  const textOf = async (path: string) => {
+  const textOf = (path: string) => {
     const planned = files.get(path)
     if (planned === null) throw new Error(`${path} was deleted by the same patch`)
-    return planned ? planned.text : await readText(path)
+    return planned ? planned.text : readText(path)
   }
   const expectFree = (path: string) => {
     if (files.has(path) ? files.get(path) : existsSync(path)) throw new Error(`${path} exists already`)
@@ -70,17 +71,16 @@ async function plan(hunks: PatchHunk[], cwd: string): Promise<Files> {
       expectFree(path)
       files.set(path, { text: hunk.contents })
     } else if (hunk.kind === "delete") {
-      if (!files.has(path) && (await stat(path)).isDirectory()) throw new Error(`${path} is a folder`)
+      if (!files.has(path) && modeOf(path) === undefined) throw new Error(`${path} does not exist`)
       files.set(path, null)
     } else {
-      const text = patchText(await textOf(path), hunk.chunks, hunk.path)
+      const text = patchText(textOf(path), hunk.chunks, hunk.path)
       const target = resolvePath(hunk.movePath ?? hunk.path, cwd)
       if (target === path) {
         files.set(path, { ...files.get(path), text })
       } else {
         expectFree(target)
-        const mode = existsSync(path) ? (await stat(path)).mode & 0o7777 : undefined
-        files.set(target, { text, mode })
+        files.set(target, { text, mode: files.get(path)?.mode ?? modeOf(path) })
         files.set(path, null)
       }
     }
@@ -89,20 +89,28 @@ async function plan(hunks: PatchHunk[], cwd: string): Promise<Files> {
 }
 
 /** Writes everything, or puts back what was there. */
-async function writeAll(files: Files): Promise<FileCounts> {
+function writeAll(files: Files): FileCounts {
   const counts = { added: 0, modified: 0, deleted: 0 }
-  const before = new Map<string, Buffer | null>()
+  const before = new Map<string, Content | null>()
   try {
     for (const [path, content] of files) {
-      before.set(path, existsSync(path) ? await readFile(path) : null)
-      await (content ? replaceFile(path, content.text, content.mode) : rm(path, { force: true }))
-      counts[!content ? "deleted" : before.get(path) ? "modified" : "added"]++
+      const old = existsSync(path) ? { text: readFileSync(path), mode: modeOf(path) } : null
+      before.set(path, old)
+      put(path, content)
+      counts[!content ? "deleted" : old ? "modified" : "added"]++
     }
     return counts
   } catch (error) {
     for (const [path, content] of before) {
-      await (content ? replaceFile(path, content) : rm(path, { force: true })).catch(() => {})
+      try {
+        put(path, content)
+      } catch {}
     }
     throw error
   }
+}
+
+function put(path: string, content: Content | null) {
+  if (content) saveFile(path, content.text, content.mode)
+  else rmSync(path, { force: true })
 }

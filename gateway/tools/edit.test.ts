@@ -1,5 +1,8 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
 import { expect, test } from "vitest"
-import { applyEdits } from "./edit.ts"
+import { applyEdits, edit } from "./edit.ts"
 
 const change = (oldText: string, newText: string) => ({ oldText, newText })
 
@@ -21,4 +24,14 @@ test.each([
   ["empty", "a", [change("", "x")], "empty"],
 ])("refuses a passage that is %s", (_name, text, edits, reason) => {
   expect(() => applyEdits(text, edits)).toThrow(reason)
+})
+
+test("what two chats change in one file at the same time is all kept", async () => {
+  const cwd = mkdtempSync(join(tmpdir(), "edit-"))
+  writeFileSync(join(cwd, "a.txt"), "one two")
+  const context = { cwd, signal: new AbortController().signal, showOutput() {}, showPlan() {} }
+  const edits = [change("one", "1"), change("two", "2")]
+  await Promise.all(edits.map(one => edit.run({ path: "a.txt", edits: [one] }, context)))
+  expect(readFileSync(join(cwd, "a.txt"), "utf8")).toBe("1 2")
+  rmSync(cwd, { recursive: true })
 })

@@ -1,6 +1,6 @@
 import { z } from "zod"
 import { resolvePath } from "./paths.ts"
-import { lineEnding, readText, replaceFile } from "./text-file.ts"
+import { lineEnding, readText, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
 type Edit = { oldText: string; newText: string }
@@ -8,8 +8,9 @@ type Edit = { oldText: string; newText: string }
 export const edit = defineTool({
   name: "edit",
   description:
-    "Replaces passages of a text file, one after another. Each `oldText` must occur exactly once: " +
-    "take enough lines around the change. If one does not, nothing is changed.",
+    "Replaces passages of a text file, one after another. Each `oldText` is copied from the file to the letter, " +
+    "with its white space, and must occur exactly once: take enough lines around the change. " +
+    "If one does not fit, nothing is changed.",
   input: z.object({
     path: z.string(),
     edits: z.array(z.object({ oldText: z.string(), newText: z.string() })).min(1),
@@ -20,7 +21,7 @@ export const edit = defineTool({
   writes: true,
   async run({ path, edits }, { cwd }) {
     const file = resolvePath(path, cwd)
-    await replaceFile(file, applyEdits(await readText(file), edits))
+    saveFile(file, applyEdits(readText(file), edits))
     const passages = edits.length === 1 ? "1 passage" : `${edits.length} passages`
     return changedFiles(`Changed ${passages} of ${file}`, { modified: 1 })
   },
@@ -33,12 +34,21 @@ export function applyEdits(text: string, edits: Edit[]): string {
     const places = findAll(current, oldText)
     const [place] = places
     if (!place || places.length > 1) {
-      throw new Error(`${name} occurs ${places.length} times, not once. Nothing was changed.`)
+      const advice = place
+        ? `Take more lines around the change. It begins in the lines ${lineNumbers(current, places)}.`
+        : "Read the file again and copy the passage to the letter, with its white space."
+      throw new Error(`${name} occurs ${places.length} times, not once. Nothing was changed. ${advice}`)
     }
     const replacement = newText.replace(/\r?\n/g, lineEnding(current))
     return current.slice(0, place.start) + replacement + current.slice(place.end)
   }, text)
 }
+
+const lineNumbers = (text: string, places: { start: number }[]) =>
+  places
+    .slice(0, 10)
+    .map(({ start }) => text.slice(0, start).split("\n").length)
+    .join(", ")
 
 /** Every occurrence, overlapping ones too. A line feed also stands for the two characters of Windows. */
 function findAll(text: string, part: string): { start: number; end: number }[] {

@@ -14,8 +14,9 @@ const showEvery = 200
 export const exec = defineTool({
   name: "exec",
   description:
-    "Runs a command in the user's shell and answers its exit code and the end of its output. It has no " +
-    "standard input. It is ended after `timeoutSeconds` (600).",
+    "Runs a command in the user's shell, waits for its end, and answers its exit code and the end of its output. " +
+    "It cannot ask anything: there is no standard input. It is ended after `timeoutSeconds` (600). Start what " +
+    "runs on, such as a server, in the background: `command > file 2>&1 &`.",
   input: z.object({
     command: z.string().min(1),
     cwd: z.string().optional(),
@@ -36,6 +37,19 @@ function environment(): NodeJS.ProcessEnv {
   const { BRANTLIX_GATEWAY_TOKEN, NODE_OPTIONS, ...rest } = process.env
   return rest
 }
+
+/** What a terminal would show in the end: a progress bar writes its line again and again. */
+const asShown = (output: string) =>
+  stripVTControlCharacters(output)
+    .split("\n")
+    .map(line =>
+      line
+        .replace(/\r+$/, "")
+        .split("\r")
+        .at(-1)!
+        .replace(/[^\P{Cc}\t]/gu, ""),
+    )
+    .join("\n")
 
 function runCommand(
   command: string,
@@ -61,7 +75,7 @@ function runCommand(
         output = output.slice(-kept)
         showing ??= setTimeout(() => {
           showing = undefined
-          context.showOutput(stripVTControlCharacters(output.slice(-shown)))
+          context.showOutput(asShown(output.slice(-shown)))
         }, showEvery)
       })
     }
@@ -89,12 +103,14 @@ function runCommand(
       const finish = () => {
         settle()
         const how = timedOut
-          ? `Ended after ${timeout / 1000} s, its time was up`
+          ? `Ended after ${timeout / 1000} s, its time was up: timeoutSeconds gives it more`
           : context.signal.aborted
             ? "Stopped by the user"
             : `Exit code: ${code ?? signal}`
-        const end = stripVTControlCharacters(output).trimEnd()
-        const text = isCut ? `[The beginning of the output is left out]\n${end}` : end
+        const end = asShown(output).trimEnd()
+        const text = isCut
+          ? `[The beginning of the output is left out: in a file all of it can be read]\n${end}`
+          : end
         resolve({
           content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
           isError: code !== 0,

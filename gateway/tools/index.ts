@@ -17,6 +17,8 @@ const allTools = () => [...own, ...features.flatMap(feature => feature.tools ?? 
 
 export const findTool = (name: string) => allTools().find(tool => tool.name === name)
 
+export const toolNames = () => allTools().map(tool => tool.name)
+
 /** What a model is told of the tools. */
 export function declarations(): ToolDeclaration[] {
   return allTools().map(({ name, description, input }) => {

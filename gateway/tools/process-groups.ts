@@ -18,11 +18,15 @@ function forget(group: number) {
   if (groups.delete(group)) watchGroups(groups)
 }
 
+export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : process.env.SHELL || "/bin/sh")
+
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
-  const [shell, args] = windows
-    ? [process.env.ComSpec ?? "cmd.exe", ["/d", "/s", "/c", `"${command}"`]]
-    : [process.env.SHELL || "/bin/sh", ["-c", command]]
-  const child = spawn(shell, args, { ...options, detached: !windows, windowsVerbatimArguments: windows })
+  const args = windows ? ["/d", "/s", "/c", `"${command}"`] : ["-c", command]
+  const child = spawn(userShell(), args, {
+    ...options,
+    detached: !windows,
+    windowsVerbatimArguments: windows,
+  })
   const group = child.pid
   if (group) {
     add(group)

@@ -5,6 +5,8 @@ import { resolvePath } from "./paths.ts"
 import { defineTool } from "./tool.ts"
 
 const largest = 20 * 1024 * 1024
+/** A little less than what a result may hold. */
+const longest = 62 * 1024
 
 const pictures: Record<string, string> = {
   ".png": "image/png",
@@ -17,7 +19,8 @@ const pictures: Record<string, string> = {
 export const read = defineTool({
   name: "read",
   description:
-    "Reads a text file, or shows a picture. `offset` is the first line (from 1), `limit` the number of lines.",
+    "Reads a text file whole, or `limit` lines from the line `offset` (the first is 1). Shows a picture. Of a " +
+    "long text the middle is left out.",
   input: z.object({
     path: z.string(),
     offset: z.int().min(1).optional(),
@@ -40,16 +43,29 @@ export const read = defineTool({
       }
     }
     const bytes = await readSmallFile(file)
-    if (bytes.subarray(0, 8000).includes(0)) throw new Error(`${file} is a binary file`)
+    if (!bytes.length) return `${file} is empty`
+    if (bytes.subarray(0, 8000).includes(0)) throw new Error(`${file} is a binary file and no text`)
     const lines = bytes.toString("utf8").split("\n")
     if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
-    return lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
+    return cutLines(lines.slice(offset - 1, limit && offset - 1 + limit).join("\n"), offset)
   },
 })
 
+/** Leaves out whole lines and names them, so that the next call can ask for them. */
+function cutLines(text: string, first: number): string {
+  if (text.length <= longest) return text
+  const begins = text.lastIndexOf("\n", longest / 2)
+  const ends = text.indexOf("\n", text.length - longest / 2)
+  if (begins < 0 || ends < 0) return text
+  const from = first + text.slice(0, begins).split("\n").length
+  const to = from + text.slice(begins + 1, ends).split("\n").length - 1
+  const note = `[… lines ${from} to ${to} are left out: read them with offset and limit …]`
+  return `${text.slice(0, begins)}\n${note}${text.slice(ends)}`
+}
+
 async function readSmallFile(path: string): Promise<Buffer> {
   const info = await stat(path)
-  if (info.isDirectory()) throw new Error(`${path} is a folder`)
+  if (info.isDirectory()) throw new Error(`${path} is a folder: list shows what is in it`)
   if (!info.isFile()) throw new Error(`${path} is no ordinary file`)
   if (info.size > largest) throw new Error(`${path} is too large to read: ${info.size} bytes`)
   return await readFile(path)

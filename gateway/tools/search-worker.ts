@@ -10,8 +10,19 @@ const mostMatches = 500
 const longestLine = 300
 const largestFile = 10 * 1024 * 1024
 
-const expression = new RegExp(pattern, "u")
+const expression = expressionOf(pattern)
 const found: string[] = []
+
+/** Takes what models know from other tools too: "(?i)" in front, needless escapes, a brace that stands alone. */
+function expressionOf(text: string): RegExp {
+  const source = text.replace(/^\(\?i\)/, "")
+  const flags = source === text ? "" : "i"
+  try {
+    return new RegExp(source, `${flags}u`)
+  } catch {
+    return new RegExp(source, flags)
+  }
+}
 
 function* filesBelow(folder: string): Generator<string> {
   let entries: Dirent[]

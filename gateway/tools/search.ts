@@ -6,14 +6,14 @@ import { defineTool } from "./tool.ts"
 export const search = defineTool({
   name: "search",
   description:
-    "Searches text files below a folder, or one file, for a regular expression of JavaScript. `glob` limits " +
-    'it to some files, for instance "**/*.ts". Leaves out .git, node_modules and binary files.',
+    "Searches the lines of all text files below a folder, or of one file, for a regular expression; (?i) in " +
+    'front ignores case. `glob` limits it to some files, for instance "**/*.ts". Leaves out .git, node_modules ' +
+    "and binary files.",
   input: z.object({ pattern: z.string().min(1), path: z.string().optional(), glob: z.string().optional() }),
   kind: "search",
   title: input => input.pattern,
   paths: input => [input.path ?? "."],
   async run({ pattern, path = ".", glob }, { cwd, signal }) {
-    new RegExp(pattern, "u")
     return await inWorker({ pattern, glob, root: resolvePath(path, cwd), cwd }, signal)
   },
 })

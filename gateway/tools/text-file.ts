@@ -1,10 +1,23 @@
-import { chmod, mkdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
-import { dirname } from "node:path"
+import { readFileSync, statSync } from "node:fs"
+import { replaceFile } from "../config/write-file.ts"
 import { realTarget } from "./paths.ts"
 
+/*
+ * Tools change a file without a pause between reading and writing it: several chats can work in one folder, and
+ * what one of them writes in between would be lost.
+ */
+
+/** The mode of a file, nothing when there is none. */
+export function modeOf(path: string): number | undefined {
+  const info = statSync(path, { throwIfNoEntry: false })
+  if (info?.isDirectory()) throw new Error(`${path} is a folder`)
+  return info && info.mode & 0o7777
+}
+
 /** Reads a text to be changed. A file in another encoding is refused: writing it back would ruin it. */
-export async function readText(path: string): Promise<string> {
-  const bytes = await readFile(path)
+export function readText(path: string): string {
+  if (modeOf(path) === undefined) throw new Error(`${path} does not exist`)
+  const bytes = readFileSync(path)
   try {
     return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
   } catch {
@@ -12,21 +25,9 @@ export async function readText(path: string): Promise<string> {
   }
 }
 
-/** Replaces a file as a whole and keeps its mode unless another is given. Links stay links: the file that they lead to is written. */
-export async function replaceFile(path: string, content: string | Buffer, mode?: number) {
-  const target = realTarget(path)
-  await mkdir(dirname(target), { recursive: true })
-  const found = await stat(target).catch(() => undefined)
-  mode ??= found && found.mode & 0o7777
-  const temporary = `${target}.${process.pid}.tmp`
-  try {
-    await writeFile(temporary, content)
-    if (mode !== undefined) await chmod(temporary, mode)
-    await rename(temporary, target)
-  } catch (error) {
-    await rm(temporary, { force: true })
-    throw error
-  }
+/** Writes a file, which keeps its mode unless another is given. Links stay links: what they lead to is written. */
+export function saveFile(path: string, content: string | Buffer, mode = modeOf(path)) {
+  replaceFile(realTarget(path), content, { mode })
 }
 
 /** The line ending that new lines of a text should have. */

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { z } from "zod"
 import { resolvePath } from "./paths.ts"
-import { replaceFile } from "./text-file.ts"
+import { saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
 export const write = defineTool({
@@ -15,7 +15,7 @@ export const write = defineTool({
   async run({ path, content }, { cwd }) {
     const file = resolvePath(path, cwd)
     const count = existsSync(file) ? { modified: 1 } : { added: 1 }
-    await replaceFile(file, content)
+    saveFile(file, content)
     return changedFiles(`Wrote ${Buffer.byteLength(content)} bytes to ${file}`, count)
   },
 })

@@ -44,6 +44,17 @@ test("the other settings never wait for the key ring", () => {
   expect(keyRing).not.toHaveBeenCalled()
 })
 
+test("a key ring that stays closed is asked once, not at every look at the token", () => {
+  const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable").mockReturnValue(false)
+  const settings = openSettings(path)
+  const { gatewayToken } = settings.all()
+  expect(settings.all().gatewayToken).toBe(gatewayToken)
+  expect(keyRing).toHaveBeenCalledOnce()
+  settings.patch({ gatewayToken: "tessro-mine" })
+  expect(settings.all().gatewayToken).toBe("tessro-mine")
+  expect(inFile().gatewayToken).toBe("tessro-mine")
+})
+
 test("an older file keeps its values, gets the missing ones, and its plain token is encrypted", () => {
   writeFileSync(path, JSON.stringify({ theme: "dark", gatewayToken: "tessro-old", fromTheFuture: 1 }))
   const settings = openSettings(path)

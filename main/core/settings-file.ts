@@ -15,6 +15,8 @@ export function openSettings(path: string) {
   const defaults = defaultSettings()
   const newToken = `tessro-${randomBytes(16).toString("hex")}`
   const store = openJsonStore<AppSettings>(path)
+  /** Known once somebody has asked: a closed key ring would ask the user each time. */
+  let token: string | undefined
 
   function stored(): Partial<AppSettings> {
     try {
@@ -49,7 +51,8 @@ export function openSettings(path: string) {
       ...defaults,
       ...stored(),
       get gatewayToken() {
-        return readToken()
+        token ??= readToken()
+        return token
       },
     }
   }
@@ -57,10 +60,12 @@ export function openSettings(path: string) {
   function patch(changes: Partial<AppSettings>): void {
     const { gatewayToken, ...rest } = changes
     store.write({ ...store.read(), ...rest, ...(gatewayToken && { gatewayToken: sealSecret(gatewayToken) }) })
+    token = gatewayToken || token
   }
 
   function reset(): void {
     store.write(defaults)
+    token = undefined
   }
 
   try {

@@ -1,4 +1,4 @@
-import type { MenuContent } from "../page/menu/entries.ts"
+import type { MenuAnswer, MenuContent } from "../page/menu/entries.ts"
 import type { MenuClass, MenuItemOptions, Menu as MenuShape } from "../types.ts"
 import type { BrowserWindow } from "../window/browser-window.ts"
 import { unusedInput } from "../window/unused-input.ts"
@@ -33,7 +33,7 @@ unusedInput.on("context-menu", (call, window) => showMenu(contextMenuItems(call)
 function showMenu(items: MenuItemOptions[], window: BrowserWindow, at?: MenuContent["at"]): void {
   const content: MenuContent = { entries: drawableEntries(items), at }
   const menu = window.overlays.open("menu", content, {
-    onMessage({ chosen }: { chosen?: number[] }) {
+    onMessage({ chosen }: MenuAnswer) {
       menu.close()
       const item = chosen && itemAt(items, chosen)
       if (item) runItem(item, window)

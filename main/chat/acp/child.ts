@@ -1,12 +1,17 @@
 import { type ChildProcess, fork } from "node:child_process"
+import { textOf } from "../../core/text-of.ts"
 import { getCliForkOptions } from "../../gateway/process/cli-fork-options.ts"
+import { acpLog } from "./log.ts"
 
 const timeToEndMs = 2000
 
 export function forkAcpChild(): ChildProcess {
   const { modulePath, args, options } = getCliForkOptions(["acp"])
   // A Ctrl+C in the terminal reaches the whole group; the application ends its children in its own order.
-  return fork(modulePath, args, { ...options, detached: process.platform !== "win32" })
+  const child = fork(modulePath, args, { ...options, detached: process.platform !== "win32" })
+  // At once: an error that nobody listens to would end the application.
+  child.on("error", error => acpLog.error(`ACP process error: ${textOf(error)}`))
+  return child
 }
 
 /** The child's exit code: null when a signal ended it or when it never ran. */

@@ -5,10 +5,10 @@ import { type AcpLink, type AcpState, traceAcp } from "./state.ts"
 
 /**
  * The connection to the agent, once the gateway behind it is there: what is sent before would be lost. Whoever asks
- * while it is being made waits for the same one.
+ * while it is being made waits for the same one. `assertWanted` can end the wait for the gateway by throwing.
  */
-export async function ensureConnection(acp: AcpState): Promise<AcpLink> {
-  await waitForGatewayReady(acp)
+export async function ensureConnection(acp: AcpState, assertWanted?: () => void): Promise<AcpLink> {
+  await waitForGatewayReady(acp, assertWanted)
   if (acp.link?.isInitialized) return acp.link
   acp.initializing ??= initialize(acp).finally(() => {
     acp.initializing = undefined

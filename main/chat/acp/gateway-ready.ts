@@ -13,9 +13,10 @@ export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean 
   return gateway.isConnected() && gateway.getStatus().gatewayReady === true
 }
 
-export async function waitForGatewayReady(acp: AcpState): Promise<void> {
+export async function waitForGatewayReady(acp: AcpState, assertWanted?: () => void): Promise<void> {
   const deadline = Date.now() + deadlineMs
   while (!isGatewayReady(acp)) {
+    assertWanted?.()
     if (Date.now() >= deadline) throw new Error("Gateway did not become ready before ACP startup")
     await sleep(intervalMs)
   }

@@ -58,10 +58,7 @@ const timeToReadMs = 1000
 
 /** The connection closes by itself at the end of the output, once the last words have been read. */
 function closeWithChild(child: ChildProcess, close: () => void): void {
-  child.on("error", error => {
-    acpLog.error(`ACP process error: ${textOf(error)}`)
-    if (child.pid === undefined) close()
-  })
+  child.on("error", () => child.pid === undefined && close())
   child.on("exit", async code => {
     acpLog.info(`ACP process exited with code ${code}`)
     // A process that the child has left behind may hold the output open.

@@ -62,10 +62,12 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
   trace("session/prompt:start", { messageLength: message.length, mediaCount: media?.length ?? 0 })
   let isRegistered = false
   try {
-    const { connection, opened } = await ensureConnection(acp)
+    // First of all: its files may be read only as long as its chat is the open one.
     const blocks = await buildPromptBlocks(acp, request, generation)
-    // The agent may have ended while the files were read.
-    if (!opened.has(sessionKey) || connection.signal.aborted) return failure(notLoaded)
+    const { connection, opened } = await ensureConnection(acp, () => {
+      if (prompt.isStopped) throw new Error("The prompt was stopped before it was sent")
+    })
+    if (!opened.has(sessionKey)) return failure(notLoaded)
     if (acp.shown?.sessionKey === sessionKey) acp.shown.isHistorical = false
     const { workspaceRoot, executionCwd: cwd } = accessGrant
     acp.recovery.registerPrompt({ sessionKey, generation, messageId, promptAttemptId, workspaceRoot, cwd })

@@ -14,20 +14,16 @@ export function validateAttachmentReference(text: unknown): string {
     // The path of another machine: only looking at it would send the user's name there.
     !/^(\\\\|\/\/)/.test(text) &&
     isContained(text) &&
-    (!text.includes("%") || isContained(decoded(text)))
+    isContained(unescaped(text))
   if (!isValid) throw new AttachmentError("invalidReference")
   return text
 }
 
 const isContained = (text: string) => !text.includes("\0") && !text.split(/[\\/]+/).includes("..")
 
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    throw new AttachmentError("invalidReference")
-  }
-}
+/** A percent sign that begins no escape belongs to the name, as in "100%.pdf". */
+const unescaped = (text: string) =>
+  text.replace(/%([0-9a-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
 
 /** The path that a valid reference means, seen from a folder. */
 export function referenceToPath(reference: string, baseDirectory: string): string {

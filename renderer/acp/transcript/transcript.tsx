@@ -34,6 +34,9 @@ export interface TranscriptProps {
   ref?: Ref<TranscriptHandle>
 }
 
+/** Of a row that was never drawn. With a smaller guess, a jump would draw more rows than fit into the view. */
+const likelyHeight = 100
+
 const noTimings = {}
 const noDeliveries = {}
 
@@ -98,7 +101,7 @@ export function AcpTranscript({
             scrollRef={scrollRef}
             startMargin={startMargin}
             bufferSize={200}
-            itemSize={100}
+            itemSize={likelyHeight}
             keepMounted={useKeptRows(rows)}
           >
             {row => <TranscriptRowView key={row.key} row={row} />}

@@ -1,5 +1,6 @@
 import "../../styles.css"
 import "../composer-answers.ts"
+import i18next from "i18next"
 import { StrictMode } from "react"
 import { createRoot } from "react-dom/client"
 import { HashRouter } from "react-router"
@@ -67,9 +68,10 @@ setChat({
 })
 if (state.session) sessionStore.setState(state.session)
 
-Object.assign(window, { stateNames: Object.keys(chatStates), buttonToPress: state.press })
 applyTheme(theme)
 startTexts(language)
+const buttonToPress = state.press && i18next.t(state.press as "composer.send", { ns: "chat" })
+Object.assign(window, { stateNames: Object.keys(chatStates), buttonToPress })
 await loadFont()
 createRoot(document.getElementById("root")!).render(
   <StrictMode>

@@ -23,7 +23,7 @@ import {
 
 export interface ChatStateSample {
   session?: AcpSessionState
-  /** The label of a button to press when the page stands. */
+  /** A button to press when the page stands: the key of its text, or a part of its name. */
   press?: string
   attachments?: ComposerAttachment[]
   draft?: string
@@ -75,19 +75,19 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   thinking: () => ({ session: running(timelineOf([turn()])) }),
   streaming: () => ({ session: running(working) }),
   "long-answer": () => ({ session: finished(timelineOf([turn(longAnswer)])) }),
-  "tool-group-open": () => ({ session: finished(replied), press: "Expand tool calls" }),
+  "tool-group-open": () => ({ session: finished(replied), press: "acp.expandToolGroup" }),
   "tool-group-folded": () => ({ session: finished(replied) }),
   "tool-open": () => ({
-    session: finished(timelineOf([turn(readStyles, answer)])),
-    press: "Expand tool details: read: styles/pricing.css",
+    session: finished(timelineOf([turn(readStyles, answer)], true)),
+    press: "styles/pricing.css",
   }),
   "tool-error": () => ({
-    session: finished(timelineOf([turn(failedBuild, answer)])),
-    press: "Expand tool details: exec: npm run build",
+    session: finished(timelineOf([turn(failedBuild, answer)], true)),
+    press: "npm run build",
   }),
   plan: () => ({ session: running(timelineOf([turn(thought, plan, readStyles)])) }),
   thought: () => ({ session: finished(timelineOf([turn(thought, answer)])) }),
-  "graph-open": () => ({ session: finished(replied), press: "3 tool calls · 1 process messages" }),
+  "graph-open": () => ({ session: finished(replied), press: "·" }),
   "permission-pending": () => ({ session: running(withPermission(working, "pending")) }),
   "permission-answered": () => ({
     session: finished(withPermission(withPermission(working, "selected"), "cancelled")),
@@ -109,7 +109,7 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   "prompt-error": () => ({
     session: finished(replied),
     draft: "And now the same for the footer?",
-    press: "Send",
+    press: "composer.send",
     refusal: "ollama could not be reached at 127.0.0.1:11434",
   }),
   "load-error": () => ({ session: shown(replied, { error: "ACP session load failed" }) }),
@@ -130,10 +130,10 @@ export const chatStates: Record<string, () => ChatStateSample> = {
     session: finished(
       timelineOf([turn(answer), { question: "And now the same for the footer?", reply: [answer] }]),
     ),
-    press: "Question directory",
+    press: "questionDirectory.title",
   }),
   "model-menu": () => ({ session: finished(replied), press: "qwen3-coder" }),
-  "agent-menu": () => ({ session: finished(replied), press: "Choose agent" }),
+  "agent-menu": () => ({ session: finished(replied), press: "composer.pickAgent" }),
   "workspace-menu": () => ({ isNew: true, press: "site-redesign" }),
   "long-word": () => ({
     session: finished(

@@ -1,12 +1,10 @@
 import { elementsOf } from "../element.ts"
 import type { DrawOverlay } from "../overlay.ts"
 import { dressOverlay } from "../overlay-look/dress-overlay.ts"
-import type { MenuContent } from "./entries.ts"
+import type { MenuAnswer, MenuContent } from "./entries.ts"
 import styles from "./menu.css?raw"
 import { drawList } from "./menu-list.ts"
 import { enter, isInBar, move, moveToEnd, moveToLetter, parentOf, submenuOf } from "./menu-moves.ts"
-
-export type MenuAnswer = { chosen?: number[] }
 
 /** The menu bar, or a menu at its place. It is there until something is chosen or the user turns away. */
 export const drawMenu: DrawOverlay = ({ document, close }, { entries, at }: MenuContent) => {

@@ -4,6 +4,11 @@ export interface MenuContent {
   at?: { x: number; y: number }
 }
 
+export interface MenuAnswer {
+  /** The place of the entry; none when the user turned away. */
+  chosen?: number[]
+}
+
 /** An entry as the page draws it. */
 export type MenuEntry =
   | "separator"

@@ -5,16 +5,12 @@ import { createRequire } from "node:module"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { fileURLToPath } from "node:url"
-import { WebSocket } from "ws"
+import { entry } from "./command-line.ts"
+import { openSocket, type Sent } from "./socket.ts"
 
 /** The project's own: an older one would only start a second process, which the end signal does not reach. */
 const node = createRequire(import.meta.url).resolve("node/bin/node")
-const entry = fileURLToPath(new URL("../brantlix.mjs", import.meta.url))
 
-// biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever the program sent
-export type Sent = any
-export type Told = { event: string; payload: Sent }
 export type TestGateway = Awaited<ReturnType<typeof startGateway>>
 
 type Options = {
@@ -103,22 +99,10 @@ async function connectClient(
   port: number,
   until: <T>(find: () => T | undefined | false, what?: string) => Promise<T>,
 ) {
-  const events: Told[] = []
-  const answers = new Map<string, (frame: Sent) => void>()
+  const { ask, events } = await openSocket(port)
   let count = 0
-  const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`)
-  socket.on("message", data => {
-    const frame = JSON.parse(String(data))
-    if (frame.type === "event") events.push(frame)
-    else answers.get(frame.id)?.(frame)
-  })
-  await once(socket, "open")
   const call = async (method: string, params: object = {}): Promise<Sent> => {
-    const id = String(++count)
-    const { promise, resolve } = Promise.withResolvers<Sent>()
-    answers.set(id, resolve)
-    socket.send(JSON.stringify({ type: "req", id, method, params }))
-    const frame = await promise
+    const frame = await ask(String(++count), method, params)
     if (!frame.ok) throw new Error(frame.error.message)
     return frame.payload
   }

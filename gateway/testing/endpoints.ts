@@ -1,4 +1,4 @@
-import { completion } from "./test-provider.ts"
+import { completion } from "./provider.ts"
 
 /** How one kind of endpoint tells of a thought that has to come back, a call of `list`, and a reply. */
 type Endpoint = { api: string; path: string; call: object[]; reply: object[]; comesBack: string[] }

@@ -8,8 +8,6 @@ export type Scripted =
   /** The data of each server-sent event. `cut` closes the connection behind them, `hang` leaves it open. */
   | { events: object[]; pauseMs?: number; end?: "cut" | "hang" }
 
-export type TestProvider = Awaited<ReturnType<typeof startProvider>>
-
 /** A small HTTP server that speaks as a model provider: one scripted answer for each request, the last again. */
 export async function startProvider(...script: Scripted[]) {
   // biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever was sent

@@ -1,0 +1,11 @@
+import { stateDir } from "./paths.ts"
+
+/** What an error says, in plain words where the file system speaks in codes. */
+export function messageOf(error: unknown): string {
+  const { code, path, message } = Object(error) as Partial<NodeJS.ErrnoException>
+  if (code === "ENOSPC" || code === "EDQUOT") return `The disk is full: ${path ?? stateDir()}`
+  if (code === "ENOENT" && path) return `${path} does not exist`
+  if (code === "ENOTDIR" && path) return `${path} is no folder`
+  if ((code === "EACCES" || code === "EPERM" || code === "EROFS") && path) return `No permission for ${path}`
+  return message || String(error)
+}

@@ -1,0 +1,47 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, expect, test } from "vitest"
+import { cutMiddle } from "./cut-middle.ts"
+import { read } from "./read.ts"
+import { search } from "./search.ts"
+
+const cwd = mkdtempSync(join(tmpdir(), "look-"))
+const context = { cwd, signal: new AbortController().signal, showOutput() {}, showPlan() {} }
+afterAll(() => rmSync(cwd, { recursive: true }))
+
+test("a long file is read with its middle left out, which can then be asked for", async () => {
+  const lines = Array.from({ length: 9000 }, (_, index) => `line ${index + 1}`)
+  writeFileSync(join(cwd, "long.txt"), lines.join("\n"))
+  const text = await read.run({ path: "long.txt" }, context)
+  const [note = "", from, to] = /\[… lines (\d+) to (\d+) are .*\]/.exec(String(text)) ?? []
+  const middle = await read.run(
+    { path: "long.txt", offset: Number(from), limit: Number(to) - Number(from) + 1 },
+    context,
+  )
+  expect(String(text).replace(note, String(middle))).toBe(lines.join("\n"))
+})
+
+test("a cut leaves no half characters", () => {
+  const text = cutMiddle("😀".repeat(10), 10)
+  expect(text.isWellFormed()).toBe(true)
+  expect(text).toContain("left out")
+})
+
+test.each([
+  ["interface Foo {", undefined, "src/a.ts:1: interface Foo {"],
+  ["(?i)FOO", "*.ts", "src/a.ts:1: interface Foo {"],
+  ["a\\-b", "src/**", "src/a.ts:2: a-b"],
+  ["Foo", "*.md", "No matches"],
+])("search finds %s in %s", async (pattern, glob, found) => {
+  mkdirSync(join(cwd, "src"), { recursive: true })
+  writeFileSync(join(cwd, "src", "a.ts"), "interface Foo {\n  a-b\n")
+  expect(await search.run({ pattern, glob }, context)).toBe(found)
+})
+
+test.each([
+  [{ pattern: "(" }, /regular expression/],
+  [{ pattern: "a", path: "none" }, /none/],
+])("search says what is wrong with %j", async (input, reason) => {
+  await expect(search.run(input, context)).rejects.toThrow(reason)
+})
