@@ -3,30 +3,16 @@ import { once } from "node:events"
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, describe, expect, test } from "vitest"
+import { describe, expect, test } from "vitest"
 import { WebSocket } from "ws"
-import { startAcp } from "./testing/acp-client.ts"
+import { start } from "./testing/chat.ts"
 import { runCommand } from "./testing/command-line.ts"
-import { startGateway, type TestGateway } from "./testing/gateway.ts"
 import { openSocket } from "./testing/socket.ts"
-
-const running: TestGateway[] = []
-
-async function start(options: Parameters<typeof startGateway>[0] = {}) {
-  const gateway = await startGateway(options)
-  running.push(gateway)
-  const { port } = JSON.parse(readFileSync(gateway.path("run", "gateway.json"), "utf8")) as { port: number }
-  return { ...gateway, port }
-}
-
-afterEach(async () => {
-  for (const gateway of running.splice(0)) await gateway.remove()
-})
 
 const ui = { id: "gateway-client", mode: "ui" }
 const auth = { token: "secret" }
 
-describe("a connection", { timeout: 60_000 }, () => {
+describe("a connection", () => {
   test("is refused without the token, and can call nothing before it is accepted", async () => {
     const { port } = await start()
     const { ask } = await openSocket(port)
@@ -113,7 +99,7 @@ describe("a connection", { timeout: 60_000 }, () => {
   })
 })
 
-describe("the program", { timeout: 60_000 }, () => {
+describe("the program", () => {
   test("takes over changed settings on SIGUSR1, with the same process and sockets", async () => {
     const gateway = await start({ config: { agents: { list: [{ id: "main", name: "Before" }] } } })
     const workspace = gateway.path("a new agent's workspace")
@@ -188,7 +174,7 @@ describe("the program", { timeout: 60_000 }, () => {
   })
 })
 
-test("a run of chat.send is told in order, with whole texts", { timeout: 60_000 }, async () => {
+test("a run of chat.send is told in order, with whole texts", async () => {
   const steps = [
     { text: "One " },
     { waitMs: 200 },
@@ -224,191 +210,3 @@ test("a run of chat.send is told in order, with whole texts", { timeout: 60_000 
   const finals = chat.filter(({ state }) => state === "final")
   expect(messages.slice(1)).toEqual(finals.map(({ message }) => message))
 })
-
-describe("a chat over ACP", { timeout: 60_000 }, () => {
-  const key = "agent:main:session-1"
-
-  test("is shown again as it was shown live", async () => {
-    const turn = [
-      { thought: "First.\n\nThen " },
-      { thought: "second." },
-      { text: "Let me " },
-      { text: "look." },
-      { plan: [{ content: "Look", status: "in_progress" }] },
-      { tool: { name: "read", input: { path: "a.txt" } } },
-      { tool: { name: "read", input: { path: "missing.txt" } } },
-      { text: "Done." },
-    ]
-    const gateway = await start({ turns: [turn] })
-    writeFileSync(join(gateway.home, "a.txt"), "the text")
-    const acp = await startAcp(gateway.home)
-    await acp.create(key, gateway.home)
-    expect(await acp.prompt(key, "Go", "m1")).toEqual({ stopReason: "end_turn" })
-    const live = joined(acp.updates.splice(0))
-    expect(live).toMatchObject([
-      { sessionUpdate: "user_message_chunk", messageId: "m1", content: { text: "Go" } },
-      { sessionUpdate: "agent_thought_chunk", content: { text: "First." } },
-      { sessionUpdate: "agent_thought_chunk", content: { text: "Then second." } },
-      { sessionUpdate: "agent_message_chunk", content: { text: "Let me look." } },
-      { sessionUpdate: "plan", entries: [{ content: "Look" }] },
-      { sessionUpdate: "tool_call", title: "read: a.txt", status: "in_progress" },
-      { sessionUpdate: "tool_call_update", title: "read: a.txt", status: "completed" },
-      { sessionUpdate: "tool_call", title: "read: missing.txt" },
-      { sessionUpdate: "tool_call_update", status: "failed" },
-      { sessionUpdate: "agent_message_chunk", content: { text: "Done." } },
-    ])
-
-    await acp.load(key, gateway.home)
-    expect(acp.updates).toEqual(live)
-
-    const { sessions } = await gateway.call("sessions.list")
-    expect(sessions).toMatchObject([
-      { key, derivedTitle: "Go", workspacePath: gateway.home, hasActiveRun: false },
-    ])
-    const { messages } = await gateway.call("chat.history", { sessionKey: key })
-    expect(messages[0]).toMatchObject({ id: "m1", content: [{ type: "text", text: "Go" }] })
-    expect(gateway.transcript(key)[0].message.content[0].text).toBe(
-      `[Working directory: ${gateway.home}]\n\nGo`,
-    )
-  })
-
-  test("asks before a command, and a session that nobody opened stays unknown", async () => {
-    const command = { tool: { name: "exec", input: { command: "touch ran" } } }
-    const gateway = await start({ turns: [[command, command, { text: "End." }]] })
-    const questions: string[] = []
-    const acp = await startAcp(gateway.home, ({ toolCall }) => {
-      questions.push(String(toolCall.title))
-      return questions.length === 1 ? "reject" : "allow"
-    })
-    await acp.create(key, gateway.home)
-    await acp.prompt(key, "Run it", "m1")
-    expect(questions).toEqual(["exec: touch ran", "exec: touch ran"])
-    expect(existsSync(join(gateway.home, "ran"))).toBe(true)
-
-    acp.updates.length = 0
-    await acp.load("agent:main:cron:job", gateway.home)
-    expect(acp.updates).toEqual([])
-    expect((await gateway.call("sessions.list")).sessions).toHaveLength(1)
-  })
-
-  test.each([
-    [{ message: "Internal error: ECONNRESET" }, /^(?!.*(internal error|econnreset)).+/i, undefined],
-    [
-      { message: "Model provider request timed out", code: "upstream_timeout" },
-      /^Model provider request timed out$/,
-      { code: "upstream_timeout" },
-    ],
-  ])("tells a failure %j in its own words", async (error, message, data) => {
-    const gateway = await start({ turns: [[{ error }]] })
-    const acp = await startAcp(gateway.home)
-    await acp.create(key, gateway.home)
-    const failure = await acp.prompt(key, "Go", "m1").then(
-      () => undefined,
-      reason => reason,
-    )
-    expect(failure.message).toMatch(message)
-    expect(failure.data).toEqual(data)
-    const end = await gateway.event("agent", ({ data }) => data.phase === "error")
-    expect(end.data).not.toHaveProperty("error")
-  })
-
-  test("is whole for a child that comes while a run is going", async () => {
-    const turn = [
-      { thought: "A.\n\nB" },
-      { waitMs: 700 },
-      { thought: "C." },
-      { text: "One " },
-      { waitMs: 700 },
-      { text: "two." },
-    ]
-    const gateway = await start({ turns: [turn] })
-    const first = await startAcp(gateway.home)
-    await first.create(key, gateway.home)
-    first.prompt(key, "Go", "m1").catch(() => {})
-    const shown = [
-      { sessionUpdate: "user_message_chunk" },
-      { sessionUpdate: "agent_thought_chunk", content: { text: "A." } },
-      { sessionUpdate: "agent_thought_chunk", content: { text: "BC." } },
-      { sessionUpdate: "agent_message_chunk", content: { text: "One two." } },
-    ]
-    const late: Awaited<ReturnType<typeof startAcp>>[] = []
-    for (const stream of ["thinking", "assistant"]) {
-      await gateway.event("agent", event => event.stream === stream)
-      const acp = await startAcp(gateway.home)
-      await acp.load(key, gateway.home)
-      late.push(acp)
-    }
-    await gateway.event("agent", ({ data }) => data.phase === "completed")
-    for (const acp of [first, ...late]) {
-      await expect.poll(() => joined(acp.updates), { timeout: 20_000 }).toMatchObject(shown)
-    }
-  })
-
-  test("shows nothing twice when it is loaded again while a run is going", async () => {
-    const count = 100
-    const gateway = await start({ turns: [[{ repeat: count, steps: [{ text: "{n} " }, { waitMs: 5 }] }]] })
-    const acp = await startAcp(gateway.home)
-    await acp.create(key, gateway.home)
-    const end = acp.prompt(key, "Go", "m1")
-    await gateway.event("agent", ({ stream }) => stream === "assistant")
-    acp.updates.length = 0
-    await acp.load(key, gateway.home)
-    await end
-    const text = Array.from({ length: count }, (_, index) => `${index + 1} `).join("")
-    expect(joined(acp.updates).at(-1)).toMatchObject({ content: { text } })
-  })
-
-  test("does not wait for ever for an answer that nobody can give any more", async () => {
-    const command = { tool: { name: "exec", input: { command: "touch ran" } } }
-    const gateway = await start({ turns: [[command], [{ text: "Second." }]] })
-    const first = await startAcp(gateway.home, () => new Promise(() => {}))
-    await first.create(key, gateway.home)
-    first.prompt(key, "Run it", "m1").catch(() => {})
-    await gateway.event("agent", ({ stream }) => stream === "approval")
-    first.child.kill("SIGKILL")
-
-    const second = await startAcp(gateway.home, () => "allow")
-    await second.load(key, gateway.home)
-    expect(await second.prompt(key, "And now?", "m2")).toEqual({ stopReason: "end_turn" })
-    expect(existsSync(join(gateway.home, "ran"))).toBe(true)
-    expect(second.updates.at(-1)).toMatchObject({ content: { text: "Second." } })
-  })
-
-  test("goes on with the next gateway, through the same child", async () => {
-    const first = await start({ turns: [[{ stall: true }]] })
-    const acp = await startAcp(first.home)
-    await acp.create(key, first.home)
-    const open = acp.prompt(key, "Wait", "m1")
-    await first.event("agent", ({ data }) => data.phase === "start")
-    await Promise.all([
-      expect(open).rejects.toThrow("transport disconnected: the gateway stopped"),
-      first.end(),
-    ])
-
-    const second = await start({ home: first.home, turns: [[{ text: "Back." }]] })
-    expect(await acp.prompt(key, "Again", "m2")).toEqual({ stopReason: "end_turn" })
-    expect(acp.updates.at(-1)).toMatchObject({ content: { text: "Back." } })
-    expect((await second.call("sessions.list")).sessions).toHaveLength(1)
-
-    acp.child.disconnect()
-    await second.until(() => acp.child.exitCode !== null, "the end of the child")
-  })
-})
-
-/** Pieces of one message that follow each other make one, as on the page. */
-function joined(updates: Awaited<ReturnType<typeof startAcp>>["updates"]) {
-  const all: typeof updates = []
-  for (const update of updates) {
-    const last = all.at(-1)
-    if (
-      update.sessionUpdate === "agent_message_chunk" &&
-      last?.sessionUpdate === "agent_message_chunk" &&
-      last.messageId === update.messageId &&
-      last.content.type === "text" &&
-      update.content.type === "text"
-    ) {
-      last.content.text += update.content.text
-    } else all.push(structuredClone(update))
-  }
-  return all
-}

@@ -19,7 +19,9 @@ for (const file of globSync("*.ts", { cwd: inProject("bench") }).sort()) {
   if (wanted.length && !wanted.some(word => file.includes(word))) continue
   try {
     const { name, run } = (await import(inProject("bench", file))) as Measurement
-    console.log(`${name}\n  ${(await run()).replaceAll("\n", "\n  ")}`)
+    // Ahead of its figures: some take minutes.
+    console.log(name)
+    console.log(`  ${(await run()).replaceAll("\n", "\n  ")}`)
   } catch (error) {
     console.log(`${file}: ${error instanceof Error ? error.stack : error}`)
   }

@@ -51,7 +51,7 @@ class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
   setDesktopName() {}
   setAppUserModelId() {}
   setLoginItemSettings() {}
-  requestSingleInstanceLock = () => true
+  requestSingleInstanceLock = async () => true
   whenReady = async () => {}
   quit() {
     const event = cancellableEvent()

@@ -11,7 +11,8 @@ export type AppPath = "userData" | "home" | "exe"
 interface AppEvents {
   activate: []
   "window-all-closed": []
-  "second-instance": []
+  /** The other start ends at once. With `preventDefault` it waits until this application has ended, and goes on. */
+  "second-instance": [event: CancellableEvent]
   /** Fires at every `quit()`; `preventDefault` holds that quit back. */
   "before-quit": [event: CancellableEvent]
   /** Fires once, when a quit was let through. */
@@ -39,7 +40,7 @@ export interface App extends EventEmitter<AppEvents> {
   setDesktopName(name: string): void
   setAppUserModelId(id: string): void
   setLoginItemSettings(settings: { openAtLogin: boolean; openAsHidden?: boolean }): void
-  requestSingleInstanceLock(): boolean
+  requestSingleInstanceLock(): Promise<boolean>
   whenReady(): Promise<void>
   quit(): void
   exit(code?: number): never

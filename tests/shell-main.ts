@@ -5,7 +5,7 @@ import { app, BrowserWindow, dialog, ipcMain, Menu } from "../shell/index.ts"
 
 app.setPath("userData", process.env.TESSRO_USER_DATA_DIR!)
 app.commandLine.appendSwitch("remote-debugging-port", "0")
-if (!app.requestSingleInstanceLock()) process.exit(0)
+if (!(await app.requestSingleInstanceLock())) process.exit(0)
 
 ipcMain.handle("host:invoke", (_event, value: unknown) => value)
 await app.whenReady()

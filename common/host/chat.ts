@@ -41,6 +41,9 @@ export interface AcpPermissionAnswer {
   outcome: RequestPermissionOutcome
 }
 
+/** The agent's process does not have the session open (any more). The page loads it again and repeats its request. */
+export const sessionNotLoaded = "ACP session is not loaded"
+
 export interface AcpFailure {
   success: false
   error: string

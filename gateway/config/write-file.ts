@@ -1,5 +1,6 @@
 import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { dirname } from "node:path"
+import { realTarget } from "./real-target.ts"
 
 type Options = {
   /** As the system gives it to any new file when absent. */
@@ -8,16 +9,20 @@ type Options = {
   mayReplace?: () => boolean
 }
 
-/** Replaces a file as a whole: readers see the old content or the new one, and a full disk leaves the old one. */
+/**
+ * Replaces a file as a whole: readers see the old content or the new one, and a full disk or a power cut leaves the
+ * old one. A link stays a link: what it leads to is written.
+ */
 export function replaceFile(path: string, content: string | Buffer, options: Options = {}): boolean {
   const { mode, mayReplace = () => true } = options
-  mkdirSync(dirname(path), { recursive: true })
-  const temporary = `${path}.${process.pid}.tmp`
+  const target = realTarget(path)
+  mkdirSync(dirname(target), { recursive: true })
+  const temporary = `${target}.${process.pid}.tmp`
   try {
-    writeFileSync(temporary, content, { mode })
+    writeFileSync(temporary, content, { mode, flush: true })
     if (mode !== undefined) chmodSync(temporary, mode)
     if (!mayReplace()) return false
-    renameSync(temporary, path)
+    renameSync(temporary, target)
     return true
   } finally {
     rmSync(temporary, { force: true })

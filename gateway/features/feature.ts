@@ -12,6 +12,6 @@ export type Feature = {
   commands?: Record<string, (args: string[]) => Promise<number> | number>
   /** Runs once the port is open and before the program says that it is ready. */
   start?: () => Promise<void> | void
-  /** Has three seconds before the program ends. */
+  /** Has about two seconds before the program ends. */
   stop?: () => Promise<void> | void
 }

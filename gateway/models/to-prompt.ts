@@ -15,6 +15,8 @@ export async function toPrompt({ instructions, messages }: ModelRequest, reader:
   const currentTurn = messages.findLastIndex(message => message.role === "user")
   let results: ImageBlock[] = []
   for (const [index, message] of messages.entries()) {
+    const next = messages[index + 1]?.role
+    const hidden = whyHidden(reader, next)
     if (message.role === "toolResult") {
       const output = {
         type: message.isError ? ("error-text" as const) : ("text" as const),
@@ -24,12 +26,12 @@ export async function toPrompt({ instructions, messages }: ModelRequest, reader:
       prompt.push({ role: "tool", content: [{ type: "tool-result", toolCallId, toolName, output }] })
       results.push(...message.content.filter(block => block.type === "image"))
       // Not every provider takes pictures as a result, and nothing may stand between two results.
-      if (messages[index + 1]?.role !== "toolResult" && results.length) {
-        add(prompt, { role: "user", content: await userParts(results, reader) })
+      if (next !== "toolResult" && results.length) {
+        add(prompt, { role: "user", content: await userParts(results, hidden) })
         results = []
       }
     } else if (message.role === "user") {
-      add(prompt, { role: "user", content: await userParts(message.content, reader) })
+      add(prompt, { role: "user", content: await userParts(message.content, hidden) })
     } else {
       const content = assistantParts(message, reader, index > currentTurn)
       if (content.length) add(prompt, { role: "assistant", content })
@@ -65,12 +67,18 @@ function joinTexts(parts: UserParts): UserParts {
 const textOf = (message: RequestMessage) =>
   message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
 
-async function userParts(blocks: (TextBlock | ImageBlock)[], { takesImages }: Reader): Promise<UserParts> {
+function whyHidden({ takesImages }: Reader, next?: RequestMessage["role"]): string | undefined {
+  if (!takesImages) return "which this model cannot see"
+  // No reply came. If that was for a picture, the provider would refuse each later request with it too.
+  return next === "user" ? "which the tool read can show again" : undefined
+}
+
+/** With `hidden` in place of a picture, when there is a reason not to send it. */
+async function userParts(blocks: (TextBlock | ImageBlock)[], hidden?: string): Promise<UserParts> {
   const parts = blocks.map(async (block): Promise<UserParts[number]> => {
     if (block.type === "text") return { type: "text", text: block.text }
-    if (!takesImages) return { type: "text", text: `[Picture ${block.path}, which this model cannot see]` }
-    const data = await readFile(block.path).catch(() => undefined)
-    if (!data) return { type: "text", text: `[Picture ${block.path}, which is gone]` }
+    const data = hidden ? undefined : await readFile(block.path).catch(() => undefined)
+    if (!data) return { type: "text", text: `[Picture ${block.path}, ${hidden ?? "which is gone"}]` }
     return { type: "file", mediaType: block.mimeType, data: { type: "data", data } }
   })
   return await Promise.all(parts)

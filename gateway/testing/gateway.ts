@@ -73,6 +73,7 @@ export async function startGateway(options: Options = {}) {
     ...client,
     home,
     path,
+    port,
     pid: child.pid!,
     configure,
     setTurns,

@@ -67,6 +67,7 @@ async function readSmallFile(path: string): Promise<Buffer> {
   const info = await stat(path)
   if (info.isDirectory()) throw new Error(`${path} is a folder: list shows what is in it`)
   if (!info.isFile()) throw new Error(`${path} is no ordinary file`)
-  if (info.size > largest) throw new Error(`${path} is too large to read: ${info.size} bytes`)
+  if (info.size > largest)
+    throw new Error(`${path} is too large to read, ${info.size} bytes: look into it with a command`)
   return await readFile(path)
 }

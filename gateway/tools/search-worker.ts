@@ -41,7 +41,9 @@ function* filesBelow(folder: string): Generator<string> {
 function searchFile(path: string, name: string) {
   let bytes: Buffer
   try {
-    if (statSync(path).size > largestFile) return
+    const info = statSync(path)
+    // A pipe or a device could be read for ever, and so could some files of the system that claim to be empty.
+    if (!info.isFile() || !info.size || info.size > largestFile) return
     bytes = readFileSync(path)
   } catch {
     return

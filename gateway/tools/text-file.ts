@@ -1,16 +1,16 @@
 import { readFileSync, statSync } from "node:fs"
 import { replaceFile } from "../config/write-file.ts"
-import { realTarget } from "./paths.ts"
 
 /*
  * Tools change a file without a pause between reading and writing it: several chats can work in one folder, and
  * what one of them writes in between would be lost.
  */
 
-/** The mode of a file, nothing when there is none. */
+/** The mode of a file, nothing when there is none. What is no file is refused: it would be replaced by one. */
 export function modeOf(path: string): number | undefined {
   const info = statSync(path, { throwIfNoEntry: false })
   if (info?.isDirectory()) throw new Error(`${path} is a folder`)
+  if (info && !info.isFile()) throw new Error(`${path} is no ordinary file`)
   return info && info.mode & 0o7777
 }
 
@@ -25,9 +25,9 @@ export function readText(path: string): string {
   }
 }
 
-/** Writes a file, which keeps its mode unless another is given. Links stay links: what they lead to is written. */
+/** Writes a file, which keeps its mode unless another is given. */
 export function saveFile(path: string, content: string | Buffer, mode = modeOf(path)) {
-  replaceFile(realTarget(path), content, { mode })
+  replaceFile(path, content, { mode })
 }
 
 /** The line ending that new lines of a text should have. */

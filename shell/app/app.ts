@@ -5,7 +5,7 @@ import { getBrowser, runningBrowser } from "../browser/running.ts"
 import { setDesktopEntry, switches } from "../browser/switches.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { App, AppPath, EventsOf } from "../types.ts"
-import { askWindowsToClose } from "../window/open-windows.ts"
+import { askWindowsToClose, onAllWindowsClosed } from "../window/open-windows.ts"
 import { applicationFolder, projectFolder, setUserDataFolder, userDataFolder } from "./folders.ts"
 import { takeInstanceLock } from "./instance-lock.ts"
 import { preferredLanguages, systemLocale } from "./languages.ts"
@@ -18,6 +18,11 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
     appendSwitch: (name: string, value?: string) => void switches.set(name, value),
   }
   #quitting = false
+
+  constructor() {
+    super()
+    onAllWindowsClosed(() => this.emit("window-all-closed"))
+  }
 
   getAppPath = applicationFolder
   getName = () => packageFile.productName
@@ -50,8 +55,12 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
     throw notHere("A login item")
   }
 
-  requestSingleInstanceLock(): boolean {
-    return takeInstanceLock(userDataFolder(), () => this.emit("second-instance"))
+  requestSingleInstanceLock(): Promise<boolean> {
+    return takeInstanceLock(userDataFolder(), () => {
+      const event = cancellableEvent()
+      this.emit("second-instance", event)
+      return !event.defaultPrevented
+    })
   }
 
   /** Starts the browser, which then comes up while the application prepares itself. */

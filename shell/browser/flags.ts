@@ -55,6 +55,8 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--disable-backgrounding-occluded-windows",
     "--disable-renderer-backgrounding",
     "--disable-hang-monitor",
+    // Drafts live in the page's local storage: after a crash the last second is missing, not the last five.
+    "--enable-aggressive-domstorage-flushing",
     // For the shell's own small extension, which only the pipe can load.
     "--enable-unsafe-extension-debugging",
     `--disable-features=${unwantedFeatures.join(",")}`,

@@ -3,12 +3,14 @@ import type { BrowserWindow } from "./browser-window.ts"
 /** All windows that are not closed for good. */
 export const openWindows = new Set<BrowserWindow>()
 
-const listeners: (() => void)[] = []
+let allWindowsClosed = () => {}
 
-export const onAllWindowsClosed = (listener: () => void): void => void listeners.push(listener)
+export function onAllWindowsClosed(listener: () => void): void {
+  allWindowsClosed = listener
+}
 
 export function forgetWindow(window: BrowserWindow): void {
-  if (openWindows.delete(window) && !openWindows.size) for (const listener of listeners) listener()
+  if (openWindows.delete(window) && !openWindows.size) allWindowsClosed()
 }
 
 /** Before the application quits; a window that refuses holds it back. */

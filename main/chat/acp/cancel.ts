@@ -1,5 +1,6 @@
-import type { AcpFailure, AcpSuccess } from "../../../common/host/chat.ts"
+import { type AcpFailure, type AcpSuccess, sessionNotLoaded } from "../../../common/host/chat.ts"
 import { textOf } from "../../core/text-of.ts"
+import { waitForGatewayReady } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
 import { cancelQuestions } from "./permissions.ts"
 import { failure, isAcpSessionKey } from "./results.ts"
@@ -21,7 +22,7 @@ export async function cancelSession(
     !link?.isInitialized ||
     !isShownLoaded(acp)
   ) {
-    return failure("ACP session is not loaded")
+    return failure(sessionNotLoaded)
   }
   const { generation, acpSessionId } = shown
   const prompt = acp.livePrompts.get(sessionKey)
@@ -39,13 +40,13 @@ export async function cancelSession(
   }
 }
 
-/** Without the abort the agent would work on unseen. */
+/** Without the abort the agent would work on unseen. The way to the gateway may be broken as well for a moment. */
 function endRecovery(acp: AcpState, sessionKey: string): void {
   const recovery = acp.recovery.getRecovery(sessionKey)
   acp.recovery.cancel(sessionKey)
   if (recovery?.state !== "recovering" && recovery?.state !== "blocked") return
   const { runId } = recovery
-  acp.gateway
-    .rpc("chat.abort", { sessionKey, runId }, abortTimeoutMs)
+  waitForGatewayReady(acp)
+    .then(() => acp.gateway.rpc("chat.abort", { sessionKey, runId }, abortTimeoutMs))
     .catch(error => acpLog.warn(`The run could not be stopped: ${textOf(error)}`))
 }

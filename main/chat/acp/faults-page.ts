@@ -3,6 +3,7 @@ import type {
   AcpRunRecoveryEnvelope,
   AcpSessionUpdateEnvelope,
 } from "../../../common/acp-events.ts"
+import type { ChatMediaItem } from "../../../common/file-refs.ts"
 import type { HostService } from "../../../common/host-api.ts"
 import type { forwardToRenderer } from "../../core/page-events.ts"
 import type { SessionUpdate } from "./update-record.ts"
@@ -40,8 +41,8 @@ export class Page {
     return answer
   }
 
-  prompt(message: string) {
-    return this.chat.sendAcpPrompt({ sessionKey: this.sessionKey, cwd: this.#folder, message })
+  prompt(message: string, media: ChatMediaItem[] = []) {
+    return this.chat.sendAcpPrompt({ sessionKey: this.sessionKey, cwd: this.#folder, message, media })
   }
 
   /** As the page does it: a session that was lost is loaded once. */

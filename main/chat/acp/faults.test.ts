@@ -190,23 +190,41 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
-  async "the gateway is started anew in the middle of a reply"() {
-    void page.prompt("Go")
+  async "the gateway is stopped in the middle of a reply, and started later"() {
+    const answer = page.prompt("Go")
     await untilLine(20)
     control({ turns: [[{ text: "The rest." }]] })
-    await gateway.restart()
+    await gateway.stop()
+    // However long it takes: no try is spent on a gateway that is away.
+    expect(await answer).toMatchObject({ recovering: true })
+    expect(chat.recovery.getRecovery(page.sessionKey)).toMatchObject({ state: "recovering", attempt: 0 })
+    await gateway.start()
     await until(isSettled)
     await until(() => page.reply.endsWith("The rest."))
     await expectNextAnswer()
   },
 
-  async "a prompt comes while the gateway starts"() {
+  async "a prompt with a file comes while the gateway starts, and its chat is left"() {
     control({ turns: [short] })
     await gateway.stop()
     const start = gateway.start()
-    expect(await page.prompt("Hello?")).toMatchObject({ success: true })
+    chat.stagedAttachments.register("s1", controlFile)
+    const file = { stagingId: "s1", filePath: controlFile, fileName: "a.json", mimeType: "text/json" }
+    const answer = page.prompt("Hello?", [file])
+    await sleep(100)
+    chat.sessionAccess.restore(null)
+    expect(await answer).toMatchObject({ success: true })
     expect(page.reply).toBe("Short answer.")
     await start
+  },
+
+  async "a prompt is stopped while it waits for the gateway"() {
+    await gateway.stop()
+    const answer = page.prompt("Hello?")
+    await chat.runtime.cancelSession(page)
+    expect(await answer).toEqual({ success: false, error: "The prompt was stopped before it was sent" })
+    await gateway.start()
+    await expectNextAnswer()
   },
 
   async "a silent model is no lost connection"() {

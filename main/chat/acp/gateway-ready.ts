@@ -13,6 +13,11 @@ export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean 
   return gateway.isConnected() && gateway.getStatus().gatewayReady === true
 }
 
+/** When only the agent's process died, no change of the gateway's status follows that would start the recovery. */
+export function startRecovery(acp: AcpState): void {
+  if (isGatewayReady(acp)) acp.recovery.recordGatewayStatus(acp.gateway.getStatus())
+}
+
 export async function waitForGatewayReady(acp: AcpState, assertWanted?: () => void): Promise<void> {
   const deadline = Date.now() + deadlineMs
   while (!isGatewayReady(acp)) {

@@ -1,5 +1,4 @@
-import type { Readable, Writable } from "node:stream"
-import { Readable as ReadableClass } from "node:stream"
+import { Readable, type Writable } from "node:stream"
 import {
   type AnyMessage,
   ndJsonStream,
@@ -22,7 +21,7 @@ export function openMessageStream(
   stdout: Readable,
   onUpdate: (params: SessionNotification) => void,
 ): Stream {
-  const input = ReadableClass.toWeb(stdout) as ReadableStream<Uint8Array>
+  const input = Readable.toWeb(stdout) as ReadableStream<Uint8Array>
   const { readable, writable } = ndJsonStream(writeTo(stdin), input.pipeThrough(filterAcpStdout()), {
     maxMessageBytes,
   })

@@ -9,6 +9,7 @@ import {
 } from "@agentclientprotocol/sdk"
 import { textOf } from "../../core/text-of.ts"
 import { endChild, exitOf, forkAcpChild } from "./child.ts"
+import { startRecovery } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
 import { openMessageStream } from "./message-stream.ts"
 import { cancelQuestions, requestPermission } from "./permissions.ts"
@@ -77,6 +78,5 @@ function dropLink(acp: AcpState, link: AcpLink): void {
   acp.livePrompts.clear()
   prompts.forEach(cancelQuestions)
   acp.recovery.markConnectionLost(new Error("ACP connection closed"))
-  // The gateway itself may be well: then no change of its status follows that would start the recovery.
-  acp.recovery.recordGatewayStatus(acp.gateway.getStatus())
+  startRecovery(acp)
 }

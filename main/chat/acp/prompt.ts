@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto"
 import { realpath } from "node:fs/promises"
 import { setImmediate as pendingEvents } from "node:timers/promises"
-import type { AcpPromptRequest, AcpPromptResult } from "../../../common/host/chat.ts"
+import { type AcpPromptRequest, type AcpPromptResult, sessionNotLoaded } from "../../../common/host/chat.ts"
 import { expandTildePath } from "../../core/expand-tilde.ts"
 import { textOf } from "../../core/text-of.ts"
 import { ensureConnection } from "./connection.ts"
+import { startRecovery } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
 import { endLivePrompt } from "./permissions.ts"
 import { buildPromptBlocks } from "./prompt-blocks.ts"
@@ -12,8 +13,6 @@ import { catchUp } from "./reattach.ts"
 import { failure, isAcpSessionKey } from "./results.ts"
 import { type AcpState, isShownLoaded, type LivePrompt, traceAcp } from "./state.ts"
 import { isAcpTransportFailure } from "./transport-failure.ts"
-
-const notLoaded = "ACP session is not loaded"
 
 /** Answers when the agent has ended its turn, or when the turn goes on under recovery. */
 export async function sendPrompt(acp: AcpState, request: AcpPromptRequest): Promise<AcpPromptResult> {
@@ -38,7 +37,7 @@ function admit(acp: AcpState, request: AcpPromptRequest): LivePrompt | string {
   if (!shown) return "No active ACP session"
   if (shown.sessionKey !== sessionKey) return "ACP prompt session is not active"
   if (acp.recovery.activeRecovery(sessionKey)) return "ACP prompt recovery is active"
-  if (!isShownLoaded(acp) || !shown.acpSessionId) return notLoaded
+  if (!isShownLoaded(acp) || !shown.acpSessionId) return sessionNotLoaded
   if (acp.livePrompts.has(sessionKey)) return "ACP prompt is already active"
   const accessGrant = acp.sessionAccess.get(sessionKey, shown.generation)
   if (!accessGrant) return "ACP session access grant is not active"
@@ -67,7 +66,7 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
     const { connection, opened } = await ensureConnection(acp, () => {
       if (prompt.isStopped) throw new Error("The prompt was stopped before it was sent")
     })
-    if (!opened.has(sessionKey)) return failure(notLoaded)
+    if (!opened.has(sessionKey)) return failure(sessionNotLoaded)
     if (acp.shown?.sessionKey === sessionKey) acp.shown.isHistorical = false
     const { workspaceRoot, executionCwd: cwd } = accessGrant
     acp.recovery.registerPrompt({ sessionKey, generation, messageId, promptAttemptId, workspaceRoot, cwd })
@@ -102,8 +101,7 @@ function lost(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResul
   // Its run has ended meanwhile; only its last words are missing.
   if (!isFollowed) catchUp(acp, prompt)
   if (!isFollowed && !acp.recovery.hasCompleted(sessionKey, messageId)) return failure(error)
-  // When only the agent's process died, no change of the gateway's status follows that would start the recovery.
-  acp.recovery.recordGatewayStatus(acp.gateway.getStatus())
+  startRecovery(acp)
   return resultOf(acp, prompt)
 }
 

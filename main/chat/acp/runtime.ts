@@ -18,7 +18,15 @@ import type { AcpRuntimeParts, AcpState } from "./state.ts"
 
 export type AcpChatRuntime = ReturnType<typeof createAcpChatRuntime>
 
-/** The application's side of the conversation with the agent. There is one for the whole application. */
+/**
+ * The application's side of the conversation with the agent. There is one for the whole application.
+ *
+ * `prompt.ts` sends what the user wrote to the agent's process, which `connection.ts` starts and which hands it on to
+ * the gateway. What the agent says comes back through `session-updates.ts`, what it asks through `permissions.ts`.
+ *
+ * When the process dies, the run goes on in the gateway. `run-recovery.ts` then decides what becomes of it,
+ * `reattach.ts` has a new process open its session, and `replay-filter.ts` keeps from the page what it has already.
+ */
 export function createAcpChatRuntime(parts: AcpRuntimeParts) {
   const acp: AcpState = {
     ...parts,

@@ -16,7 +16,7 @@ export function sanitizeDisplayName(name: unknown, fallback: string): string {
 
 export function attachmentNameFromUri(uri: unknown): string {
   if (typeof uri !== "string") return noName
-  const withoutQuery = basename(uri.replace(/[?#][^/\\]*$/, "")) || noName
+  const withoutQuery = basename(uri.replace(/[?#].*$/s, "")) || noName
   const url = /^(https?|file):/i.test(uri) && URL.parse(uri)
   if (!url) return withoutQuery
   try {

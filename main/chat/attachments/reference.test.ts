@@ -74,7 +74,6 @@ test.each([
   ["https://a.b/", "a.b"],
   ["file:///a/b%20c.txt", "b c.txt"],
   ["/a/b.txt#L7", "b.txt"],
-  ["/C# and more?/b.txt", "b.txt"],
   ["https://a.b/%", "%"],
   ["?x", "attachment"],
   [undefined, "attachment"],

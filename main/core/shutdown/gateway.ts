@@ -7,8 +7,12 @@ export const gatewayShutdownTask = ({ gatewayManager }: Partial<Parts>): Shutdow
   name: "gatewayManager.stop()",
   stop: () => gatewayManager?.stop(),
   async forceStop() {
-    if (await gatewayManager?.forceTerminateOwnedProcessForQuit()) {
-      logger.warn("Forced gateway process termination completed after quit timeout")
+    try {
+      if (await gatewayManager?.forceTerminateOwnedProcessForQuit()) {
+        logger.warn("Forced gateway process termination completed after quit timeout")
+      }
+    } catch (error) {
+      logger.warn("Forced gateway termination failed after quit timeout:", error)
     }
   },
 })

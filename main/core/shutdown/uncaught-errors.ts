@@ -1,5 +1,6 @@
 import { app } from "#shell"
 import { logger } from "../logger.ts"
+import { markAppQuitting } from "../quitting.ts"
 import { forceStop, isDoneWithin } from "./stop-everything.ts"
 import type { ShutdownTask } from "./tasks.ts"
 
@@ -15,6 +16,7 @@ export function endAfterUncaughtErrors(tasks: () => ShutdownTask[]): void {
     process.exitCode = 1
     if (ending) return
     ending = true
+    markAppQuitting()
     const started = tasks()
     for (const task of started) (async () => task.stop())().catch(() => {})
     setTimeout(() => {

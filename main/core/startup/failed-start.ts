@@ -1,5 +1,6 @@
 import { app, dialog } from "#shell"
 import { logger } from "../logger.ts"
+import { markAppQuitting } from "../quitting.ts"
 import { stopEverything } from "../shutdown/stop-everything.ts"
 import { shutdownTasks } from "../shutdown/tasks.ts"
 import { messageOf } from "../text-of.ts"
@@ -21,6 +22,7 @@ export async function endAfterFailedStart(parts: Parts, error: unknown): Promise
   } catch (dialogError) {
     logger.error("The failed start could not be shown:", dialogError)
   }
+  markAppQuitting()
   await stopEverything(shutdownTasks(parts))
   app.exit(1)
 }

@@ -11,7 +11,7 @@ export async function launch(): Promise<void> {
   app.disableHardwareAcceleration()
   if (process.platform === "linux") app.setDesktopName("tessro.desktop")
 
-  const lock = testMode ? { release() {} } : takeLocks()
+  const lock = testMode ? { release() {} } : await takeLocks()
   process.on("exit", lock.release)
   app.on("will-quit", lock.release)
 

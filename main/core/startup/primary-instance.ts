@@ -1,6 +1,7 @@
 import { app } from "#shell"
 import { logger } from "../logger.ts"
 import { focusMainWindow, getMainWindow, showMainWindow } from "../main-window.ts"
+import { isAppQuitting } from "../quitting.ts"
 import { createQuitFlow } from "../shutdown/quit-flow.ts"
 import { stopEverything } from "../shutdown/stop-everything.ts"
 import { shutdownTasks } from "../shutdown/tasks.ts"
@@ -23,7 +24,12 @@ export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<vo
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, quitOnSignal)
   if (process.platform === "win32") app.setAppUserModelId("app.tessro.desktop")
 
-  app.on("second-instance", () => {
+  app.on("second-instance", event => {
+    if (isAppQuitting()) {
+      logger.info("Second Tessro instance detected; it takes over when this one has ended")
+      event.preventDefault()
+      return
+    }
     logger.info("Second Tessro instance detected; redirecting to the existing window")
     focusMainWindow()
   })

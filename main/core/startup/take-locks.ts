@@ -2,10 +2,8 @@ import { app } from "#shell"
 import { acquireInstanceLock, type InstanceLock } from "../instance-lock.ts"
 
 /** Makes this the only copy that uses its data folder. A duplicate ends here; the first one comes forward. */
-export function takeLocks(): Pick<InstanceLock, "release"> {
-  if (!app.requestSingleInstanceLock()) {
-    endDuplicate("the single-instance lock")
-  }
+export async function takeLocks(): Promise<Pick<InstanceLock, "release">> {
+  if (!(await app.requestSingleInstanceLock())) endDuplicate("the single-instance lock")
   try {
     const lock = acquireInstanceLock({ userDataDir: app.getPath("userData"), lockName: "tessro" })
     if (!lock.acquired && !lock.error) endDuplicate(`process lock (${lock.lockPath}, ${describeOwner(lock)})`)

@@ -18,7 +18,7 @@ const overflows = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight 
 export function useStickToBottom(resetKey: string) {
   const container = useRef<HTMLElement | null>(null)
   const escaped = useRef(false)
-  /** The user has just opened or folded something: that must not move under the pointer. */
+  /** The user has just opened or folded something: it must not move under the pointer. */
   const toggled = useRef(false)
   /** A smooth way to the end is under way. */
   const glidingUntil = useRef(0)
@@ -32,23 +32,28 @@ export function useStickToBottom(resetKey: string) {
   const pin = useCallback(() => {
     const { current } = container
     const isFree = escaped.current || performance.now() < glidingUntil.current
-    if (current && !isFree) current.scrollTop = current.scrollHeight
-  }, [])
+    if (!current || isFree) return
+    if (!toggled.current) current.scrollTop = current.scrollHeight
+    else if (distanceToEnd(current) > atEnd) setEscaped(true)
+  }, [setEscaped])
 
   const contentRef = useCallback(
     (content: HTMLElement | null) => {
       if (!content) return
       const sizes = new ResizeObserver(() => {
-        const { current } = container
-        if (toggled.current && current && distanceToEnd(current) <= atEnd) setEscaped(false)
-        toggled.current = false
         pin()
         requestAnimationFrame(pin)
       })
       sizes.observe(content)
-      return () => sizes.disconnect()
+      // Rows that are measured give the list its height so late that its size is told only in the next frame.
+      const heights = new MutationObserver(pin)
+      heights.observe(content, { subtree: true, attributeFilter: ["style"] })
+      return () => {
+        sizes.disconnect()
+        heights.disconnect()
+      }
     },
-    [pin, setEscaped],
+    [pin],
   )
 
   const scrollRef = useCallback(
@@ -99,7 +104,10 @@ export function useStickToBottom(resetKey: string) {
         ({ target }) => {
           if (!(target instanceof Element) || !target.closest("[aria-expanded]")) return
           toggled.current = true
-          release()
+          // By then the change has been drawn and measured.
+          setTimeout(() => {
+            toggled.current = false
+          }, 50)
         },
         { capture: true, signal: listeners.signal },
       )

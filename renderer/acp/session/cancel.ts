@@ -1,5 +1,5 @@
+import { sessionNotLoaded } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { sessionNotLoaded } from "./deliver-prompt.ts"
 import { hostAnswer } from "./host-answer.ts"
 import { visit } from "./memory.ts"
 import { dequeuePrompt } from "./prompts.ts"

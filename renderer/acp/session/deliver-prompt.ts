@@ -1,5 +1,10 @@
 import i18next from "i18next"
-import type { AcpFailure, AcpLoadResult, AcpPromptResult } from "../../../common/host/chat.ts"
+import {
+  type AcpFailure,
+  type AcpLoadResult,
+  type AcpPromptResult,
+  sessionNotLoaded,
+} from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { adoptGeneration, setTimeline } from "./attachments.ts"
 import { isCurrentAttempt, isSameAttempt, withAttemptId } from "./attempts.ts"
@@ -18,9 +23,6 @@ import { removePrompt, showPrompt } from "./prompt-echo.ts"
 import { completeTiming, withRunState } from "./run-state.ts"
 import { getSession, isShown, setSession } from "./state.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
-
-/** What the host says when the agent's process ended while nothing ran. */
-export const sessionNotLoaded = "ACP session is not loaded"
 
 interface Sending {
   prompt: SentPrompt

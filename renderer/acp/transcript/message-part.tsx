@@ -38,7 +38,7 @@ export function AcpMessagePartView({ part, tone, isContinued, isGrowing }: Messa
 
 /** As it was typed: what the user writes is no Markdown. */
 const TypedText = ({ text }: { text: string }) => (
-  <div className="rounded-xl rounded-br-[4px] bg-accent-soft px-3 py-2 leading-[1.65] whitespace-pre-wrap wrap-anywhere">
+  <div className="rounded-xl rounded-br-[4px] bg-accent-soft px-[12px] py-[8px] leading-[1.65] whitespace-pre-wrap wrap-anywhere">
     {text}
   </div>
 )

@@ -26,7 +26,10 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
     <section
       data-testid="acp-permission-card"
       aria-label={`${t("acp.permission")}: ${item.title}`}
-      className={cx("rounded-[10px] border border-line px-3 py-2.5 text-[13px]", isOpen && "bg-warn-soft")}
+      className={cx(
+        "rounded-[10px] border border-line px-[12px] py-[10px] text-[13px]",
+        isOpen && "bg-warn-soft",
+      )}
     >
       <div className="flex items-start gap-2">
         <ShieldQuestion

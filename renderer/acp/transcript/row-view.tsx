@@ -9,19 +9,19 @@ import { hasHead } from "./turn-head.tsx"
 function spaceAbove(row: TranscriptRow): string {
   switch (row.kind) {
     case "prompt":
-      return "pt-6"
+      return "pt-[24px]"
     case "prompt-attachments":
       return "pt-1.5"
     case "turn-head":
-      return hasHead(row) ? "pt-5" : "pt-2"
+      return hasHead(row) ? "pt-[20px]" : "pt-[8px]"
     case "answer":
-      return row.isContinued ? "" : "pt-3"
+      return row.isContinued ? "" : "pt-[12px]"
     case "tool-group":
-      return row.from === 0 ? "pt-3" : ""
+      return row.from === 0 ? "pt-[12px]" : ""
     case "turn-end":
       return ""
     default:
-      return "pt-3"
+      return "pt-[12px]"
   }
 }
 
@@ -55,7 +55,7 @@ const Avatar = () => (
   <span
     aria-hidden
     data-testid="acp-assistant-avatar"
-    className="absolute top-[20px] left-0 flex size-[25px] items-center justify-center rounded-lg border border-line bg-surface text-accent"
+    className="absolute top-[21px] left-0 flex size-[25px] items-center justify-center rounded-lg border border-line bg-surface text-accent"
   >
     <Sparkles size={14} />
   </span>

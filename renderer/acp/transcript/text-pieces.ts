@@ -2,7 +2,7 @@ import { normalizeMathDelimiters } from "../../chat-view/markdown/math-delimiter
 import { independentBlocks } from "../../chat-view/markdown/split-blocks.ts"
 import type { AcpMarkdownPart } from "../timeline/types.ts"
 
-const pieceLength = 1000
+const pieceLength = 500
 
 const known = new WeakMap<AcpMarkdownPart, string[]>()
 

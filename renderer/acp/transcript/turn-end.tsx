@@ -9,7 +9,7 @@ export function TurnEnd({ row: { turn, timing, recovery, groupId } }: { row: Row
   const isHovered = hoveredTurn(hovered => hovered.groupId === groupId)
   const hasText = turn.items.some(({ kind }) => kind === "message-segment")
   return (
-    <div className="flex flex-col gap-3 not-empty:pt-3">
+    <div className="flex flex-col gap-[12px] not-empty:pt-[12px]">
       {turn.attachments.map(part => (
         <AttachmentCard key={part.attachmentId} part={part} />
       ))}

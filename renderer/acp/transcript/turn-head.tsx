@@ -20,7 +20,7 @@ export function TurnHead({ row }: { row: Head }) {
   const { t } = useTranslation("chat")
   const { admission } = row
   return (
-    <div className="flex flex-col gap-3">
+    <div className="flex flex-col gap-[12px]">
       {hasGraph(row) && <TurnGraph row={row} />}
       {admission && (
         <p role="status" data-testid="chat-admission-state" className="text-[12px] text-muted">

@@ -1,9 +1,13 @@
+/** The browser takes seconds to type thousands of lines. */
+const mostTypedLines = 200
+
 /**
  * Replaces what stands in the input. Where the cursor is in it this counts as typing, so that Ctrl+Z leads through
  * it; setting the value would leave the steps before it without their text.
  */
 export function writeText(input: HTMLTextAreaElement, text: string): void {
-  if (document.activeElement !== input || input.disabled) {
+  const isLong = text.split("\n", mostTypedLines + 1).length > mostTypedLines
+  if (document.activeElement !== input || input.disabled || isLong) {
     input.value = text
     input.setSelectionRange(text.length, text.length)
     return

@@ -1,0 +1,189 @@
+import { existsSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { startAcp } from "../testing/acp-client.ts"
+import { chat, start } from "../testing/chat.ts"
+
+test("a chat is shown again as it was shown live", async () => {
+  const turn = [
+    { thought: "First.\n\nThen " },
+    { thought: "second." },
+    { text: "Let me " },
+    { text: "look." },
+    { plan: [{ content: "Look", status: "in_progress" }] },
+    { tool: { name: "read", input: { path: "a.txt" } } },
+    { tool: { name: "read", input: { path: "missing.txt" } } },
+    { text: "Done." },
+  ]
+  const gateway = await start({ turns: [turn] })
+  writeFileSync(join(gateway.home, "a.txt"), "the text")
+  const acp = await startAcp(gateway.home)
+  await acp.create(chat, gateway.home)
+  expect(await acp.prompt(chat, "Go", "m1")).toEqual({ stopReason: "end_turn" })
+  const live = joined(acp.updates.splice(0))
+  expect(live).toMatchObject([
+    { sessionUpdate: "user_message_chunk", messageId: "m1", content: { text: "Go" } },
+    { sessionUpdate: "agent_thought_chunk", content: { text: "First." } },
+    { sessionUpdate: "agent_thought_chunk", content: { text: "Then second." } },
+    { sessionUpdate: "agent_message_chunk", content: { text: "Let me look." } },
+    { sessionUpdate: "plan", entries: [{ content: "Look" }] },
+    { sessionUpdate: "tool_call", title: "read: a.txt", status: "in_progress" },
+    { sessionUpdate: "tool_call_update", title: "read: a.txt", status: "completed" },
+    { sessionUpdate: "tool_call", title: "read: missing.txt" },
+    { sessionUpdate: "tool_call_update", status: "failed" },
+    { sessionUpdate: "agent_message_chunk", content: { text: "Done." } },
+  ])
+
+  await acp.load(chat, gateway.home)
+  expect(acp.updates).toEqual(live)
+
+  const { sessions } = await gateway.call("sessions.list")
+  expect(sessions).toMatchObject([
+    { key: chat, derivedTitle: "Go", workspacePath: gateway.home, hasActiveRun: false },
+  ])
+  const { messages } = await gateway.call("chat.history", { sessionKey: chat })
+  expect(messages[0]).toMatchObject({ id: "m1", content: [{ type: "text", text: "Go" }] })
+  expect(gateway.transcript(chat)[0].message.content[0].text).toBe(
+    `[Working directory: ${gateway.home}]\n\nGo`,
+  )
+})
+
+test("a chat asks before a command, and a session that nobody opened stays unknown", async () => {
+  const command = { tool: { name: "exec", input: { command: "touch ran" } } }
+  const gateway = await start({ turns: [[command, command, { text: "End." }]] })
+  const questions: string[] = []
+  const acp = await startAcp(gateway.home, ({ toolCall }) => {
+    questions.push(String(toolCall.title))
+    return questions.length === 1 ? "reject" : "allow"
+  })
+  await acp.create(chat, gateway.home)
+  await acp.prompt(chat, "Run it", "m1")
+  expect(questions).toEqual(["exec: touch ran", "exec: touch ran"])
+  expect(existsSync(join(gateway.home, "ran"))).toBe(true)
+
+  acp.updates.length = 0
+  await acp.load("agent:main:cron:job", gateway.home)
+  expect(acp.updates).toEqual([])
+  expect((await gateway.call("sessions.list")).sessions).toHaveLength(1)
+})
+
+test.each([
+  [{ message: "Internal error: ECONNRESET" }, /^(?!.*(internal error|econnreset)).+/i, undefined],
+  [
+    { message: "Model provider request timed out", code: "upstream_timeout" },
+    /^Model provider request timed out$/,
+    { code: "upstream_timeout" },
+  ],
+])("a chat tells a failure %j in its own words", async (error, message, data) => {
+  const gateway = await start({ turns: [[{ error }]] })
+  const acp = await startAcp(gateway.home)
+  await acp.create(chat, gateway.home)
+  const failure = await acp.prompt(chat, "Go", "m1").then(
+    () => undefined,
+    reason => reason,
+  )
+  expect(failure.message).toMatch(message)
+  expect(failure.data).toEqual(data)
+  const end = await gateway.event("agent", ({ data }) => data.phase === "error")
+  expect(end.data).not.toHaveProperty("error")
+})
+
+test("a chat is whole for a child that comes while a run is going", async () => {
+  const turn = [
+    { thought: "A.\n\nB" },
+    { waitMs: 700 },
+    { thought: "C." },
+    { text: "One " },
+    { waitMs: 700 },
+    { text: "two." },
+  ]
+  const gateway = await start({ turns: [turn] })
+  const first = await startAcp(gateway.home)
+  await first.create(chat, gateway.home)
+  first.prompt(chat, "Go", "m1").catch(() => {})
+  const shown = [
+    { sessionUpdate: "user_message_chunk" },
+    { sessionUpdate: "agent_thought_chunk", content: { text: "A." } },
+    { sessionUpdate: "agent_thought_chunk", content: { text: "BC." } },
+    { sessionUpdate: "agent_message_chunk", content: { text: "One two." } },
+  ]
+  const late: Awaited<ReturnType<typeof startAcp>>[] = []
+  for (const stream of ["thinking", "assistant"]) {
+    await gateway.event("agent", event => event.stream === stream)
+    const acp = await startAcp(gateway.home)
+    await acp.load(chat, gateway.home)
+    late.push(acp)
+  }
+  await gateway.event("agent", ({ data }) => data.phase === "completed")
+  for (const acp of [first, ...late]) {
+    await expect.poll(() => joined(acp.updates), { timeout: 20_000 }).toMatchObject(shown)
+  }
+})
+
+test("a chat shows nothing twice when it is loaded again while a run is going", async () => {
+  const count = 100
+  const gateway = await start({ turns: [[{ repeat: count, steps: [{ text: "{n} " }, { waitMs: 5 }] }]] })
+  const acp = await startAcp(gateway.home)
+  await acp.create(chat, gateway.home)
+  const end = acp.prompt(chat, "Go", "m1")
+  await gateway.event("agent", ({ stream }) => stream === "assistant")
+  acp.updates.length = 0
+  await acp.load(chat, gateway.home)
+  await end
+  const text = Array.from({ length: count }, (_, index) => `${index + 1} `).join("")
+  expect(joined(acp.updates).at(-1)).toMatchObject({ content: { text } })
+})
+
+test("a chat does not wait for ever for an answer that nobody can give any more", async () => {
+  const command = { tool: { name: "exec", input: { command: "touch ran" } } }
+  const gateway = await start({ turns: [[command], [{ text: "Second." }]] })
+  const first = await startAcp(gateway.home, () => new Promise(() => {}))
+  await first.create(chat, gateway.home)
+  first.prompt(chat, "Run it", "m1").catch(() => {})
+  await gateway.event("agent", ({ stream }) => stream === "approval")
+  first.child.kill("SIGKILL")
+
+  const second = await startAcp(gateway.home, () => "allow")
+  await second.load(chat, gateway.home)
+  expect(await second.prompt(chat, "And now?", "m2")).toEqual({ stopReason: "end_turn" })
+  expect(existsSync(join(gateway.home, "ran"))).toBe(true)
+  expect(second.updates.at(-1)).toMatchObject({ content: { text: "Second." } })
+})
+
+test("a chat goes on with the next gateway, through the same child", async () => {
+  const first = await start({ turns: [[{ stall: true }]] })
+  const acp = await startAcp(first.home)
+  await acp.create(chat, first.home)
+  const open = acp.prompt(chat, "Wait", "m1")
+  await first.event("agent", ({ data }) => data.phase === "start")
+  await Promise.all([
+    expect(open).rejects.toThrow("transport disconnected: the gateway stopped"),
+    first.end(),
+  ])
+
+  const second = await start({ home: first.home, turns: [[{ text: "Back." }]] })
+  expect(await acp.prompt(chat, "Again", "m2")).toEqual({ stopReason: "end_turn" })
+  expect(acp.updates.at(-1)).toMatchObject({ content: { text: "Back." } })
+  expect((await second.call("sessions.list")).sessions).toHaveLength(1)
+
+  acp.child.disconnect()
+  await second.until(() => acp.child.exitCode !== null, "the end of the child")
+})
+
+/** Pieces of one message that follow each other make one, as on the page. */
+function joined(updates: Awaited<ReturnType<typeof startAcp>>["updates"]) {
+  const all: typeof updates = []
+  for (const update of updates) {
+    const last = all.at(-1)
+    if (
+      update.sessionUpdate === "agent_message_chunk" &&
+      last?.sessionUpdate === "agent_message_chunk" &&
+      last.messageId === update.messageId &&
+      last.content.type === "text" &&
+      update.content.type === "text"
+    ) {
+      last.content.text += update.content.text
+    } else all.push(structuredClone(update))
+  }
+  return all
+}

@@ -1,0 +1,226 @@
+import { writeFileSync } from "node:fs"
+import { expect, test } from "vitest"
+import {
+  chat,
+  chatEvents,
+  ended,
+  lastText,
+  messages,
+  prompt,
+  results,
+  send,
+  start,
+  startWithProvider,
+} from "../testing/chat.ts"
+import { endpoints } from "../testing/endpoints.ts"
+import { completion, type Scripted } from "../testing/provider.ts"
+import type { Sent } from "../testing/socket.ts"
+
+const { text, end, call } = completion
+
+test("a reply streams, uses tools, and is whole in the transcript", async () => {
+  const { gateway, provider } = await startWithProvider([
+    {
+      events: [
+        call(0, { id: "a", name: "list", arguments: "{}" }),
+        call(1, { id: "b", name: "read", arguments: "{x" }),
+        end("tool_calls"),
+      ],
+    },
+    { events: [...text("All ", "is ", "well"), end()], pauseMs: 100 },
+  ])
+  const id = await send(gateway, "Look")
+  const deltas = chatEvents(gateway)
+    .filter(one => one.state === "delta")
+    .map(one => one.message.content[0].text)
+  // How many pieces go out together depends on the machine.
+  expect(["All ", "All is "]).toContain(deltas[0])
+  expect(messages(gateway).map(one => one.role)).toEqual([
+    "user",
+    "assistant",
+    "toolResult",
+    "toolResult",
+    "assistant",
+  ])
+  expect(messages(gateway)[0].id).toBe(id)
+  expect(results(gateway)[1].content[0].text).toContain("invalid arguments")
+  expect(provider.requests[1]!.body.messages.map((one: Sent) => one.role)).toEqual([
+    "system",
+    "user",
+    "assistant",
+    "tool",
+    "tool",
+  ])
+  expect(messages(gateway).at(-1).usage.totalTokens).toBe(15)
+})
+
+test("each call keeps its own result, also where the provider counts anew in each reply", async () => {
+  const read = (path: string) =>
+    call(0, { id: "0", name: "read", arguments: `{"path":"${path}","limit":null}` })
+  const { gateway, provider } = await startWithProvider([
+    { events: [read("a.txt"), end("tool_calls")] },
+    { events: [read("b.txt"), end("tool_calls")] },
+    { events: [call(0, { id: "0", name: "write", arguments: '{"path":"c.txt","cont' }), end("length")] },
+    { events: [...text("Done"), end()] },
+  ])
+  for (const name of ["a", "b"]) writeFileSync(gateway.path("workspace", `${name}.txt`), `text of ${name}`)
+  await send(gateway, "Look")
+  const told = provider.requests.at(-1)!.body.messages.filter((one: Sent) => one.role === "tool")
+  expect(told.map((one: Sent) => one.content)).toEqual([
+    "text of a",
+    "text of b",
+    expect.stringContaining("output limit"),
+  ])
+  expect(new Set(told.map((one: Sent) => one.tool_call_id)).size).toBe(3)
+})
+
+test.each(endpoints)("an endpoint of the kind $api calls tools and answers", async endpoint => {
+  const { api, call, reply, path, comesBack } = endpoint
+  const { gateway, provider } = await startWithProvider([{ events: call }, { events: reply }], { api })
+  writeFileSync(gateway.path("workspace", "seen.txt"), "")
+  await send(gateway, "Look")
+  expect(lastText(gateway)).toBe("All is well")
+  expect(messages(gateway).at(-1).usage.totalTokens).toBe(15)
+  expect(provider.requests.map(({ url }) => url)).toEqual([path, path])
+  for (const text of comesBack) expect(JSON.stringify(provider.requests[1]!.body)).toContain(text)
+})
+
+test("a refused key is told, and once it is right the chat goes on without a restart", async () => {
+  const { gateway, provider, configWith } = await startWithProvider([{ status: 401, message: "bad key-1" }])
+  await send(gateway, "Hi")
+  const failed = chatEvents(gateway).find(one => one.state === "error")
+  expect(failed.errorMessage).toBe("acme refused the API key (401): bad …")
+  provider.play({ events: [...text("Now it works"), end()] })
+  gateway.configure(configWith({ apiKey: "key-two" }))
+  await send(gateway, "Again")
+  const { headers, body } = provider.requests.at(-1)!
+  expect(headers.authorization).toBe("Bearer key-two")
+  // Some models refuse two messages in a row from one side.
+  expect(body.messages.slice(1)).toEqual([{ role: "user", content: "Hi\n\nAgain" }])
+  expect(lastText(gateway)).toBe("Now it works")
+})
+
+test.each<[string, Scripted[], object, number]>([
+  [
+    "a busy provider is asked again",
+    [{ status: 429, message: "exceeds 9 tokens per minute", headers: { "retry-after": "0" } }],
+    {},
+    2,
+  ],
+  ["a provider that hangs up at once is asked again", [{ events: [], end: "cut" }], {}, 2],
+  ["a model without tools can still talk", [{ status: 400, message: "gemma does not support tools" }], {}, 2],
+  [
+    "another failure goes to the next model",
+    [{ status: 400, message: "no" }],
+    { model: { primary: "acme/large", fallbacks: ["acme/small"] } },
+    2,
+  ],
+  [
+    "a full context is summed up first",
+    [
+      { status: 400, message: "maximum context length is 10 tokens" },
+      { events: [...text("They said hi"), end()] },
+    ],
+    {},
+    3,
+  ],
+])("%s", async (_name, failures, defaults, requests) => {
+  const answer = { events: [...text("Here I am"), end()] }
+  const { gateway, provider } = await startWithProvider([...failures, answer], {}, defaults)
+  await send(gateway, "Hi")
+  expect(lastText(gateway)).toBe("Here I am")
+  expect(provider.requests).toHaveLength(requests)
+})
+
+test("what was shown before a failure is kept, and a prompt sent again goes on from there", async () => {
+  const { gateway, provider } = await startWithProvider([{ events: text("Half a ", "reply"), end: "hang" }], {
+    request: { timeoutSeconds: 0.5 },
+  })
+  await expect(prompt(gateway, "Hi", "m-1")).rejects.toThrow("Model provider request timed out")
+  expect(messages(gateway).at(-1)).toMatchObject({
+    stopReason: "error",
+    content: [{ text: "Half a reply" }],
+  })
+  provider.play({ events: [...text(" and the rest"), end()] })
+  await prompt(gateway, "Hi", "m-1")
+  expect(messages(gateway).map(one => one.role)).toEqual(["user", "assistant", "assistant"])
+})
+
+test("pictures of a prompt and of the read tool reach a model that takes them, and no transcript", async () => {
+  const models = [{ id: "large", input: ["text", "image"] }]
+  const { gateway, provider } = await startWithProvider(
+    [
+      { events: [call(0, { id: "a", name: "read", arguments: '{"path":"b.png"}' }), end("tool_calls")] },
+      { events: [end()] },
+    ],
+    { models },
+  )
+  const picture = Buffer.from("a picture").toString("base64")
+  writeFileSync(gateway.path("workspace", "b.png"), "another")
+  const attachments = [{ content: picture, mimeType: "image/png", fileName: "a.png" }]
+  const request = { sessionKey: chat, message: "See", idempotencyKey: "pictures", attachments }
+  await gateway.call("chat.send", request)
+  await ended(gateway, "pictures")
+  const sent = JSON.stringify(provider.requests[1]!.body)
+  expect(sent).toContain(picture)
+  expect(sent).toContain(Buffer.from("another").toString("base64"))
+  expect(JSON.stringify(gateway.transcript(chat))).not.toContain(picture)
+})
+
+test("a picture that the provider refuses does not spoil the rest of the chat", async () => {
+  const models = [{ id: "large", input: ["text", "image"] }]
+  const { gateway, provider } = await startWithProvider([{ status: 400, message: "image too large" }], {
+    models,
+  })
+  const content = Buffer.from("a picture").toString("base64")
+  const attachments = [{ content, mimeType: "image/png", fileName: "a.png" }]
+  await gateway.call("chat.send", { sessionKey: chat, message: "See", idempotencyKey: "1", attachments })
+  await ended(gateway, "1")
+  await send(gateway, "Then without it")
+  const [refused, next] = provider.requests.map(({ body }) => JSON.stringify(body))
+  expect([refused!.includes(content), next!.includes(content)]).toEqual([true, false])
+})
+
+test("what a provider answers instead of a reply is told in words that help", async () => {
+  const { gateway, provider } = await startWithProvider([])
+  const plain = (status: number, message: string, type: string) => ({
+    status,
+    message,
+    headers: { "content-type": type },
+  })
+  const cases: [Scripted, string][] = [
+    [plain(200, "<html>", "text/html"), "acme did not answer as a model. Is its baseUrl right?"],
+    [plain(400, "no tools here", "text/plain"), "acme answered 400: no tools here"],
+    [{ events: [end()] }, "acme gave an empty reply"],
+    [{ events: [...text("Half"), end("content_filter")] }, "acme held back the rest of its reply"],
+  ]
+  for (const [answer, words] of cases) {
+    provider.play(answer)
+    await send(gateway, "Hi")
+    expect(messages(gateway).at(-1).errorMessage).toContain(words)
+  }
+})
+
+test("a fault outside of every catch ends its run, and the program goes on", async () => {
+  const stray = `(_, { signal }) => {
+    Promise.reject(new Error("stray"))
+    return new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
+  }`
+  const preload = `data:text/javascript,${encodeURIComponent(`globalThis.fetch = ${stray}`)}`
+  const config = { models: { providers: { acme: { baseUrl: "http://127.0.0.1:9" } } } }
+  const gateway = await start({
+    config: { ...config, agents: { defaults: { model: "acme/m" } } },
+    env: { NODE_OPTIONS: `--import=${preload}` },
+  })
+  await send(gateway, "Hi")
+  const failed = chatEvents(gateway).at(-1)
+  expect(failed).toMatchObject({ state: "error", errorMessage: "stray" })
+  expect(failed.message.id).toBe(messages(gateway).at(-1).id)
+  await expect(gateway.call("health")).resolves.toMatchObject({ activeRuns: 0 })
+})
+
+test("a provider that is not set up is named", async () => {
+  const gateway = await start({ config: { agents: { defaults: { model: "nowhere/m" } } } })
+  await send(gateway, "Hi")
+  expect(messages(gateway).at(-1).errorMessage).toContain('"nowhere"')
+})

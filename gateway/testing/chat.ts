@@ -1,0 +1,73 @@
+import { afterEach, vi } from "vitest"
+import { startGateway, type TestGateway } from "./gateway.ts"
+import { type Scripted, startProvider } from "./provider.ts"
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+/** The chat that all of this is about. */
+export const chat = "agent:main:session-1"
+const running: { remove?: () => Promise<void>; close?: () => void }[] = []
+
+afterEach(async () => {
+  for (const one of running.splice(0)) await (one.remove?.() ?? one.close?.())
+})
+
+export async function start(options: Parameters<typeof startGateway>[0] = {}) {
+  const gateway = await startGateway(options)
+  running.push(gateway)
+  return gateway
+}
+
+/** A gateway whose model is the scripted provider. */
+export async function startWithProvider(script: Scripted[], entry: object = {}, defaults: object = {}) {
+  const provider = await startProvider(...script)
+  running.push(provider)
+  const configWith = (more: object) => ({
+    models: {
+      providers: {
+        acme: {
+          baseUrl: `${provider.url}/v1`,
+          api: "openai-completions",
+          apiKey: "key-1",
+          models: [],
+          ...entry,
+          ...more,
+        },
+      },
+    },
+    agents: { defaults: { model: "acme/large", ...defaults } },
+  })
+  return { provider, configWith, gateway: await start({ config: configWith({}) }) }
+}
+
+let count = 0
+
+/** Sends as the chat page does and waits for the end. */
+export async function send(gateway: TestGateway, text: string, sessionKey = chat) {
+  const id = `message-${++count}`
+  await gateway.call("chat.send", { sessionKey, message: text, idempotencyKey: id, deliver: false })
+  await ended(gateway, id)
+  return id
+}
+
+export const ended = (gateway: TestGateway, runId: string) =>
+  gateway.event(
+    "chat.admission",
+    told => told.runId === runId && /completed|failed|cancelled/.test(told.state),
+  )
+
+/** Sends as the ACP page does: the user can be asked. */
+export async function prompt(gateway: TestGateway, text: string, messageId = `message-${++count}`) {
+  await gateway.call("acp.create", { sessionKey: chat, cwd: gateway.home })
+  return gateway.call("acp.prompt", { sessionKey: chat, messageId, prompt: [{ type: "text", text }] })
+}
+
+export const messages = (gateway: TestGateway) =>
+  gateway
+    .transcript(chat)
+    .map(record => record.message)
+    .filter(Boolean)
+export const lastText = (gateway: TestGateway) => messages(gateway).at(-1).content.at(-1)?.text
+export const results = (gateway: TestGateway) => messages(gateway).filter(one => one.role === "toolResult")
+export const chatEvents = (gateway: TestGateway) =>
+  gateway.events.filter(one => one.event === "chat").map(one => one.payload)
