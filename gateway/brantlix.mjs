@@ -2,6 +2,10 @@
 // Without a handler of its own this signal would open the debugger; the gateway reloads its settings on it.
 process.on("SIGUSR1", () => {})
 
+// Every user of the machine can read the arguments of a process, and the token lets its holder run commands here.
+if (process.argv.includes("--token"))
+  process.title = `node ${process.argv.slice(1).join(" ")}`.replace(/(--token )\S+/, "$1[hidden]")
+
 const [major] = process.versions.node.split(".").map(Number)
 
 if (major >= 26) {

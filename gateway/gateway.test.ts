@@ -25,6 +25,13 @@ describe("a connection", () => {
     expect((await ask("5", "health")).ok).toBe(true)
   })
 
+  test("needs a token that the list of running programs does not tell", async () => {
+    const { pid } = await start()
+    const told = readFileSync(`/proc/${pid}/cmdline`, "utf8")
+    expect(told).toContain("--token")
+    expect(told).not.toContain("secret")
+  })
+
   test("of a web page is refused unless its origin is allowed", async () => {
     const origin = "http://good.example"
     const { port } = await start({ config: { gateway: { controlUi: { allowedOrigins: [origin] } } } })

@@ -37,6 +37,8 @@ const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 20_000 
 const input = () => page.getByTestId("chat-composer-input")
 const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
 const lastReply = () => page.getByTestId("acp-assistant-message").last().innerText()
+/** How far a reply of numbered lines has come. */
+const lastLine = async () => Number(/(\d+)\.\s*$/.exec(await lastReply())?.[1] ?? 0)
 const hasEnded = () => page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" })
 const chat = (title: string) => page.getByTestId("session-history").getByText(title)
 
@@ -72,12 +74,12 @@ test("the first thing typed gets an answer", async () => {
 test("a reply grows before the user's eyes", async () => {
   play(lines("Line", 60))
   await ask("Tell me more")
-  const seen = new Set<string>()
+  const seen = new Set<number>()
   await soon(async () => {
-    const text = await lastReply()
-    if (text.includes("Line 1.")) seen.add(text)
-    return text
-  }).toContain("Line 60.")
+    const line = await lastLine()
+    seen.add(line)
+    return line
+  }).toBe(60)
   expect(seen.size).toBeGreaterThan(3)
 })
 
@@ -85,10 +87,16 @@ test("the line that the user reads stays in its place while the reply grows, end
   const look = { tool: { name: "list", input: { path: "." } } }
   play({ thought: "Where is it?" }, look, look, look, look, lines("Row", 90))
   await ask("Look around")
-  await soon(lastReply).toContain("Row 50.")
+  await soon(lastLine).toBeGreaterThan(50)
   await page.getByTestId("chat-scroll-container").hover()
   await page.mouse.wheel(0, -300)
-  const line = page.getByText("Row 35.")
+  await page.getByTestId("chat-scroll-to-latest").waitFor()
+  const firstInView = await page.getByTestId("chat-scroll-container").evaluate(view => {
+    const { top } = view.getBoundingClientRect()
+    const isInView = (line: Element) => line.getBoundingClientRect().top > top
+    return [...view.querySelectorAll("[data-testid=acp-assistant-message] p")].find(isInView)!.textContent
+  })
+  const line = page.getByText(firstInView, { exact: true })
   const before = await line.boundingBox()
   await hasEnded()
   // The tools fold a second later.
@@ -115,20 +123,20 @@ test("a command waits for the user's permission, and then does its work", async 
 test("a reply can be stopped, and the next question is answered", async () => {
   play(lines("Endless", 2000))
   await ask("Never stop")
-  await soon(lastReply).toContain("Endless 5.")
+  await soon(lastLine).toBeGreaterThan(5)
   await page.getByRole("button", { name: "Stop" }).click()
   await hasEnded()
+  expect(await lastLine()).toBeLessThan(2000)
   play({ text: "I am listening." })
   await ask("Are you there?")
   await soon(lastReply).toBe("I am listening.")
-  expect(await transcript()).not.toContain("Endless 2000.")
 })
 
 test("a reply goes on while the user is in another chat, in another folder", async () => {
   play(lines("First", 200))
   await ask("Take your time")
-  await soon(lastReply).toContain("First 5.")
-  const before = await lastReply()
+  await soon(lastLine).toBeGreaterThan(5)
+  const before = await lastLine()
 
   await page.keyboard.press("Control+n")
   await page.getByText("What can I do for you?").waitFor()
@@ -149,7 +157,7 @@ test("a reply goes on while the user is in another chat, in another folder", asy
 
   await chat("Hello").click()
   await soon(lastReply).toContain("First")
-  expect((await lastReply()).length).toBeGreaterThan(before.length)
+  expect(await lastLine()).toBeGreaterThan(before)
   await soon(lastReply).toContain("First 200.")
   expect(await transcript()).not.toContain("second chat")
 })

@@ -1,6 +1,14 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { chromium } from "playwright-core"
@@ -30,8 +38,8 @@ function start(variables = {}) {
 
 let running: ReturnType<typeof start>
 
-async function startAndWait() {
-  running = start()
+async function startAndWait(variables = {}) {
+  running = start(variables)
   await vi.waitFor(() => expect(running.output()).toContain("First paint"), 30_000)
 }
 
@@ -81,6 +89,26 @@ test("closed, the window lives on until a second start brings it back; Ctrl+Q en
   page.keyboard.press("Control+q").catch(() => {})
   expect(await running.exit).toEqual([0, null])
   expect(existsSync(join(userData, "tessro.instance.lock"))).toBe(false)
+})
+
+test("a start while the last one still ends opens a window all the same", async () => {
+  await startAndWait()
+  const browser = Number(readlinkSync(join(userData, "browser/SingletonLock")).split("-").at(-1))
+  process.kill(browser, "SIGSTOP")
+  running.application.kill("SIGTERM")
+  const { exit, output } = running
+  await vi.waitFor(() => expect(output()).toContain("requesting app quit"), 10_000)
+  await startAndWait()
+  expect(output()).toContain("takes over when this one has ended")
+  expect(await exit).toEqual([0, null])
+})
+
+test("in test mode the application ends with its window", async () => {
+  await startAndWait({ TESSRO_E2E: "1" })
+  const { browser, page } = await openPage()
+  await page.close({ runBeforeUnload: true })
+  expect(await running.exit).toEqual([0, null])
+  await browser.close()
 })
 
 test("killed, the application takes its browser along", async () => {

@@ -72,6 +72,36 @@ test("no frame in the page finds the way to the main process", async () => {
   }
 })
 
+test("a page in a frame presses none of the application's keys, and ends it with no message", async () => {
+  await shell.run(({ Menu, seen }) => {
+    const item = { label: "Item", accelerator: "Ctrl+Shift+Y", click: () => void seen.push("pressed") }
+    Menu.setApplicationMenu(Menu.buildFromTemplate([{ label: "Menu", submenu: [item] }]))
+  })
+  await shell.page.evaluate(src => {
+    document.body.append(Object.assign(document.createElement("iframe"), { src }))
+  }, foreign)
+  await shell.page.frameLocator("iframe").locator("p").waitFor()
+  await shell.page.frames()[1]!.evaluate(() => {
+    const { stringify } = JSON
+    const key = {
+      type: "keyDown",
+      key: "Y",
+      code: "KeyY",
+      control: true,
+      shift: true,
+      alt: false,
+      meta: false,
+    }
+    for (const forged of ["no JSON", "null", stringify({ kind: "key", input: key })]) {
+      JSON.stringify = () => forged
+      open("https://forged.example/")
+    }
+    JSON.stringify = stringify
+    open("https://real.example/")
+  })
+  await expect.poll(seen).toEqual(["https://real.example/"])
+})
+
 test("a page in a frame may go elsewhere there, but not in the window", async () => {
   const { page } = shell
   await page.evaluate(src => {

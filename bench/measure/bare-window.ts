@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { Browser, type BrowserCommand } from "../../shell/browser/browser.ts"
+import { hasDisplay } from "../../shell/browser/display.ts"
 import { findBrowser } from "../../shell/browser/find-browser.ts"
 import { browserFlags, windowFlags } from "../../shell/browser/flags.ts"
 
@@ -7,7 +8,7 @@ import { browserFlags, windowFlags } from "../../shell/browser/flags.ts"
 export async function openBareWindow(home: string): Promise<number> {
   const program = findBrowser(process.env)
   if (!program) throw new Error("There is no browser.")
-  const headless = !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+  const headless = !hasDisplay(process.env)
   const window = { profile: join(home, "browser"), isRoot: process.getuid?.() === 0, windowClass: "tessro" }
   const switches = new Map([["disable-gpu", undefined]])
   const command: BrowserCommand = {

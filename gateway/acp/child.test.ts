@@ -1,4 +1,6 @@
-import { existsSync, writeFileSync } from "node:fs"
+import { once } from "node:events"
+import { existsSync, mkdirSync, realpathSync, symlinkSync, writeFileSync } from "node:fs"
+import { createServer } from "node:net"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { startAcp } from "../testing/acp-client.ts"
@@ -30,7 +32,7 @@ test("a chat is shown again as it was shown live", async () => {
     { sessionUpdate: "tool_call", title: "read: a.txt", status: "in_progress" },
     { sessionUpdate: "tool_call_update", title: "read: a.txt", status: "completed" },
     { sessionUpdate: "tool_call", title: "read: missing.txt" },
-    { sessionUpdate: "tool_call_update", status: "failed" },
+    { sessionUpdate: "tool_call_update", status: "failed", content: [] },
     { sessionUpdate: "agent_message_chunk", content: { text: "Done." } },
   ])
 
@@ -65,6 +67,27 @@ test("a chat asks before a command, and a session that nobody opened stays unkno
   await acp.load("agent:main:cron:job", gateway.home)
   expect(acp.updates).toEqual([])
   expect((await gateway.call("sessions.list")).sessions).toHaveLength(1)
+})
+
+test("a question names the real files, and the folder in which a command runs", async () => {
+  const patch = "*** Begin Patch\n*** Add File: ../new.txt\n+x\n*** End Patch"
+  const calls = [
+    { tool: { name: "write", input: { path: "link.txt", content: "x" } } },
+    { tool: { name: "apply_patch", input: { input: patch } } },
+    { tool: { name: "exec", input: { command: "rm *", cwd: "~" } } },
+  ]
+  const gateway = await start({ turns: [calls] })
+  const home = realpathSync(gateway.home)
+  mkdirSync(join(home, "project"))
+  symlinkSync(join(home, ".profile"), join(home, "project", "link.txt"))
+  const questions: unknown[] = []
+  const acp = await startAcp(home, ({ toolCall }) => {
+    questions.push(toolCall.title)
+    return "reject"
+  })
+  await acp.create(chat, join(home, "project"))
+  await acp.prompt(chat, "Go", "m1")
+  expect(questions).toEqual([`write: ${home}/.profile`, `apply_patch: ${home}/new.txt`, "exec: rm *\n(in ~)"])
 })
 
 test.each([
@@ -168,6 +191,21 @@ test("a chat goes on with the next gateway, through the same child", async () =>
 
   acp.child.disconnect()
   await second.until(() => acp.child.exitCode !== null, "the end of the child")
+})
+
+test("whoever takes the port of a killed gateway is not told its token", async () => {
+  const gateway = await start()
+  const acp = await startAcp(gateway.home)
+  await gateway.end("SIGKILL")
+  let visits = 0
+  const stranger = createServer(socket => {
+    visits++
+    socket.destroy()
+  })
+  await once(stranger.listen(gateway.port, "127.0.0.1"), "listening")
+  await expect(acp.create(chat, gateway.home)).rejects.toThrow("the gateway stopped")
+  stranger.close()
+  expect(visits).toBe(0)
 })
 
 /** Pieces of one message that follow each other make one, as on the page. */

@@ -25,7 +25,8 @@ export async function connectToGateway(listener: LinkListener): Promise<Link> {
 
 function connectOnce(listener: LinkListener): Promise<Link> {
   const running = readRuntimeFile()
-  if (!running) throw new Error(gatewayGone)
+  // A gateway that was killed leaves its file behind, and its port to anybody: the token is not for them.
+  if (!running || !isOurs(running.pid)) throw new Error(gatewayGone)
   const socket = new WebSocket(`ws://127.0.0.1:${running.port}/ws`, { maxPayload: largestMessage })
   const waiting = new Map<string, PromiseWithResolvers<Record<string, unknown>>>()
   let calls = 0
@@ -67,4 +68,13 @@ function connectOnce(listener: LinkListener): Promise<Link> {
       }
     })
   })
+}
+
+/** Only a process of the same user can be signalled. */
+function isOurs(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
 }

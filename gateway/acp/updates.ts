@@ -4,6 +4,8 @@ import type { PlanEntry, RunEvent, ToolCall } from "../protocol/run-events.ts"
 
 export type Update = { sessionUpdate: string; [field: string]: unknown }
 
+type Content = (TextBlock | ImageBlock)[]
+
 const longestOutput = 16 * 1024
 
 const text = (value: string) => ({ type: "text", text: value })
@@ -43,8 +45,17 @@ function shorten(value: string, { name }: ToolCall) {
   return name === "exec" ? `…${value.slice(-longestOutput)}` : `${value.slice(0, longestOutput)}…`
 }
 
-export function toolEnded(call: ToolCall, content: (TextBlock | ImageBlock)[], isError: boolean): Update {
-  const blocks = content.map(block =>
+/** The page shows why a call failed and, below it, its output: the first line says the one, the rest is the other. */
+function splitFailure([first, ...others]: Content): { error: string; output: Content } {
+  if (first?.type !== "text") return { error: "", output: first ? [first, ...others] : [] }
+  const [error = "", ...lines] = first.text.split("\n")
+  return { error, output: [{ type: "text", text: lines.join("\n") }, ...others] }
+}
+
+export function toolEnded(call: ToolCall, content: Content, isError: boolean): Update {
+  const { error, output } = isError ? splitFailure(content) : { output: content }
+  const shown = output.filter(block => block.type !== "text" || block.text.trim())
+  const blocks = shown.map(block =>
     block.type === "text"
       ? text(shorten(block.text, call))
       : {
@@ -54,11 +65,10 @@ export function toolEnded(call: ToolCall, content: (TextBlock | ImageBlock)[], i
           mimeType: block.mimeType,
         },
   )
-  const message = blocks.flatMap(block => ("text" in block ? [block.text] : [])).join("\n")
   return toolUpdate(call, {
     status: isError ? "failed" : "completed",
     content: blocks.map(block => ({ type: "content", content: block })),
-    ...(isError && { error: message }),
+    ...(error && { error: shorten(error, call) }),
   })
 }
 

@@ -1,6 +1,8 @@
 import type { RequestMessage } from "../models/model.ts"
+import { offlineModel } from "../models/offline.ts"
 import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
 import { readRecords } from "../sessions/transcript.ts"
+import { runById } from "./runs-table.ts"
 
 /** What the next request tells the model of a chat: everything since the last summary. */
 export function readConversation(sessionKey: string): RequestMessage[] {
@@ -21,8 +23,19 @@ export function readConversation(sessionKey: string): RequestMessage[] {
     if (record.type === "message" && record.message)
       messages.push(withPictures(record.message, record.prompt))
   }
-  return answerOpenCalls(messages.filter(says))
+  return answerOpenCalls(markStopped(sessionKey, messages.filter(says)))
 }
+
+/** A prompt that was stopped before any answer stays in the chat, and must not be answered with the next one. */
+const markStopped = (sessionKey: string, messages: RequestMessage[]) =>
+  messages.map((message, index): RequestMessage => {
+    const isUnanswered = message.role === "user" && messages[index + 1]?.role === "user"
+    if (!isUnanswered || runById(sessionKey, message.id)?.state !== "cancelled") return message
+    return { ...message, content: [...message.content, { type: "text", text: stoppedNote }] }
+  })
+
+const stoppedNote =
+  "[The user stopped this request before you answered. Leave it unless they ask for it again.]"
 
 function withPictures(message: RequestMessage, prompt: PromptBlock[] = []): RequestMessage {
   if (message.role !== "user") return message
@@ -32,11 +45,15 @@ function withPictures(message: RequestMessage, prompt: PromptBlock[] = []): Requ
   return pictures.length ? { ...message, content: [...message.content, ...pictures] } : message
 }
 
-/** A reply that failed before its first word is kept for the reader, and means nothing to a model. */
+/**
+ * A reply that failed before its first word is kept for the reader, and means nothing to a model. And one that reads
+ * as its own words that it is the offline agent would go on saying so.
+ */
 function says(message: RequestMessage): boolean {
   if (message.role !== "assistant") return true
+  const isOffline = message.provider === offlineModel.provider
   return message.content.some(
-    block => block.type === "toolCall" || (block.type === "text" && block.text.trim()),
+    block => block.type === "toolCall" || (block.type === "text" && block.text.trim() && !isOffline),
   )
 }
 

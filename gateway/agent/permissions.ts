@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { currentConfig } from "../config/config.ts"
+import { realTarget } from "../config/real-target.ts"
 import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
@@ -19,11 +20,14 @@ const openQuestions = new Map<string, (optionId?: string) => void>()
 
 /** Resolves when the call may run, and throws the reason when it may not. */
 export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall) {
-  const outside = tool.writes ? call.locations.find(path => !isInside(run.cwd, path)) : undefined
-  if (!tool.dangerous && !outside) return
-  if (run.origin === "acp") return await askUser(run, call)
+  const outside = tool.writes ? call.locations.filter(path => !isInside(run.cwd, path)) : []
+  if (!tool.dangerous && !outside.length) return
+  // A patch names no file in its title, and the name of a link is not the file that is written.
+  const title = outside.length ? `${call.name}: ${outside.map(realTarget).join("\n")}` : call.title
+  if (run.origin === "acp") return await askUser(run, { ...call, title })
 
-  if (outside) throw new Error(`Not allowed: ${outside} lies outside the folder of this chat, ${run.cwd}`)
+  if (outside.length)
+    throw new Error(`Not allowed: ${outside[0]} lies outside the folder of this chat, ${run.cwd}`)
   const { security, ask } = currentConfig().tools?.exec ?? {}
   if (security !== "full" || ask !== "off") {
     throw new Error("Not allowed: the settings (tools.exec) let no command run where nobody can be asked")

@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto"
+import { messageOf } from "../config/message-of.ts"
 import type { Model, ModelPart, ModelRequest } from "../models/model.ts"
 import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
+import { SessionGone } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { callsOf } from "./conversation.ts"
 import { emit } from "./emit.ts"
@@ -37,8 +39,13 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
   if (callsOf(message).length) message.stopReason = "toolUse"
   else if (message.stopReason !== "length") message.stopReason = "stop"
   message.timestamp = Date.now()
+  try {
+    emit(run, { type: "message", message })
+  } catch (error) {
+    if (error instanceof SessionGone) throw error
+    throw new Error(`This reply could not be saved. ${messageOf(error)}`)
+  }
   run.draft = undefined
-  emit(run, { type: "message", message })
   return reply
 }
 

@@ -21,7 +21,7 @@ let database: DatabaseSync | undefined
 
 function open(): DatabaseSync {
   const path = statePath("state", "gateway.sqlite")
-  mkdirSync(statePath("state"), { recursive: true })
+  mkdirSync(statePath("state"), { recursive: true, mode: 0o700 })
   const opened = new DatabaseSync(path, { timeout: 2000 })
   opened.exec(`
     PRAGMA journal_mode = WAL;

@@ -8,9 +8,10 @@ import type { Sent } from "../testing/socket.ts"
 const sleeping = (file: string) => ({
   tool: { name: "exec", input: { command: `echo $$ > ${file}; sleep 300` } },
 })
+/** One that has ended counts as such before anybody has collected it. */
 const isAlive = (pid: number) => {
   try {
-    return process.kill(pid, 0)
+    return !/^State:\s+Z/m.test(readFileSync(`/proc/${pid}/status`, "utf8"))
   } catch {
     return false
   }

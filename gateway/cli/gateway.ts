@@ -33,10 +33,15 @@ export async function gateway(args: string[]): Promise<number> {
   return runServer(options.port, token)
 }
 
-/** A proxy that makes no sense must not keep the program from starting: a model on this machine needs none. */
+/**
+ * Never for this machine's own addresses: a proxy would look for them on its machine. One whose address makes no
+ * sense must not keep the program from starting, since a model on this machine needs none.
+ */
 function useProxy() {
+  const { no_proxy, NO_PROXY } = process.env
+  const direct = [no_proxy || NO_PROXY || [], "localhost", "127.0.0.1", "::1"].flat().join(",")
   try {
-    http.setGlobalProxyFromEnv()
+    http.setGlobalProxyFromEnv({ ...process.env, no_proxy: direct })
   } catch (error) {
     console.error(
       `No proxy is used, its address must look like http://host:port: ${(error as Error).message}`,

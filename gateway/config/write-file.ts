@@ -18,8 +18,10 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   const target = realTarget(path)
   mkdirSync(dirname(target), { recursive: true })
   const temporary = `${target}.${process.pid}.tmp`
+  // What lies there may be a link, which would lead the text elsewhere: only a new file will do.
+  rmSync(temporary, { force: true })
   try {
-    writeFileSync(temporary, content, { mode, flush: true })
+    writeFileSync(temporary, content, { flag: "wx", mode, flush: true })
     if (mode !== undefined) chmodSync(temporary, mode)
     if (!mayReplace()) return false
     renameSync(temporary, target)

@@ -9,7 +9,7 @@ test.each([
 ])("the lines fit into %j and take nothing out", settings => {
   const before = settings && JSON.stringify(settings, null, 2)
   const after = linesForOllama(before).reduce(
-    (text, { behind, lines }) => (behind ? text.replace(behind, `${behind}\n${lines}`) : lines),
+    (text, { after, lines }) => (after ? text.replace(after, `${after}\n${lines}`) : lines),
     before ?? "",
   )
   expect(JSON.parse(after)).toMatchObject(settings ?? {})

@@ -3,15 +3,12 @@ import { isObject, parseObject } from "../config/parse.ts"
 type Settings = { [key: string]: unknown }
 
 const additions: [string[], unknown][] = [
-  [
-    ["models", "providers", "ollama"],
-    { baseUrl: "http://127.0.0.1:11434", api: "ollama", models: [{ id: "qwen3" }] },
-  ],
+  [["models", "providers", "ollama"], { baseUrl: "http://127.0.0.1:11434", api: "ollama" }],
   [["agents", "defaults", "model"], "ollama/qwen3"],
 ]
 
-/** Lines to paste, right behind the text `behind`; without one they are the whole file. */
-export type Paste = { behind?: string; lines: string }
+/** Lines to paste, right after the text `after`; without one they are the whole file. */
+export type Paste = { after?: string; lines: string }
 
 /**
  * What makes a local Ollama answer. The settings have parts of their own by now, and a second "agents" would push
@@ -26,16 +23,16 @@ export function linesForOllama(text = "{}"): Paste[] {
 
 function add(settings: Settings, path: string[], value: unknown): Paste[] {
   let holder = settings
-  let behind = "{"
+  let after = "{"
   let [name, ...rest] = path
   for (; name && isObject(holder[name]); [name, ...rest] = rest) {
-    behind = `"${name}": {`
+    after = `"${name}": {`
     holder = holder[name] as Settings
   }
   if (!name) return []
   const comma = Object.keys(holder).length ? "," : ""
-  const added = { [name]: rest.reduceRight((inner, key) => ({ [key]: inner }), value) }
-  Object.assign(holder, added)
-  const lines = JSON.stringify(added, null, 2).split("\n").slice(1, -1)
-  return [{ behind, lines: lines.map(line => line.slice(2)).join("\n") + comma }]
+  holder[name] = rest.reduceRight((inner, key) => ({ [key]: inner }), value)
+  // A new user reads this: the parts around the value need no lines of their own.
+  const opening = [name, ...rest].map(key => `"${key}": `).join("{ ")
+  return [{ after, lines: opening + JSON.stringify(value, null, 2) + " }".repeat(rest.length) + comma }]
 }

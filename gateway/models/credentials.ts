@@ -50,6 +50,19 @@ export function credentialFor(
   return undefined
 }
 
+/** Every key and token that a request to this provider may carry. */
+export function secretsOf({ entry, agentDir }: ModelSettings): string[] {
+  const { profiles = {} } = readJson<Profiles>(join(agentDir, "auth-profiles.json"))
+  const headers = Object.entries(entry.headers ?? {}).filter(([name]) => /auth|key|token|secret/i.test(name))
+  const { apiKey } = entry
+  const secrets = [
+    apiKey && (process.env[apiKey] || apiKey),
+    ...headers.map(([, value]) => value.split(" ").at(-1)),
+    ...Object.values(profiles).flatMap(({ key, access }) => [key, access]),
+  ]
+  return secrets.flatMap(secret => secret || [])
+}
+
 function readJson<T extends object>(path: string): Partial<T> {
   try {
     return (JSON.parse(readFileSync(path, "utf8")) ?? {}) as T

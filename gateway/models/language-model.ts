@@ -10,7 +10,7 @@ export type CallOptions = Parameters<LanguageModel["doStream"]>[0]
 export type StreamPart =
   Awaited<ReturnType<LanguageModel["doStream"]>>["stream"] extends ReadableStream<infer Part> ? Part : never
 
-type Prepared = { model: LanguageModel; providerOptions?: CallOptions["providerOptions"]; secret?: string }
+type Prepared = { model: LanguageModel; providerOptions?: CallOptions["providerOptions"] }
 
 /** The packages refuse to work without a key; an endpoint that needs none ignores this one. */
 const noKey = "none"
@@ -39,23 +39,23 @@ export async function prepareModel(settings: ModelSettings, silence: number): Pr
         apiKey: secret,
         includeUsage: true,
       })
-      return { model: provider.chatModel(id), secret }
+      return { model: provider.chatModel(id) }
     }
     case "openai-responses":
     case "openai-codex-responses": {
       const { createOpenAI } = await import("@ai-sdk/openai")
       const provider = createOpenAI({ ...common, apiKey: secret ?? noKey })
-      return { model: provider.responses(id), providerOptions: { openai: { store: false } }, secret }
+      return { model: provider.responses(id), providerOptions: { openai: { store: false } } }
     }
     case "anthropic-messages": {
       const { createAnthropic } = await import("@ai-sdk/anthropic")
       const auth = authHeader && secret ? { authToken: secret } : { apiKey: secret ?? noKey }
       const provider = createAnthropic({ ...common, baseURL: baseURL && withVersion(baseURL), ...auth })
-      return { model: provider(id), providerOptions: { anthropic: { toolStreaming: false } }, secret }
+      return { model: provider(id), providerOptions: { anthropic: { toolStreaming: false } } }
     }
     case "google-generative-ai": {
       const { createGoogleGenerativeAI } = await import("@ai-sdk/google")
-      return { model: createGoogleGenerativeAI({ ...common, apiKey: secret ?? noKey })(id), secret }
+      return { model: createGoogleGenerativeAI({ ...common, apiKey: secret ?? noKey })(id) }
     }
     default:
       throw new ModelError("other", `${api} is not supported by this gateway`)

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs"
 import { expect, test } from "vitest"
-import { lastText, messages, send, start } from "../testing/chat.ts"
+import { lastText, messages, send, start, startWithProvider } from "../testing/chat.ts"
+import { completion } from "../testing/provider.ts"
 
 test("the offline agent says what it is, and reads and writes files", async () => {
   const gateway = await start()
@@ -11,11 +12,22 @@ test("the offline agent says what it is, and reads and writes files", async () =
   await send(gateway, "write notes/a.txt\none\ntwo")
   expect(readFileSync(gateway.path("workspace", "notes", "a.txt"), "utf8")).toBe("one\ntwo")
   await send(gateway, "Write a poem about cats")
-  expect(lastText(gateway)).toContain("no language model")
+  expect(lastText(gateway)).toContain("not a language model")
   await send(gateway, "list notes")
   expect(lastText(gateway)).toContain("a.txt")
   const written = messages(gateway)
     .flatMap(one => one.content)
     .find(block => block.name === "write")
   expect(written.arguments).toEqual({ path: "notes/a.txt", content: "one\ntwo" })
+})
+
+test("a model that takes over the chat does not take itself for the offline agent", async () => {
+  const reply = { events: [...completion.text("Hello"), completion.end()] }
+  const { gateway, provider, configWith } = await startWithProvider([reply])
+  gateway.configure({})
+  await send(gateway, "Hi")
+  expect(lastText(gateway)).toContain("offline agent")
+  gateway.configure(configWith({}))
+  await send(gateway, "And now?")
+  expect(provider.requests[0]!.body.messages.slice(1)).toEqual([{ role: "user", content: "Hi\n\nAnd now?" }])
 })

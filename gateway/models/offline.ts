@@ -61,19 +61,22 @@ const commands = `I understand:
 - \`write <file>\` writes the text on the following lines to a file
 - \`help\` shows this list`
 
-const introduction = () => `I am the built-in offline agent and no language model. \
-I can list, read and write the files of this folder: send \`help\` to see how. ${howToAddModel()}`
+const introduction = () =>
+  `I am the built-in offline agent, not a language model. \
+I can list, read and write the files of this folder: send \`help\` to see how.
+
+${howToAddModel()}`
 
 function howToAddModel(): string {
   const file = `\`${configFile()}\``
   try {
-    const pastes = linesForOllama(readConfigText()).map(({ behind, lines }, index) => {
-      const place = behind === "{" ? "the first `{`" : `\`${behind}\``
-      const task = behind ? `${index ? "And" : "Paste"} behind ${place}` : "Make it with this content"
-      return `${task}:\n\n\`\`\`json\n${lines}\n\`\`\``
+    const pastes = linesForOllama(readConfigText()).map(({ after, lines }) => {
+      const place = after === "{" ? "After the first `{`:\n\n" : after ? `After \`${after}\`:\n\n` : ""
+      return `${place}\`\`\`json\n${lines}\n\`\`\``
     })
-    return `To talk to a model, add one to ${file}, for instance a local Ollama.\n\n${pastes.join("\n\n")}`
+    const task = `To talk to a real model, for instance with Ollama on this computer, add these lines to ${file} and write to me again.`
+    return [task, ...pastes].join("\n\n")
   } catch (error) {
-    return `To talk to a model, correct ${file} first, which cannot be read: ${(error as Error).message}.`
+    return `To talk to a real model, correct ${file} first, which cannot be read: ${(error as Error).message}.`
   }
 }

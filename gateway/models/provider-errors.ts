@@ -1,4 +1,5 @@
 import { APICallError, JSONParseError, TypeValidationError } from "@ai-sdk/provider"
+import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
 
 const longestQuote = 600
@@ -24,12 +25,12 @@ const isCut = (error: unknown) =>
 const isUnreadable = (error: unknown) =>
   JSONParseError.isInstance(error) || TypeValidationError.isInstance(error)
 
-type Exchange = { provider: string; url?: string; secret?: string; contentType?: string }
+type Exchange = { provider: string; url?: string; secrets: string[]; contentType?: string }
 
 /** Turns what a provider's package throws into a text for the user. A key never gets into it. */
-export function toModelError(error: unknown, { provider, url, secret, contentType }: Exchange): ModelError {
+export function toModelError(error: unknown, { provider, url, secrets, contentType }: Exchange): ModelError {
   if (error instanceof ModelError) return error
-  const quote = (text: string) => (secret ? text.replaceAll(secret, "…") : text).trim().slice(0, longestQuote)
+  const quote = (text: string) => maskSecrets(text, secrets).trim().slice(0, longestQuote)
   if (isCut(error)) {
     return contentType && !contentType.includes("event-stream")
       ? new ModelError(

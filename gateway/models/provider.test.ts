@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs"
+import { readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { expect, test } from "vitest"
 import {
   chat,
@@ -200,6 +200,65 @@ test("what a provider answers instead of a reply is told in words that help", as
     expect(messages(gateway).at(-1).errorMessage).toContain(words)
   }
 })
+
+test.each([1, 600])(
+  "a model on this machine is asked directly, whatever the proxy (silence %d s)",
+  async silence => {
+    const proxy = "http://127.0.0.1:9"
+    const { gateway } = await startWithProvider(
+      [{ events: [...text("Here I am"), end()] }],
+      { request: { timeoutSeconds: silence } },
+      {},
+      { HTTP_PROXY: proxy, http_proxy: proxy, NO_PROXY: "example.org", no_proxy: "" },
+    )
+    await send(gateway, "Hi")
+    expect(lastText(gateway)).toBe("Here I am")
+  },
+)
+
+test("a prompt that was stopped while it waited is not answered with the next one", async () => {
+  const { gateway, provider } = await startWithProvider(
+    [{ events: text("One"), end: "hang" }],
+    {},
+    { maxConcurrent: 1 },
+  )
+  await gateway.call("chat.send", {
+    sessionKey: "agent:main:session-2",
+    message: "Hi",
+    idempotencyKey: "busy",
+  })
+  await gateway.call("chat.send", { sessionKey: chat, message: "Delete it", idempotencyKey: "stopped" })
+  await gateway.event("chat.admission", told => told.runId === "stopped" && told.state === "queued")
+  for (const sessionKey of [chat, "agent:main:session-2"]) await gateway.call("chat.abort", { sessionKey })
+  await ended(gateway, "busy")
+  provider.play({ events: [...text("Fine"), end()] })
+  await send(gateway, "Keep it")
+  expect(provider.requests.at(-1)!.body.messages.at(-1).content).toMatch(
+    /^Delete it\n\n\[The user stopped this.*\]\n\nKeep it$/,
+  )
+})
+
+test.runIf(process.platform === "linux")(
+  "a reply that finds the disk full is shown, with a note",
+  async () => {
+    const reply = { events: [...text("Shown"), end()], pauseMs: 1500 }
+    const { gateway } = await startWithProvider([reply])
+    await gateway.call("chat.send", { sessionKey: chat, message: "Hi", idempotencyKey: "full" })
+    await gateway.event("agent", told => told.stream === "assistant")
+    const index = JSON.parse(
+      readFileSync(gateway.path("agents", "main", "sessions", "sessions.json"), "utf8"),
+    )
+    const transcript = gateway.path("agents", "main", "sessions", index[chat].sessionFile)
+    rmSync(transcript)
+    symlinkSync("/dev/full", transcript)
+    await ended(gateway, "full")
+    expect(chatEvents(gateway).at(-1)).toMatchObject({
+      state: "error",
+      errorMessage: expect.stringMatching(/^This reply could not be saved\. The disk is full: \//),
+      message: { content: [{ text: "Shown" }] },
+    })
+  },
+)
 
 test("a fault outside of every catch ends its run, and the program goes on", async () => {
   const stray = `(_, { signal }) => {

@@ -1,4 +1,5 @@
 import { isObject } from "../config/parse.ts"
+import { secretsOf } from "./credentials.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
 import { CutReply, silentError, toModelError } from "./provider-errors.ts"
@@ -31,11 +32,9 @@ async function* reply(
   const silence = (entry.request?.timeoutSeconds || usualSilence) * 1000
   const tooSilent = new AbortController()
   let timer = setTimeout(() => tooSilent.abort(), silence)
-  let secret: string | undefined
   let contentType: string | undefined
   try {
     const prepared = await prepareModel(settings, silence)
-    secret = prepared.secret
     const { stream, response } = await prepared.model.doStream({
       prompt: await toPrompt(request, reader),
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
@@ -63,7 +62,7 @@ async function* reply(
     signal.throwIfAborted()
     throw tooSilent.signal.aborted
       ? silentError()
-      : toModelError(error, { provider, url: entry.baseUrl, secret, contentType })
+      : toModelError(error, { provider, url: entry.baseUrl, secrets: secretsOf(settings), contentType })
   } finally {
     clearTimeout(timer)
   }

@@ -9,7 +9,7 @@ const path = () => statePath("state", "brantlix.sqlite")
  * locks, so the file is never held open.
  */
 function withDatabase<T>(use: (database: DatabaseSync) => T): T {
-  mkdirSync(statePath("state"), { recursive: true })
+  mkdirSync(statePath("state"), { recursive: true, mode: 0o700 })
   const database = new DatabaseSync(path(), { timeout: 5000 })
   try {
     // In the same step as opening: a file without a header looks damaged to the application.

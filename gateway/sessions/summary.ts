@@ -1,4 +1,5 @@
-import type { Message } from "../protocol/messages.ts"
+import { basename } from "node:path"
+import type { Message, PromptBlock } from "../protocol/messages.ts"
 import type { SessionEntry } from "./index-file.ts"
 
 const oneLine = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, 120)
@@ -12,9 +13,25 @@ export function messageText(message: Message): string {
 export const withoutFolderLine = (text: string) =>
   text.replace(/^\[Working directory: .*\](?:\r?\n){0,2}/, "")
 
+/** What the user wrote, or the names of the files that came without a word. */
+function promptSummary(prompt: PromptBlock[]): string {
+  const words = prompt.flatMap(({ text }) => text ?? []).join("\n")
+  return words.trim() ? words : prompt.flatMap(fileName).join(", ")
+}
+
+function fileName({ name, uri, _meta }: PromptBlock): string | [] {
+  const { fileName } = (_meta?.tarvo ?? {}) as { fileName?: string }
+  return name || fileName || (uri ? basename(uri) : [])
+}
+
 /** The index fields that a new message changes. */
-export function summaryFields(entry: SessionEntry, message: Message): Partial<SessionEntry> {
-  const text = message.role === "toolResult" ? "" : oneLine(messageText(message))
+export function summaryFields(
+  entry: SessionEntry,
+  message: Message,
+  prompt?: PromptBlock[],
+): Partial<SessionEntry> {
+  const text =
+    message.role === "toolResult" ? "" : oneLine(prompt ? promptSummary(prompt) : messageText(message))
   return {
     updatedAt: Date.now(),
     ...(text && { lastMessagePreview: text }),

@@ -1,5 +1,6 @@
 import { closeSync, fstatSync, mkdirSync, openSync, readFileSync, readSync, writeSync } from "node:fs"
 import { dirname, isAbsolute, join } from "node:path"
+import { log } from "../config/log.ts"
 import type { Message, PromptBlock } from "../protocol/messages.ts"
 import { changeEntry, readEntry, sessionsDir } from "./index-file.ts"
 import { parseSessionKey } from "./session-key.ts"
@@ -61,7 +62,14 @@ export const appendWaiting = (sessionKey: string, message: Message, prompt?: Pro
 export function appendMessage(sessionKey: string, message: Message, prompt?: PromptBlock[]) {
   appendRecord(sessionKey, { type: "message", ...recordOf(message, prompt) })
   const entry = readEntry(sessionKey)
-  if (entry) changeEntry(sessionKey, summaryFields(entry, message))
+  if (!entry) return
+  try {
+    changeEntry(sessionKey, summaryFields(entry, message, prompt))
+  } catch (error) {
+    // A prompt can be sent again when there is room. What was answered is in the transcript, and that counts.
+    if (message.role === "user") throw error
+    log.error(`The list of chats could not be brought up to date: ${(error as Error).message}`)
+  }
 }
 
 /** All records, oldest first; none when the session has no transcript. Lines that do not parse are skipped. */

@@ -19,7 +19,12 @@ export async function start(options: Parameters<typeof startGateway>[0] = {}) {
 }
 
 /** A gateway whose model is the scripted provider. */
-export async function startWithProvider(script: Scripted[], entry: object = {}, defaults: object = {}) {
+export async function startWithProvider(
+  script: Scripted[],
+  entry: object = {},
+  defaults: object = {},
+  env = {},
+) {
   const provider = await startProvider(...script)
   running.push(provider)
   const configWith = (more: object) => ({
@@ -37,7 +42,7 @@ export async function startWithProvider(script: Scripted[], entry: object = {}, 
     },
     agents: { defaults: { model: "acme/large", ...defaults } },
   })
-  return { provider, configWith, gateway: await start({ config: configWith({}) }) }
+  return { provider, configWith, gateway: await start({ config: configWith({}), env }) }
 }
 
 let count = 0

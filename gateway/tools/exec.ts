@@ -23,7 +23,8 @@ export const exec = defineTool({
     timeoutSeconds: z.number().positive().max(86_400).optional(),
   }),
   kind: "execute",
-  title: input => input.command,
+  // What a command does depends on where it runs, and the user is asked with this text.
+  title: ({ command, cwd }) => (cwd ? `${command}\n(in ${cwd})` : command),
   dangerous: true,
   async run({ command, cwd, timeoutSeconds = 600 }, context) {
     const folder = resolvePath(cwd ?? ".", context.cwd)

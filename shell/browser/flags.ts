@@ -60,7 +60,7 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     // For the shell's own small extension, which only the pipe can load.
     "--enable-unsafe-extension-debugging",
     `--disable-features=${unwantedFeatures.join(",")}`,
-    ...(headless ? ["--headless=new"] : []),
+    ...(headless ? ["--headless=new", "--screen-info={1920x1080}"] : []),
     ...[...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`)),
     ...windowFlags(options),
   ]

@@ -2,6 +2,7 @@ import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
 import { remembered } from "../window/remembered.ts"
 import { Browser, type BrowserCommand } from "./browser.ts"
+import { hasDisplay } from "./display.ts"
 import { findBrowser } from "./find-browser.ts"
 import { browserFlags, windowFlags } from "./flags.ts"
 import { outlastProfileUser, prepareProfile, profileUser } from "./profile.ts"
@@ -36,7 +37,7 @@ async function start(): Promise<Browser> {
   if (profileUser(profile)) await outlastProfileUser(profile)
   prepareProfile(profile)
 
-  const headless = !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+  const headless = !hasDisplay(process.env)
   if (headless) console.warn("There is no display: Tessro runs without a visible window.")
   const window = { profile, isRoot: process.getuid?.() === 0, windowClass: windowClass() }
   const command: BrowserCommand = {

@@ -4,6 +4,8 @@ import { join } from "node:path"
 import { app } from "../app/app.ts"
 import { projectFolder } from "../app/folders.ts"
 import type { Browser } from "../browser/browser.ts"
+import type { CDPSession } from "../browser/connect.ts"
+import { isDisplayGone } from "../browser/display.ts"
 import { getBrowser } from "../browser/running.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { ShellMessage } from "../page/messages.ts"
@@ -112,13 +114,16 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     browser.onForeignPage = url => this.webContents.offerAddress(url)
     this.#placement = placement
     this.webContents.attach(connection, page)
-    const { width, height } = this.#options
-    placement.setSize(width, height).catch(() => {})
-    // The user had closed it when the browser crashed.
-    if (this.#painted && !this.#shown) placement.setState("minimized").catch(() => {})
+    this.#place(placement, opened.session).catch(() => {})
     const closed = opened.closed.then(() => ({ crashed: false }))
     Promise.race([closed, browser.ended]).then(({ crashed }) => this.#end(crashed))
     return { browser, page, placement }
+  }
+
+  async #place(placement: Placement, page: CDPSession): Promise<void> {
+    await placement.begin(this.#options, page)
+    // The user had closed it when the browser crashed.
+    if (this.#painted && !this.#shown) await placement.setState("minimized")
   }
 
   #readScript(): string {
@@ -142,7 +147,13 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     if (this.#closing) this.#finish()
     else if (crashed) this.#recover(() => this.#openPage(this.#source!))
     else if (this.agreesToClose()) this.#finish()
-    else this.#shown = false
+    else {
+      this.#shown = false
+      // Nobody could bring the window back.
+      isDisplayGone(process.env)
+        .then(gone => gone && app.quit())
+        .catch(() => {})
+    }
   }
 
   #finish(): void {

@@ -161,12 +161,12 @@ export class OpenPage {
   ): void {
     const isTop = (world: "page" | "shell") =>
       session === this.session && this.#contexts.isTop(executionContextId, world)
-    const message = JSON.parse(payload) as BridgeMessage | ShellMessage
-    if (message.kind === "address") this.#events.onAddress(message.url)
-    else if (message.kind === "key") this.#events.onShellMessage(message)
-    else if (name === shellBinding && isTop("shell")) this.#events.onShellMessage(message as ShellMessage)
+    const message = parseMessage(payload)
+    if (message?.kind === "address") this.#events.onAddress(message.url)
+    else if (name === shellBinding && (message?.kind === "key" || isTop("shell")))
+      this.#events.onShellMessage(message as ShellMessage)
     else if (name === pageBinding && isTop("page")) {
-      if (message.kind === "ready") this.#port = this.#fetchPort(executionContextId).catch(() => {})
+      if (message?.kind === "ready") this.#port = this.#fetchPort(executionContextId).catch(() => {})
       // The page's first requests come while its port is still on the way.
       else this.#port.then(() => this.#events.onBridgeMessage(message as BridgeMessage)).catch(() => {})
     }
@@ -178,6 +178,15 @@ export class OpenPage {
       expression: `window["${portName}"]`,
     })
     if (result.objectId) this.#events.onReady(this.session, result.objectId)
+  }
+}
+
+/** The scripts of a framed page share a world with ours and can make it say anything. */
+function parseMessage(payload: string): BridgeMessage | ShellMessage | null {
+  try {
+    return JSON.parse(payload)
+  } catch {
+    return null
   }
 }
 

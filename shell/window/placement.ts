@@ -1,5 +1,5 @@
 import type { Protocol } from "devtools-protocol"
-import type { Connection } from "../browser/connect.ts"
+import type { CDPSession, Connection } from "../browser/connect.ts"
 
 type Bounds = Protocol.Browser.Bounds
 
@@ -10,6 +10,8 @@ export class Placement {
   #targetId: string
   #windowId: number | undefined
   #beforeMinimizing: Bounds["windowState"] = "normal"
+  /** From which size the window was set back last. */
+  #tooSmall = ""
 
   constructor(connection: Connection, targetId: string) {
     this.#connection = connection
@@ -25,6 +27,17 @@ export class Placement {
     return bounds
   }
 
+  /** Gives the window its first size. Where the screen is too small for that, the window fills the screen. */
+  async begin({ width, height }: { width: number; height: number }, page: CDPSession): Promise<void> {
+    const { result } = await page.send("Runtime.evaluate", {
+      expression: "[screen.availWidth, screen.availHeight]",
+      returnByValue: true,
+    })
+    const [availableWidth, availableHeight] = result.value as [number, number]
+    if (width <= availableWidth && height < availableHeight) await this.#setSize(width, height)
+    else await this.setState("maximized")
+  }
+
   /** Reads the state anew, and sets a window back that the user has made too small. */
   async keepMinimum({
     minWidth = 0,
@@ -34,8 +47,12 @@ export class Placement {
     minHeight?: number
   }): Promise<void> {
     const { width = 0, height = 0, windowState } = await this.#read()
-    if (windowState !== "normal" || (width >= minWidth && height >= minHeight)) return
-    await this.setSize(Math.max(width, minWidth), Math.max(height, minHeight))
+    if (windowState !== "normal") return
+    const tooSmall = width < minWidth || height < minHeight ? `${width} × ${height}` : ""
+    // A tiling window manager gives a window its size, and would give it the same again and again.
+    if (tooSmall === this.#tooSmall) return
+    this.#tooSmall = tooSmall
+    if (tooSmall) await this.#setSize(Math.max(width, minWidth), Math.max(height, minHeight))
   }
 
   async setState(windowState: Bounds["windowState"]): Promise<void> {
@@ -52,7 +69,7 @@ export class Placement {
     if (before !== "normal") await this.setState(before)
   }
 
-  async setSize(width: number, height: number): Promise<void> {
+  async #setSize(width: number, height: number): Promise<void> {
     if (this.#windowId === undefined) await this.#read()
     await this.#set({ width, height })
   }

@@ -129,7 +129,7 @@ export class Application {
 function isGatewayOf(home: string, pid: number) {
   const read = (file: string) => readFileSync(`/proc/${pid}/${file}`, "utf8")
   try {
-    const isGateway = read("cmdline").includes("brantlix.mjs\0gateway\0")
+    const isGateway = /brantlix\.mjs.gateway./.test(read("cmdline"))
     return (
       isGateway &&
       read("environ").split("\0").includes(`HOME=${home}`) &&

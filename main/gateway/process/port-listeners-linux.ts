@@ -4,21 +4,28 @@ const listening = "0A"
 
 /** Who listens on a TCP port, from the kernel's own tables. */
 export async function listenersFromProc(port: number): Promise<string[]> {
-  const sockets = new Set((await Promise.all(["tcp", "tcp6"].map(table => socketsOf(table, port)))).flat())
+  const sockets = new Set((await listeningSockets(port)).map(({ inode }) => `socket:[${inode}]`))
   if (sockets.size === 0) return []
   const pids = (await readdir("/proc")).filter(name => /^\d+$/.test(name))
   const holds = await Promise.all(pids.map(pid => holdsOneOf(sockets, pid)))
   return pids.filter((_, index) => holds[index])
 }
 
-async function socketsOf(table: string, port: number): Promise<string[]> {
-  const text = await readFile(`/proc/net/${table}`, "utf8").catch(() => "")
+/** Whether a program of another user listens on the port. Without these tables nobody can tell. */
+export async function isPortOfOtherUser(port: number, user = process.getuid?.()): Promise<boolean> {
+  return (await listeningSockets(port)).some(({ uid }) => Number(uid) !== user)
+}
+
+async function listeningSockets(port: number) {
+  const tables = ["tcp", "tcp6"].map(table => readFile(`/proc/net/${table}`, "utf8").catch(() => ""))
   const portInHex = port.toString(16).toUpperCase().padStart(4, "0")
-  return text.split("\n").flatMap(line => {
-    const columns = line.trim().split(/\s+/)
-    const isOurs = columns[1]?.endsWith(`:${portInHex}`) && columns[3] === listening
-    return isOurs ? [`socket:[${columns[9]}]`] : []
-  })
+  return (await Promise.all(tables))
+    .join("\n")
+    .split("\n")
+    .flatMap(line => {
+      const [, address, , state, , , , uid, , inode] = line.trim().split(/\s+/)
+      return address?.endsWith(`:${portInHex}`) && state === listening ? [{ uid, inode }] : []
+    })
 }
 
 /** Other users' processes cannot be looked into; they count as holding nothing. */

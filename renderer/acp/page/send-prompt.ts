@@ -28,10 +28,11 @@ export async function sendFromPage(
   if (!isSameFolder(workspacePath, page.workspacePath) && !(await findFolder(workspacePath))) return false
   if ((isNew || !isSessionOpen(target)) && !(await loadChat(target, isNew))) return false
 
-  // Before the prompt: a chat that still counts as new would be prepared again, and emptied.
-  useChatStore.getState().acknowledgeAcpSessionCreated(sessionKey, workspacePath, text)
-  const modelRef = getEffectiveModelRefForSession(sessionKey)
   const media = mediaOf(attachments)
+  const title = text.trim() || media.map(({ fileName }) => fileName).join(", ")
+  // Before the prompt: a chat that still counts as new would be prepared again, and emptied.
+  useChatStore.getState().acknowledgeAcpSessionCreated(sessionKey, workspacePath, title)
+  const modelRef = getEffectiveModelRefForSession(sessionKey)
   const turn = useAcpSessionStore.getState().sendPrompt({
     sessionKey,
     cwd: workspacePath,

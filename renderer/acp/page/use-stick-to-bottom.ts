@@ -18,8 +18,8 @@ const overflows = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight 
 export function useStickToBottom(resetKey: string) {
   const container = useRef<HTMLElement | null>(null)
   const escaped = useRef(false)
-  /** The user has just opened or folded something: it must not move under the pointer. */
-  const toggled = useRef(false)
+  /** The user has just opened something: it must not move under the pointer. */
+  const opened = useRef(false)
   /** A smooth way to the end is under way. */
   const glidingUntil = useRef(0)
   const [isAtBottom, setAtBottom] = useState(true)
@@ -33,7 +33,7 @@ export function useStickToBottom(resetKey: string) {
     const { current } = container
     const isFree = escaped.current || performance.now() < glidingUntil.current
     if (!current || isFree) return
-    if (!toggled.current) current.scrollTop = current.scrollHeight
+    if (!opened.current) current.scrollTop = current.scrollHeight
     else if (distanceToEnd(current) > atEnd) setEscaped(true)
   }, [setEscaped])
 
@@ -41,6 +41,9 @@ export function useStickToBottom(resetKey: string) {
     (content: HTMLElement | null) => {
       if (!content) return
       const sizes = new ResizeObserver(() => {
+        const { current } = container
+        // Nothing may be left below the view when something was folded.
+        if (current && distanceToEnd(current) <= atEnd) setEscaped(false)
         pin()
         requestAnimationFrame(pin)
       })
@@ -53,7 +56,7 @@ export function useStickToBottom(resetKey: string) {
         heights.disconnect()
       }
     },
-    [pin],
+    [pin, setEscaped],
   )
 
   const scrollRef = useCallback(
@@ -102,11 +105,11 @@ export function useStickToBottom(resetKey: string) {
       element.addEventListener(
         "click",
         ({ target }) => {
-          if (!(target instanceof Element) || !target.closest("[aria-expanded]")) return
-          toggled.current = true
+          if (!(target instanceof Element) || !target.closest("[aria-expanded=false]")) return
+          opened.current = true
           // By then the change has been drawn and measured.
           setTimeout(() => {
-            toggled.current = false
+            opened.current = false
           }, 50)
         },
         { capture: true, signal: listeners.signal },

@@ -4,6 +4,7 @@ import { Badge } from "../../ui/badge.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import type { AcpPermissionItem } from "../timeline/types.ts"
+import { showHidden } from "./hidden-characters.ts"
 
 const states = {
   pending: { key: "acp.pending", tone: "warn" },
@@ -39,7 +40,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
         />
         <p className="min-w-0 flex-1 wrap-anywhere">
           <span className="text-muted">{t("acp.permission")}</span>{" "}
-          <span className={cx(isOpen && "font-medium")}>{item.title}</span>
+          <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{showHidden(item.title)}</span>
         </p>
         <Badge tone={state.tone}>{t(state.key)}</Badge>
       </div>

@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next"
 import { cx } from "../../ui/cx.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
 import { isFinished, useIsFresh, useOpenWish } from "./folds.ts"
+import { showHidden } from "./hidden-characters.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { ToolStatus } from "./tool-status.tsx"
 
@@ -37,7 +38,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
         className="min-w-0 flex-1 truncate text-start font-mono text-[12px] text-muted"
         title={item.title}
       >
-        {item.title}
+        {showHidden(item.title)}
       </span>
       <ToolStatus status={item.status} />
     </>

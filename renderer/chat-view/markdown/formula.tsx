@@ -4,9 +4,14 @@ import { memo } from "react"
 import { remember } from "./remember.ts"
 
 const typesetter = (displayMode: boolean) =>
-  remember(500, source =>
-    katex.renderToString(source, { displayMode, throwOnError: false, strict: "ignore" }),
-  )
+  remember(500, source => {
+    try {
+      return katex.renderToString(source, { displayMode, throwOnError: false, strict: "ignore" })
+    } catch {
+      // Nested too deeply for the typesetter. The page must not go down with it.
+      return null
+    }
+  })
 const typeset = { inline: typesetter(false), display: typesetter(true) }
 
 interface FormulaProps {
@@ -14,13 +19,17 @@ interface FormulaProps {
   display: boolean
 }
 
-export const Formula = memo(({ source, display }: FormulaProps) => (
-  <span
-    className={display ? "block overflow-x-auto overflow-y-hidden py-1" : undefined}
-    // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes what it is given.
-    dangerouslySetInnerHTML={{ __html: typeset[display ? "display" : "inline"](source) }}
-  />
-))
+export const Formula = memo(({ source, display }: FormulaProps) => {
+  const html = typeset[display ? "display" : "inline"](source)
+  if (html === null) return <code>{source}</code>
+  return (
+    <span
+      className={display ? "block overflow-x-auto overflow-y-hidden py-1" : undefined}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes what it is given.
+      dangerouslySetInnerHTML={{ __html: html }}
+    />
+  )
+})
 
 /** A formula that is still being written: half of one can't be typeset. */
 export function UnfinishedFormula({ source }: { source: string }) {

@@ -47,9 +47,16 @@ const Block = memo(({ text, elements, isGrowing }: Required<MarkdownTextProps>) 
 })
 
 /** The package's component is called like the function that it is: it has no state, and its result can be kept. */
-const read = (text: string, elements: Components): ReactNode =>
-  // The elements decide which addresses lead anywhere.
-  Markdown({ children: text, components: elements, remarkPlugins: plugins, urlTransform: address => address })
+function read(text: string, elements: Components): ReactNode {
+  try {
+    // The elements decide which addresses lead anywhere.
+    const urlTransform = (address: string) => address
+    return Markdown({ children: text, components: elements, remarkPlugins: plugins, urlTransform })
+  } catch {
+    // Thousands of quotes or lists within each other. A chat that brought the page down would do so at every start.
+    return <p className="whitespace-pre-wrap">{text}</p>
+  }
+}
 
 const readers = new WeakMap<Components, (text: string) => ReactNode>()
 

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest"
+import { toolEnded } from "./updates.ts"
+
+const call = {
+  toolCallId: "t",
+  name: "exec",
+  title: "exec: x",
+  kind: "execute" as const,
+  input: {},
+  locations: [],
+}
+
+test.each([
+  ["Stopped by the user", true, "Stopped by the user", []],
+  ["Exit code: 1\none\ntwo", true, "Exit code: 1", ["one\ntwo"]],
+  ["Exit code: 0\none", false, undefined, ["Exit code: 0\none"]],
+])("of %j each word is shown once", (text, isError, error, output) => {
+  const update = toolEnded(call, [{ type: "text", text }], isError)
+  const content = output.map(text => ({ type: "content", content: { type: "text", text } }))
+  expect(update).toMatchObject({ content })
+  expect(update.error).toBe(error)
+})

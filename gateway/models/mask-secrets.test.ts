@@ -1,0 +1,15 @@
+import { expect, test } from "vitest"
+import { maskSecrets } from "./mask-secrets.ts"
+
+test.each([
+  ["bad my-own", "bad …"],
+  ["Incorrect API key provided: sk-proj-abcdefgh1234.", "Incorrect API key provided: …."],
+  ["Bearer abcdef123456 was refused", "Bearer … was refused"],
+  ['{"api_key": "abc12345678"}', '{"api_key": "…"}'],
+  ["no access for AIza5yD0123456789abcdefghijklmnopqrstuv", "no access for …"],
+  // What a user needs to read stays.
+  ["model large-sonnet-4-20250514 not found", "model large-sonnet-4-20250514 not found"],
+  ["maximum context length is 128000 tokens", "maximum context length is 128000 tokens"],
+])("%s", (text, expected) => {
+  expect(maskSecrets(text, ["my-own"])).toBe(expected)
+})

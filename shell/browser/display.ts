@@ -1,0 +1,33 @@
+import { connect } from "node:net"
+import { resolve } from "node:path"
+
+export const hasDisplay = (env: NodeJS.ProcessEnv): boolean => Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
+
+/** Whether the desktop that this was started on has ended, as it does when the user logs out. */
+export async function isDisplayGone(env: NodeJS.ProcessEnv): Promise<boolean> {
+  const sockets = displaySockets(env)
+  const answers = await Promise.all(sockets.map(isListening))
+  return sockets.length > 0 && !answers.includes(true)
+}
+
+/** A display on another machine has none. */
+function displaySockets({
+  DISPLAY = "",
+  WAYLAND_DISPLAY,
+  XDG_RUNTIME_DIR = "",
+}: NodeJS.ProcessEnv): string[] {
+  const sockets = WAYLAND_DISPLAY ? [resolve(XDG_RUNTIME_DIR, WAYLAND_DISPLAY)] : []
+  const number = /^(?:unix)?:(\d+)/.exec(DISPLAY)?.[1]
+  if (number) sockets.push(`/tmp/.X11-unix/X${number}`, `\0/tmp/.X11-unix/X${number}`)
+  return sockets
+}
+
+function isListening(path: string): Promise<boolean> {
+  return new Promise(answer => {
+    const socket = connect({ path }, () => {
+      answer(true)
+      socket.destroy()
+    })
+    socket.on("error", () => answer(false))
+  })
+}
