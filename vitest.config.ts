@@ -25,6 +25,8 @@ export default defineConfig({
           fileParallelism: false,
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // How long something takes on a busy machine says nothing about the code.
+          expect: { poll: { timeout: 15_000 } },
         },
       },
     ],

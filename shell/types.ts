@@ -102,7 +102,6 @@ export interface BrowserWindowOptions {
   title?: string
   icon?: NativeImage
   show?: boolean
-  backgroundColor?: string
   frame?: boolean
   titleBarStyle?: "default" | "hidden" | "hiddenInset"
   trafficLightPosition?: { x: number; y: number }
@@ -144,12 +143,6 @@ export interface BrowserWindow extends EventEmitter<BrowserWindowEvents> {
   isDestroyed(): boolean
   isFocused(): boolean
   setWindowButtonPosition(position: { x: number; y: number }): void
-}
-
-export interface BrowserWindowClass {
-  new (options: BrowserWindowOptions): BrowserWindow
-  getAllWindows(): BrowserWindow[]
-  getFocusedWindow(): BrowserWindow | null
 }
 
 export type MenuRole =
@@ -213,10 +206,6 @@ export interface Tray extends EventEmitter<TrayEvents> {
   setToolTip(text: string): void
   setContextMenu(menu: Menu): void
   destroy(): void
-}
-
-export interface TrayClass {
-  new (image: NativeImage): Tray
 }
 
 export interface Dialog {

@@ -87,6 +87,7 @@ test("the line that the user reads stays in its place while the reply grows, end
   const look = { tool: { name: "list", input: { path: "." } } }
   play({ thought: "Where is it?" }, look, look, look, look, lines("Row", 90))
   await ask("Look around")
+  await soon(lastReply).toContain("Row")
   await soon(lastLine).toBeGreaterThan(50)
   await page.getByTestId("chat-scroll-container").hover()
   await page.mouse.wheel(0, -300)

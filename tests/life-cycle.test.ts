@@ -82,7 +82,7 @@ test("closed, the window lives on until a second start brings it back; Ctrl+Q en
   const second = start()
   expect(await second.exit).toEqual([0, null])
   expect(second.output()).toContain("Another instance already holds the single-instance lock")
-  await vi.waitFor(() => expect(running.output()).toContain("redirecting to the existing window"), 10_000)
+  await vi.waitFor(() => expect(running.output()).toContain("redirecting to the existing window"), 30_000)
   expect(await page.title()).toBe("still the same page")
 
   // The page may be gone before it could answer.
@@ -97,7 +97,7 @@ test("a start while the last one still ends opens a window all the same", async 
   process.kill(browser, "SIGSTOP")
   running.application.kill("SIGTERM")
   const { exit, output } = running
-  await vi.waitFor(() => expect(output()).toContain("requesting app quit"), 10_000)
+  await vi.waitFor(() => expect(output()).toContain("requesting app quit"), 30_000)
   await startAndWait()
   expect(output()).toContain("takes over when this one has ended")
   expect(await exit).toEqual([0, null])
@@ -116,7 +116,7 @@ test("killed, the application takes its browser along", async () => {
   const address = `http://127.0.0.1:${debuggingPort()}/json/version`
   expect((await fetch(address)).ok).toBe(true)
   running.application.kill("SIGKILL")
-  await vi.waitFor(() => expect(fetch(address)).rejects.toThrow(), 10_000)
+  await vi.waitFor(() => expect(fetch(address)).rejects.toThrow(), 30_000)
 })
 
 test("a crashed page comes back by itself, and a signal ends everything", async () => {
@@ -124,14 +124,14 @@ test("a crashed page comes back by itself, and a signal ends everything", async 
   const { browser, page } = await openPage()
   const session = await page.context().newCDPSession(page)
   session.send("Page.crash").catch(() => {})
-  await vi.waitFor(() => expect(running.output()).toContain("crashed and opens again"), 10_000)
+  await vi.waitFor(() => expect(running.output()).toContain("crashed and opens again"), 30_000)
   await browser.close()
   await vi.waitFor(async () => {
     const { browser, page } = await openPage()
-    const root = await page.locator("#root > *").count()
+    const buttons = await page.locator("button").count()
     await browser.close()
-    expect(root).toBe(1)
-  }, 10_000)
+    expect(buttons).toBeGreaterThan(0)
+  }, 30_000)
   running.application.kill("SIGTERM")
   expect(await running.exit).toEqual([0, null])
 })

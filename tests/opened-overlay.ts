@@ -3,7 +3,7 @@ import { expect } from "vitest"
 
 /** The menu or dialog of the shell that lies above the page, once it has the keyboard. */
 export async function openedOverlay(page: Page): Promise<Frame> {
-  await expect.poll(() => page.frame("tessro-overlay"), { timeout: 10_000 }).not.toBeNull()
+  await expect.poll(() => page.frame("tessro-overlay")).not.toBeNull()
   const overlay = page.frame("tessro-overlay")!
   await overlay.locator(":focus").waitFor()
   return overlay

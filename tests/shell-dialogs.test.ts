@@ -96,7 +96,7 @@ test("a question finds the user while the window is hidden", async () => {
     return dialog.showMessageBox({ message: "Really?", buttons: ["No", "Yes"], checkboxLabel: "Always" })
   })
   const pages = () => shell.page.context().pages()
-  await expect.poll(() => pages().length, { timeout: 10_000 }).toBe(2)
+  await expect.poll(() => pages().length).toBe(2)
   const dialog = await openedOverlay(pages()[1]!)
   await dialog.getByText("Always").click()
   await dialog.getByRole("button", { name: "Yes" }).click()

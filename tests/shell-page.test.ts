@@ -117,15 +117,15 @@ test("a page in a frame may go elsewhere there, but not in the window", async ()
   await expectSamePage()
 })
 
-test("the page has the paths of dropped and picked files as soon as it hears of them", async () => {
+test("dropped and picked files reach the page with their paths, text a field, and anything else nothing", async () => {
   const { page, home } = shell
   const folder = join(home, "a folder")
   const file = join(folder, "ä.txt")
   mkdirSync(folder)
   writeFileSync(file, "text")
   const session = await page.context().newCDPSession(page)
-  const drop = async (x: number, y: number) => {
-    const data = { items: [], files: [file, folder], dragOperationsMask: 1 }
+  const drop = async (x: number, y: number, content: object = { files: [file, folder] }) => {
+    const data = { items: [], dragOperationsMask: 1, ...content }
     for (const type of ["dragEnter", "dragOver", "drop"] as const) {
       await session.send("Input.dispatchDragEvent", { type, x, y, data })
     }
@@ -146,6 +146,12 @@ test("the page has the paths of dropped and picked files as soon as it hears of 
   await drop(600, 600)
   await page.evaluate("new Promise(requestAnimationFrame)")
   await expectSamePage()
+
+  // Text goes into a text field by itself.
+  const field = page.getByRole("searchbox")
+  const place = (await field.boundingBox())!
+  await drop(place.x + 5, place.y + 5, { items: [{ mimeType: "text/plain", data: "words" }] })
+  await expect.poll(() => field.inputValue()).toBe("words")
 })
 
 test("addresses that want a window or the page's place go to the application", async () => {
@@ -157,6 +163,7 @@ test("addresses that want a window or the page's place go to the application", a
   await plain.click({ modifiers: ["Control"] })
   await plain.click({ modifiers: ["Shift"] })
   await page.evaluate(() => {
+    window.open("/of-its-own")
     window.open("https://opened.example/")
     location.href = "https://led-away.example/"
   })

@@ -22,6 +22,8 @@ export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : p
 
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
   const args = windows ? ["/d", "/s", "/c", `"${command}"`] : ["-c", command]
+  // The watcher is there first: this program may be killed while it starts the command.
+  watchGroups(groups)
   const child = spawn(userShell(), args, {
     ...options,
     detached: !windows,

@@ -21,7 +21,7 @@ export function setUserDataFolder(folder: string): void {
   userData = folder
 }
 
-export function defaultUserData(env: NodeJS.ProcessEnv, home: string, isApplication: boolean): string {
+function defaultUserData(env: NodeJS.ProcessEnv, home: string, isApplication: boolean): string {
   if (!isApplication) return env.TESSRO_USER_DATA_DIR?.trim() || join(home, ".tessro")
   const config = env.XDG_CONFIG_HOME ?? ""
   return join(isAbsolute(config) ? config : join(home, ".config"), "tessro")

@@ -37,7 +37,7 @@ export class Browser {
   /** Also while it still runs: it ends with its last window. */
   isEnding = false
 
-  constructor(command: BrowserCommand, background?: string) {
+  constructor(command: BrowserCommand, background: string) {
     this.#command = command
     this.headless = command.headless
     // A process group of its own: Ctrl+C in the terminal would otherwise end it before the application can.
@@ -77,7 +77,7 @@ export class Browser {
   }
 
   /** Opens a window that still shows nothing. */
-  async openPage(background?: string): Promise<BrowserPage> {
+  async openPage(background = ""): Promise<BrowserPage> {
     const id = this.#firstPage ?? randomUUID()
     const page = new Promise<BrowserPage>(resolve => this.#awaited.set(id, resolve))
     if (this.#firstPage) this.#firstPage = undefined

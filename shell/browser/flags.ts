@@ -1,4 +1,4 @@
-export interface WindowFlagOptions {
+interface WindowFlagOptions {
   profile: string
   /** The page that the window shows first. */
   startPage: string
@@ -6,7 +6,7 @@ export interface WindowFlagOptions {
   windowClass: string
 }
 
-export interface BrowserFlagOptions extends WindowFlagOptions {
+interface BrowserFlagOptions extends WindowFlagOptions {
   headless: boolean
   switches: Map<string, string | undefined>
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, readFileSync, readlinkSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { hostname } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
@@ -20,7 +20,8 @@ export function prepareProfile(profile: string): void {
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   for (const file of lockFiles) rmSync(join(profile, file), { force: true })
   const preferences = join(profile, "Default", "Preferences")
-  if (existsSync(preferences)) return
+  // A full disk leaves an empty one.
+  if (statSync(preferences, { throwIfNoEntry: false })?.size) return
   mkdirSync(dirname(preferences), { recursive: true, mode: 0o700 })
   writeFileSync(preferences, JSON.stringify(firstPreferences))
 }

@@ -29,9 +29,17 @@ export function watchLeaving(open: (url: string) => void): void {
 /** A file dropped where the page has no use for it would open in the page's place. */
 export function refuseStrayDrops(): void {
   listenLast("dragover", event => {
-    if (event.defaultPrevented || !event.dataTransfer) return
+    if (event.defaultPrevented || !event.dataTransfer || isTextForField(event)) return
     event.preventDefault()
     event.dataTransfer.dropEffect = "none"
   })
-  listenLast("drop", event => event.preventDefault())
+  listenLast("drop", event => {
+    if (!isTextForField(event)) event.preventDefault()
+  })
+}
+
+function isTextForField(event: DragEvent): boolean {
+  const [target] = event.composedPath()
+  const isField = target instanceof Element && target.matches(":read-write")
+  return isField && !event.dataTransfer?.types.includes("Files")
 }

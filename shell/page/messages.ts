@@ -15,7 +15,7 @@ export type BridgeMessage =
   | AddressMessage
 
 /** From any frame: an address that asks for a window of its own, or for the place of the page. */
-export interface AddressMessage {
+interface AddressMessage {
   kind: "address"
   url: string
 }

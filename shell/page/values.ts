@@ -4,7 +4,7 @@
  * byte arrays travel beside the text.
  */
 
-export interface PackedValue {
+interface PackedValue {
   /** For JSON. */
   tree: unknown
   large: Uint8Array[]

@@ -89,14 +89,14 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
 
   async #open(): Promise<Living> {
     const browser = await getBrowser()
-    const opened = await browser.openPage(remembered().background || this.#options.backgroundColor)
+    const opened = await browser.openPage(remembered().background)
     const connection = await browser.connection
     grantPermissions(connection, pageOrigin)
     const placement = new Placement(connection, opened.targetId)
     const page = new OpenPage(opened, this.#readScript(), {
       onBridgeMessage: message => this.webContents.bridge.receive(message),
       onShellMessage: message => this.#receive(message),
-      onAddress: url => this.webContents.offerAddress(url),
+      onAddress: url => this.#offerAddress(url),
       onDocument: () => this.overlays.pageGone(),
       onReady: (session, port) => this.webContents.bridge.open(session, port),
       onFirstPaint: () => this.#paint(),
@@ -111,13 +111,18 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
       },
       onCrash: () => this.#recover(() => page.load(this.#source!)),
     })
-    browser.onForeignPage = url => this.webContents.offerAddress(url)
+    browser.onForeignPage = url => this.#offerAddress(url)
     this.#placement = placement
     this.webContents.attach(connection, page)
     this.#place(placement, opened.session).catch(() => {})
     const closed = opened.closed.then(() => ({ crashed: false }))
     Promise.race([closed, browser.ended]).then(({ crashed }) => this.#end(crashed))
     return { browser, page, placement }
+  }
+
+  /** An address of the page's own, such as a link with a middle click, leads nowhere outside of it. */
+  #offerAddress(url: string): void {
+    if (URL.parse(url)?.origin !== new URL(this.#source!.url).origin) this.webContents.offerAddress(url)
   }
 
   async #place(placement: Placement, page: CDPSession): Promise<void> {

@@ -1,7 +1,7 @@
 import type { CDPSession } from "../browser/connect.ts"
 import { shellWorld } from "./frame-scripts.ts"
 
-export type World = "page" | "shell"
+type World = "page" | "shell"
 
 /** Which script context belongs to the page itself: messages of any other frame are not the page's. */
 export class FrameContexts {

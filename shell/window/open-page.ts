@@ -6,7 +6,7 @@ import { FrameContexts } from "./frame-contexts.ts"
 import { installFrameScripts, pageBinding, portName, shellBinding, shellWorld } from "./frame-scripts.ts"
 import { answerRequest, type PageRequestHandler } from "./page-requests.ts"
 
-export interface PageEvents {
+interface PageEvents {
   onBridgeMessage(message: BridgeMessage): void
   onShellMessage(message: ShellMessage): void
   /** A new document has taken the place of the one before. */

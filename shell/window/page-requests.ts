@@ -1,13 +1,13 @@
 import type { Protocol } from "devtools-protocol"
 import type { CDPSession } from "../browser/connect.ts"
 
-export interface PageRequest {
+interface PageRequest {
   url: URL
   method: string
   headers: Record<string, string>
 }
 
-export interface PageResponse {
+interface PageResponse {
   status?: number
   headers?: Record<string, string>
   body?: string | Uint8Array

@@ -2,14 +2,12 @@ import type { CancellableEvent } from "../../../shell/types.ts"
 import { logger } from "../logger.ts"
 import { markAppQuitting } from "../quitting.ts"
 
-export interface QuitCleanupState {
+interface QuitCleanupState {
   cleanupStarted: boolean
   cleanupCompleted: boolean
 }
 
-export function decideQuitStep(
-  state: QuitCleanupState,
-): "allow-quit" | "cleanup-in-progress" | "start-cleanup" {
+function decideQuitStep(state: QuitCleanupState): "allow-quit" | "cleanup-in-progress" | "start-cleanup" {
   if (state.cleanupCompleted) return "allow-quit"
   if (state.cleanupStarted) return "cleanup-in-progress"
   state.cleanupStarted = true

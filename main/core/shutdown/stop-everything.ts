@@ -2,7 +2,7 @@ import { setTimeout as delay } from "node:timers/promises"
 import { logger } from "../logger.ts"
 import type { ShutdownTask } from "./tasks.ts"
 
-export interface StopTimes {
+interface StopTimes {
   /** For all orderly ends together. */
   orderly: number
   /** For the forced ends that may have to follow. */

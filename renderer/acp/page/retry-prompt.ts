@@ -1,7 +1,7 @@
 import { composePrompt } from "../../chat-view/composer/compose-prompt.ts"
 import { clearDraft, getDraft } from "../../chat-view/composer/draft.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
-import { retryablePrompts } from "../session/memory.ts"
+import { keptPrompts } from "../session/kept-prompts.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 
 /** Sends a prompt again that is shown as failed. */
@@ -17,7 +17,7 @@ export function retryPrompt(messageId: string): void {
 
 /** The composer got the prompt back as well when it failed. */
 function isInComposer(messageId: string): boolean {
-  const prompt = retryablePrompts.get(messageId)
+  const prompt = keptPrompts.get(messageId)
   const { text, attachments } = getDraft()
   const stagingIds = prompt?.media?.map(({ stagingId }) => stagingId) ?? []
   return (

@@ -9,15 +9,8 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { adoptGeneration, setTimeline } from "./attachments.ts"
 import { isCurrentAttempt, isSameAttempt, withAttemptId } from "./attempts.ts"
 import { hostAnswer } from "./host-answer.ts"
-import {
-  backgroundSessions,
-  currentAttempts,
-  openSends,
-  type PromptAttempt,
-  retryablePrompts,
-  returnedPrompts,
-  type SentPrompt,
-} from "./memory.ts"
+import { forgetPrompt, keepPrompt, type SentPrompt } from "./kept-prompts.ts"
+import { backgroundSessions, currentAttempts, openSends, type PromptAttempt } from "./memory.ts"
 import { cancelOpenPermissions } from "./permission-items.ts"
 import { removePrompt, showPrompt } from "./prompt-echo.ts"
 import { completeTiming, withRunState } from "./run-state.ts"
@@ -57,7 +50,7 @@ function begin(prompt: SentPrompt, isRepeated: boolean): Sending {
     promptAttemptId: `prompt-attempt:${crypto.randomUUID()}`,
   }
   const startedAtMs = Date.now()
-  retryablePrompts.set(messageId, prompt)
+  keepPrompt(prompt)
   currentAttempts.set(sessionKey, attempt)
   openSends.set(sessionKey, attempt)
 
@@ -128,7 +121,7 @@ function endTurn({ attempt, startedAtMs, isRepeated }: Sending, answer: AcpPromp
       turnTimingsByUserMessageId: { ...otherTimings, [messageId]: completeTiming(startedAtMs) },
     })
     // A reply that was stopped can be asked for again.
-    if (promptDeliveries[messageId]?.status !== "failed") retryablePrompts.delete(messageId)
+    if (promptDeliveries[messageId]?.status !== "failed") forgetPrompt(messageId)
     supplementTurn({ sessionKey, generation: attempt.generation }, messageId)
     return
   }
@@ -136,7 +129,7 @@ function endTurn({ attempt, startedAtMs, isRepeated }: Sending, answer: AcpPromp
   const hasTimedOut = answer.errorCode === "upstream_timeout"
   const error = hasTimedOut ? i18next.t("chat:acp.upstreamTimeout") : answer.error
   const stays = hasTimedOut || isRepeated
-  if (!stays) retryablePrompts.delete(messageId)
+  if (!stays) forgetPrompt(messageId)
   setSession({
     ...ended,
     error,
@@ -146,14 +139,11 @@ function endTurn({ attempt, startedAtMs, isRepeated }: Sending, answer: AcpPromp
   })
 }
 
-function endTurnInBackground({ prompt, attempt, isRepeated }: Sending, answer: AcpPromptResult): void {
+function endTurnInBackground({ attempt, isRepeated }: Sending, answer: AcpPromptResult): void {
   const { sessionKey, messageId } = attempt
   currentAttempts.delete(sessionKey)
-  retryablePrompts.delete(messageId)
   // Loading the session again brings all of the turn.
   backgroundSessions.delete(sessionKey)
   // The composer takes back what was just typed, but knows nothing of a repeated prompt.
-  if (!answer.success && isRepeated) {
-    returnedPrompts.set(sessionKey, [...(returnedPrompts.get(sessionKey) ?? []), prompt])
-  }
+  if (answer.success || !isRepeated) forgetPrompt(messageId)
 }

@@ -7,7 +7,12 @@ import { setSession } from "./state.ts"
 export const askToLoad = (request: AcpLoadRequest) =>
   hostAnswer(hostApi.chat.loadAcpSession(request), "ACP session load failed")
 
+/** No session is open then, so that the page can load it again. */
 export function endLoad(error: string): void {
   visit.heldEvents = []
-  setSession({ loading: false, sending: false, recovering: false, recovery: null, error })
+  setSession({
+    ...{ activeSessionKey: null, workspaceRoot: null, cwd: null },
+    ...{ loading: false, sending: false, recovering: false, recovery: null },
+    error,
+  })
 }

@@ -35,9 +35,10 @@ export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
   if (isOvertaken()) return false
   if (!first.success) {
     endLoad(first.error)
-    setSession({ activeSessionKey: null, workspaceRoot: null, cwd: null })
     return false
   }
+  const cronUpdates = request.createIfMissing ? [] : await readCronHistory(sessionKey)
+  if (isOvertaken()) return false
   // A page that began anew while the reply was running.
   const isUnknownRun =
     first.resumedActivePrompt === true && backgroundSessions.get(sessionKey)?.generation !== first.generation
@@ -50,8 +51,6 @@ export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
   // The answer holds all that was said before it.
   if (isUnknownRun) visit.heldEvents = visit.heldEvents.filter(({ kind }) => kind !== "update")
 
-  const cronUpdates = request.createIfMissing ? [] : await readCronHistory(sessionKey)
-  if (isOvertaken()) return false
   const wasUnfinished = forgetUnfinishedRun(sessionKey)
   const isUnfinished = answer.resumedActivePrompt === true && (isUnknownRun || wasUnfinished)
   showLoadedSession(request, { answer, cronUpdates, isUnfinished })

@@ -1,9 +1,8 @@
 import type { HostEvent } from "./event-queue.ts"
-import type { AcpPrompt, AcpSessionState } from "./types.ts"
+import type { SentPrompt } from "./kept-prompts.ts"
+import type { AcpSessionState } from "./types.ts"
 
 /** What the page remembers of its sessions beside what it shows. */
-
-export type SentPrompt = AcpPrompt & { messageId: string }
 
 /** One sending of a prompt. Repeating it keeps the message's id and takes a new attempt id. */
 export interface PromptAttempt {
@@ -39,11 +38,6 @@ export function moveQueuedPrompt(sessionKey: string, generation: number | undefi
   const queued = queuedPrompts.get(sessionKey)
   if (queued && generation !== undefined) queuedPrompts.set(sessionKey, { ...queued, generation })
 }
-
-/** Prompts that failed while their session wasn't shown, by session key. */
-export const returnedPrompts = new Map<string, SentPrompt[]>()
-/** By message id. */
-export const retryablePrompts = new Map<string, SentPrompt>()
 
 export const visit = {
   /** Counts the sessions that were shown: an answer to an older visit changes nothing. */

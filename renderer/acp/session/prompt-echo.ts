@@ -1,9 +1,9 @@
 import { createAttachmentPart } from "../timeline/attachments.ts"
-import { changeTimeline, type TimelineDraft } from "../timeline/draft.ts"
+import { changeTimeline } from "../timeline/draft.ts"
 import { formatResourceLinkText } from "../timeline/prompt-text.ts"
-import { findUserSegment } from "../timeline/segments.ts"
+import { findUserSegment, hasLaterQuestion } from "../timeline/segments.ts"
 import type { AcpMessagePart, AcpTimeline } from "../timeline/types.ts"
-import type { SentPrompt } from "./memory.ts"
+import type { SentPrompt } from "./kept-prompts.ts"
 
 /** Shows a prompt the moment it is given, as the agent's own copy of it will look. */
 export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued = false } = {}): AcpTimeline {
@@ -49,13 +49,6 @@ function promptParts({ messageId, media = [] }: SentPrompt, text: string): AcpMe
     }),
   )
   return text || files.length === 0 ? [{ kind: "markdown", text }, ...files] : files
-}
-
-function hasLaterQuestion(draft: TimelineDraft, itemId: string): boolean {
-  return draft.order.slice(draft.order.indexOf(itemId) + 1).some(id => {
-    const item = draft.item(id)
-    return item?.kind === "message-segment" && item.role === "user"
-  })
 }
 
 /** Takes a refused prompt back, unless the agent has already repeated it. */

@@ -1,7 +1,8 @@
 import i18next from "i18next"
 import { setTimeline } from "./attachments.ts"
 import { deliverPrompt } from "./deliver-prompt.ts"
-import { openSends, queuedPrompts, retryablePrompts, returnedPrompts, type SentPrompt } from "./memory.ts"
+import { forgetPrompt, keepPrompt, keptPrompts, type SentPrompt } from "./kept-prompts.ts"
+import { currentAttempts, openSends, queuedPrompts } from "./memory.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { isRunActive } from "./run-state.ts"
 import { getSession, setSession } from "./state.ts"
@@ -14,7 +15,7 @@ export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
 
 /** Sends a prompt again that is shown as failed. */
 export async function retryPrompt(messageId: string): Promise<boolean> {
-  const prompt = retryablePrompts.get(messageId)
+  const prompt = keptPrompts.get(messageId)
   if (!prompt || getSession().promptDeliveries[messageId]?.status !== "failed") return false
   return submit(prompt, true)
 }
@@ -45,6 +46,7 @@ function queuePrompt(prompt: SentPrompt): boolean {
     trace("prompt:queue_full", "prompt", place, { messageId })
     return false
   }
+  keepPrompt(prompt)
   queuedPrompts.set(sessionKey, { prompt, generation })
   trace("prompt:queued", "prompt", place, { messageId })
   setTimeline(showPrompt(timeline, prompt, { queued: true }), {
@@ -67,24 +69,21 @@ export function dequeuePrompt(sessionKey: string): void {
 }
 
 /**
- * A session that was loaded anew knows nothing of the prompts that still waited in it, or failed unseen. They are
- * shown again, for the user to repeat.
+ * A session that was loaded anew knows nothing of the prompts that the agent never got. They are shown again, for the
+ * user to repeat.
  */
 export function restorePrompts(sessionKey: string): void {
-  const queued = queuedPrompts.get(sessionKey)
-  const { generation } = getSession()
-  const prompts = returnedPrompts.get(sessionKey) ?? []
-  returnedPrompts.delete(sessionKey)
-  if (queued && queued.generation !== generation) {
-    queuedPrompts.delete(sessionKey)
-    prompts.push(queued.prompt)
-  }
+  if (queuedPrompts.get(sessionKey)?.generation !== getSession().generation) queuedPrompts.delete(sessionKey)
   const error = i18next.t("chat:acp.promptRetryFailed")
-  for (const prompt of prompts) {
+  for (const prompt of [...keptPrompts.values()].filter(kept => kept.sessionKey === sessionKey)) {
+    const { messageId } = prompt
     const { timeline, promptDeliveries } = getSession()
-    retryablePrompts.set(prompt.messageId, prompt)
-    setTimeline(showPrompt(timeline, prompt), {
-      promptDeliveries: { ...promptDeliveries, [prompt.messageId]: { status: "failed", error } },
-    })
+    if (currentAttempts.get(sessionKey)?.messageId === messageId || promptDeliveries[messageId]) continue
+    if (timeline.segmentCounts.has(messageId)) forgetPrompt(messageId)
+    else {
+      setTimeline(showPrompt(timeline, prompt), {
+        promptDeliveries: { ...promptDeliveries, [messageId]: { status: "failed", error } },
+      })
+    }
   }
 }

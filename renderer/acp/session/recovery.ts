@@ -1,7 +1,8 @@
 import i18next from "i18next"
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import { concernsRun, isReplacedAttempt, withAttemptId } from "./attempts.ts"
-import { backgroundSessions, openSends, retryablePrompts } from "./memory.ts"
+import { keptPrompts } from "./kept-prompts.ts"
+import { backgroundSessions, openSends } from "./memory.ts"
 import { dequeuePrompt } from "./prompts.ts"
 import { withRunState } from "./run-state.ts"
 import { getSession, setSession } from "./state.ts"
@@ -55,7 +56,7 @@ function showBrokenOff(envelope: AcpRunRecoveryEnvelope): void {
   const { messageId } = envelope
   const error = brokenOffText()
   setSession({ error })
-  if (!retryablePrompts.has(messageId)) return
+  if (!keptPrompts.has(messageId)) return
   const { promptDeliveries } = getSession()
   setSession({ promptDeliveries: { ...promptDeliveries, [messageId]: { status: "failed", error } } })
   trace("prompt:cancelled", "prompt", envelope, { messageId })

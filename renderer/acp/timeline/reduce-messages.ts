@@ -6,6 +6,7 @@ import {
   ensureOpenSegment,
   findUserSegment,
   foldPart,
+  hasLaterQuestion,
   mergeConfirmedParts,
 } from "./segments.ts"
 import type { AcpMessageSegment } from "./types.ts"
@@ -17,7 +18,8 @@ type Update = Record<string, unknown>
 export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update): void {
   if (!update.content) return
   const messageId = asText(update.messageId) ?? defaultMessageId(draft, role)
-  const segment = openEcho(draft, role, messageId) ?? ensureOpenSegment(draft, role, messageId)
+  if (role === "user") openQuestion(draft, messageId)
+  const segment = ensureOpenSegment(draft, role, messageId)
   const { segmentIndex, blockCount: blockIndex, optimistic, userPromptTextBlocks = [] } = segment
   const part = acpContentBlockToPart(update.content, { role, messageId, segmentIndex, blockIndex })
   const isEcho = role === "user" && optimistic
@@ -33,12 +35,15 @@ export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update
   })
 }
 
-/** The agent's copy of a prompt belongs where the prompt is shown, also when it comes late. */
-function openEcho(draft: TimelineDraft, role: Role, messageId: string): AcpMessageSegment | undefined {
-  const echo = role === "user" ? findUserSegment(draft, messageId) : undefined
-  if (!echo?.optimistic) return undefined
-  draft.setOpenSegment(messageId, echo.id)
-  return echo
+/**
+ * The agent's copy of a prompt belongs where the prompt is shown, also when it comes late. Whatever was sent again after
+ * a later question is a question of its own.
+ */
+function openQuestion(draft: TimelineDraft, messageId: string): void {
+  const echo = findUserSegment(draft, messageId)
+  const open = draft.openSegment(messageId)
+  if (echo?.optimistic) draft.setOpenSegment(messageId, echo.id)
+  else if (open && hasLaterQuestion(draft, open)) draft.setOpenSegment(messageId, undefined)
 }
 
 export function setWholeMessage(draft: TimelineDraft, role: Role, update: Update): void {

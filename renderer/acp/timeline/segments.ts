@@ -38,6 +38,13 @@ export function findUserSegment(draft: TimelineDraft, messageId: string): AcpMes
   }
 }
 
+export function hasLaterQuestion(draft: TimelineDraft, itemId: string): boolean {
+  return draft.order.slice(draft.order.indexOf(itemId) + 1).some(id => {
+    const item = draft.item(id)
+    return item?.kind === "message-segment" && item.role === "user" && !item.queued
+  })
+}
+
 type Parts = readonly AcpMessagePart[]
 
 /** Adds a chunk's part. A user's text stays one text, with what was attached behind it. */

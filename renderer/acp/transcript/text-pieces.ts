@@ -2,7 +2,8 @@ import { normalizeMathDelimiters } from "../../chat-view/markdown/math-delimiter
 import { independentBlocks } from "../../chat-view/markdown/split-blocks.ts"
 import type { AcpMarkdownPart } from "../timeline/types.ts"
 
-const pieceLength = 500
+/** About as high as the list expects a row to be. */
+const pieceLength = 300
 
 const known = new WeakMap<AcpMarkdownPart, string[]>()
 
