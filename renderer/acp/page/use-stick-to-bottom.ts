@@ -40,10 +40,14 @@ export function useStickToBottom(resetKey: string) {
   const contentRef = useCallback(
     (content: HTMLElement | null) => {
       if (!content) return
+      let height = 0
       const sizes = new ResizeObserver(() => {
         const { current } = container
-        // Nothing may be left below the view when something was folded.
-        if (current && distanceToEnd(current) <= atEnd) setEscaped(false)
+        const hasShrunk = content.offsetHeight < height
+        height = content.offsetHeight
+        // Nothing may be left below the view when something was folded. While the content grows, somebody at its end
+        // may just have begun to scroll up.
+        if (hasShrunk && current && distanceToEnd(current) <= atEnd) setEscaped(false)
         pin()
         requestAnimationFrame(pin)
       })

@@ -1,43 +1,39 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { askToLoad, endLoad } from "./host-load.ts"
-import { moveQueuedPrompt } from "./memory.ts"
-import { brokenOffText, isBrokenOff } from "./recovery.ts"
+import { moveQueuedPrompt, openSends, visit } from "./memory.ts"
+import { brokenOffText } from "./recovery.ts"
 import { showLoadedSession } from "./show-loaded.ts"
-import { getSession, isShown, setSession } from "./state.ts"
-import { watchUnfinishedRun } from "./unfinished-runs.ts"
+import { getSession, setSession } from "./state.ts"
+import { type RunEnd, watchUnfinishedRun } from "./unfinished-runs.ts"
 
-/** Once the reply has ended, its session is loaded like any other. What is shown stays until then. */
-export function followUnfinishedRun(request: AcpLoadRequest): void {
+const pause = (ms: number) => new Promise<undefined>(resolve => setTimeout(resolve, ms, undefined))
+
+/**
+ * Once the reply has ended, its session is loaded like any other. What is shown stays until then. The host is also
+ * asked now and then: a report that never comes must not leave the chat at work for ever.
+ */
+export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void> {
   const { sessionKey } = request
   const { generation } = getSession()
-  watchUnfinishedRun(sessionKey, {
-    generation,
-    onEnd: report => {
-      loadAfresh(request, generation)
-        .then(isLoaded => {
-          if (isLoaded && isBrokenOff(report)) setSession({ error: brokenOffText() })
-        })
-        .catch(error => console.error("The chat could not be loaded after its reply:", error))
-    },
-  })
-}
+  const { number } = visit
+  const isGoing = () => visit.number === number && getSession().sending && !openSends.has(sessionKey)
+  const reported = Promise.withResolvers<RunEnd>()
+  watchUnfinishedRun(sessionKey, { generation, onEnd: reported.resolve })
 
-async function loadAfresh(request: AcpLoadRequest, generation: number): Promise<boolean> {
-  const { sessionKey } = request
-  for (let delay = 250; isShown(sessionKey, generation); delay = Math.min(2 * delay, 2000)) {
-    const answer = await askToLoad(request)
-    if (!isShown(sessionKey, generation)) return false
-    if (!answer.success) {
-      endLoad(answer.error)
-      return false
-    }
-    if (!answer.resumedActivePrompt) {
-      moveQueuedPrompt(sessionKey, answer.generation)
-      showLoadedSession(request, { answer })
-      return true
-    }
+  let end: RunEnd | undefined
+  for (let delay = 250; ; delay = end ? 250 : 2000) {
     // The report of a run's end comes a little before the host counts its prompt as answered.
-    await new Promise(resolve => setTimeout(resolve, delay))
+    if (end) await pause(delay)
+    else end = await Promise.race([reported.promise, pause(delay)])
+    if (!isGoing()) return
+
+    const answer = await askToLoad(request)
+    if (visit.number !== number) return
+    if (!answer.success) return endLoad(answer.error)
+    if (answer.resumedActivePrompt) continue
+    moveQueuedPrompt(sessionKey, answer.generation)
+    showLoadedSession(request, { answer })
+    if (end?.isBrokenOff) setSession({ error: brokenOffText() })
+    return
   }
-  return false
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { asks, placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
 
 const a = "agent:main:a"
@@ -119,15 +119,15 @@ test("a page that began anew takes up the reply that is running", async () => {
   expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ message: "next" })
 })
 
-test("such a reply may also end behind another chat", async () => {
+test("such a reply may also end behind another chat, or without a report", async () => {
   const resumed = { success: true, generation: 4, resumedActivePrompt: true } as const
   page.session().loadSession(placeOf(a))
   await (await page.host.call("chat", "loadAcpSession")).answer(resumed)
   const again = await page.host.call("chat", "loadAcpSession")
   await again.answer({ ...resumed, sessionUpdates: [says(a, 4, "so far")] })
   await page.open(b, 5)
-  page.host.send("chat:acp-run-recovery", reports(a, 4, "unknown", "terminal"))
   await page.comeBack(a, 4)
+  await vi.waitFor(() => expect(page.host.waiting()).toEqual(["chat.loadAcpSession"]))
   const afresh = await page.host.call("chat", "loadAcpSession")
   await afresh.answer({ success: true, generation: 6, sessionUpdates: [says(a, 6, "all of it")] })
   expect(page.shown()).toEqual(["all of it"])

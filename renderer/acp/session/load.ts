@@ -51,10 +51,13 @@ export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
   // The answer holds all that was said before it.
   if (isUnknownRun) visit.heldEvents = visit.heldEvents.filter(({ kind }) => kind !== "update")
 
-  const wasUnfinished = forgetUnfinishedRun(sessionKey)
-  const isUnfinished = answer.resumedActivePrompt === true && (isUnknownRun || wasUnfinished)
-  showLoadedSession(request, { answer, cronUpdates, isUnfinished })
-  if (isUnfinished) followUnfinishedRun(request)
+  const isUnfinished = forgetUnfinishedRun(sessionKey) || isUnknownRun
+  showLoadedSession(request, { answer, cronUpdates })
+  if (answer.resumedActivePrompt && isUnfinished) {
+    followUnfinishedRun(request).catch(error =>
+      console.error("A reply could not be followed to its end:", error),
+    )
+  }
   return true
 }
 

@@ -63,8 +63,7 @@ describe("a run whose connection broke", () => {
     page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "cancelled"))
     await stop.answer({ success: false, error: "ACP session is not loaded" })
     await stopped
-    expect(page.session()).toMatchObject({ cancelling: false, sending: false })
-    expect(page.session().error).toBe("The response was stopped before completion.")
+    expect(page.session()).toMatchObject({ cancelling: false, sending: false, error: null })
     expect(page.shown()).toEqual(["> one (failed)"])
   })
 })

@@ -4,15 +4,12 @@ import { concernsRun, isReplacedAttempt, withAttemptId } from "./attempts.ts"
 import { keptPrompts } from "./kept-prompts.ts"
 import { backgroundSessions, openSends } from "./memory.ts"
 import { dequeuePrompt } from "./prompts.ts"
-import { withRunState } from "./run-state.ts"
+import { isBrokenOff, withRunState } from "./run-state.ts"
 import { getSession, setSession } from "./state.ts"
 import { trace } from "./trace.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
-import { endsUnfinishedRun, rememberEnd } from "./unfinished-runs.ts"
+import { endsUnfinishedRun } from "./unfinished-runs.ts"
 import { holdEvents } from "./updates.ts"
-
-/** How agents name the end of a reply that nobody broke off. */
-const normalEnds = new Set(["stop", "end_turn", "completed", "done"])
 
 /** Takes the host's report on the run of a prompt. */
 export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
@@ -32,7 +29,7 @@ export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
     if (envelope.state === "terminal" && !openSends.has(sessionKey)) backgroundSessions.delete(sessionKey)
     return
   }
-  if (!holdEvents([{ kind: "recovery", envelope }])) rememberEnd(envelope)
+  holdEvents([{ kind: "recovery", envelope }])
 }
 
 function applyToShownRun(envelope: AcpRunRecoveryEnvelope): void {
@@ -46,16 +43,13 @@ function applyToShownRun(envelope: AcpRunRecoveryEnvelope): void {
   dequeuePrompt(sessionKey)
 }
 
-export function isBrokenOff({ state, reason }: AcpRunRecoveryEnvelope): boolean {
-  return state === "terminal" && Boolean(reason) && !normalEnds.has(reason!.toLowerCase())
-}
-
 export const brokenOffText = () => i18next.t("chat:acp.runCancelled")
 
 function showBrokenOff(envelope: AcpRunRecoveryEnvelope): void {
   const { messageId } = envelope
   const error = brokenOffText()
-  setSession({ error })
+  // To whoever has just stopped the reply it is no news.
+  if (!getSession().cancelling) setSession({ error })
   if (!keptPrompts.has(messageId)) return
   const { promptDeliveries } = getSession()
   setSession({ promptDeliveries: { ...promptDeliveries, [messageId]: { status: "failed", error } } })

@@ -9,6 +9,13 @@ export function isRunActive(recovery: AcpRunRecoveryEnvelope | null): boolean {
   return recovery?.state === "recovering" || recovery?.state === "running"
 }
 
+/** How agents name the end of a reply that nobody broke off. */
+const normalEnds = new Set(["stop", "end_turn", "completed", "done"])
+
+export function isBrokenOff({ state, reason }: AcpRunRecoveryEnvelope): boolean {
+  return state === "terminal" && Boolean(reason) && !normalEnds.has(reason!.toLowerCase())
+}
+
 /** A session as the report of its run leaves it. */
 export function withRunState<Session extends Omit<BackgroundSession, "generation">>(
   session: Session,

@@ -18,14 +18,12 @@ interface Loaded {
   answer: Extract<AcpLoadResult, { success: true }>
   /** What a scheduled task wrote, for a session that the agent knows nothing of. */
   cronUpdates?: readonly SessionUpdate[]
-  /** A reply is running whose prompt this page never saw. */
-  isUnfinished?: boolean
 }
 
 /** Shows what the host has loaded, together with what went on in the background. */
 export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void {
   const { sessionKey } = request
-  const { answer, cronUpdates = [], isUnfinished = false } = loaded
+  const { answer, cronUpdates = [] } = loaded
   const known = backgroundSessions.get(sessionKey)
   backgroundSessions.delete(sessionKey)
   const generation = answer.generation ?? known?.generation ?? getSession().generation
@@ -40,7 +38,7 @@ export function showLoadedSession(request: AcpLoadRequest, loaded: Loaded): void
   let timeline = reduceAcpSessionUpdates(before, updates)
   if (timeline.itemOrder.length === 0) timeline = reduceAcpSessionUpdates(timeline, cronUpdates)
 
-  const begun = beginAnew(known, isUnfinished ? timeline : undefined)
+  const begun = beginAnew(known, answer.resumedActivePrompt ? timeline : undefined)
   setSession({
     ...(continued ? runningPart(continued) : begun),
     loading: false,

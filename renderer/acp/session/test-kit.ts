@@ -2,11 +2,13 @@ import i18next from "i18next"
 import { vi } from "vitest"
 import type { AcpRunRecoveryEnvelope, AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import { installTestHost } from "../../dev/test-host.ts"
+import { createTestStorage } from "../../dev/test-storage.ts"
 import chat from "../../locales/en/chat.json"
 import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
 
 /** The session store of a page that has just begun, with the host in the test's hands. */
-export async function startPage() {
+export async function startPage(storage = createTestStorage()) {
+  vi.stubGlobal("localStorage", storage)
   await i18next.init({ lng: "en", resources: { en: { chat } } })
   vi.resetModules()
   const host = installTestHost()

@@ -1,5 +1,6 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import { currentAttempts } from "./memory.ts"
+import { isBrokenOff, isRunActive } from "./run-state.ts"
 import { getSession, isShown, setSession } from "./state.ts"
 
 /**
@@ -7,21 +8,19 @@ import { getSession, isShown, setSession } from "./state.ts"
  * it, and at the end the session is loaded afresh.
  */
 
+export interface RunEnd {
+  isBrokenOff: boolean
+}
+
 interface UnfinishedRun {
   generation: number
-  onEnd: (report: AcpRunRecoveryEnvelope) => void
+  onEnd: (end: RunEnd) => void
 }
 
 const runs = new Map<string, UnfinishedRun>()
-/** Ends that came before anybody waited for them. */
-const earlyEnds = new Map<string, AcpRunRecoveryEnvelope>()
-const runKey = ({ sessionKey, generation }: { sessionKey: string; generation: number }) =>
-  `${generation} ${sessionKey}`
 
 export function watchUnfinishedRun(sessionKey: string, run: UnfinishedRun): void {
-  const ended = earlyEnds.get(runKey({ sessionKey, ...run }))
-  if (ended) run.onEnd(ended)
-  else runs.set(sessionKey, run)
+  runs.set(sessionKey, run)
 }
 
 /** True when there was one. */
@@ -29,18 +28,14 @@ export function forgetUnfinishedRun(sessionKey: string): boolean {
   return runs.delete(sessionKey)
 }
 
-export function rememberEnd(report: AcpRunRecoveryEnvelope): void {
-  if (report.state === "terminal") earlyEnds.set(runKey(report), report)
-}
-
 /** True when the report ended such a run, and nothing is left to do about it. */
 export function endsUnfinishedRun(report: AcpRunRecoveryEnvelope): boolean {
   const { sessionKey, generation, messageId, promptAttemptId } = report
   const run = runs.get(sessionKey)
   if (run?.generation !== generation || !isShown(sessionKey, generation)) return false
+  if (!isRunActive(report)) runs.delete(sessionKey)
   if (report.state === "terminal") {
-    runs.delete(sessionKey)
-    run.onEnd(report)
+    run.onEnd({ isBrokenOff: isBrokenOff(report) && !getSession().cancelling })
     return true
   }
   if (!currentAttempts.has(sessionKey)) {

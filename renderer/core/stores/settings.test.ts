@@ -1,5 +1,6 @@
 import i18next from "i18next"
 import { beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { createTestStorage } from "../../dev/test-storage.ts"
 import { fakeHost } from "./fake-host.ts"
 
 let host: ReturnType<typeof fakeHost>
@@ -14,12 +15,7 @@ async function loadPage() {
 beforeAll(() => i18next.init({ resources: {} }))
 
 beforeEach(() => {
-  const items = new Map<string, string>()
-  vi.stubGlobal("localStorage", {
-    getItem: (key: string) => items.get(key) ?? null,
-    setItem: (key: string, value: string) => items.set(key, value),
-    removeItem: (key: string) => items.delete(key),
-  })
+  vi.stubGlobal("localStorage", createTestStorage())
   host = fakeHost()
   vi.stubGlobal("navigator", { language: "zh-TW" })
   host.answers["settings.getAll"] = {
