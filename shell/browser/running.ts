@@ -3,6 +3,7 @@ import { userDataFolder } from "../app/folders.ts"
 import { remembered } from "../window/remembered.ts"
 import { Browser, type BrowserCommand } from "./browser.ts"
 import { hasDisplay } from "./display.ts"
+import { utf8Environment } from "./environment.ts"
 import { findBrowser } from "./find-browser.ts"
 import { browserFlags, windowFlags } from "./flags.ts"
 import { outlastProfileUser, prepareProfile, profileUser } from "./profile.ts"
@@ -45,7 +46,7 @@ async function start(): Promise<Browser> {
     browserFlags: startPage => browserFlags({ ...window, startPage, headless, switches }),
     windowFlags: startPage => windowFlags({ ...window, startPage }),
     headless,
-    env: process.env,
+    env: utf8Environment(process.env),
   }
   return new Browser(command, remembered().background)
 }

@@ -1,0 +1,6 @@
+/** The browser reads file names in the locale's encoding: without UTF-8, nobody could drop or pick "ä.txt". */
+export function utf8Environment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const { LC_ALL, ...rest } = env
+  if (/utf-?8/i.test(LC_ALL || env.LC_CTYPE || env.LANG || "")) return env
+  return { ...rest, LANG: LC_ALL || env.LANG, LC_CTYPE: "C.UTF-8" }
+}
