@@ -47,6 +47,7 @@ export async function run(): Promise<string> {
       lines.push(`${chats[chat]} items: ${spread(times[chat])} ms from the click to the chat's end`)
     }
     await measure("scrolling to the start and back", () => scrollThrough(page))
+    await measure("to the first question and back", () => visitFirstQuestion(page))
     for (const place of ["at the end", "scrolled up"]) {
       await measure(`a reply of 100 KB, ${place}, while typing`, () =>
         streamAndType(page, place === "scrolled up"),
@@ -116,6 +117,14 @@ function scrollThrough(page: Page): Promise<void> {
       }
     }
   })
+}
+
+async function visitFirstQuestion(page: Page): Promise<void> {
+  const directory = page.getByRole("button", { name: "Question directory" })
+  await directory.click()
+  await page.getByTestId("chat-question-directory").getByRole("button").first().click()
+  await page.getByTestId("chat-scroll-to-latest").click()
+  await directory.click()
 }
 
 async function streamAndType(page: Page, isScrolledUp: boolean): Promise<void> {

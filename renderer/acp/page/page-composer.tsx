@@ -7,6 +7,7 @@ import { chooseWorkspace } from "./choose-workspace.ts"
 import { sendFromPage } from "./send-prompt.ts"
 import type { ChatPage } from "./use-chat-page.ts"
 import { useWorkspaceChoices } from "./use-page-place.ts"
+import { useReadyChat } from "./use-ready-chat.ts"
 
 interface PageComposerProps {
   page: ChatPage
@@ -25,10 +26,13 @@ export function PageComposer({ page, onPrompt, onTurnStart }: PageComposerProps)
   const isCancelling = useAcpSessionStore(acp => acp.cancelling)
   const isSending = useAcpSessionStore(acp => acp.sending)
   const { label, options } = useWorkspaceChoices(workspacePath)
-  const hasWorkspace = workspaceStatus === "available"
+  const hasNoWorkspace = workspaceStatus === "unavailable"
+  const isReady = workspaceStatus === "available" && !isLoading && !isCancelling
+  const becomesReady = useReadyChat(sessionKey, isReady, hasNoWorkspace)
 
   const send: SendPrompt = async (...draft) => {
-    if (!sessionKey || !hasWorkspace) return false
+    const [, , targetAgentId] = draft
+    if (!isReady && !targetAgentId && !(await becomesReady())) return false
     const turn = sendFromPage({ sessionKey, workspacePath }, draft, onTurnStart)
     // By now it is the one that the message goes to, also when that is another agent's.
     onPrompt(useChatStore.getState().currentSessionKey)
@@ -38,13 +42,14 @@ export function PageComposer({ page, onPrompt, onTurnStart }: PageComposerProps)
     <div className="col-start-1 mx-auto w-full max-w-[calc(42rem+3rem)] px-6 pb-2">
       <ChatComposer
         onSend={send}
-        onStop={stop}
-        disabled={isLoading || isCancelling || !hasWorkspace}
+        onStop={isCancelling ? undefined : stop}
+        // While the chat loads, only the sending waits: no key that is pressed meanwhile may be lost.
+        disabled={hasNoWorkspace}
         sending={isSending || isCancelling}
         workspaceLabel={label}
         workspacePath={workspacePath}
         workspaceOptions={options}
-        workspaceReadOnly={readOnly}
+        workspaceReadOnly={readOnly || isLoading}
         onSelectWorkspace={path => useSettingsStore.getState().setChatWorkspacePath(path)}
         onBrowseWorkspaces={chooseWorkspace}
       />

@@ -25,7 +25,7 @@ export function AcpQuestionDirectory({ entries, onSelect }: QuestionDirectoryPro
       <h2 className="shrink-0 px-4 pt-3 pb-1.5 text-[12px] text-faint">{t("questionDirectory.title")}</h2>
       <ol ref={list} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
         {entries.map(({ itemId, title }) => (
-          <li key={itemId}>
+          <li key={itemId} className="[contain-intrinsic-height:26.5px] [content-visibility:auto]">
             <button
               type="button"
               data-testid={`chat-question-directory-item-${itemId}`}

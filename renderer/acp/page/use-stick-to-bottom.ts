@@ -69,10 +69,13 @@ export function useStickToBottom(resetKey: string) {
       if (!element) return
       const listeners = new AbortController()
       const passive = { passive: true, signal: listeners.signal }
-      const release = () => {
-        if (overflows(element)) setEscaped(true)
-      }
       let position = element.scrollTop
+      const release = () => {
+        if (!overflows(element)) return
+        // The way to the end may still be told: it is not the user coming back.
+        position = element.scrollTop
+        setEscaped(true)
+      }
       let touchY = 0
       let isPressed = false
 
@@ -121,18 +124,18 @@ export function useStickToBottom(resetKey: string) {
       element.addEventListener(
         "scroll",
         () => {
-          const hasGoneUp = element.scrollTop < position
+          const way = element.scrollTop - position
           position = element.scrollTop
           const distance = distanceToEnd(element)
           if (performance.now() < glidingUntil.current) return
           if (escaped.current) {
-            if (distance <= atEnd && !hasGoneUp) setEscaped(false)
+            if (distance <= atEnd && way > 0) setEscaped(false)
             return
           }
           if (distance <= nearEnd) return
           // Going through the buttons by keyboard scrolls as well.
           const isFocusInside = element !== document.activeElement && element.contains(document.activeElement)
-          if (hasGoneUp && (isPressed || isFocusInside)) release()
+          if (way < 0 && (isPressed || isFocusInside)) release()
           else pin()
         },
         passive,

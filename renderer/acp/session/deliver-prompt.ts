@@ -126,6 +126,7 @@ function endTurn({ attempt, startedAtMs, isRepeated }: Sending, answer: AcpPromp
     return
   }
 
+  const { [messageId]: _delivery, ...otherDeliveries } = promptDeliveries
   const hasTimedOut = answer.errorCode === "upstream_timeout"
   const error = hasTimedOut ? i18next.t("chat:acp.upstreamTimeout") : answer.error
   const stays = hasTimedOut || isRepeated
@@ -135,7 +136,10 @@ function endTurn({ attempt, startedAtMs, isRepeated }: Sending, answer: AcpPromp
     error,
     timeline: cancelOpenPermissions(stays ? timeline : removePrompt(timeline, messageId)),
     turnTimingsByUserMessageId: otherTimings,
-    ...(stays && { promptDeliveries: { ...promptDeliveries, [messageId]: { status: "failed", error } } }),
+    // What the composer takes back can't be repeated from the transcript.
+    promptDeliveries: stays
+      ? { ...otherDeliveries, [messageId]: { status: "failed", error } }
+      : otherDeliveries,
   })
 }
 

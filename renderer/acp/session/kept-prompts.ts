@@ -20,6 +20,11 @@ export function forgetPrompt(messageId: string): void {
   if (prompts.delete(messageId)) savePrompts()
 }
 
+/** With a chat its prompts go. */
+export function forgetPromptsOf(sessionKey: string): void {
+  for (const prompt of prompts.values()) if (prompt.sessionKey === sessionKey) forgetPrompt(prompt.messageId)
+}
+
 function readPrompts(): SentPrompt[] {
   try {
     return JSON.parse(localStorage.getItem(storageKey) ?? "[]") as SentPrompt[]

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { asks, placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
+import { asked, asks, placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -60,6 +60,22 @@ test("a reply goes on while another chat is shown", async () => {
   })
 })
 
+test("a reply that ends while its chat is opened is there", async () => {
+  await page.open(a, 1)
+  const { call } = await page.send(a, "question")
+  await page.open(b, 2)
+  page.session().loadSession(placeOf(a))
+  const load = await page.host.call("chat", "loadAcpSession")
+  const isTold = load.answer({ success: true, generation: 1, resumedActivePrompt: true })
+  page.host.send("chat:acp-session-update", says(a, 1, "answer"))
+  await Promise.all([isTold, call.answer({ success: true, generation: 1 })])
+  const again = await page.host.call("chat", "loadAcpSession")
+  const sessionUpdates = [asked(a, 3, "question"), says(a, 3, "answer")]
+  await again.answer({ success: true, generation: 3, sessionUpdates })
+  expect(page.shown()).toEqual(["> question", "answer"])
+  expect(page.session().sending).toBe(false)
+})
+
 test("leaving a chat again while it loads loses nothing of its reply", async () => {
   await page.open(a, 1)
   await page.send(a, "question")
@@ -117,6 +133,15 @@ test("a page that began anew takes up the reply that is running", async () => {
   })
   expect(page.shown()).toEqual(["all of it", "> next"])
   expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ message: "next" })
+})
+
+test("a reply that can't be taken up leaves no session, so that it can be loaded again", async () => {
+  const loaded = page.session().loadSession(placeOf(a))
+  const resumed = { success: true, generation: 4, resumedActivePrompt: true } as const
+  await (await page.host.call("chat", "loadAcpSession")).answer(resumed)
+  await (await page.host.call("chat", "loadAcpSession")).fail("busy")
+  expect(await loaded).toBe(false)
+  expect(page.session()).toMatchObject({ activeSessionKey: null, error: "busy" })
 })
 
 test("such a reply may also end behind another chat, or without a report", async () => {

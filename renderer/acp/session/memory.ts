@@ -33,6 +33,7 @@ export const currentAttempts = new Map<string, PromptAttempt>()
 export const openSends = new Map<string, PromptAttempt>()
 /** By session key. A session that is loaded anew in the meantime doesn't send it by itself. */
 export const queuedPrompts = new Map<string, { prompt: SentPrompt; generation: number }>()
+
 /** The session goes on under another number, and what waits in it is still to be sent. */
 export function moveQueuedPrompt(sessionKey: string, generation: number | undefined): void {
   const queued = queuedPrompts.get(sessionKey)

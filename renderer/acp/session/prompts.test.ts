@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
-import { placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
+import { asked, placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"
@@ -46,17 +46,28 @@ describe("a prompt that was given during a reply", () => {
     expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
   })
 
-  test("can be repeated after its chat was loaded anew", async () => {
+  test("can be repeated after its chat was loaded anew, however often", async () => {
     const { call } = await page.send(a, "one")
     await queue("two")
     await page.open(b, 2)
     await call.answer(done)
     await page.open(a, 3, [says(a, 3, "all")])
     expect(page.shown()).toEqual(["all", "> two (failed)"])
+    await page.open(b, 4)
+    await page.open(a, 5, [says(a, 5, "all")])
+    expect(page.shown()).toEqual(["all", "> two (failed)"])
     expect(page.host.waiting()).toEqual([])
     page.session().retryPrompt("two")
     expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
     expect(page.shown()).toEqual(["all", "> two"])
+  })
+
+  test("outlives the page", async () => {
+    await page.send(a, "one")
+    await queue("two")
+    page = await startPage(page.storage)
+    await page.open(a, 2, [asked(a, 2, "one"), says(a, 2, "answer")])
+    expect(page.shown()).toEqual(["> one", "answer", "> two (failed)"])
   })
 
   test("isn't lost when it fails behind another chat", async () => {
@@ -78,6 +89,14 @@ test("a refused prompt leaves the transcript, for the composer to take back", as
   expect(page.shown()).toEqual([])
   expect(page.session()).toMatchObject({ error: "no model", sending: false, turnTimingsByUserMessageId: {} })
   expect(await page.session().retryPrompt("one")).toBe(false)
+})
+
+test("a prompt that the composer takes back offers no second try, whatever its run reported", async () => {
+  const { call } = await page.send(a, "one")
+  page.host.send("chat:acp-session-update", asked(a, 1, "one"))
+  page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "connection lost"))
+  await call.answer({ success: false, error: "unreachable" })
+  expect(page.shown()).toEqual(["> one"])
 })
 
 test("a prompt that timed out can be repeated under the same message id", async () => {

@@ -43,6 +43,15 @@ describe("a run whose connection broke", () => {
     expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
   })
 
+  test("lets the next prompt go when it is blocked", async () => {
+    const { call } = await page.send(a, "one")
+    page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "two", messageId: "two" })
+    await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+    expect(page.host.waiting()).toEqual([])
+    report(a, 1, "one", "blocked")
+    expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
+  })
+
   test("is recovered behind another chat", async () => {
     const { call } = await page.send(a, "one")
     await page.open(b, 2)

@@ -4,7 +4,7 @@ import { concernsRun, isReplacedAttempt, withAttemptId } from "./attempts.ts"
 import { keptPrompts } from "./kept-prompts.ts"
 import { backgroundSessions, openSends } from "./memory.ts"
 import { dequeuePrompt } from "./prompts.ts"
-import { isBrokenOff, withRunState } from "./run-state.ts"
+import { isBrokenOff, isRunActive, withRunState } from "./run-state.ts"
 import { getSession, setSession } from "./state.ts"
 import { trace } from "./trace.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
@@ -33,9 +33,9 @@ export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
 }
 
 function applyToShownRun(envelope: AcpRunRecoveryEnvelope): void {
-  const { sessionKey, messageId, state } = envelope
+  const { sessionKey, messageId } = envelope
   setSession(withRunState(getSession(), envelope))
-  if (state !== "terminal") return
+  if (isRunActive(envelope)) return
   if (isBrokenOff(envelope)) showBrokenOff(envelope)
   // Otherwise the prompt's own answer does the rest.
   if (openSends.has(sessionKey)) return

@@ -21,6 +21,12 @@ const actions: AcpSessionActions = {
   clearError: () => setSession({ error: null }),
 }
 
-/** The chat that is shown, and what can be done with it. The actions work on the state, so they join it here. */
+/**
+ * The chat that is shown, and what can be done with it. The actions work on the state, so they join it here.
+ *
+ * `state.ts` holds what is shown, `memory.ts` the sessions behind it, and `kept-prompts.ts` the prompts that are not
+ * answered yet. `load.ts` goes from one session to another. `prompts.ts` says when a prompt goes out, and
+ * `deliver-prompt.ts` sees it through. What the host tells by itself comes through `events.ts`, in its order.
+ */
 export const useAcpSessionStore = sessionStore as unknown as UseBoundStore<StoreApi<AcpSessionStore>>
 useAcpSessionStore.setState(actions)

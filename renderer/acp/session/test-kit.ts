@@ -22,6 +22,7 @@ export async function startPage(storage = createTestStorage()) {
 
   return {
     host,
+    storage,
     session,
 
     /** Opens a session as the page does, and lets the host answer with a generation and its history. */
@@ -79,6 +80,13 @@ export function says(
   messageId = "reply",
 ): AcpSessionUpdateEnvelope {
   const update = { sessionUpdate: "agent_message_chunk", messageId, content: { type: "text", text } } as const
+  return { sessionKey, generation, notification: { sessionId: sessionKey, update } }
+}
+
+/** The agent's copy of a prompt. */
+export function asked(sessionKey: string, generation: number, text: string): AcpSessionUpdateEnvelope {
+  const content = { type: "text", text } as const
+  const update = { sessionUpdate: "user_message_chunk", messageId: text, content } as const
   return { sessionKey, generation, notification: { sessionId: sessionKey, update } }
 }
 

@@ -10,6 +10,11 @@ const says = (value: string, messageId?: string) => ({
   content: text(value),
   ...(messageId && { messageId }),
 })
+const asks = (value: string) => ({
+  sessionUpdate: "user_message_chunk",
+  content: text(value),
+  messageId: value,
+})
 const tool = (toolCallId: string, fields = {}) => ({ sessionUpdate: "tool_call", toolCallId, ...fields })
 
 const empty = createEmptyAcpTimeline("s", 1)
@@ -69,6 +74,11 @@ describe("order and segments", () => {
       "a message named like a built-in property is a message",
       [says("a", "constructor"), says("b", "constructor")],
       ["constructor:0 ab"],
+    ],
+    [
+      "a question that is repeated after a later one is a question of its own",
+      [asks("q"), asks("r"), says("a", "m"), asks("q"), says("b", "n")],
+      ["q:0 q", "r:0 r", "m:0 a", "q:1 q", "n:0 b"],
     ],
     [
       "a user's text stays one text, followed by the files",

@@ -12,6 +12,12 @@ const states = {
   cancelled: { key: "acp.cancelled", tone: "danger" },
 } as const
 
+/** What could have been answered is of little interest afterwards. */
+function variantOf(kind: string, isOpen: boolean) {
+  if (!isOpen) return "ghost"
+  return kind.startsWith("reject") ? "outline" : "primary"
+}
+
 interface PermissionCardProps {
   item: AcpPermissionItem
   onSelect?: (requestId: string, optionId: string) => void
@@ -28,8 +34,8 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
       data-testid="acp-permission-card"
       aria-label={`${t("acp.permission")}: ${item.title}`}
       className={cx(
-        "rounded-[10px] border border-line px-[12px] py-[10px] text-[13px]",
-        isOpen && "bg-warn-soft",
+        "rounded-[10px] border border-line px-[12px] text-[13px]",
+        isOpen ? "bg-warn-soft py-[10px]" : "py-[6px]",
       )}
     >
       <div className="flex items-start gap-2">
@@ -45,15 +51,15 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
         <Badge tone={state.tone}>{t(state.key)}</Badge>
       </div>
       {options.length > 0 && (
-        <div className="mt-2.5 flex flex-wrap gap-1.5">
+        <div className={cx("flex flex-wrap gap-1.5", isOpen ? "mt-2.5" : "ml-[16px]")}>
           {options.map(({ optionId, name, kind }) => (
             <Button
               key={optionId}
               size="sm"
-              variant={isOpen && !kind.startsWith("reject") ? "primary" : "outline"}
+              variant={variantOf(kind, isOpen)}
               disabled={!isOpen || answering || !onSelect}
               onClick={() => onSelect?.(requestId, optionId)}
-              className="max-w-full"
+              className={cx("max-w-full", !isOpen && "h-[22px]! px-[8px]! text-[12px]!")}
             >
               <span className="truncate">{name}</span>
             </Button>

@@ -29,10 +29,8 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
   const Chevron = isOpen ? ChevronDown : ChevronRight
   const heading = (
     <>
-      <span className="relative flex size-[13px] shrink-0 text-faint">
-        <Icon size={13} aria-hidden className={cx(canOpen && "group-hover:invisible")} />
-        {canOpen && <Chevron size={13} aria-hidden className="absolute invisible group-hover:visible" />}
-      </span>
+      <Chevron size={13} aria-hidden className={cx("shrink-0 text-faint", !canOpen && "invisible")} />
+      <Icon size={13} aria-hidden className="shrink-0 text-faint" />
       {!grouped && <span className="shrink-0 text-[12px] text-faint">{t("acp.tool")}</span>}
       <span
         className="min-w-0 flex-1 truncate text-start font-mono text-[12px] text-muted"
@@ -57,19 +55,25 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
           aria-expanded={isOpen}
           aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${item.title}`}
           onClick={() => setOpen(!isOpen)}
-          className={cx(headingStyle, "group rounded-[9px] -outline-offset-2 hover:bg-hover")}
+          className={cx(headingStyle, "rounded-[9px] -outline-offset-2 hover:bg-hover")}
         >
           {heading}
         </button>
       ) : (
         <div className={headingStyle}>{heading}</div>
       )}
-      {isOpen && <ToolDetails item={item} />}
+      {isOpen && <ToolDetails item={item} isGlimpse={wish === undefined} />}
     </div>
   )
 })
 
-function ToolDetails({ item }: { item: AcpToolCallItem }) {
+interface ToolDetailsProps {
+  item: AcpToolCallItem
+  /** They have opened by themselves and will fold again. The end of a long output is enough then. */
+  isGlimpse: boolean
+}
+
+function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
   return (
     <div className="flex animate-fade-in flex-col gap-2 px-3 pt-1 pb-2.5">
       {item.error && (
@@ -79,21 +83,24 @@ function ToolDetails({ item }: { item: AcpToolCallItem }) {
       )}
       {item.outputParts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: output has no other identity.
-        <ToolOutput key={index} part={part} />
+        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} />
       ))}
     </div>
   )
 }
 
 /** A tool's output is shown as it is. */
-function ToolOutput({ part }: { part: AcpMessagePart }) {
+function ToolOutput({ part, isGlimpse }: { part: AcpMessagePart; isGlimpse: boolean }) {
   if (part.kind !== "markdown") return <AcpMessagePartView part={part} tone="process" />
   return (
     <pre
       data-testid="acp-tool-output-pre"
-      className="max-h-[24rem] overflow-auto rounded-lg border border-line bg-surface px-2.5 py-1.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap text-muted wrap-anywhere"
+      className={cx(
+        "overflow-auto rounded-lg border border-line bg-surface px-2.5 py-1.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap text-muted wrap-anywhere",
+        isGlimpse ? "flex max-h-[107px] flex-col-reverse" : "max-h-[24rem]",
+      )}
     >
-      {part.text}
+      <span>{part.text}</span>
     </pre>
   )
 }

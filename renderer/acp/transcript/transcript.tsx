@@ -83,7 +83,11 @@ export function AcpTranscript({
   useImperativeHandle(ref, () => ({
     scrollToItem(itemId) {
       const index = newestRows.current.findIndex(row => row.key === itemId)
-      if (index >= 0) list.current?.scrollToIndex(index, { align: "start", smooth: true })
+      const { current: view } = list
+      if (!view || index < 0) return
+      // A smooth way draws all that lies between, which can be thousands of rows.
+      const distance = Math.abs(view.getItemOffset(index) - view.scrollOffset)
+      view.scrollToIndex(index, { align: "start", smooth: distance < 3 * view.viewportSize })
     },
   }))
 

@@ -1,6 +1,8 @@
 import { Check, Copy } from "lucide-react"
 import { useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import { errorMessage } from "../../core/errors.ts"
 import { cx } from "../../ui/cx.ts"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpAssistantTurn } from "../timeline/turns.ts"
@@ -10,18 +12,22 @@ import { turnCopyText } from "./turn-copy-text.ts"
 interface TurnFooterProps {
   turn: AcpAssistantTurn
   timing?: TurnTiming
+  /** The agent wrote something that can be copied. */
+  hasText: boolean
   /** The pointer is somewhere in the turn. */
   isHovered: boolean
 }
 
-export function TurnFooter({ turn, timing, isHovered }: TurnFooterProps) {
+export function TurnFooter({ turn, timing, hasText, isHovered }: TurnFooterProps) {
   return (
     <div className="flex h-[20px] items-center justify-between gap-3 text-[12px] text-faint">
       {timing ? <AcpTurnTimer timing={timing} /> : <span />}
-      <AcpCopyButton
-        text={() => turnCopyText(turn.items)}
-        className={cx("focus-visible:opacity-100", !isHovered && "opacity-0")}
-      />
+      {hasText && (
+        <AcpCopyButton
+          text={() => turnCopyText(turn.items)}
+          className={cx("focus-visible:opacity-100", !isHovered && "opacity-0")}
+        />
+      )}
     </div>
   )
 }
@@ -63,6 +69,7 @@ export function AcpCopyButton({ text, className }: { text: () => string; classNa
       setCopied(true)
     } catch (error) {
       console.warn("The reply could not be copied:", error)
+      toast.error(errorMessage(error))
     }
   }
   const Icon = copied ? Check : Copy

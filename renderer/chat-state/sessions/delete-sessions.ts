@@ -1,4 +1,5 @@
 import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
+import { forgetPromptsOf } from "../../acp/session/kept-prompts.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { succeeded } from "../../core/stores/succeeded.ts"
@@ -60,6 +61,7 @@ function forget(keys: readonly string[]): void {
   for (const key of keys) {
     forgetSession(key)
     forgetTitleState(key)
+    forgetPromptsOf(key)
   }
 }
 

@@ -41,11 +41,12 @@ export function ComposerInput({ disabled, placeholder, onSend }: ComposerInputPr
     }
   }, [])
 
+  const sessionKey = useChatStore(chat => chat.currentSessionKey)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat waits for the next words, too.
   useEffect(() => {
     if (!disabled) offerFocus()
-  }, [disabled])
+  }, [disabled, sessionKey])
 
-  const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const isAwaited = useDraft(draft => draft.returned.length > 0 && !draft.text && !draft.attachments.length)
   useEffect(() => {
     if (isAwaited && !isComposing) takeBackPrompt(sessionKey)

@@ -82,8 +82,7 @@ export function ChatComposer({
           placeholder={isConnected ? undefined : t("composer.gatewayDisconnectedPlaceholder")}
           onSend={send}
         />
-        {/* A change of chats turns everything off for a moment, which must not be seen. */}
-        <div className="flex items-center gap-1 [&_:disabled]:transition-opacity [&_:disabled]:delay-150">
+        <div className="flex items-center gap-1">
           <IconButton
             icon={Paperclip}
             label={t("composer.attachFiles")}

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { Virtualizer } from "virtua"
 import type { RunRecord } from "../../chat-state/types.ts"
+import { cx } from "../../ui/cx.ts"
 import { type RunStatus, runStatusOf } from "./run-status.ts"
 import { RunStatusLine } from "./run-status-line.tsx"
 import { ExecutionStepRow } from "./step-row.tsx"
@@ -101,7 +102,10 @@ function OpenGraph({ status, onCollapse, ...graph }: OpenGraphProps) {
   )
 }
 
-/** A run can have thousands of steps: the list keeps to its own height, and draws only what is in view. */
+/**
+ * A run can have thousands of steps: the list keeps to its own height, and draws only what is in view. While it
+ * grows, its last steps are enough.
+ */
 function StepList({ steps, isGrowing }: { steps: readonly ExecutionStep[]; isGrowing: boolean }) {
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
   const [toggle] = useState(() => (id: string) => setOpen(ids => ids.symmetricDifference(new Set([id]))))
@@ -120,7 +124,7 @@ function StepList({ steps, isGrowing }: { steps: readonly ExecutionStep[]; isGro
       onScroll={({ currentTarget: { scrollHeight, clientHeight, scrollTop } }) => {
         isAtEnd.current = scrollHeight - clientHeight - scrollTop < 8
       }}
-      className="max-h-[216px] overflow-y-auto pl-2"
+      className={cx("overflow-y-auto pl-2", isGrowing ? "max-h-[120px]" : "max-h-[216px]")}
     >
       <Virtualizer data={steps} itemSize={24}>
         {step => <ExecutionStepRow key={step.id} step={step} open={open.has(step.id)} onToggle={toggle} />}

@@ -46,15 +46,21 @@ const Block = memo(({ text, elements, isGrowing }: Required<MarkdownTextProps>) 
   return read(completeTableHead(text), elements)
 })
 
+/** Lists or pictures within each other, of which the package takes seconds to find the end. */
+const isNestedWithoutEnd = (text: string) =>
+  /^[ \t]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+){30}/m.test(text) || /(?:!\[(?:(?!!\[)[^\]])*){30}/.test(text)
+
 /** The package's component is called like the function that it is: it has no state, and its result can be kept. */
 function read(text: string, elements: Components): ReactNode {
+  const plain = <p className="whitespace-pre-wrap">{text}</p>
+  if (isNestedWithoutEnd(text)) return plain
   try {
     // The elements decide which addresses lead anywhere.
     const urlTransform = (address: string) => address
     return Markdown({ children: text, components: elements, remarkPlugins: plugins, urlTransform })
   } catch {
-    // Thousands of quotes or lists within each other. A chat that brought the page down would do so at every start.
-    return <p className="whitespace-pre-wrap">{text}</p>
+    // Thousands of quotes within each other. A chat that brought the page down would do so at every start.
+    return plain
   }
 }
 

@@ -12,9 +12,12 @@ export function useFileDrop() {
     event.preventDefault()
     event.stopPropagation()
   }
+  // The browser itself moves text into the input.
+  const isText = ({ dataTransfer: { types } }: DragEvent) => types.length > 0 && !types.includes("Files")
   return {
     isOver,
     onDragOver: (event: DragEvent) => {
+      if (isText(event)) return
       consume(event)
       setOver(true)
     },
@@ -24,6 +27,7 @@ export function useFileDrop() {
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
     },
     onDrop: (event: DragEvent) => {
+      if (isText(event)) return
       consume(event)
       setOver(false)
       const { pathFiles, bufferFiles } = splitDroppedFiles(event.dataTransfer)
