@@ -65,8 +65,11 @@ function conversation(): Promise<string[]> {
   })
 }
 
-test("the first thing typed gets an answer", async () => {
+test("the first thing typed gets an answer, and no key is lost while its chat is made", async () => {
   await ask("Hello")
+  await page.keyboard.type("And then?")
+  expect(await input().inputValue()).toBe("And then?")
+  await input().fill("")
   await soon(transcript).toContain("built-in offline agent")
   expect(await page.getByRole("alert").count()).toBe(0)
 })

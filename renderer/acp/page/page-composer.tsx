@@ -1,6 +1,8 @@
 import { useChatStore } from "../../chat-state/store.ts"
 import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
+import { isGatewayReady } from "../../core/gateway-state.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { chooseWorkspace } from "./choose-workspace.ts"
@@ -28,7 +30,8 @@ export function PageComposer({ page, onPrompt, onTurnStart }: PageComposerProps)
   const { label, options } = useWorkspaceChoices(workspacePath)
   const hasNoWorkspace = workspaceStatus === "unavailable"
   const isReady = workspaceStatus === "available" && !isLoading && !isCancelling
-  const becomesReady = useReadyChat(sessionKey, isReady, hasNoWorkspace)
+  const hasNoGateway = useGatewayStore(gateway => !isGatewayReady(gateway.status))
+  const becomesReady = useReadyChat(sessionKey, isReady, hasNoWorkspace || hasNoGateway)
 
   const send: SendPrompt = async (...draft) => {
     const [, , targetAgentId] = draft

@@ -21,7 +21,7 @@ export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void
   watchUnfinishedRun(sessionKey, { generation, onEnd: reported.resolve })
 
   let end: RunEnd | undefined
-  for (let delay = 250; ; delay = end ? 250 : 2000) {
+  for (let delay = 250; ; delay = end ? 250 : Math.min(2 * delay, 30_000)) {
     // The report of a run's end comes a little before the host counts its prompt as answered.
     if (end) await pause(delay)
     else end = await Promise.race([reported.promise, pause(delay)])

@@ -69,21 +69,25 @@ export function dequeuePrompt(sessionKey: string): void {
 }
 
 /**
- * A session that was loaded anew knows nothing of the prompts that the agent never got. They are shown again, for the
- * user to repeat.
+ * A session that was loaded anew knows nothing of the prompts that the agent never got. They are shown again: one that
+ * is still to be sent, the others for the user to repeat.
  */
 export function restorePrompts(sessionKey: string): void {
   if (queuedPrompts.get(sessionKey)?.generation !== getSession().generation) queuedPrompts.delete(sessionKey)
-  const error = i18next.t("chat:acp.promptRetryFailed")
+  const waiting = queuedPrompts.get(sessionKey)?.prompt.messageId
+  const failed = { status: "failed", error: i18next.t("chat:acp.promptRetryFailed") } as const
   for (const prompt of [...keptPrompts.values()].filter(kept => kept.sessionKey === sessionKey)) {
     const { messageId } = prompt
     const { timeline, promptDeliveries } = getSession()
     if (currentAttempts.get(sessionKey)?.messageId === messageId || promptDeliveries[messageId]) continue
-    if (timeline.segmentCounts.has(messageId)) forgetPrompt(messageId)
-    else {
-      setTimeline(showPrompt(timeline, prompt), {
-        promptDeliveries: { ...promptDeliveries, [messageId]: { status: "failed", error } },
-      })
+    if (timeline.segmentCounts.has(messageId)) {
+      forgetPrompt(messageId)
+      continue
     }
+    const queued = messageId === waiting
+    const delivery = queued ? ({ status: "queued" } as const) : failed
+    setTimeline(showPrompt(timeline, prompt, { queued }), {
+      promptDeliveries: { ...promptDeliveries, [messageId]: delivery },
+    })
   }
 }

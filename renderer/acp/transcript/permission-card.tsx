@@ -51,7 +51,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
         <Badge tone={state.tone}>{t(state.key)}</Badge>
       </div>
       {options.length > 0 && (
-        <div className={cx("flex flex-wrap gap-1.5", isOpen ? "mt-2.5" : "ml-[16px]")}>
+        <div className={cx("flex flex-wrap gap-1.5", isOpen ? "mt-2.5" : "ml-[15px]")}>
           {options.map(({ optionId, name, kind }) => (
             <Button
               key={optionId}

@@ -25,7 +25,7 @@ function spaceAbove(row: TranscriptRow): string {
   }
 }
 
-export const promptAnchorId = (itemId: string) => `acp-user-message-${itemId}`
+const promptAnchorId = (itemId: string) => `acp-user-message-${itemId}`
 
 /** One row in its place: beside the agent's mark, or at the user's side. */
 export const TranscriptRowView = memo(({ row }: { row: TranscriptRow }) => {

@@ -32,7 +32,7 @@ export function TurnFooter({ turn, timing, hasText, isHovered }: TurnFooterProps
   )
 }
 
-export function AcpTurnTimer({ timing }: { timing: TurnTiming }) {
+function AcpTurnTimer({ timing }: { timing: TurnTiming }) {
   const { t, i18n } = useTranslation("chat")
   const { status, startedAtMs = 0, durationMs = 0 } = timing
   const isRunning = status === "running"
@@ -53,7 +53,7 @@ export function AcpTurnTimer({ timing }: { timing: TurnTiming }) {
 
 const copiedMs = 1600
 
-export function AcpCopyButton({ text, className }: { text: () => string; className?: string }) {
+function AcpCopyButton({ text, className }: { text: () => string; className?: string }) {
   const { t } = useTranslation("chat")
   const [copied, setCopied] = useState(false)
   useEffect(() => {

@@ -30,7 +30,7 @@ keepDraft(useDraft)
 
 export const { getState: getDraft, setState: setDraft } = useDraft
 
-export const isDraftEmpty = ({ text, attachments }: Draft) => !text && attachments.length === 0
+const isDraftEmpty = ({ text, attachments }: Draft) => !text && attachments.length === 0
 
 export const canSendDraft = ({ text, attachments }: Draft) =>
   (text.trim() !== "" || attachments.length > 0) && attachments.every(({ status }) => status === "ready")

@@ -23,6 +23,9 @@ export interface ExecutionGraphProps {
   onOpenEvidence?: (path: string) => void
 }
 
+const headingStyle =
+  "flex h-[25px] max-w-full items-center gap-1.5 rounded-sm text-[12px] text-faint hover:text-ink"
+
 /** The way that the agent went to its answer. Folded, it is one quiet line. */
 export function ExecutionGraph({ expanded, onExpandedChange, ...graph }: ExecutionGraphProps) {
   const { t } = useTranslation("chat")
@@ -42,12 +45,7 @@ export function ExecutionGraph({ expanded, onExpandedChange, ...graph }: Executi
   if (expanded ?? isOpen) return <OpenGraph {...graph} status={status} onCollapse={() => change(false)} />
   const toolCount = steps.filter(({ kind }) => kind === "tool").length
   return (
-    <button
-      type="button"
-      aria-expanded={false}
-      onClick={() => change(true)}
-      className="flex h-[25px] max-w-full items-center gap-1.5 rounded-sm text-[12px] text-faint hover:text-ink"
-    >
+    <button type="button" aria-expanded={false} onClick={() => change(true)} className={headingStyle}>
       <ChevronRight size={13} aria-hidden className="shrink-0" />
       <span className="truncate">
         {status?.label ??
@@ -66,38 +64,36 @@ function OpenGraph({ status, onCollapse, ...graph }: OpenGraphProps) {
   const { t } = useTranslation("chat")
   const { agentLabel, active, suppressThinking = false } = graph
   return (
-    <div className="rounded-[10px] border border-line text-[12px]">
+    <div className="text-[12px]">
       <button
         type="button"
         aria-expanded
         aria-label={t("executionGraph.collapseAction")}
         title={t("executionGraph.collapseAction")}
         onClick={onCollapse}
-        className="flex h-[28px] w-full items-center gap-2 rounded-t-[9px] px-3 text-faint -outline-offset-2 hover:text-ink"
+        className={headingStyle}
       >
         <ChevronDown size={13} aria-hidden className="shrink-0" />
         <span className="truncate">{t("executionGraph.title")}</span>
       </button>
-      <div className="px-3 pb-2">
-        <p className="flex items-center gap-2 pl-2 text-muted">
-          <Workflow size={13} aria-hidden className="shrink-0 text-faint" />
-          <span className="truncate">{t("executionGraph.agentRun", { agent: agentLabel })}</span>
+      <p className="flex items-center gap-2 pl-2 text-muted">
+        <Workflow size={13} aria-hidden className="shrink-0 text-faint" />
+        <span className="truncate">{t("executionGraph.agentRun", { agent: agentLabel })}</span>
+      </p>
+      <StepList steps={graph.steps} isGrowing={active} />
+      {status && (
+        <RunStatusLine
+          status={status}
+          evidence={graph.runtimeState?.completionEvidence}
+          onOpenEvidence={graph.onOpenEvidence}
+        />
+      )}
+      {active && !suppressThinking && !status && (
+        <p className="flex items-center gap-2 py-[3px] pl-4 text-faint">
+          {t("executionGraph.thinkingLabel")}
+          <WorkingDots />
         </p>
-        <StepList steps={graph.steps} isGrowing={active} />
-        {status && (
-          <RunStatusLine
-            status={status}
-            evidence={graph.runtimeState?.completionEvidence}
-            onOpenEvidence={graph.onOpenEvidence}
-          />
-        )}
-        {active && !suppressThinking && !status && (
-          <p className="flex items-center gap-2 py-[3px] pl-4 text-faint">
-            {t("executionGraph.thinkingLabel")}
-            <WorkingDots />
-          </p>
-        )}
-      </div>
+      )}
     </div>
   )
 }

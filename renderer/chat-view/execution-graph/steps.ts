@@ -35,10 +35,6 @@ function toJson(value: unknown): string | undefined {
   }
 }
 
-/** Line breaks stay. */
-export const compactStepText = (text: string): string | undefined =>
-  text.replace(/[ \t]+/g, " ").trim() || undefined
-
 /** Adds a step, or brings the earlier one with its id up to date. */
 export function upsertStep(steps: ExecutionStep[], step: ExecutionStep): void {
   const index = steps.findIndex(({ id }) => id === step.id)

@@ -7,7 +7,7 @@ const listItem = /^(?:[-+*]|\d{1,9}[.)])(?:\s|$)/
  * Cuts a text where Markdown begins a new block for certain, so that a growing text changes only its last piece.
  * Where the rules are unsure, such as in a list with empty lines, the piece stays whole.
  */
-export function splitBlocks(text: string): string[] {
+function splitBlocks(text: string): string[] {
   const blocks: string[] = []
   let blockStart = 0
   let lineStart = 0

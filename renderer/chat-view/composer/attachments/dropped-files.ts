@@ -45,7 +45,7 @@ function readItem(item: DataTransferItem, files: readonly File[]): string | File
 }
 
 /** Some systems hand over a folder as all the files in it, each with its path within the folder. */
-export function detectFolderDropRoot(files: readonly File[]): string | null {
+function detectFolderDropRoot(files: readonly File[]): string | null {
   const roots = files.map(file => {
     const path = droppedFilePath(file)
     const relative = withSlashes(file.webkitRelativePath?.trim() ?? "")

@@ -1,0 +1,49 @@
+import { expect, test } from "vitest"
+import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+import { projectRunEventSteps } from "./run-event-steps.ts"
+
+const stepsOf = (...events: object[]) => projectRunEventSteps({ events: events as RuntimeEvent[] })
+const started = (toolCallId: string, name: string, args: object = {}) => ({
+  type: "tool.started",
+  toolCallId,
+  name,
+  args,
+})
+
+test("later events of a tool call update its step, and an automatic answer marks it", () => {
+  const steps = stepsOf(
+    started("fetch", "web_fetch", { url: "https://example.com" }),
+    { type: "tool.updated", toolCallId: "fetch", name: "web_fetch" },
+    { type: "approval.updated", toolCallId: "fetch", resolution: "auto-allowed" },
+    { type: "command.output", toolCallId: "fetch", output: "<html>", phase: "end" },
+    { type: "tool.completed", toolCallId: "fetch", name: "web_fetch", isError: true },
+  )
+  expect(steps).toMatchObject([
+    {
+      id: "fetch",
+      status: "error",
+      detail: '{\n  "url": "https://example.com"\n}',
+      url: "https://example.com",
+      approvalResolution: "auto-allowed",
+    },
+    { id: "fetch:output", label: "Command output", status: "completed", detail: "<html>" },
+  ])
+})
+
+test("what a delegated agent does stands below the step that began it", () => {
+  const steps = stepsOf(
+    started("1", "read"),
+    started("2", "sessions_spawn", { message: "Ask the reviewer to look" }),
+    started("3", "exec"),
+    started("4", "sessions_yield"),
+    started("5", "exec"),
+  )
+  expect(steps.map(({ label, depth, parentId }) => [label, depth, parentId])).toEqual([
+    ["read", 1, "agent-run"],
+    ["sessions_spawn", 1, "agent-run"],
+    ["reviewer run", 2, "2"],
+    ["exec", 3, "2:branch"],
+    ["sessions_yield", 3, "2:branch"],
+    ["exec", 1, "agent-run"],
+  ])
+})
