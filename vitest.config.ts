@@ -11,6 +11,7 @@ export default defineConfig({
   test: {
     // What the code logs is worth reading only where a test has failed.
     silent: "passed-only",
+    globalSetup: "scripts/test-folder.ts",
     projects: [
       {
         resolve: { alias: { "#shell": here("./shell/double.ts") } },

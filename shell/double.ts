@@ -1,5 +1,4 @@
 import { EventEmitter } from "node:events"
-import { rmSync } from "node:fs"
 import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
 import { cancellableEvent } from "./cancellable-event.ts"
@@ -28,13 +27,6 @@ class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
   isPackaged = false
   readonly commandLine = { appendSwitch() {} }
   #userData = join(tmpdir(), `tessro-test-${process.pid}`)
-
-  constructor() {
-    super()
-    process.on("exit", () =>
-      rmSync(join(tmpdir(), `tessro-test-${process.pid}`), { recursive: true, force: true }),
-    )
-  }
 
   getAppPath = () => process.cwd()
   getName = () => "Tessro"

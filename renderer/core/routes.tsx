@@ -13,9 +13,17 @@ export interface PageRoute {
 }
 
 const page = (load: () => Promise<ComponentType>) => ({
-  page: lazy(async () => ({ default: await load() })),
+  page: lazy(async () => ({ default: await load().catch(beginAnew) })),
   load,
 })
+
+/** A newer version was built while this one ran, and its files are gone: the new one shows the page. */
+function beginAnew(error: unknown): Promise<never> {
+  // Right after the start it is another fault, and beginning anew would have no end.
+  if (performance.now() < 10_000) throw error
+  location.reload()
+  return new Promise(() => {})
+}
 
 /** Every page that there is. A page's entry in the sidebar and in the menus works as soon as its row is here. */
 export const routes: readonly PageRoute[] = [

@@ -7,7 +7,10 @@ export const isScrollingUpKey = ({ key, shiftKey }: KeyboardEvent) =>
 export function scrollsInside(target: EventTarget | null, container: HTMLElement): boolean {
   let element = target instanceof Element ? target : null
   while (element && element !== container) {
-    if (element.scrollTop > 0) return true
+    const { scrollTop, scrollHeight, clientHeight } = element
+    // What keeps to its own end counts its way from there.
+    const isReversed = getComputedStyle(element).flexDirection === "column-reverse"
+    if (scrollTop > (isReversed ? clientHeight - scrollHeight + 1 : 0)) return true
     element = element.parentElement
   }
   return false

@@ -8,7 +8,7 @@ import { Spinner } from "../../ui/spinner.tsx"
 /** A chat that is there at once shows no spinner at all. */
 export const LoadingChat = () => (
   <div data-testid="acp-chat-loading" className="flex flex-1 items-center justify-center text-faint">
-    <Spinner className="size-5! animate-[spin_1s_linear_infinite,fade-in_150ms_150ms_backwards]!" />
+    <Spinner className="size-5! animate-[spin_1s_steps(12)_infinite,fade-in_150ms_150ms_backwards]!" />
   </div>
 )
 

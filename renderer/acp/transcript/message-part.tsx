@@ -36,9 +36,9 @@ export function AcpMessagePartView({ part, tone, isContinued, isGrowing }: Messa
   )
 }
 
-/** As it was typed: what the user writes is no Markdown. */
+/** As it was typed: what the user writes is no Markdown. A log that was pasted scrolls in its own place. */
 const TypedText = ({ text }: { text: string }) => (
-  <div className="rounded-xl rounded-br-[4px] bg-accent-soft px-[12px] py-[8px] leading-[1.65] whitespace-pre-wrap wrap-anywhere">
+  <div className="max-h-[480px] overflow-y-auto rounded-xl rounded-br-[4px] bg-accent-soft px-[12px] py-[8px] leading-[1.65] whitespace-pre-wrap wrap-anywhere">
     {text}
   </div>
 )

@@ -1,3 +1,4 @@
+import { useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { isGatewayReady, isGatewayWarmingUp } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
@@ -51,15 +52,17 @@ function GatewayLine() {
 }
 
 function Working({ label }: { label: string }) {
+  // An animation has the window drawn 60 times a second, for as long as the agent works.
+  const [lit, setLit] = useState(0)
+  useEffect(() => {
+    const timer = setInterval(() => setLit(dot => (dot + 1) % 3), 500)
+    return () => clearInterval(timer)
+  }, [])
   return (
     <span className="ml-4 flex items-center gap-1.5">
       <span aria-hidden className="flex gap-[3px]">
-        {[0, 150, 300].map(delay => (
-          <span
-            key={delay}
-            className="size-1 animate-pulse rounded-full bg-accent"
-            style={{ animationDelay: `${delay}ms` }}
-          />
+        {[0, 1, 2].map(dot => (
+          <span key={dot} className={cx("size-1 rounded-full bg-accent", dot !== lit && "opacity-40")} />
         ))}
       </span>
       {label}

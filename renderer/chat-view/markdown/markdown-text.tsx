@@ -4,11 +4,12 @@ import remarkGfm from "remark-gfm"
 import remarkMath from "remark-math"
 import { UnfinishedFormula } from "./formula.tsx"
 import { displayLonelyFormulas, normalizeMathDelimiters } from "./math-delimiters.ts"
+import { remarkPrices } from "./prices.ts"
 import { remember } from "./remember.ts"
 import { independentBlocks } from "./split-blocks.ts"
 import { completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
 
-const plugins = [remarkGfm, remarkMath]
+const plugins = [remarkGfm, remarkMath, remarkPrices]
 
 interface MarkdownTextProps {
   text: string

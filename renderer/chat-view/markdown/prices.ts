@@ -1,0 +1,32 @@
+import type { Construct, Extension, State } from "micromark-util-types"
+import type { Processor } from "unified"
+
+const dollar = 36
+
+/**
+ * A dollar before an amount begins no formula, though another one follows: "$5 and $6". To be used after the plug-in
+ * for formulas, which takes whatever stands between two dollars.
+ */
+export function remarkPrices(this: Processor): void {
+  const { micromarkExtensions = [] } = this.data() as { micromarkExtensions?: Extension[] }
+  for (const { text } of micromarkExtensions) {
+    const formula = text?.[dollar] as Construct | undefined
+    if (text && formula) text[dollar] = { ...formula, tokenize: withoutPrices(formula.tokenize) }
+  }
+}
+
+const withoutPrices = (tokenize: Construct["tokenize"]): Construct["tokenize"] =>
+  function (effects, ok, nok) {
+    const accept: State = next => {
+      const formula = this.sliceSerialize(this.events.at(-1)![1])
+      return isBetweenPrices(formula, next) ? nok(next) : ok(next)
+    }
+    return tokenize.call(this, effects, accept, nok)
+  }
+
+/** `next` is the code of the character that follows. */
+function isBetweenPrices(formula: string, next: number | null): boolean {
+  if (formula.startsWith("$$")) return false
+  const isFollowedByDigit = next !== null && next >= 48 && next <= 57
+  return isFollowedByDigit || /^\$\S.*\s\$$/s.test(formula)
+}
