@@ -1,4 +1,4 @@
-import type { Protocol } from "devtools-protocol"
+import type { Protocol } from "puppeteer-core"
 import type { BrowserPage } from "../browser/browser.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import type { BridgeMessage, ShellMessage } from "../page/messages.ts"

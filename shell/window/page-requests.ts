@@ -1,4 +1,4 @@
-import type { Protocol } from "devtools-protocol"
+import type { Protocol } from "puppeteer-core"
 import type { CDPSession } from "../browser/connect.ts"
 
 interface PageRequest {

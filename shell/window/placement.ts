@@ -1,4 +1,4 @@
-import type { Protocol } from "devtools-protocol"
+import type { Protocol } from "puppeteer-core"
 import type { CDPSession, Connection } from "../browser/connect.ts"
 
 type Bounds = Protocol.Browser.Bounds
