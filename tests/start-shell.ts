@@ -4,6 +4,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { chromium, type Page } from "playwright-core"
+import { outlastProfileUser } from "../shell/browser/profile.ts"
 import type { ShellParts } from "./shell-main.ts"
 
 const { NODE_OPTIONS: _, DISPLAY: __, WAYLAND_DISPLAY: ___, ...env } = process.env
@@ -65,6 +66,8 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
         child.kill("SIGKILL")
         await exit
       }
+      // It ends a moment later, and would write into the folder again.
+      await outlastProfileUser(join(userData, "browser"))
       rmSync(home, { recursive: true, force: true, maxRetries: 50 })
     },
   }

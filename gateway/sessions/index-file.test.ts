@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
@@ -84,4 +84,28 @@ test("a record that a full disk cut in half does not swallow the next one", () =
   writeFileSync(join(folder(), sessionFile), '{"type":"message","mess', { flag: "a" })
   appendMessage("agent:main:a", message("two"))
   expect(readMessages("agent:main:a").map(({ id }) => id)).toEqual(["one", "two"])
+})
+
+test("the results of tools do not write the session list again and again, the next words do", () => {
+  ensureEntry("agent:main:a")
+  appendMessage("agent:main:a", message("Look"))
+  const fileNumber = () => statSync(join(folder(), "sessions.json")).ino
+  const before = fileNumber()
+  const call = { toolCallId: "1", toolName: "list", isError: false }
+  appendMessage("agent:main:a", { ...message("seen.txt"), ...call, role: "toolResult" })
+  expect(fileNumber()).toBe(before)
+  appendMessage("agent:main:a", { ...message("Found it"), role: "assistant" })
+  expect(readIndex("main")["agent:main:a"]?.lastMessagePreview).toBe("Found it")
+})
+
+test("a transcript that was changed in place is read anew", () => {
+  const { sessionFile } = ensureEntry("agent:main:a")
+  const texts = () => readMessages("agent:main:a").map(({ id }) => id)
+  appendMessage("agent:main:a", message("one"))
+  expect(texts()).toEqual(["one"])
+  appendMessage("agent:main:a", message("two"))
+  expect(texts()).toEqual(["one", "two"])
+  const file = join(folder(), sessionFile)
+  writeFileSync(file, readFileSync(file, "utf8").replaceAll("one", "1st"))
+  expect(texts()).toEqual(["1st", "two"])
 })

@@ -16,6 +16,8 @@ export type TranscriptRecord =
   /** Requests begin after the last one of these; the messages above it stay for the reader. */
   | { type: "compaction"; id: string; timestamp: string; summary: string; [field: string]: unknown }
 
+const timeMayWaitMs = 60_000
+
 /** The user deleted the chat while something still wanted to write to it. */
 export class SessionGone extends Error {
   constructor(sessionKey: string) {
@@ -63,8 +65,11 @@ export function appendMessage(sessionKey: string, message: Message, prompt?: Pro
   appendRecord(sessionKey, { type: "message", ...recordOf(message, prompt) })
   const entry = readEntry(sessionKey)
   if (!entry) return
+  const fields = summaryFields(entry, message, prompt)
+  // Each change writes the whole list, and a run may call hundreds of tools: the time alone can wait.
+  if (!fields.lastMessagePreview && Date.now() - entry.updatedAt < timeMayWaitMs) return
   try {
-    changeEntry(sessionKey, summaryFields(entry, message, prompt))
+    changeEntry(sessionKey, fields)
   } catch (error) {
     // A prompt can be sent again when there is room. What was answered is in the transcript, and that counts.
     if (message.role === "user") throw error
@@ -72,8 +77,16 @@ export function appendMessage(sessionKey: string, message: Message, prompt?: Pro
   }
 }
 
+interface Known {
+  text: string
+  records: TranscriptRecord[]
+}
+
+/** What was read of each transcript: every step of a run reads its own again, a few lines longer. */
+const known = new Map<string, WeakRef<Known>>()
+
 /** All records, oldest first; none when the session has no transcript. Lines that do not parse are skipped. */
-export function readRecords(sessionKey: string): TranscriptRecord[] {
+export function readRecords(sessionKey: string): readonly TranscriptRecord[] {
   const path = transcriptPath(sessionKey)
   if (!path) return []
   let text: string
@@ -83,7 +96,15 @@ export function readRecords(sessionKey: string): TranscriptRecord[] {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
     throw error
   }
-  return text.split(/\r?\n/).flatMap(line => {
+  const before = known.get(path)?.deref() ?? { text: "", records: [] }
+  const isOnlyLonger = before.text.endsWith("\n") && text.startsWith(before.text)
+  const records = isOnlyLonger ? [...before.records, ...parse(text.slice(before.text.length))] : parse(text)
+  known.set(path, new WeakRef({ text, records }))
+  return records
+}
+
+const parse = (text: string): TranscriptRecord[] =>
+  text.split(/\r?\n/).flatMap(line => {
     try {
       const record = JSON.parse(line) as TranscriptRecord | null
       return record && typeof record === "object" ? [record] : []
@@ -91,15 +112,14 @@ export function readRecords(sessionKey: string): TranscriptRecord[] {
       return []
     }
   })
-}
 
 export const readMessages = (sessionKey: string): Message[] => messagesIn(readRecords(sessionKey))
 
-export const messagesIn = (records: TranscriptRecord[]): Message[] =>
+export const messagesIn = (records: readonly TranscriptRecord[]): Message[] =>
   records.flatMap(record => (record.type === "message" && record.message ? [record.message] : []))
 
 /** The prompts that have no place among the messages yet. */
-export function waitingIn(records: TranscriptRecord[]): MessageRecord[] {
+export function waitingIn(records: readonly TranscriptRecord[]): MessageRecord[] {
   const placed = new Set(records.flatMap(record => (record.type === "message" ? [record.id] : [])))
   const waiting = records.flatMap(record =>
     record.type === "waiting" && !placed.has(record.id) ? [[record.id, record] as const] : [],

@@ -1,8 +1,8 @@
-import { useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { isGatewayReady, isGatewayWarmingUp } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { cx } from "../../ui/cx.ts"
+import { WorkingDots } from "../../ui/working-dots.tsx"
 import { retryFailedAttachments } from "./attachments/pick-files.ts"
 import { useDraft } from "./draft.ts"
 
@@ -24,7 +24,14 @@ export function StatusLine({ sending }: { sending: boolean }) {
         </button>
       )}
       <span role="status" className="shrink-0">
-        {sending && <Working label={`${t("executionGraph.thinkingLabel")}…`} />}
+        {sending && (
+          <span className="ml-4 flex items-center gap-1.5">
+            <span className="flex text-accent">
+              <WorkingDots />
+            </span>
+            {t("executionGraph.thinkingLabel")}…
+          </span>
+        )}
       </span>
     </div>
   )
@@ -47,25 +54,6 @@ function GatewayLine() {
         className={cx("size-1.5 shrink-0 rounded-full", isConnected ? "bg-ok" : "bg-danger")}
       />
       <span className="truncate">{text}</span>
-    </span>
-  )
-}
-
-function Working({ label }: { label: string }) {
-  // An animation has the window drawn 60 times a second, for as long as the agent works.
-  const [lit, setLit] = useState(0)
-  useEffect(() => {
-    const timer = setInterval(() => setLit(dot => (dot + 1) % 3), 500)
-    return () => clearInterval(timer)
-  }, [])
-  return (
-    <span className="ml-4 flex items-center gap-1.5">
-      <span aria-hidden className="flex gap-[3px]">
-        {[0, 1, 2].map(dot => (
-          <span key={dot} className={cx("size-1 rounded-full bg-accent", dot !== lit && "opacity-40")} />
-        ))}
-      </span>
-      {label}
     </span>
   )
 }

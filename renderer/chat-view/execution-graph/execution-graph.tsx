@@ -4,11 +4,11 @@ import { useTranslation } from "react-i18next"
 import { Virtualizer } from "virtua"
 import type { RunRecord } from "../../chat-state/types.ts"
 import { cx } from "../../ui/cx.ts"
+import { WorkingDots } from "../../ui/working-dots.tsx"
 import { type RunStatus, runStatusOf } from "./run-status.ts"
 import { RunStatusLine } from "./run-status-line.tsx"
 import { ExecutionStepRow } from "./step-row.tsx"
 import type { ExecutionStep } from "./steps.ts"
-import { WorkingDots } from "./working-dots.tsx"
 
 export interface ExecutionGraphProps {
   agentLabel: string

@@ -15,8 +15,8 @@ import { useTranslation } from "react-i18next"
 import { hostApi } from "../../core/host/host-api.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { cx } from "../../ui/cx.ts"
+import { WorkingDots } from "../../ui/working-dots.tsx"
 import type { ExecutionStep } from "./steps.ts"
-import { WorkingDots } from "./working-dots.tsx"
 
 const kindIcons = { tool: Wrench, thinking: Sparkles, message: MessageSquareText }
 const statusIcons: Record<ExecutionStep["status"], LucideIcon> = {
