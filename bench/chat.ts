@@ -5,6 +5,7 @@ import type { Page } from "playwright-core"
 import type { HostBridge } from "../common/bridge.ts"
 import type { HostActionName, HostModuleName, HostPayload, HostResult } from "../common/host-api.ts"
 import { assertPortFree, until } from "../main/gateway/manager/faults-application.ts"
+import { startApplication } from "../tests/start-application.ts"
 import { startShell } from "../tests/start-shell.ts"
 import { spread } from "./measure/compare.ts"
 import { countUpdates } from "./measure/count-updates.ts"
@@ -30,10 +31,8 @@ export async function run(): Promise<string> {
   }
   writeFileSync(control, JSON.stringify({ turns: [[{ repeat: updateCount, steps: [{ update }] }]] }))
   const transcript = writeLongSession(home, longSession, messageCount)
-  process.env.BRANTLIX_TEST_CONTROL = control
 
-  const { startApplication } = await import("../tests/start-application.ts")
-  const application = await startApplication(home)
+  const application = await startApplication(home, { TESSRO_E2E: "1", BRANTLIX_TEST_CONTROL: control })
   const { page } = application
   try {
     await ask(page, "gateway", "start")
