@@ -106,8 +106,11 @@ export class PageBridge {
     this.#sending = true
     const page = this.#page
     const { session, port } = page
-    const messages = this.#outbox
-    this.#outbox = []
+    // An event after an answer goes in the next call: whoever awaits the answer must have it before the event.
+    const next = this.#outbox.findIndex(
+      ({ kind }, index) => kind === "event" && index > 0 && this.#outbox[index - 1]!.kind !== "event",
+    )
+    const messages = this.#outbox.splice(0, next < 0 ? this.#outbox.length : next)
     session
       .send("Runtime.callFunctionOn", {
         objectId: port,
