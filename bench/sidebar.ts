@@ -1,10 +1,11 @@
 import { fork } from "node:child_process"
 import { once } from "node:events"
-import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { type CDPSession, chromium, type Page } from "playwright-core"
+import type { CDPSession, Page } from "playwright-core"
+import { connectToWindow } from "../tests/connect-to-window.ts"
 import { spread } from "./measure/compare.ts"
 import type { SidebarCommand } from "./measure/sidebar-window.ts"
 
@@ -28,12 +29,7 @@ export async function run(): Promise<string> {
   }
   try {
     await once(application, "message")
-    const port = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")[0]
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    const page = browser
-      .contexts()[0]!
-      .pages()
-      .find(page => page.url().startsWith("https:"))!
+    const { page } = await connectToWindow(userData)
     const session = await page.context().newCDPSession(page)
     await session.send("Performance.enable")
 

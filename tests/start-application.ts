@@ -4,8 +4,9 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { chromium, type Page } from "playwright-core"
+import type { Page } from "playwright-core"
 import { assertPortFree } from "../main/gateway/manager/faults-application.ts"
+import { connectToWindow } from "./connect-to-window.ts"
 
 export interface RunningApplication {
   page: Page
@@ -36,7 +37,8 @@ export async function startApplication(
   variables: Record<string, string> = testMode,
 ): Promise<RunningApplication> {
   await assertPortFree()
-  const portFile = join(home, ".config/tessro/browser/DevToolsActivePort")
+  const userData = join(home, ".config/tessro")
+  const portFile = join(userData, "browser/DevToolsActivePort")
   rmSync(portFile, { force: true })
   const application = spawn(process.execPath, [join(import.meta.dirname, "../main/index.ts")], {
     env: {
@@ -54,19 +56,11 @@ export async function startApplication(
   application.stdout.on("data", add)
   application.stderr.on("data", add)
 
-  const port = () => (existsSync(portFile) ? readFileSync(portFile, "utf8").split("\n")[0] : "")
-  while (!port()) {
+  while (!existsSync(portFile) || !readFileSync(portFile, "utf8").includes("\n")) {
     if (application.exitCode !== null) throw new Error(`The application has ended:\n${log}`)
     await wait(25)
   }
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`)
-  const findPage = () =>
-    browser
-      .contexts()[0]!
-      .pages()
-      .find(page => page.url().startsWith("https:"))
-  while (!findPage()) await wait(25)
-  const page = findPage()!
+  const { browser, page } = await connectToWindow(userData)
   page.on("console", message => add(`page: ${message.type()}: ${message.text()}`))
   page.on("pageerror", error => add(`page: ${error.stack}`))
 

@@ -1,10 +1,11 @@
 import { type ChildProcess, fork } from "node:child_process"
 import { once } from "node:events"
-import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { chromium, type Page } from "playwright-core"
+import type { Page } from "playwright-core"
 import { outlastProfileUser } from "../shell/browser/profile.ts"
+import { connectToWindow } from "./connect-to-window.ts"
 import type { ShellParts } from "./shell-main.ts"
 
 const { NODE_OPTIONS: _, DISPLAY: __, WAYLAND_DISPLAY: ___, ...env } = process.env
@@ -44,12 +45,7 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
     return message.value
   }
   await answer()
-  const port = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")[0]
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  const page = browser
-    .contexts()[0]!
-    .pages()
-    .find(page => page.url().startsWith("https:"))!
+  const { browser, page } = await connectToWindow(userData)
   return {
     process: child,
     home,

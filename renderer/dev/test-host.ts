@@ -122,5 +122,3 @@ export function installTestHost() {
     },
   }
 }
-
-export type TestHost = ReturnType<typeof installTestHost>
