@@ -79,7 +79,7 @@ export type HostService<M extends HostModuleName> = {
     : never
 }
 
-export type HostServices = { [M in HostModuleName]?: HostService<M> }
+export type HostServices = { [M in HostModuleName]?: Partial<HostService<M>> }
 
 export interface HostRequest {
   id: string

@@ -2,7 +2,10 @@ import type { AppSettings } from "../../common/app-settings.ts"
 
 const serverKeys = ["proxyServer", "proxyHttpServer", "proxyHttpsServer", "proxyAllServer"] as const
 
-export const proxyKeys: readonly (keyof AppSettings)[] = ["proxyEnabled", ...serverKeys, "proxyBypassRules"]
+const proxyKeys: readonly (keyof AppSettings)[] = ["proxyEnabled", ...serverKeys, "proxyBypassRules"]
+
+export const touchesProxy = (changed: Partial<AppSettings>) =>
+  proxyKeys.some(key => Object.hasOwn(changed, key))
 
 /** Takes an address as people type it ("127.0.0.1:7890", "socks5:host:1080"). */
 export function normaliseProxyUrl(text: string): string {

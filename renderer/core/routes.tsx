@@ -1,20 +1,15 @@
 import { type ComponentType, lazy } from "react"
 import { matchPath } from "react-router"
+import { pages } from "../pages/index.ts"
+import type { Page } from "../pages/page.ts"
 
-export interface PageRoute {
-  /** "/settings/*" stands for everything below it too. */
-  path: string
+export interface PageRoute extends Page {
   page: ComponentType
-  load?: () => Promise<ComponentType>
-  /** Fills the window, without the sidebar. */
-  outsideLayout?: true
-  /** Leads to the start page until developer mode is on. */
-  devModeOnly?: true
 }
 
-const page = (load: () => Promise<ComponentType>) => ({
-  page: lazy(async () => ({ default: await load().catch(beginAnew) })),
-  load,
+const toRoute = (page: Page): PageRoute => ({
+  ...page,
+  page: lazy(async () => ({ default: await page.load().catch(beginAnew) })),
 })
 
 /** A newer version was built while this one ran, and its files are gone: the new one shows the page. */
@@ -25,19 +20,12 @@ function beginAnew(error: unknown): Promise<never> {
   return new Promise(() => {})
 }
 
-/** Every page that there is. A page's entry in the sidebar and in the menus works as soon as its row is here. */
-export const routes: readonly PageRoute[] = [
-  { path: "/", ...page(async () => (await import("../chat-view/chat-page-switch.tsx")).ChatPageSwitch) },
-  {
-    path: "/settings/*",
-    ...page(async () => (await import("./settings/settings-page.tsx")).SettingsPage),
-  },
-]
+export const routes = pages.map(toRoute)
 
-export const findRoute = (path: string, table = routes) => table.find(route => matchPath(route.path, path))
+export const findRoute = (path: string) => routes.find(route => matchPath(route.path, path))
 
 /** Only before the first render: React leaves the place of a page that comes late empty for 0.3 s. */
 export async function loadFirstPage(path: string): Promise<void> {
   const route = findRoute(path)
-  if (route?.load) route.page = await route.load()
+  if (route) route.page = await route.load()
 }

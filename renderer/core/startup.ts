@@ -1,6 +1,8 @@
 import { startNewChat } from "../chat-state/start-new-chat.ts"
+import { pages } from "../pages/index.ts"
 import { goTo } from "./go-to.ts"
 import { hostEvents } from "./host/host-events.ts"
+import { followPageEvents } from "./page-events.ts"
 import { findRoute } from "./routes.tsx"
 import { useGatewayStore } from "./stores/gateway.ts"
 import { useProvidersStore } from "./stores/providers.ts"
@@ -39,8 +41,16 @@ const followNavigation = () =>
 
 const followNewChat = () => hostEvents.onNewChat(() => startNewChat())
 
-/** What begins with the page, in this order. A step can answer how it ends. */
-const steps: (() => unknown)[] = [loadSettings, followGateway, loadProviders, followNavigation, followNewChat]
+/** What begins with the window's page, in this order. A step can answer how it ends. */
+const steps: (() => unknown)[] = [
+  loadSettings,
+  followGateway,
+  loadProviders,
+  followNavigation,
+  followNewChat,
+  followPageEvents,
+  ...pages.flatMap(({ start }) => start ?? []),
+]
 
 export function startPage(): () => void {
   const ends = steps.map(start => start())

@@ -10,13 +10,11 @@ async function startService() {
   app.setPath("userData", mkdtempSync(join(tmpdir(), "settings-module-")))
   const { createSettingsHostService } = await import("./settings.ts")
   const calls: unknown[][] = []
-  const note = (name: string) => (value?: unknown) => void calls.push([name, value])
   const settings = createSettingsHostService({
-    settingsEffects: {
-      proxyChanged: ({ proxyServer }) => note("proxy")(proxyServer),
-      launchAtStartupChanged: note("launch"),
-      languageChanged: note("language"),
-    },
+    features: ["first", "second"].map(name => ({
+      name,
+      settingsChanged: (changed, { theme }) => void calls.push([name, changed, theme]),
+    })),
   })
   return { settings, calls }
 }
@@ -41,25 +39,19 @@ test("checks everything before it stores anything", async () => {
   expect(calls).toEqual([])
 })
 
-test("runs the effects of what changed, in their order, with the stored values", async () => {
+test("tells every feature what changed, as it is stored", async () => {
   const { settings, calls } = await startService()
-  await settings.setMany({
-    patch: { language: "ja", launchAtStartup: true, proxyServer: "a:1", theme: "dark" },
-  })
+  await settings.setMany({ patch: { proxyServer: "a:1", theme: "dark" } })
+  const changed = { proxyServer: "http://a:1", theme: "dark" }
   expect(calls).toEqual([
-    ["proxy", "http://a:1"],
-    ["launch", undefined],
-    ["language", "ja"],
+    ["first", changed, "dark"],
+    ["second", changed, "dark"],
   ])
   calls.length = 0
   await settings.set({ key: "proxyServer", value: "127.0.0.1:7890" })
-  await settings.set({ key: "theme", value: "light" })
-  expect(calls).toEqual([["proxy", "127.0.0.1:7890"]])
+  expect(calls[0]).toEqual(["first", { proxyServer: "127.0.0.1:7890" }, "dark"])
   calls.length = 0
-  expect((await settings.reset()).settings.theme).toBe("system")
-  expect(calls).toEqual([
-    ["proxy", ""],
-    ["launch", undefined],
-    ["language", "en"],
-  ])
+  const { settings: all } = await settings.reset()
+  expect(all.theme).toBe("system")
+  expect(calls[0]).toEqual(["first", all, "system"])
 })

@@ -1,19 +1,20 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import type { HostService } from "../../../common/host-api.ts"
 import { isPlainObject } from "../plain-object.ts"
-import { normaliseProxyPatch } from "../proxy-url.ts"
-import { applySettingsEffects, touchesProxy } from "../settings-effects.ts"
+import { normaliseProxyPatch, touchesProxy } from "../proxy-url.ts"
 import { getAllSettings, getSetting, resetSettings, setSettingsPatch } from "../settings-store.ts"
 import type { Parts } from "../startup/parts.ts"
 
-export function createSettingsHostService({
-  settingsEffects,
-}: Pick<Parts, "settingsEffects">): HostService<"settings"> {
+export function createSettingsHostService(parts: Pick<Parts, "features">): HostService<"settings"> {
   async function change(patch: Partial<AppSettings>): Promise<AppSettings> {
     await setSettingsPatch(patch)
     const settings = await getAllSettings()
-    await applySettingsEffects(settingsEffects, patch, settings)
+    await tellFeatures(patch, settings)
     return settings
+  }
+
+  async function tellFeatures(changed: Partial<AppSettings>, settings: AppSettings) {
+    for (const { settingsChanged } of parts.features) await settingsChanged?.(changed, settings)
   }
 
   return {
@@ -39,9 +40,7 @@ export function createSettingsHostService({
     async reset() {
       await resetSettings()
       const settings = await getAllSettings()
-      await settingsEffects.proxyChanged?.(settings)
-      await settingsEffects.launchAtStartupChanged?.()
-      await settingsEffects.languageChanged?.(settings.language)
+      await tellFeatures(settings, settings)
       return { success: true, settings }
     },
   }

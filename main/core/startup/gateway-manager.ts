@@ -5,14 +5,11 @@ export const gatewayManagerStep: StartupStep = {
   inTestMode: true,
   awaited: true,
   async run(parts) {
-    const [{ GatewayManager }, { ChatHistoryLimiter }, { forwardGatewayEvents }] = await Promise.all([
+    const [{ GatewayManager }, { ChatHistoryLimiter }] = await Promise.all([
       import("../../gateway/manager/gateway-manager.ts"),
       import("../../gateway/host/chat-history-limiter.ts"),
-      import("../gateway-page-events.ts"),
     ])
     parts.gatewayManager = new GatewayManager()
     parts.chatHistoryLimiter = new ChatHistoryLimiter()
-    // Before anybody can start the gateway, so that the page misses nothing.
-    forwardGatewayEvents(parts.gatewayManager)
   },
 }

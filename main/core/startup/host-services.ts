@@ -8,10 +8,12 @@ export const hostServicesStep: StartupStep = {
   awaited: true,
   async run(parts) {
     try {
+      const { features } = await import("../../features.ts")
+      parts.features = features
+      for (const { host } of features) if (host) parts.hostRegistry.registerCoreServices(host(parts))
+      for (const { pageEvents } of features) pageEvents?.(parts)
       const { registerLegacyAppRequest } = await import("../legacy-app-request.ts")
       registerLegacyAppRequest(parts)
-      const { registerHostServices } = await import("../host-services.ts")
-      registerHostServices(parts)
       // The bridge's own shortcut for links.
       ipcMain.handle("shell:openExternal", async (_event, url: string) => void (await openExternalLink(url)))
     } finally {

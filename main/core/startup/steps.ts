@@ -2,10 +2,9 @@ import { appMenuStep } from "./app-menu.ts"
 import { gatewayAutoStartStep } from "./gateway-auto-start.ts"
 import { gatewayManagerStep } from "./gateway-manager.ts"
 import { hostServicesStep } from "./host-services.ts"
-import { launchAtStartupStep } from "./launch-at-startup.ts"
 import { loggerStep } from "./logger.ts"
 import { mainWindowStep } from "./main-window.ts"
-import { settingsEffectsStep } from "./settings-effects.ts"
+import { startFeaturesStep } from "./start-features.ts"
 import type { StartupStep } from "./step.ts"
 import { trayStep } from "./tray.ts"
 
@@ -19,14 +18,13 @@ export const startupSteps: StartupStep[] = [
   // Before the window: it may show the menu's keys, and a menu in the wrong language would flash.
   appMenuStep,
   mainWindowStep,
-  settingsEffectsStep,
   // Host modules are given the manager.
   gatewayManagerStep,
   // Right after the window: the page's first requests wait for it. What the host modules are given is made before.
   hostServicesStep,
   // From here on the page is served, and nothing holds it up.
-  launchAtStartupStep,
   trayStep,
+  startFeaturesStep,
   // Takes as long as the gateway does; what needs a gateway comes after it.
   gatewayAutoStartStep,
 ]

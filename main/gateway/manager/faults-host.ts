@@ -3,6 +3,7 @@ import type { Socket } from "node:net"
 import { stopEverything } from "../../core/shutdown/stop-everything.ts"
 import { shutdownTasks } from "../../core/shutdown/tasks.ts"
 import type { Parts } from "../../core/startup/parts.ts"
+import { gateway } from "../index.ts"
 import { GatewayManager } from "./gateway-manager.ts"
 import { sleep } from "./sleep.ts"
 
@@ -44,7 +45,7 @@ const commands = {
     for (const socket of sockets) socket.resetAndDestroy()
   },
   async quit() {
-    await stopEverything(shutdownTasks({ gatewayManager: manager } as Parts))
+    await stopEverything(shutdownTasks({ features: [gateway], gatewayManager: manager } as unknown as Parts))
     process.exit(0)
   },
 }

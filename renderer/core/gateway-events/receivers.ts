@@ -1,7 +1,6 @@
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import type { ChatMessage, ChatStore } from "../../chat-state/types.ts"
-import type { ChannelsReceiver } from "./channel-status.ts"
 import type { ChatEvent } from "./chat-event.ts"
 
 /** Loads a store on first use: the stores of chat, settings and gateway need each other. */
@@ -37,14 +36,10 @@ export interface Receivers {
     fetchCronSessionHistory(sessionKey: string, limit?: number): Promise<ChatMessage[]>
     messageContentText(content: unknown): string
   }>
-  skills?: Load<{ trackSkillWorkshopApply(event: RuntimeEvent): void }>
-  cronJobs?: Load<{ getState(): { fetchJobs(): unknown } }>
-  channels?: Load<ChannelsReceiver>
 }
 
 export const receivers: Receivers = {
   chat: async () => (await import("../../chat-state/store.ts")).useChatStore,
   backgroundRuns: () => import("../../chat-state/sessions/run-state.ts"),
   cronHistory: () => import("../../chat-state/cron-history.ts"),
-  skills: () => import("../stores/skill-workshop.ts"),
 }

@@ -20,6 +20,7 @@ const chat = {
 const syncCachedSessionRunIdle = vi.fn()
 const fetchCronSessionHistory = vi.fn()
 const notify = vi.fn()
+const tellPages = vi.fn()
 let gatewayReady = true
 
 const receivers: Receivers = {
@@ -28,7 +29,7 @@ const receivers: Receivers = {
   cronHistory: async () => ({ fetchCronSessionHistory, messageContentText: String }),
 }
 const newRouter = () =>
-  createGatewayRouter({ isGatewayReady: () => gatewayReady, receivers, now: () => 5000, notify })
+  createGatewayRouter({ isGatewayReady: () => gatewayReady, receivers, now: () => 5000, notify, tellPages })
 
 beforeAll(() => i18next.init({ lng: "en", resources: { en: { common } } }))
 beforeEach(() => {
@@ -48,6 +49,7 @@ test("a step that arrives as notification and as chat message is handed over onc
   router.chatMessage({ message: step })
   await settled()
   expect(chat.handleChatEvent.mock.calls).toEqual([[expect.objectContaining({ ...step, extra: 1 })]])
+  expect(tellPages).toHaveBeenCalledOnce()
   expect(chat.sessionLastActivity).toEqual({ s: 5000 })
 })
 
@@ -162,8 +164,6 @@ test("a store that fails, or that isn't there, disturbs nobody", async () => {
   })
   const router = newRouter()
   router.runtimeEvent({ ...ended, sessionKey: "s" })
-  router.channelStatus({ channelId: "signal", status: "running" })
-  router.gatewayRunning()
   router.gatewayReady()
   await settled()
 })

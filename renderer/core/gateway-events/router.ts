@@ -2,7 +2,7 @@ import { toast } from "sonner"
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { CronResult } from "../../../common/cron-result.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
-import { applyChannelStatus } from "./channel-status.ts"
+import { sendToPages } from "../page-events.ts"
 import type { ChatEvent } from "./chat-event.ts"
 import { type CronOutcome, cronResultMessage } from "./cron-result.ts"
 import { createDuplicateFilter } from "./duplicate-filter.ts"
@@ -15,6 +15,7 @@ interface RouterOptions {
   receivers?: Receivers
   now?: () => number
   notify?: (message: string) => void
+  tellPages?: (event: ChatEvent) => void
 }
 
 const rememberedDeliveries = 200
@@ -25,6 +26,7 @@ export function createGatewayRouter({
   receivers = allReceivers,
   now = Date.now,
   notify = toast,
+  tellPages = event => void sendToPages("gateway:chat-message", event),
 }: RouterOptions) {
   const isNew = createDuplicateFilter(now)
   const seenDeliveries = new Set<string>()
@@ -32,7 +34,9 @@ export function createGatewayRouter({
   const withChat = (use: (chat: ChatReceiver) => unknown) => reach(receivers.chat, use)
 
   const handOver = (event: ChatEvent | undefined) => {
-    if (event && isNew(event)) withChat(chat => chat.getState().handleChatEvent?.(event))
+    if (!event || !isNew(event)) return
+    withChat(chat => chat.getState().handleChatEvent?.(event))
+    tellPages(event)
   }
   const reloadSessions = (chat: ChatReceiver) =>
     isGatewayReady() ? chat.getState().loadSessions() : Promise.resolve()
@@ -45,8 +49,6 @@ export function createGatewayRouter({
         return refreshAdmissions?.(currentSessionKey, currentAgentId)
       }),
 
-    gatewayRunning: () => reach(receivers.cronJobs, cron => cron.getState().fetchJobs()),
-
     notification: (notification: { method: string; params?: unknown }) => {
       const { chatEvent, activeSession } = readNotification(notification)
       handOver(chatEvent)
@@ -56,7 +58,6 @@ export function createGatewayRouter({
     chatMessage: (payload: unknown) => handOver(readChatMessage(payload)),
 
     runtimeEvent: (event: RuntimeEvent) => {
-      reach(receivers.skills, skills => skills.trackSkillWorkshopApply(event))
       const { type, sessionKey, runId } = event
       withChat(chat => {
         if (sessionKey) markActivity(chat, sessionKey, typeof event.ts === "number" ? event.ts : now())
@@ -97,9 +98,6 @@ export function createGatewayRouter({
     },
 
     admission: (admission: ChatAdmission) => withChat(chat => chat.getState().handleAdmission?.(admission)),
-
-    channelStatus: (event: unknown) =>
-      reach(receivers.channels, store => applyChannelStatus(store, event as object)),
   }
 }
 

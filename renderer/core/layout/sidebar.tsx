@@ -2,16 +2,15 @@ import { MessageSquarePlus } from "lucide-react"
 import { Activity, useEffect } from "react"
 import { useTranslation } from "react-i18next"
 import { startNewChat } from "../../chat-state/start-new-chat.ts"
+import { pages } from "../../pages/index.ts"
 import { hostApi } from "../host/host-api.ts"
 import { platform } from "../platform.ts"
-import { routes } from "../routes.tsx"
 import { HistoryList } from "../sessions/history-list.tsx"
 import { useAgentsStore } from "../stores/agents.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 import { GatewayBanner } from "./gateway-banner.tsx"
 import { GatewayPageEntry } from "./gateway-page-entry.tsx"
 import { MacDragStrip } from "./mac-drag-strip.tsx"
-import { shownNavEntries } from "./nav-entries.ts"
 import { SidebarButton, SidebarNavItem } from "./sidebar-entry.tsx"
 import { SidebarFrame } from "./sidebar-frame.tsx"
 import { SidebarHeader } from "./sidebar-header.tsx"
@@ -44,9 +43,19 @@ export function Sidebar() {
           onClick={() => startNewChat()}
           className="mt-[5px] mb-[4px] h-[30px]! border-line bg-surface font-medium text-ink hover:border-line-strong active:bg-hover"
         />
-        {shownNavEntries(routes, devMode).map(({ label, ...entry }) => (
-          <SidebarNavItem key={entry.to} {...entry} label={t(`sidebar.${label}`)} collapsed={collapsed} />
-        ))}
+        {pages.map(
+          ({ path, sidebar, devModeOnly }) =>
+            sidebar &&
+            (devMode || !devModeOnly) && (
+              <SidebarNavItem
+                key={path}
+                {...sidebar}
+                to={path.replace("/*", "")}
+                label={t(`sidebar.${sidebar.label}`)}
+                collapsed={collapsed}
+              />
+            ),
+        )}
       </div>
       <div className="min-h-0 flex-1">
         {/* Hidden, it keeps its place and what is folded. */}

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
-import { receivers } from "../gateway-events/receivers.ts"
 import { gatewayInstance, isGatewayReady } from "../gateway-state.ts"
+import { tellPages } from "../page-events.ts"
 import { useGatewayStore } from "../stores/gateway.ts"
 import { useProvidersStore } from "../stores/providers.ts"
 
@@ -20,7 +20,7 @@ export function useChatBootstrap(): void {
       if (!current || historyLoadedFor.current === instance) return
       historyLoadedFor.current = instance
       await useChatStore.getState().loadHistory()
-      await loadCronJobs()
+      await tellPages(page => page.ready?.())
     }
     load().catch(error => console.warn("[sidebar] Failed to load the open chat:", error))
     return () => {
@@ -36,12 +36,3 @@ const refreshProviders = () =>
     .catch(error =>
       console.warn("[sidebar] Failed to refresh provider snapshot during chat bootstrap:", error),
     )
-
-async function loadCronJobs() {
-  try {
-    const cronJobs = await receivers.cronJobs?.()
-    cronJobs?.getState().fetchJobs()
-  } catch (error) {
-    console.warn("[sidebar] Failed to load cron jobs after chat bootstrap:", error)
-  }
-}

@@ -5,7 +5,7 @@ import type { HostRequest } from "../../../common/host-api.ts"
 export function fakeHost() {
   const answers: Record<string, unknown> = {}
   const requests: [action: string, payload: unknown][] = []
-  const listeners = new Map<string, (payload: unknown) => void>()
+  const listeners = new Map<string, Set<(payload: unknown) => void>>()
   vi.stubGlobal("window", {
     get localStorage() {
       return localStorage
@@ -22,14 +22,17 @@ export function fakeHost() {
     desktopBridge: {
       ipc: {
         on(channel: string, listener: (payload: unknown) => void) {
-          if (listeners.has(channel)) throw new Error(`Subscribed twice: ${channel}`)
-          listeners.set(channel, listener)
-          return () => listeners.delete(channel)
+          const all = listeners.get(channel) ?? new Set()
+          listeners.set(channel, all.add(listener))
+          return () => all.delete(listener)
         },
       },
     },
   })
   const sent = (name: string) => requests.filter(([action]) => action === name).map(([, payload]) => payload)
-  const emit = (channel: string, payload: unknown) => listeners.get(channel)?.(payload)
-  return { answers, sent, emit }
+  const emit = (channel: string, payload: unknown) => {
+    for (const listener of listeners.get(channel) ?? []) listener(payload)
+  }
+  const listenerCount = (channel: string) => listeners.get(channel)?.size ?? 0
+  return { answers, sent, emit, listenerCount }
 }

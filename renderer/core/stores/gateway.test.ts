@@ -28,6 +28,7 @@ test("init is retried after a failure, and then follows the events once", async 
   await Promise.all([store.getState().init(), store.getState().init()])
   await store.getState().init()
   expect(store.getState()).toMatchObject({ isInitialized: true, status: running })
+  expect(host.listenerCount("gateway:status-changed")).toBe(1)
   host.emit("gateway:status-changed", { state: "reconnecting", port: 18789 })
   expect(state()).toBe("reconnecting")
   host.emit("gateway:error", { message: "" })

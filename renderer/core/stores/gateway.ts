@@ -31,7 +31,6 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
   const router = createGatewayRouter({ isGatewayReady: () => get().status.gatewayReady !== false })
   let initializing: Promise<void> | null = null
   let subscribed = false
-  let cronJobsLoaded = false
 
   const announceReady = ({ state, gatewayReady }: GatewayStatus) => {
     if (state === "running" && gatewayReady !== false) router.gatewayReady()
@@ -50,9 +49,6 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
     hostEvents.onGatewayStatus(status => {
       set({ status })
       announceReady(status)
-      if (status.state !== "running" || cronJobsLoaded) return
-      cronJobsLoaded = true
-      router.gatewayRunning()
     })
     hostEvents.onGatewayError(error =>
       set({ lastError: (typeof error === "string" ? error : error?.message) || "Gateway error" }),
@@ -68,7 +64,6 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
     hostEvents.onChatRuntimeEvent(router.runtimeEvent)
     hostEvents.onCronResult(router.cronResult)
     hostEvents.onChatAdmission(router.admission)
-    hostEvents.onGatewayChannelStatus(router.channelStatus)
     setInterval(() => reconcile(true), pollMs)
   }
 

@@ -1,5 +1,5 @@
-import type { GatewayEmitter } from "../gateway/protocol/manager-events.ts"
-import { forwardEvent } from "./page-events.ts"
+import { forwardEvent } from "../../core/page-events.ts"
+import type { GatewayEmitter } from "../protocol/manager-events.ts"
 
 const unchanged = <T>(value: T): T => value
 

@@ -1,10 +1,10 @@
 import { EventEmitter } from "node:events"
 import { expect, test } from "vitest"
-import type { BrowserWindow } from "../../shell/double.ts"
-import type { GatewayManagerEvents } from "../gateway/protocol/manager-events.ts"
-import { forwardGatewayEvents } from "./gateway-page-events.ts"
-import { getMainWindow, showMainWindow } from "./main-window.ts"
-import { readLaunchSwitches } from "./startup/launch-switches.ts"
+import type { BrowserWindow } from "../../../shell/double.ts"
+import { getMainWindow, showMainWindow } from "../../core/main-window.ts"
+import { readLaunchSwitches } from "../../core/startup/launch-switches.ts"
+import type { GatewayManagerEvents } from "../protocol/manager-events.ts"
+import { forwardGatewayEvents } from "./page-events.ts"
 
 test("the gateway's events reach the window that is open, in the page's form", async () => {
   const gateway = new EventEmitter<GatewayManagerEvents>()

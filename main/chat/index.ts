@@ -1,0 +1,25 @@
+import type { Feature } from "../core/feature.ts"
+import { createChatParts } from "./chat-parts.ts"
+import { createChatHostService } from "./chat-service.ts"
+import { createFilesHostService } from "./files/files-service.ts"
+import { registerLegacyFileChannels } from "./files/legacy-channels.ts"
+import { recordRendererTrace } from "./renderer-trace.ts"
+import { createSessionsHostService } from "./sessions/sessions-service.ts"
+import { snapshotAcpTrace } from "./trace-ring.ts"
+
+/** Chats with their files, and the process in which the agent runs. */
+export const chat: Feature = {
+  name: "chat",
+  host(parts) {
+    parts.chat = createChatParts(parts.gatewayManager)
+    registerLegacyFileChannels()
+    return {
+      chat: createChatHostService(parts),
+      files: createFilesHostService(parts),
+      sessions: createSessionsHostService(),
+      diagnostics: { acpTrace: snapshotAcpTrace, recordAcpTrace: recordRendererTrace },
+    }
+  },
+  stop: ({ chat }) => chat?.runtime.close(),
+  forceStop: ({ chat }) => chat?.runtime.kill(),
+}
