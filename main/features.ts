@@ -1,6 +1,6 @@
 import { chat } from "./chat/index.ts"
-import type { Feature } from "./core/feature.ts"
 import { core } from "./core/host/index.ts"
+import type { Feature } from "./core/startup/parts.ts"
 import { gateway } from "./gateway/index.ts"
 
 /** Everything that the main process can do, in the order in which it starts. */

@@ -1,4 +1,4 @@
-import type { Feature } from "../core/feature.ts"
+import type { Feature } from "../core/startup/parts.ts"
 import { createChatParts } from "./chat-parts.ts"
 import { createChatHostService } from "./chat-service.ts"
 import { createFilesHostService } from "./files/files-service.ts"

@@ -1,5 +1,5 @@
-import type { Feature } from "../core/feature.ts"
 import { logger } from "../core/logger.ts"
+import type { Feature } from "../core/startup/parts.ts"
 import { createGatewayHostService } from "./host/gateway-service.ts"
 import { forwardGatewayEvents } from "./host/page-events.ts"
 

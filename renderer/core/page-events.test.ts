@@ -30,7 +30,7 @@ test("a chat message reaches the pages by the router alone, which drops the seco
   const end = followPageEvents(pages)
   host.emit("gateway:chat-message", { state: "final" })
   expect(listen).not.toHaveBeenCalled()
-  await sendToPages("gateway:chat-message", { state: "final" }, pages)
+  await sendToPages("gateway:chat-message", { state: "final" })
   expect(listen).toHaveBeenCalledOnce()
   end()
 })

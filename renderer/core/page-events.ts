@@ -1,12 +1,13 @@
 import { hostEventChannels } from "../../common/channels.ts"
 import type { HostEventChannel, HostEventPayload } from "../../common/host-events.ts"
-import { pages as allPages } from "../pages/index.ts"
 import type { Page } from "../pages/page.ts"
 import { subscribeHostEvent } from "./host/subscribe-host-event.ts"
 
+let followers: readonly Page[] = []
+
 /** Asks every page to do something. One that fails disturbs no other. */
-export async function tellPages(tell: (page: Page) => unknown, pages = allPages): Promise<void> {
-  const work = pages.map(async page => {
+export async function tellPages(tell: (page: Page) => unknown): Promise<void> {
+  const work = followers.map(async page => {
     try {
       await tell(page)
     } catch (error) {
@@ -20,19 +21,20 @@ export async function tellPages(tell: (page: Page) => unknown, pages = allPages)
 export const sendToPages = <Channel extends HostEventChannel>(
   channel: Channel,
   payload: HostEventPayload<Channel>,
-  pages = allPages,
-) => tellPages(({ on }) => on?.[channel]?.(payload), pages)
+) => tellPages(({ on }) => on?.[channel]?.(payload))
 
 /** Chat messages come on two ways; the gateway's router hands each over once. */
 const routed: readonly string[] = [hostEventChannels.gateway.chatMessage]
 
-/** Answers how it ends. */
-export function followPageEvents(pages = allPages): () => void {
+/** From now on these pages hear what they want to. Answers how it ends. */
+export function followPageEvents(pages: readonly Page[]): () => void {
+  followers = pages
   const wanted = new Set(pages.flatMap(({ on }) => Object.keys(on ?? {}) as HostEventChannel[]))
   const ends = [...wanted]
     .filter(channel => !routed.includes(channel))
-    .map(channel => subscribeHostEvent(channel, payload => sendToPages(channel, payload, pages)))
+    .map(channel => subscribeHostEvent(channel, payload => sendToPages(channel, payload)))
   return () => {
+    followers = []
     for (const end of ends) end()
   }
 }

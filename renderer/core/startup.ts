@@ -48,7 +48,7 @@ const steps: (() => unknown)[] = [
   loadProviders,
   followNavigation,
   followNewChat,
-  followPageEvents,
+  () => followPageEvents(pages),
   ...pages.flatMap(({ start }) => start ?? []),
 ]
 

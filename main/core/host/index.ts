@@ -1,6 +1,6 @@
 import { buildAppMenu } from "../app-menu.ts"
-import type { Feature } from "../feature.ts"
 import { applyLaunchAtStartup } from "../launch-at-startup.ts"
+import type { Feature } from "../startup/parts.ts"
 import { createDialogHostService } from "./dialog.ts"
 import { createLogsHostService } from "./logs.ts"
 import { createSettingsHostService } from "./settings.ts"

@@ -46,7 +46,7 @@ export function GatewaySection() {
             </div>
           )}
         </Row>
-        {state === "error" && error && (
+        {state !== "running" && state !== "stopped" && error && (
           <p
             role="alert"
             className="-mt-1 whitespace-pre-wrap px-3.5 pb-3.5 text-[13px] text-danger wrap-anywhere"
