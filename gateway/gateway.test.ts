@@ -195,7 +195,7 @@ test("a run of chat.send is told in order, with whole texts", async () => {
   expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
   expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
   const end = await event("agent", ({ data }) => data.phase === "completed")
-  expect(end.data).toEqual({ phase: "completed", endedAt: expect.any(Number) })
+  expect(end.data).toEqual({ phase: "completed", endedAt: expect.any(Number), origin: "chat" })
   const patch = await event("agent", ({ stream }) => stream === "patch")
   expect(patch.data).toMatchObject({ added: 1, modified: 0, deleted: 0 })
   const counts = events.flatMap(one => (one.event === "health" ? [one.payload.activeRuns] : []))

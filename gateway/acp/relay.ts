@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto"
-import { runsOf } from "../agent/active-run.ts"
+import { runOfPrompt, runsOf } from "../agent/active-run.ts"
 import { onRunEvent } from "../agent/emit.ts"
 import { answerQuestion, askAgain } from "../agent/permissions.ts"
-import { cancelRuns, eventsSoFar, startPrompt } from "../agent/run.ts"
+import { acceptRun, cancelRuns, eventsSoFar } from "../agent/run.ts"
 import type { Feature } from "../features/feature.ts"
 import { joinText, wholeThoughts } from "../protocol/join-text.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
@@ -94,10 +94,14 @@ const methods: Methods = {
     open(connection, sessionKey)
     // A question whose asker is gone would hold up the chat for ever: now somebody can be asked again.
     for (const run of runsOf(sessionKey)) askAgain(run)
-    for (const block of blocks) show(connection, sessionKey, messageChunk("user", runId, block))
     const text = promptText(blocks, params.prefixCwd ? sessionFolder(sessionKey) : undefined)
     const promptIsOpen = () => connection.socket.readyState === connection.socket.OPEN
-    const end = await startPrompt({ sessionKey, runId, origin: "acp", text, prompt: blocks, promptIsOpen })
+    const request = { sessionKey, runId, origin: "acp" as const, text, prompt: blocks, promptIsOpen }
+    // The application sends a prompt again when its answer was lost. The run can be going all the same.
+    const run = runOfPrompt(sessionKey, runId) ?? acceptRun(request)
+    run.promptIsOpen = promptIsOpen
+    for (const block of blocks) show(connection, sessionKey, messageChunk("user", runId, block))
+    const end = await run.done
     // The run was cut, not cancelled: the application recovers it from the next gateway.
     if (end.outcome === "aborted" && isStopping()) throw new Error(gatewayGone)
     return answer(end)

@@ -15,7 +15,7 @@ export function replay(sessionKey: string, isRunning: boolean): Update[] {
     record.type === "message" && record.message ? updatesOf(record, calls, cwd) : [],
   )
   if (isRunning) return updates
-  const reason: TextBlock = { type: "text", text: "The program stopped while this ran." }
+  const reason: TextBlock = { type: "text", text: "The program stopped before this was done." }
   return [...updates, ...calls.values().map(call => toolEnded(call, [reason], true))]
 }
 

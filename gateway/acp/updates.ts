@@ -30,6 +30,8 @@ export const toolStarted = (call: ToolCall): Update => ({
   status: "in_progress",
   rawInput: call.input,
   locations: call.locations.map(path => ({ path })),
+  // A call that the program's end kept from running begins again: it has not failed after all.
+  error: "",
 })
 
 const toolUpdate = ({ toolCallId, title }: ToolCall, fields: object): Update => ({

@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks"
 import type { AssistantMessage } from "../protocol/messages.ts"
-import type { Question, RunEvent, RunInfo } from "../protocol/run-events.ts"
-import type { Admission } from "./admissions.ts"
+import type { Question, RunEnd, RunEvent, RunInfo } from "../protocol/run-events.ts"
+import type { Admission } from "./runs-table.ts"
 
 /** A run from its acceptance to its end. */
 export type ActiveRun = RunInfo & {
@@ -21,7 +21,7 @@ export type ActiveRun = RunInfo & {
   unfinished: RunEvent[]
   /** Tells the application again that the run is going. */
   reminder?: NodeJS.Timeout
-  done: Promise<unknown>
+  done: Promise<RunEnd>
 }
 
 /** Why a run was stopped from outside: the reason of its `stop` signal. An error makes it a failed one. */
@@ -36,6 +36,10 @@ const runs = new Set<ActiveRun>()
 
 export const activeRuns = () => [...runs]
 export const runsOf = (sessionKey: string) => activeRuns().filter(run => run.sessionKey === sessionKey)
+
+/** The run of a prompt, or the one that goes on with it. */
+export const runOfPrompt = (sessionKey: string, promptId: string) =>
+  runsOf(sessionKey).find(run => [run.runId, run.resumedFromRunId].includes(promptId))
 
 export const addRun = (run: ActiveRun) => void runs.add(run)
 export const removeRun = (run: ActiveRun) => void runs.delete(run)

@@ -1,25 +1,7 @@
 import type { RunEnd } from "../protocol/run-events.ts"
 import { broadcast } from "../server/connection.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { lastSequence, saveRun } from "./runs-table.ts"
-
-/** How far the gateway is with one accepted prompt. */
-export type Admission = {
-  idempotencyKey: string
-  runId: string
-  sessionKey: string
-  state: "accepted" | "queued" | "running" | "completed" | "failed" | "cancelled"
-  /** The order of acceptance, also over restarts. */
-  sequence: number
-  acceptedAt: number
-  updatedAt: number
-  reason?:
-    | "no_effective_progress"
-    | "time_budget_exceeded"
-    | "user_cancelled"
-    | "gateway_interrupted"
-    | "queued_behind_active_work"
-}
+import { type Admission, lastSequence, saveRun } from "./runs-table.ts"
 
 let sequence = 0
 

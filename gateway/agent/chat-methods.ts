@@ -5,10 +5,10 @@ import type { PromptBlock } from "../protocol/messages.ts"
 import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { activeRuns, runsOf } from "./active-run.ts"
-import type { Admission } from "./admissions.ts"
+import { isKept } from "./prompt.ts"
 import { recoverRun } from "./recover.ts"
 import { acceptRun, cancelRuns } from "./run.ts"
-import { acknowledge, newestFinishedRun, type RunRecord, runByKey } from "./runs-table.ts"
+import { type Admission, acknowledge, newestFinishedRun, type RunRecord, runByKey } from "./runs-table.ts"
 
 const pictures: Record<string, string> = {
   "image/png": "png",
@@ -68,7 +68,9 @@ function sessionParam(params: Params) {
 function admissionOf(idempotencyKey: string): Admission | undefined {
   const active = activeRuns().find(run => run.admission.idempotencyKey === idempotencyKey)
   const finished = active ? undefined : runByKey(idempotencyKey)
-  return active?.admission ?? (finished && plain(finished))
+  // Cut before it was written: only the caller still has it.
+  const isLost = finished?.reason === "gateway_interrupted" && !isKept(finished.sessionKey, finished.runId)
+  return active?.admission ?? (finished && !isLost ? plain(finished) : undefined)
 }
 
 const accepted = (admission: Admission) => ({ runId: admission.runId, status: "accepted", admission })

@@ -10,7 +10,7 @@ export function readConversation(sessionKey: string): RequestMessage[] {
   const last = records.findLastIndex(record => record.type === "compaction")
   const summary = records[last]
   const messages: RequestMessage[] = []
-  if (summary?.type === "compaction") {
+  if (summary?.type === "compaction" && summary.summary) {
     const text = `Summary of the conversation so far:\n\n${summary.summary}`
     messages.push({ role: "user", id: summary.id, timestamp: 0, content: [{ type: "text", text }] })
   }
@@ -23,8 +23,15 @@ export function readConversation(sessionKey: string): RequestMessage[] {
     if (record.type === "message" && record.message)
       messages.push(withPictures(record.message, record.prompt))
   }
-  return answerOpenCalls(markStopped(sessionKey, messages.filter(says)))
+  return answerOpenCalls(markStopped(sessionKey, withoutRepeated(messages.filter(says))))
 }
+
+/** A prompt that was refused and sent again later reaches the model once. */
+const withoutRepeated = (messages: RequestMessage[]) =>
+  messages.filter(({ role, id }, index) => {
+    const isUnanswered = role === "user" && messages[index + 1]?.role === "user"
+    return !isUnanswered || messages.findLastIndex(other => other.id === id) === index
+  })
 
 /** A prompt that was stopped before any answer stays in the chat, and must not be answered with the next one. */
 const markStopped = (sessionKey: string, messages: RequestMessage[]) =>

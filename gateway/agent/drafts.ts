@@ -1,36 +1,90 @@
+import { appendFileSync, closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { log } from "../config/log.ts"
-import { joinText } from "../protocol/join-text.ts"
+import { messageOf } from "../config/message-of.ts"
+import { statePath } from "../config/paths.ts"
 import type { AssistantMessage } from "../protocol/messages.ts"
 import { appendMessage, readMessages, SessionGone } from "../sessions/transcript.ts"
-import { allDrafts, dropDraft, saveDraft } from "./runs-table.ts"
 
-const saveEvery = 500
+/*
+ * A transcript holds whole messages. Each piece of a reply is appended to a file beside it before anybody is shown
+ * the piece, so that a killed program knows afterwards at least what the reader has seen.
+ */
 
-/** A transcript holds whole messages. What a reply has so far is kept beside it, for a crash in its middle. */
-export const keepDrafts = joinText((event, { runId, sessionKey }) => {
-  if (event.type === "text") saveDraft({ runId, sessionKey, messageId: event.messageId, text: event.text })
-  if (event.type === "ended") dropDraft(runId)
-}, saveEvery)
+/** The first line tells where the reply belongs, each further one is a piece. */
+type Owner = { sessionKey: string }
+type Piece = { type: "text" | "thought"; delta: string }
+
+const draftPath = (...name: string[]) => statePath("state", "drafts", ...name)
+const fileOf = (messageId: string) => draftPath(`${messageId}.jsonl`)
+
+/** The open files, by message. */
+const open = new Map<string, number>()
+
+export function keepPiece(sessionKey: string, messageId: string, { type, delta }: Piece) {
+  const file = open.get(messageId) ?? begin({ sessionKey }, messageId)
+  append(file, { type, delta })
+}
+
+function begin(owner: Owner, messageId: string): number {
+  mkdirSync(draftPath(), { recursive: true, mode: 0o700 })
+  const file = openSync(fileOf(messageId), "a", 0o600)
+  open.set(messageId, file)
+  append(file, owner)
+  return file
+}
+
+const append = (file: number, line: Owner | Piece) => appendFileSync(file, `${JSON.stringify(line)}\n`)
+
+/** The message is in the transcript now, or its chat is gone. */
+export function dropDraft(messageId: string) {
+  const file = open.get(messageId)
+  if (file === undefined) return
+  open.delete(messageId)
+  closeSync(file)
+  rmSync(fileOf(messageId), { force: true })
+}
 
 /** Puts the replies into their chats that the last process left unfinished. */
 export function restoreDrafts() {
-  for (const { runId, sessionKey, messageId, text } of allDrafts()) {
-    const message: AssistantMessage = {
-      role: "assistant",
-      id: messageId,
-      timestamp: Date.now(),
-      content: [{ type: "text", text }],
-      stopReason: "aborted",
-    }
+  mkdirSync(draftPath(), { recursive: true, mode: 0o700 })
+  for (const name of readdirSync(draftPath())) {
     try {
-      const isWhole = readMessages(sessionKey).some(({ id }) => id === messageId)
-      if (!isWhole) appendMessage(sessionKey, message)
+      restore(name.replace(/\.jsonl$/, ""), readFileSync(draftPath(name), "utf8"))
     } catch (error) {
       if (!(error instanceof SessionGone)) {
-        log.error(`A reply that was cut waits for the next start: ${(error as Error).message}`)
+        log.error(`A reply that was cut waits for the next start: ${messageOf(error)}`)
         continue
       }
     }
-    dropDraft(runId)
+    rmSync(draftPath(name), { force: true })
   }
+}
+
+function restore(id: string, text: string) {
+  const [owner, ...pieces] = text.split("\n").flatMap(parseLine)
+  const { sessionKey } = (owner ?? {}) as Partial<Owner>
+  if (!sessionKey || readMessages(sessionKey).some(message => message.id === id)) return
+  const content = (pieces as Piece[]).reduce(grow, [])
+  if (!content.length) return
+  appendMessage(sessionKey, { role: "assistant", id, timestamp: Date.now(), content, stopReason: "aborted" })
+}
+
+/** A full disk can have cut the last line. */
+function parseLine(line: string): object[] {
+  try {
+    return [JSON.parse(line)]
+  } catch {
+    return []
+  }
+}
+
+type Content = AssistantMessage["content"]
+
+/** Pieces of one kind that follow each other are one block. */
+function grow(content: Content, { type, delta }: Piece): Content {
+  const last = content.at(-1)
+  if (type === "text" && last?.type === "text") last.text += delta
+  else if (type === "thought" && last?.type === "thinking") last.thinking += delta
+  else content.push(type === "text" ? { type, text: delta } : { type: "thinking", thinking: delta })
+  return content
 }

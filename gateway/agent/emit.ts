@@ -2,6 +2,7 @@ import { log } from "../config/log.ts"
 import type { RunEvent, RunListener } from "../protocol/run-events.ts"
 import { appendMessage } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { dropDraft, keepPiece } from "./drafts.ts"
 
 const listeners = new Set<RunListener>()
 
@@ -12,17 +13,21 @@ export function onRunEvent(listener: RunListener): () => void {
 }
 
 /**
- * Tells all listeners. The transcript comes first, and a message that cannot be written throws: a step that is
- * not on disk must neither be shown nor acted on.
+ * Tells all listeners. The disk comes first, and what cannot be written throws: a step that is not on disk must
+ * neither be shown nor acted on.
  */
 export function emit(run: ActiveRun, event: RunEvent) {
-  if (event.type === "message") appendMessage(run.sessionKey, event.message, event.prompt)
+  if (event.type === "text" || event.type === "thought") keepPiece(run.sessionKey, event.messageId, event)
+  if (event.type === "message") {
+    appendMessage(run.sessionKey, event.message, event.prompt)
+    dropDraft(event.message.id)
+  }
   run.lastEventAt = Date.now()
   run.unfinished = remember(run.unfinished, event)
-  const { runId, sessionKey, origin, promptIsOpen } = run
+  const { runId, sessionKey, origin, isGuest, promptIsOpen } = run
   for (const listener of listeners) {
     try {
-      listener(event, { runId, sessionKey, origin, promptIsOpen })
+      listener(event, { runId, sessionKey, origin, isGuest, promptIsOpen })
     } catch (error) {
       log.error(`A listener of run ${run.runId} failed: ${(error as Error).stack}`)
     }

@@ -1,25 +1,35 @@
-import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { knownFeatures } from "../features/known.ts"
+import type { RunOrigin } from "../protocol/run-events.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { agentWorkspace } from "../sessions/workspaces.ts"
-import { cutMiddle } from "../tools/cut-middle.ts"
 import { userShell } from "../tools/process-groups.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { guestInstructions } from "./guest-instructions.ts"
+import { quoteFile } from "./quote-file.ts"
 
 const workspaceFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "TOOLS.md"]
-const longestFile = 32 * 1024
 
 /** What the model is told before the conversation: where it is, its rules, and the user's own files. */
-export function instructionsFor({ sessionKey, cwd, origin }: ActiveRun, hasTools: boolean): string {
+export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
+  const { sessionKey, cwd, origin } = run
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
+  if (run.isGuest) return guestInstructions(workspace)
   const files = workspaceFiles.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
   const rules = hasTools ? [howToWork, toolRules(origin === "acp")] : [withoutTools]
-  return [introduction(cwd), ...rules, ...files.map(quote)].filter(Boolean).join("\n\n")
+  const added = knownFeatures().map(({ instructions }) => instructions?.(run))
+  return [introduction(cwd, origin), ...rules, ...files.map(file => quoteFile(file)), ...added]
+    .filter(Boolean)
+    .join("\n\n")
 }
 
-const introduction = (cwd: string) =>
-  `You are an agent that works for one person on their own computer. You answer in a chat window that shows Markdown, in the language they write in.
+const introduction = (cwd: string, origin: RunOrigin) =>
+  `You are an agent that works for one person on their own computer. You answer ${
+    origin === "channel"
+      ? "in a messenger, in short plain text without Markdown"
+      : "in a chat window that shows Markdown"
+  }, in the language they write in.
 
 Date: ${new Date().toDateString()}
 System: ${process.platform} ${process.arch}, commands run in ${userShell()}
@@ -43,12 +53,3 @@ const toolRules = (canAsk: boolean) => `Rules for the tools:
     : "Nobody can be asked here: files outside the folder cannot be changed, and commands run only if the settings allow it."
 }
 - The user sees the calls themselves: say in a few words what came of them.`
-
-function quote(path: string): string {
-  try {
-    const text = readFileSync(path, "utf8").trim()
-    return text && `<file path="${path}">\n${cutMiddle(text, longestFile)}\n</file>`
-  } catch {
-    return ""
-  }
-}

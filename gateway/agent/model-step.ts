@@ -1,34 +1,37 @@
-import { setTimeout as wait } from "node:timers/promises"
 import { log } from "../config/log.ts"
-import { type Model, ModelError, type ModelRequest } from "../models/model.ts"
+import { knownFeatures } from "../features/known.ts"
+import { type Model, ModelError, type ModelRequest, type RequestMessage } from "../models/model.ts"
 import { declarations } from "../tools/index.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { compact, isNearlyFull } from "./compaction.ts"
 import { readConversation } from "./conversation.ts"
 import { instructionsFor } from "./instructions.ts"
+import { mayPass, newPatience } from "./patience.ts"
 import { type Reply, readReply } from "./reply.ts"
+import { keepCutReply } from "./run-end.ts"
+import { waitShown } from "./wait-shown.ts"
 
-const retries = 2
-const longestPause = 60_000
+/** Models whose endpoint has answered in their run: its address is right. */
+const answered = new WeakSet<Model>()
 
 /**
- * Asks the first of the models; one that fails before its first word is asked again where that can help, and
- * then leaves the list to the next. Once something was shown a failure is final.
+ * Asks the first of the models; one that fails is asked again where that can help, and then leaves the list to the
+ * next. Words that were shown stay, and the model goes on from them. `note` is for the model alone.
  */
-export async function nextReply(run: ActiveRun, models: Model[]): Promise<Reply> {
+export async function nextReply(run: ActiveRun, models: Model[], note?: string): Promise<Reply> {
   let first: unknown
   for (;;) {
     const model = models[0]!
     run.waitsFor = "model"
     try {
-      return await askPatiently(run, model)
+      return await askPatiently(run, model, models.length > 1, note)
     } catch (error) {
       run.stop.signal.throwIfAborted()
-      // A full disk, for instance, is no model's fault.
-      if (run.draft?.content.length || !(error instanceof ModelError)) throw error
+      if (!mayAskAgain(run, error)) throw error
       first ??= error
       if (models.length === 1) throw first
       log.info(`Run ${run.runId}: ${model.provider}/${model.id} failed, trying the next model`)
+      keepCutReply(run, { stopReason: "aborted" })
       models.shift()
     } finally {
       run.waitsFor = undefined
@@ -36,7 +39,11 @@ export async function nextReply(run: ActiveRun, models: Model[]): Promise<Reply>
   }
 }
 
-async function askPatiently(run: ActiveRun, model: Model): Promise<Reply> {
+/** A full disk, for instance, is no model's fault. And a reply that was refused in its middle is not begun anew. */
+const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
+  error instanceof ModelError && (mayPass(error) || !run.draft?.content.length)
+
+async function askPatiently(run: ActiveRun, model: Model, hasSpare: boolean, note?: string): Promise<Reply> {
   let shortened = false
   if (isNearlyFull(run.sessionKey, model)) {
     shortened = await compact(run, model).then(
@@ -48,36 +55,58 @@ async function askPatiently(run: ActiveRun, model: Model): Promise<Reply> {
       },
     )
   }
-  let tools = declarations()
-  for (let failures = 0; ; ) {
+  let tools = run.isGuest ? [] : declarations(run.origin)
+  const pauseAfter = newPatience()
+  for (;;) {
     try {
-      return await readReply(run, model, requestFor(run, tools))
+      const reply = await readReply(run, model, requestFor(run, tools, note))
+      answered.add(model)
+      return reply
     } catch (error) {
       run.stop.signal.throwIfAborted()
-      if (run.draft?.content.length || !(error instanceof ModelError)) throw error
-      if (error.kind === "context" && !shortened) {
+      if (!mayAskAgain(run, error)) throw error
+      if (error.kind !== "unreachable" && error.kind !== "faulty") answered.add(model)
+      const pause = pauseAfter(error, { hasSpare, hasAnswered: answered.has(model) })
+      if (pause !== undefined) {
+        keepCutReply(run, { stopReason: "aborted" })
+        await waitShown(run, pause, error.message)
+      } else if (error.kind === "context" && !shortened) {
         shortened = true
         await compact(run, model).catch(() => {
           throw error
         })
       } else if (error.kind === "no tools" && tools.length) {
         tools = []
-      } else if ((error.kind === "busy" || error.kind === "unreachable") && failures < retries) {
-        failures++
-        const pause = error.retryAfter ?? 500 * 3 ** (failures - 1)
-        if (pause > longestPause) throw error
-        await wait(pause, undefined, { signal: run.stop.signal })
       } else throw error
     }
   }
 }
 
-function requestFor(run: ActiveRun, tools: ModelRequest["tools"]): ModelRequest {
-  const messages = readConversation(run.sessionKey)
-  // A reply that was cut: models answer somebody else's words, not their own.
-  if (messages.at(-1)?.role === "assistant") {
-    const text = "Your last reply was cut off. Go on exactly where it stopped, without repeating anything."
-    messages.push({ role: "user", id: "go-on", timestamp: Date.now(), content: [{ type: "text", text }] })
+/** What features add to the user's words. */
+function withAddition(run: ActiveRun, message: RequestMessage): RequestMessage {
+  if (message.role !== "user" || run.isGuest) return message
+  const prompt = message.content.map(block => (block.type === "text" ? block.text : "")).join("\n")
+  const added = knownFeatures().flatMap(({ addition }) => addition?.(prompt, run) || [])
+  return {
+    ...message,
+    content: [...message.content, ...added.map(text => ({ type: "text" as const, text }))],
   }
-  return { instructions: instructionsFor(run, tools.length > 0), messages, tools }
+}
+
+function requestFor(run: ActiveRun, tools: ModelRequest["tools"], note?: string): ModelRequest {
+  const messages = readConversation(run.sessionKey).map(message => withAddition(run, message))
+  const last = messages.at(-1)?.role
+  // Models answer somebody else's words, not their own.
+  const text =
+    last === "assistant"
+      ? "Your last reply was cut off. Go on exactly where it stopped, without repeating anything."
+      : note
+  if (text)
+    messages.push({ role: "user", id: "note", timestamp: Date.now(), content: [{ type: "text", text }] })
+  return {
+    instructions: instructionsFor(run, tools.length > 0),
+    messages,
+    tools,
+    mayStaySilent: last !== "user",
+  }
 }

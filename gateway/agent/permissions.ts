@@ -5,60 +5,72 @@ import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { type Allowance, allowanceFor, allowanceForFiles, runsByItself } from "./allowance.ts"
 import { emit } from "./emit.ts"
+import { leavePlace } from "./queue.ts"
 
-const options: QuestionOption[] = [
-  { optionId: "allow", name: "Allow once", kind: "allow_once" },
-  { optionId: "always", name: "Allow in this chat", kind: "allow_always" },
-  { optionId: "reject", name: "Reject", kind: "reject_once" },
-]
-
-/** Session and tool of what the user allowed for good; holds until the program ends. */
-const alwaysAllowed = new Set<string>()
+/** Session and key of what the user allowed for good; holds until the program ends. */
+const allowed = new Set<string>()
 
 const openQuestions = new Map<string, (optionId?: string) => void>()
 
 /** Resolves when the call may run, and throws the reason when it may not. */
 export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall) {
-  const outside = tool.writes ? call.locations.filter(path => !isInside(run.cwd, path)) : []
-  if (!tool.dangerous && !outside.length) return
-  // A patch names no file in its title, and the name of a link is not the file that is written.
-  const title = outside.length ? `${call.name}: ${outside.map(realTarget).join("\n")}` : call.title
-  if (run.origin === "acp") return await askUser(run, { ...call, title })
+  const files = tool.writes ? call.locations : []
+  const delicate = files.filter(path => !isInside(run.cwd, path) || runsByItself(path))
+  if (!tool.dangerous && !delicate.length) return
+  if (run.origin === "acp") {
+    // A patch names no file in its title, and the name of a link is not the file that is written.
+    const title = delicate.length ? `${call.name}: ${delicate.map(realTarget).join("\n")}` : call.title
+    const allowance = delicate.length ? allowanceForFiles(delicate) : allowanceFor(call, run.cwd)
+    return await askUser(run, { ...call, title }, allowance)
+  }
 
-  if (outside.length)
-    throw new Error(`Not allowed: ${outside[0]} lies outside the folder of this chat, ${run.cwd}`)
+  if (delicate.length) {
+    const reason = isInside(run.cwd, delicate[0]!)
+      ? "can make git run something"
+      : `lies outside the folder of this chat, ${run.cwd}`
+    throw new Error(`Not allowed: ${delicate[0]} ${reason}`)
+  }
   const { security, ask } = currentConfig().tools?.exec ?? {}
   if (security !== "full" || ask !== "off") {
     throw new Error("Not allowed: the settings (tools.exec) let no command run where nobody can be asked")
   }
 }
 
-async function askUser(run: ActiveRun, toolCall: ToolCall) {
-  const key = `${run.sessionKey} ${toolCall.name}`
-  if (alwaysAllowed.has(key)) return
+async function askUser(run: ActiveRun, toolCall: ToolCall, allowance?: Allowance) {
+  const keys = allowance?.keys.map(key => `${run.sessionKey} ${key}`) ?? []
+  if (allowance && keys.every(key => allowed.has(key))) return
   const questionId = randomUUID()
   const { promise, resolve } = Promise.withResolvers<string | undefined>()
   const giveUp = () => resolve(undefined)
   run.stop.signal.addEventListener("abort", giveUp, { once: true })
   openQuestions.set(questionId, resolve)
-  run.question = { questionId, toolCall, options }
+  run.question = { questionId, toolCall, options: optionsFor(allowance) }
   run.waitsFor = "user"
+  const takePlace = leavePlace(run.sessionKey)
   try {
     emit(run, { type: "question", ...run.question })
     const optionId = await promise
     run.stop.signal.throwIfAborted()
-    const allowed = optionId === "allow" || optionId === "always"
-    if (optionId === "always") alwaysAllowed.add(key)
-    emit(run, { type: "question answered", questionId, toolCall, allowed })
-    if (!allowed) throw new Error("The user rejected this call. Nothing was done.")
+    const isAllowed = optionId === "allow" || (optionId === "always" && allowance !== undefined)
+    if (optionId === "always") for (const key of keys) allowed.add(key)
+    emit(run, { type: "question answered", questionId, toolCall, allowed: isAllowed })
+    if (!isAllowed) throw new Error("The user rejected this call. Nothing was done.")
   } finally {
+    takePlace()
     run.question = undefined
     run.waitsFor = undefined
     openQuestions.delete(questionId)
     run.stop.signal.removeEventListener("abort", giveUp)
   }
 }
+
+const optionsFor = (allowance?: Allowance): QuestionOption[] => [
+  { optionId: "allow", name: "Allow once", kind: "allow_once" },
+  ...(allowance ? [{ optionId: "always", name: allowance.name, kind: "allow_always" as const }] : []),
+  { optionId: "reject", name: "Reject", kind: "reject_once" },
+]
 
 /** No `optionId` counts as rejected. A question that is no longer open is ignored. */
 export function answerQuestion(questionId: string, optionId?: string) {

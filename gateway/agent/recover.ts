@@ -1,17 +1,18 @@
 import { randomUUID } from "node:crypto"
 import { broadcastAgentEvents } from "../server/agent-events.ts"
 import { readEntry } from "../sessions/index-file.ts"
-import { readMessages } from "../sessions/transcript.ts"
 import { findTool } from "../tools/index.ts"
-import { type ActiveRun, runsOf } from "./active-run.ts"
-import { callsOf } from "./conversation.ts"
+import { type ActiveRun, runOfPrompt, runsOf } from "./active-run.ts"
+import { type OpenCall, openCalls } from "./open-calls.ts"
 import { askAgain } from "./permissions.ts"
+import { isKept } from "./prompt.ts"
 import { acceptRun, tellStart } from "./run.ts"
 import { newestRun, type RunRecord, runById } from "./runs-table.ts"
 
 type Answer = { accepted: boolean; state: "recovering" | "unsafe" | "already_terminal" | "not_found" }
 
 const recovering: Answer = { accepted: true, state: "recovering" }
+const notFound: Answer = { accepted: false, state: "not_found" }
 const alreadyTerminal: Answer = { accepted: false, state: "already_terminal" }
 
 const remindEvery = 60_000
@@ -19,24 +20,40 @@ const remindEvery = 60_000
 /** The application lost sight of a run, or sees no progress in it. */
 export function recoverRun(sessionKey: string, runId: string): Answer {
   // Asked twice, the answer is the run that already goes on with this one.
-  const active = runsOf(sessionKey).find(run => [run.runId, run.resumedFromRunId].includes(runId))
-  const record = runById(sessionKey, runId)
+  const active = runOfPrompt(sessionKey, runId)
   if (active) {
     afterAnswer(() => remind(active))
     return recovering
   }
-  if (!record || !readEntry(sessionKey)) return { accepted: false, state: "not_found" }
+  const asked = runById(sessionKey, runId)
+  if (!asked || !readEntry(sessionKey)) return notFound
+  const newest = newestRun(sessionKey)
+  const goesOn = newest !== undefined && continues(newest, runId)
+  const record = goesOn ? newest : asked
   if (record.outcome === "completed") {
-    afterAnswer(() => tellAgain(record))
+    afterAnswer(() => tellAgain({ ...record, runId }))
     return recovering
   }
+  // The sender in the messenger has been told to send it again, and a task is due again at its time.
+  if (record.origin === "channel" || record.origin === "task") return alreadyTerminal
   const wasCut = record.outcome === "length" || record.reason === "gateway_interrupted"
-  if (!wasCut || newestRun(sessionKey)?.runId !== runId) return alreadyTerminal
-  if (openCalls(sessionKey).some(mayHaveChangedSomething)) return { accepted: false, state: "unsafe" }
+  if (!wasCut || !goesOn) return alreadyTerminal
+  // Accepted, and cut before it was written: the application has the only copy, and sends it again.
+  if (!record.resumedFromRunId && !isKept(sessionKey, runId)) return notFound
+  if (openCalls(sessionKey).some(mayHaveDoneAnything)) return { accepted: false, state: "unsafe" }
   afterAnswer(() =>
     acceptRun({ sessionKey, runId: randomUUID(), origin: record.origin, resumedFromRunId: runId }),
   )
   return recovering
+}
+
+/** Of a file that was being written the model learns that it has to look; of a command nobody knows. */
+const mayHaveDoneAnything = ({ call, hasBegun }: OpenCall) => hasBegun && findTool(call.name)?.dangerous
+
+/** Whether a run is the one that is meant, or one that went on with it: that one can have been cut in turn. */
+function continues(run: RunRecord | undefined, runId: string): boolean {
+  if (!run || run.runId === runId) return run !== undefined
+  return run.resumedFromRunId !== undefined && continues(runById(run.sessionKey, run.resumedFromRunId), runId)
 }
 
 /** The application begins to wait for a sign of the run when it has the answer. */
@@ -59,19 +76,4 @@ function tellAgain({ runId, sessionKey, origin, acceptedAt, updatedAt }: RunReco
   const run = { runId, sessionKey, origin, promptIsOpen: () => false }
   broadcastAgentEvents({ type: "started", startedAt: acceptedAt }, run)
   broadcastAgentEvents({ type: "ended", outcome: "completed", endedAt: updatedAt }, run)
-}
-
-/** The calls of the last step that have no result: they were at work when the program died. */
-function openCalls(sessionKey: string) {
-  const messages = readMessages(sessionKey)
-  const last = messages.findLast(message => message.role === "assistant")
-  const answered = new Set(
-    messages.flatMap(message => (message.role === "toolResult" ? [message.toolCallId] : [])),
-  )
-  return last ? callsOf(last).filter(call => !answered.has(call.id)) : []
-}
-
-function mayHaveChangedSomething({ name }: { name: string }) {
-  const tool = findTool(name)
-  return !tool || Boolean(tool.writes || tool.dangerous)
 }

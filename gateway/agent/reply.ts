@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import { messageOf } from "../config/message-of.ts"
 import type { Model, ModelPart, ModelRequest } from "../models/model.ts"
 import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
+import type { RunEvent } from "../protocol/run-events.ts"
 import { SessionGone } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { callsOf } from "./conversation.ts"
@@ -39,14 +40,18 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
   if (callsOf(message).length) message.stopReason = "toolUse"
   else if (message.stopReason !== "length") message.stopReason = "stop"
   message.timestamp = Date.now()
+  tell(run, { type: "message", message })
+  run.draft = undefined
+  return reply
+}
+
+function tell(run: ActiveRun, event: RunEvent) {
   try {
-    emit(run, { type: "message", message })
+    emit(run, event)
   } catch (error) {
     if (error instanceof SessionGone) throw error
     throw new Error(`This reply could not be saved. ${messageOf(error)}`)
   }
-  run.draft = undefined
-  return reply
 }
 
 function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
@@ -60,17 +65,20 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
         content.flatMap(block => (block.type === "text" ? [block.text] : [])),
         "",
       )
-      emit(run, { type: "text", messageId, delta: part.delta, text })
+      tell(run, { type: "text", messageId, delta: part.delta, text })
       break
     }
     case "thought": {
-      if (last?.type === "thinking" && !last.providerOptions) last.thinking += part.delta
+      const isContinued = last?.type === "thinking" && !last.providerOptions
+      const isFirst = !content.some(block => block.type === "thinking")
+      if (isContinued) last.thinking += part.delta
       else content.push({ type: "thinking", thinking: part.delta })
       const text = joined(
         content.flatMap(block => (block.type === "thinking" ? [block.thinking] : [])),
         "\n\n",
       )
-      emit(run, { type: "thought", messageId, delta: part.delta, text })
+      const delta = isContinued || isFirst ? part.delta : `\n\n${part.delta}`
+      tell(run, { type: "thought", messageId, delta, text })
       break
     }
     case "thought ended":

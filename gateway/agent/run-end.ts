@@ -6,36 +6,42 @@ import type { RunEnd } from "../protocol/run-events.ts"
 import { SessionGone } from "../sessions/transcript.ts"
 import { type ActiveRun, removeRun } from "./active-run.ts"
 import { admit } from "./admissions.ts"
+import { dropDraft } from "./drafts.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
 
 /** How a run ended that was stopped or that failed, with what it had written so far kept. */
 export function endAfter(run: ActiveRun, error: unknown): RunEnd {
   const { reason } = run.stop.signal
-  if (error instanceof SessionGone || reason === "chat deleted") return { outcome: "aborted" }
+  if (error instanceof SessionGone || reason === "chat deleted") {
+    if (run.draft) dropDraft(run.draft.id)
+    return { outcome: "aborted" }
+  }
   if (reason === "user" || reason === "gateway stops") {
-    saveDraft(run, "aborted")
+    keepCutReply(run, { stopReason: "aborted", ...(reason === "user" && { stoppedBy: reason }) })
     return { outcome: "aborted" }
   }
   const message = failureText(reason ?? error)
   log.info(`Run ${run.runId} failed: ${(error as Error).name}`)
-  saveDraft(run, "error", message)
+  keepCutReply(run, { stopReason: "error", errorMessage: message })
   const code = error instanceof ModelError ? error.code : undefined
   return { outcome: "failed", message, ...(code && { code }) }
 }
 
-/** Keeps what was written of a reply that will not be finished. */
-function saveDraft(run: ActiveRun, stopReason: "aborted" | "error", errorMessage?: string) {
+/** Puts what was written of a reply that will not be finished into the transcript, and how it ended. */
+export function keepCutReply(
+  run: ActiveRun,
+  end: Pick<AssistantMessage, "stopReason" | "stoppedBy" | "errorMessage">,
+) {
   const content = (run.draft?.content ?? []).filter(block => block.type !== "toolCall")
-  if (!content.length && !errorMessage) return
+  if (!content.length && !end.errorMessage) return
   const message: AssistantMessage = {
     role: "assistant",
     id: randomUUID(),
     ...run.draft,
     timestamp: Date.now(),
     content,
-    stopReason,
-    ...(errorMessage && { errorMessage }),
+    ...end,
   }
   run.draft = undefined
   try {

@@ -1,14 +1,17 @@
 import { randomUUID } from "node:crypto"
 import { refreshConfig } from "../config/config.ts"
+import { log } from "../config/log.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
-import { sessionFolder } from "../sessions/workspaces.ts"
+import { openSessionFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, addRun, runAtWork, runsOf, stopRun } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
 import { emit } from "./emit.ts"
+import { openCalls } from "./open-calls.ts"
 import { keepPrompt, type Prompt, writePrompt } from "./prompt.ts"
 import { takeTurn } from "./queue.ts"
 import { endAfter, finish } from "./run-end.ts"
+import { runTool } from "./tool-step.ts"
 import { runTurn } from "./turn.ts"
 
 export type RunRequest = Prompt & {
@@ -16,24 +19,28 @@ export type RunRequest = Prompt & {
   /** Also the id of the user's message: `_meta.messageId` of an ACP prompt, `idempotencyKey` of a `chat.send`. */
   runId: string
   origin: RunOrigin
+  isGuest?: boolean
   /** A fresh one for each attempt when absent. */
   idempotencyKey?: string
   resumedFromRunId?: string
   /** Whether the answer of the prompt can still tell why a run failed. Else the end event does. */
   promptIsOpen?: () => boolean
+  /** Called before anybody hears of the end: what it writes is there when they ask for it. */
+  onEnd?: (end: RunEnd, run: ActiveRun) => void
 }
 
-/** Resolves when the turn is over, after its last event and with the transcript on disk. Never rejects. */
-export const startPrompt = (request: RunRequest): Promise<RunEnd> => acceptRun(request).done
-
-/** Throws for a session key that is none; everything later is told by the run's end. */
-export function acceptRun(request: RunRequest): ActiveRun & { done: Promise<RunEnd> } {
-  const { sessionKey, runId, origin, resumedFromRunId } = request
+/**
+ * Begins a run, or gives it its place behind others. Throws for a session key that is none; everything later is told
+ * by its end: `done` resolves after its last event, with the transcript on disk, and never rejects.
+ */
+export function acceptRun(request: RunRequest): ActiveRun {
+  const { sessionKey, runId, origin, isGuest, resumedFromRunId } = request
   ensureEntry(sessionKey)
   const run: ActiveRun = {
     runId,
     sessionKey,
     origin,
+    isGuest,
     resumedFromRunId,
     promptIsOpen: request.promptIsOpen ?? (() => false),
     admission: newAdmission(request.idempotencyKey ?? randomUUID(), runId, sessionKey),
@@ -41,11 +48,12 @@ export function acceptRun(request: RunRequest): ActiveRun & { done: Promise<RunE
     stop: new AbortController(),
     lastEventAt: Date.now(),
     unfinished: [],
-    done: Promise.resolve(),
+    done: Promise.resolve({ outcome: "aborted" }),
   }
   addRun(run)
   admit(run, "accepted")
-  return Object.assign(run, { done: runAtWork.run(run, follow, run, request) })
+  run.done = runAtWork.run(run, follow, run, request)
+  return run
 }
 
 async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
@@ -57,18 +65,22 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
     let answered = false
     if (alone) answered = writePrompt(run, request)
     else keepPrompt(run, request)
-    endTurn = await takeTurn(run.sessionKey, run.stop.signal, () =>
-      admit(run, "queued", "queued_behind_active_work"),
-    )
+    endTurn = await takeTurn(run, run.stop.signal, () => admit(run, "queued", "queued_behind_active_work"))
     if (!alone) answered = writePrompt(run, request)
     refreshConfig()
-    run.cwd = sessionFolder(run.sessionKey)
+    run.cwd = openSessionFolder(run.sessionKey)
     run.startedAt = Date.now()
     admit(run, "running")
     tellStart(run)
+    if (!answered) await runOpenCalls(run)
     end = answered ? { outcome: "completed" } : await runTurn(run)
   } catch (error) {
     end = endAfter(run, error)
+  }
+  try {
+    request.onEnd?.(end, run)
+  } catch (error) {
+    log.error(`What follows run ${run.runId} failed: ${(error as Error).stack}`)
   }
   try {
     finish(run, end)
@@ -76,6 +88,14 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
     endTurn()
   }
   return end
+}
+
+/** What the last reply wanted to do when the program ended, as far as it had not begun. */
+async function runOpenCalls(run: ActiveRun) {
+  for (const { call, hasBegun } of openCalls(run.sessionKey)) {
+    if (!hasBegun) await runTool(run, call)
+    run.stop.signal.throwIfAborted()
+  }
 }
 
 /** Also for an application that came back, or that takes a long silence for a stalled run. */

@@ -3,11 +3,28 @@ import { DatabaseSync, type SQLInputValue } from "node:sqlite"
 import { log } from "../config/log.ts"
 import { statePath } from "../config/paths.ts"
 import type { RunEnd, RunOrigin } from "../protocol/run-events.ts"
-import type { Admission } from "./admissions.ts"
 
 const keptRuns = 1000
 /** SQLite's codes for a corrupt file and for one that is no database. */
 const damaged = [11, 26]
+
+/** How far the gateway is with one accepted prompt. */
+export type Admission = {
+  idempotencyKey: string
+  runId: string
+  sessionKey: string
+  state: "accepted" | "queued" | "running" | "completed" | "failed" | "cancelled"
+  /** The order of acceptance, also over restarts. */
+  sequence: number
+  acceptedAt: number
+  updatedAt: number
+  reason?:
+    | "no_effective_progress"
+    | "time_budget_exceeded"
+    | "user_cancelled"
+    | "gateway_interrupted"
+    | "queued_behind_active_work"
+}
 
 /** What is remembered of a run over restarts. One prompt can have several: each attempt has its own key. */
 export type RunRecord = Admission & {
@@ -30,8 +47,6 @@ function open(): DatabaseSync {
       idempotencyKey TEXT PRIMARY KEY, runId TEXT NOT NULL, sessionKey TEXT NOT NULL, sequence INTEGER NOT NULL,
       origin TEXT NOT NULL, state TEXT NOT NULL, reason TEXT, outcome TEXT, resumedFromRunId TEXT,
       acceptedAt INTEGER NOT NULL, updatedAt INTEGER NOT NULL);
-    CREATE TABLE IF NOT EXISTS drafts (
-      runId TEXT PRIMARY KEY, sessionKey TEXT NOT NULL, messageId TEXT NOT NULL, text TEXT NOT NULL);
     CREATE INDEX IF NOT EXISTS runs_by_session ON runs (sessionKey, sequence);
     CREATE TABLE IF NOT EXISTS unacknowledged (eventId TEXT PRIMARY KEY, payload TEXT NOT NULL);`)
   return opened
@@ -102,16 +117,6 @@ export const runById = (sessionKey: string, runId: string) =>
 export const newestRun = (sessionKey: string) => select("sessionKey = ?", sessionKey)
 export const newestFinishedRun = (sessionKey: string) =>
   select("sessionKey = ? AND state IN ('completed', 'failed', 'cancelled')", sessionKey)
-
-/** What a reply has so far that is not in the transcript yet. */
-export type Draft = { runId: string; sessionKey: string; messageId: string; text: string }
-
-export const saveDraft = ({ runId, sessionKey, messageId, text }: Draft) =>
-  run("INSERT OR REPLACE INTO drafts VALUES (?, ?, ?, ?)", runId, sessionKey, messageId, text)
-
-export const dropDraft = (runId: string) => run("DELETE FROM drafts WHERE runId = ?", runId)
-
-export const allDrafts = () => (database?.prepare("SELECT * FROM drafts").all() ?? []) as unknown as Draft[]
 
 export const lastSequence = () => select("1")?.sequence ?? 0
 

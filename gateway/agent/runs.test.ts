@@ -1,7 +1,6 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs"
-import { DatabaseSync } from "node:sqlite"
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { expect, test } from "vitest"
-import { chat, chatEvents, ended, lastText, messages, send, start } from "../testing/chat.ts"
+import { chat, chatEvents, ended, lastText, messages, prompt, results, send, start } from "../testing/chat.ts"
 import type { TestGateway } from "../testing/gateway.ts"
 import type { Sent } from "../testing/socket.ts"
 
@@ -82,9 +81,7 @@ test("neither a half reply nor a prompt that waits for it is lost with the progr
   const shown = async (from: TestGateway) =>
     (await from.call("chat.history", { sessionKey: chat })).messages.map((one: Sent) => one.content[0].text)
   expect(await shown(gateway)).toEqual(["First", "Second"])
-  const table = new DatabaseSync(gateway.path("state", "gateway.sqlite"))
-  await gateway.until(() => table.prepare("SELECT * FROM drafts WHERE text = 'Half a reply'").get())
-  table.close()
+  await gateway.event("agent", told => told.data.delta?.endsWith("reply"))
   await gateway.end("SIGKILL")
 
   const again = await start({ home: gateway.home, turns: [[{ text: "Here I am" }]] })
@@ -106,7 +103,9 @@ test("a reply that reached the output limit is gone on with by a new run", async
   await ended(gateway, next.runId)
   expect(lastText(gateway)).toBe(" a time")
   expect((await recover("never")).state).toBe("not_found")
-  expect((await recover(id)).state).toBe("already_terminal")
+  // By now it is whole, and the application is told so.
+  expect((await recover(id)).state).toBe("recovering")
+  await gateway.event("agent", told => told.runId === id && told.data.phase === "completed")
 })
 
 test("a chat that is deleted while it runs does not come back", async () => {
@@ -116,4 +115,88 @@ test("a chat that is deleted while it runs does not come back", async () => {
   writeFileSync(gateway.path("agents", "main", "sessions", "sessions.json"), "{}")
   await ended(gateway, "gone")
   expect((await gateway.call("sessions.list")).sessions).toEqual([])
+})
+
+test("a prompt that comes again is answered once, whatever became of it", async () => {
+  const refused = { error: { message: "No credit left" } }
+  const turns = [[refused], [{ text: "Half " }, { waitMs: 300 }, { text: "and half" }], [{ text: "Never" }]]
+  const gateway = await start({ turns })
+  await expect(prompt(gateway, "Go", "again")).rejects.toThrow("No credit left")
+  const first = prompt(gateway, "Go", "again")
+  await gateway.event("agent", told => told.stream === "assistant")
+  const end = { stopReason: "end_turn" }
+  expect(await Promise.all([first, prompt(gateway, "Go", "again")])).toEqual([end, end])
+  expect(await prompt(gateway, "Go", "again")).toEqual(end)
+  expect(messages(gateway).map(one => [one.role, one.content.at(-1)?.text])).toEqual([
+    ["user", "Go"],
+    ["assistant", undefined],
+    ["assistant", "Half and half"],
+  ])
+})
+
+test("a killed program asks its open question again, also when the run that went on is killed too", async () => {
+  const steps = [{ text: "I ask" }, { tool: { name: "exec", input: { command: "touch ran" } } }]
+  let gateway = await start({ turns: [steps] })
+  prompt(gateway, "Go", "asked").catch(() => {})
+  const recover = () =>
+    gateway.call("chat.recover", { sessionKey: chat, runId: "asked", reason: "finalization_stalled" })
+  for (const _ of [1, 2]) {
+    await gateway.event("acp.question")
+    await gateway.end("SIGKILL")
+    gateway = await start({ home: gateway.home, turns: [[{ text: "Done" }]] })
+    await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
+    expect(await recover()).toEqual({ accepted: true, state: "recovering" })
+  }
+  const { questionId, toolCall } = await gateway.event("acp.question")
+  expect(toolCall.title).toBe("exec: touch ran")
+  await gateway.call("acp.answer", { questionId, optionId: "allow" })
+  await gateway.event("agent", told => told.data.phase === "completed")
+  expect(existsSync(`${gateway.home}/ran`)).toBe(true)
+  expect(lastText(gateway)).toBe("Done")
+})
+
+test("a prompt that never reached the transcript is not found, so that it is sent again", async () => {
+  const gateway = await start({ turns: [[{ stall: true }]] })
+  await gateway.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "lost" })
+  await gateway.event("agent", told => told.runId === "lost")
+  await gateway.end("SIGKILL")
+  const { sessionFile } = Object.values<Sent>(
+    JSON.parse(readFileSync(gateway.path("agents", "main", "sessions", "sessions.json"), "utf8")),
+  )[0]
+  writeFileSync(gateway.path("agents", "main", "sessions", sessionFile), "")
+
+  const again = await start({ home: gateway.home, turns: [[{ text: "Here" }]] })
+  const recover = { sessionKey: chat, runId: "lost", reason: "finalization_stalled" }
+  expect((await again.call("chat.recover", recover)).state).toBe("not_found")
+  await again.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "lost" })
+  await ended(again, "lost")
+  expect(messages(again).map(one => one.content[0].text)).toEqual(["Go", "Here"])
+})
+
+test("a chat whose folder is gone says so and makes none", async () => {
+  const call = { tool: { name: "write", input: { path: "a.txt", content: "x" } } }
+  const gateway = await start({ turns: [[{ waitMs: 500 }, call], [call]] })
+  const folder = `${gateway.home}/project`
+  mkdirSync(folder)
+  await gateway.call("acp.create", { sessionKey: chat, cwd: folder })
+  const go = (messageId: string) =>
+    gateway.call("acp.prompt", { sessionKey: chat, messageId, prompt: [{ type: "text", text: "Go" }] })
+  const running = go("one")
+  await gateway.event("agent", told => told.data.phase === "start")
+  rmSync(folder, { recursive: true })
+  await running
+  expect(results(gateway)[0].content[0].text).toContain(`The folder of this chat is gone: ${folder}`)
+  await expect(go("two")).rejects.toThrow("The folder of this chat is gone")
+  expect(existsSync(folder)).toBe(false)
+})
+
+test("a question leaves its place to others", async () => {
+  const ask = { tool: { name: "exec", input: { command: "true" } } }
+  const gateway = await start({
+    config: { agents: { defaults: { maxConcurrent: 1 } } },
+    turns: [[ask], [{ text: "Second" }]],
+  })
+  prompt(gateway, "Go").catch(() => {})
+  await gateway.event("acp.question")
+  await send(gateway, "Me too", "agent:main:session-2")
 })

@@ -4,7 +4,7 @@ import { onJoin } from "../server/presence.ts"
 import { endAllGroups } from "../tools/process-groups.ts"
 import { activeRuns, stopRun } from "./active-run.ts"
 import { chatMethods } from "./chat-methods.ts"
-import { keepDrafts, restoreDrafts } from "./drafts.ts"
+import { restoreDrafts } from "./drafts.ts"
 import { onRunEvent } from "./emit.ts"
 import { closeRunsTable, keepUnacknowledged, openRunsTable, unacknowledged } from "./runs-table.ts"
 import { watchRuns } from "./watch.ts"
@@ -20,7 +20,6 @@ export const agentRuns: Feature = {
   methods: chatMethods,
 
   start() {
-    onRunEvent(keepDrafts)
     setInterval(watchRuns, watchEvery)
     onRunEvent((event, run) => {
       if (event.type !== "test agent event") return

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import type { ToolCallBlock, ToolResultMessage } from "../protocol/messages.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
+import { requireFolder } from "../sessions/workspaces.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import { findTool, toolNames } from "../tools/index.ts"
@@ -8,6 +9,8 @@ import type { Tool, ToolResult } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
+import { knownVersion, versionsOf } from "./file-versions.ts"
+import { noteBegin } from "./open-calls.ts"
 import { requirePermission } from "./permissions.ts"
 
 const longestResult = 64 * 1024
@@ -46,6 +49,7 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: st
   emit(run, { type: "message", message })
   if (shown)
     emit(run, { type: "tool ended", ...call, content: message.content, isError, details: message.details! })
+  return message
 }
 
 async function execute(
@@ -54,7 +58,9 @@ async function execute(
   call: ToolCall,
   invalid?: string,
 ): Promise<ToolResult> {
-  if (!tool) throw new Error(`There is no tool "${call.name}", only ${toolNames().join(", ")}`)
+  if (run.isGuest) throw new Error("There are no tools in this chat")
+  if (!tool || tool.origins?.includes(run.origin) === false)
+    throw new Error(`There is no tool "${call.name}", only ${toolNames().join(", ")}`)
   if (invalid) throw new Error(`invalid arguments: ${invalid}`)
   const input = tool.input.safeParse(call.input)
   if (!input.success) {
@@ -62,15 +68,25 @@ async function execute(
     throw new Error(`invalid arguments: ${reasons.join("; ")}`)
   }
   await requirePermission(run, tool, call)
+  requireFolder(run.cwd)
+  noteBegin(run, tool, call.toolCallId)
+  const before = tool.kind === "read" ? versionsOf(call.locations) : undefined
   run.waitsFor = "tool"
   try {
-    const result = await tool.run(input.data, {
+    const answer = await tool.run(input.data, {
+      run,
+      callId: call.toolCallId,
       cwd: run.cwd,
       signal: run.stop.signal,
       showOutput: output => emit(run, { type: "tool output", ...call, output }),
       showPlan: entries => emit(run, { type: "plan", entries }),
+      showApproval: status => emit(run, { type: "approval", status, ...call }),
+      knownVersion: path => knownVersion(run.sessionKey, path),
     })
-    return typeof result === "string" ? { content: [{ type: "text", text: result }] } : result
+    const result: ToolResult =
+      typeof answer === "string" ? { content: [{ type: "text", text: answer }] } : answer
+    const versions = tool.writes ? versionsOf(call.locations) : before
+    return { ...result, details: { ...result.details, ...versions } }
   } finally {
     run.waitsFor = undefined
   }

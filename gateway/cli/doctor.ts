@@ -1,13 +1,15 @@
 import { copyFileSync, existsSync, renameSync } from "node:fs"
 import { parseArgs } from "node:util"
-import { adviceFor } from "../config/advice.ts"
-import { currentConfig, lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
+import { lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
+import { editJsonFile } from "../config/edit-file.ts"
 import { configFile } from "../config/paths.ts"
 import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
+import { knownFeatures } from "../features/known.ts"
+import { modelProblems } from "./model-problems.ts"
 
 /** Exit code 1 stands for what keeps the gateway from starting, or its settings from being read. */
-export function doctor(args: string[]): number {
+export async function doctor(args: string[]): Promise<number> {
   const { values } = parseArgs({
     args,
     options: { fix: { type: "boolean" }, yes: { type: "boolean" }, "non-interactive": { type: "boolean" } },
@@ -18,10 +20,13 @@ export function doctor(args: string[]): number {
   const errors = fault
     ? [fault]
     : findRefusedKeys(raw).map(path => `${path.slice(0, 2).join(".")}: Unrecognized key "${path.join(".")}"`)
-  const warnings = fault ? [] : adviceFor(currentConfig())
-  for (const text of errors) console.log(`error: ${text}`)
+  const warnings = fault ? [] : modelProblems()
+  const ofFeatures = fault
+    ? []
+    : (await Promise.all(knownFeatures().map(({ problems }) => problems?.() ?? []))).flat()
+  for (const text of [...errors, ...ofFeatures]) console.log(`error: ${text}`)
   for (const text of warnings) console.log(`warning: ${text}`)
-  if (errors.length + warnings.length === 0) console.log("No problems found")
+  if (errors.length + ofFeatures.length + warnings.length === 0) console.log("No problems found")
   return errors.length ? 1 : 0
 }
 
@@ -39,15 +44,15 @@ function repair() {
       hasCopy ? "Put the last good settings in their place" : "There is no good copy: starting with none",
     )
   }
-  const { raw } = loadConfig()
-  const refused = findRefusedKeys(raw)
-  if (refused.length === 0) return
+  if (!findRefusedKeys(loadConfig().raw).length) return
   const before = `${file}.before-fix`
   writeFileAtomic(before, readConfigText()!)
-  for (const path of refused) {
-    removeKey(raw, path)
-    console.log(`Removed ${path.join(".")}`)
-  }
-  writeFileAtomic(file, JSON.stringify(raw, null, 2))
+  let removed: string[][] = []
+  editJsonFile(file, settings => {
+    removed = findRefusedKeys(settings)
+    for (const path of removed) removeKey(settings, path)
+    return settings
+  })
+  for (const path of removed) console.log(`Removed ${path.join(".")}`)
   console.log(`The settings as they were are in ${before}`)
 }

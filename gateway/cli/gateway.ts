@@ -3,15 +3,11 @@ import http from "node:http"
 import { parseArgs } from "node:util"
 import { currentConfig, lastGoodFile, loadConfig } from "../config/config.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
-import { testControl } from "../config/test-control.ts"
 import { runServer } from "../server/server.ts"
 
 /** Ends only when the program is told to stop. */
 export async function gateway(args: string[]): Promise<number> {
   const options = readOptions(args)
-  const { exitCode } = testControl()
-  if (exitCode !== undefined) return exitCode
-
   const { raw, fault } = loadConfig()
   if (fault) {
     const instead = existsSync(lastGoodFile()) ? "Using the last good settings" : "Starting without settings"

@@ -1,43 +1,73 @@
 import { version } from "../config/version.ts"
 import { features } from "../features/index.ts"
+import { addFeatures } from "../features/known.ts"
 
-type Command = (args: string[]) => Promise<number> | number
+type Command = {
+  /** What stands behind the name on the command line. */
+  usage?: string
+  help: string
+  run(args: string[]): Promise<number> | number
+}
 
 // Loaded when asked for: the ACP child and the doctor need not read the whole server.
 const commands: Record<string, Command> = {
-  gateway: async args => (await import("./gateway.ts")).gateway(args),
-  acp: async () => (await import("../acp/child.ts")).acp(),
-  devices: async args => (await import("./devices.ts")).devices(args),
-  doctor: async args => (await import("./doctor.ts")).doctor(args),
-  "--version": () => {
-    console.log(version)
-    return 0
+  gateway: {
+    usage: "[--port <n>] [--token <text>]",
+    help: "run the gateway (port 0: any free one)",
+    run: async args => (await import("./gateway.ts")).gateway(args),
   },
-  "--help": () => {
-    console.log(usage)
-    return 0
+  acp: {
+    help: "speak ACP on standard input and output",
+    run: async () => (await import("../acp/child.ts")).acp(),
+  },
+  devices: {
+    usage: "approve <request id> [--token <text>]",
+    help: "let a waiting device connect",
+    run: async args => (await import("./devices.ts")).devices(args),
+  },
+  doctor: {
+    usage: "[--fix]",
+    help: "check the configuration, or repair it",
+    run: async args => (await import("./doctor.ts")).doctor(args),
   },
 }
 
-const usage = `Usage: brantlix <command>
+const askForHelp = ["--help", "-h"]
 
-  gateway --port <n> --token <text>   run the gateway (port 0: any free one)
-  acp                                 speak ACP on standard input and output
-  devices approve <request id>        let a waiting device connect
-  doctor [--fix]                      check the configuration, or repair it
-  --version, --help`
+const lineOf = (name: string, { usage }: Command) => [name, usage].filter(Boolean).join(" ")
 
-export async function main([name = "", ...args]: string[]) {
-  const command =
-    Object.hasOwn(commands, name) && commands[name]
-      ? commands[name]
-      : features.map(feature => feature.commands?.[name]).find(found => found)
-  if (!command) {
-    console.error(usage)
-    process.exit(2)
-  }
+function allCommands() {
+  const lines = Object.entries(commands).map(([name, command]) => [lineOf(name, command), command.help])
+  const width = Math.max(...lines.map(([line]) => line!.length)) + 3
+  const listed = lines.map(([line, help]) => `  ${line!.padEnd(width)}${help}`)
+  return `Usage: brantlix <command>\n\n${listed.join("\n")}\n  --version, --help`
+}
+
+/** The exit code. */
+async function run([name = "", ...args]: string[]): Promise<number> {
+  if (name === "--version") return tell(version)
+  if (askForHelp.includes(name)) return tell(allCommands())
+  const command = Object.hasOwn(commands, name) ? commands[name] : undefined
+  const ofFeature = features.map(feature => feature.commands?.[name]).find(Boolean)
+  if (command && args.some(arg => askForHelp.includes(arg)))
+    return tell(`Usage: brantlix ${lineOf(name, command)}\n\n  ${command.help}`)
+  if (command) return await command.run(args)
+  if (ofFeature) return await ofFeature(args)
+  console.error(allCommands())
+  return 2
+}
+
+function tell(text: string): number {
+  console.log(text)
+  return 0
+}
+
+export async function main(args: string[]) {
+  addFeatures(features)
   try {
-    process.exit(await command(args))
+    if (process.env.BRANTLIX_TEST_CONTROL)
+      await (await import("../testing/control/obey.ts")).obeyTestControl(args[0])
+    process.exit(await run(args))
   } catch (error) {
     console.error(error instanceof Error ? error.message : String(error))
     process.exit(1)

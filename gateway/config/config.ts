@@ -1,4 +1,5 @@
-import { readFileSync, statSync } from "node:fs"
+import { statSync } from "node:fs"
+import { readText } from "./edit-file.ts"
 import { log } from "./log.ts"
 import { parseObject } from "./parse.ts"
 import { configFile } from "./paths.ts"
@@ -26,14 +27,7 @@ export function onConfigChange(listener: (config: Config) => void): () => void {
 export const lastGoodFile = () => `${configFile()}.last-good`
 
 /** The text of the configuration, nothing when there is no file. */
-export function readConfigText(path = configFile()): string | undefined {
-  try {
-    return readFileSync(path, "utf8")
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
-    throw error
-  }
-}
+export const readConfigText = () => readText(configFile())
 
 /** A file that cannot be read is answered with the last good copy, and `fault` says why. */
 export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
@@ -55,7 +49,7 @@ export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
 
 function readLastGood() {
   try {
-    return parseObject(readConfigText(lastGoodFile()) ?? "{}")
+    return parseObject(readText(lastGoodFile()) ?? "{}")
   } catch {
     return {}
   }

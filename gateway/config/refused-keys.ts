@@ -1,5 +1,4 @@
 import { isObject } from "./parse.ts"
-import { testControl } from "./test-control.ts"
 
 /** "*" stands for any key, an expression for those that it matches. */
 type Pattern = (string | RegExp)[]
@@ -23,6 +22,13 @@ const refused: Pattern[] = [
   ["channels", "discord", "accounts", "*", ...discordChannel],
 ]
 
+let others = (): Pattern[] => []
+
+/** Adds to what is refused. */
+export function refuseAlso(patterns: typeof others) {
+  others = patterns
+}
+
 type Value = Record<string, unknown>
 
 function matches(value: unknown, [first, ...rest]: Pattern): string[][] {
@@ -36,8 +42,7 @@ function matches(value: unknown, [first, ...rest]: Pattern): string[][] {
 
 /** The paths of keys that a start refuses: they belong to the application or to older versions. */
 export function findRefusedKeys(config: Value): string[][] {
-  const forTests = (testControl().refuseKeys ?? []).map(path => path.split("."))
-  return [...refused, ...forTests].flatMap(pattern => matches(config, pattern))
+  return [...refused, ...others()].flatMap(pattern => matches(config, pattern))
 }
 
 export function removeKey(config: Value, path: string[]) {

@@ -19,8 +19,12 @@ const list = <T extends z.ZodType>(element: T) =>
 
 const part = <T extends z.ZodRawShape>(shape: T) => z.looseObject(shape).optional().catch(undefined)
 
+/** A table without the rows that make no sense. */
+const entries = <T extends z.ZodRawShape>(shape: T) =>
+  z.record(z.string(), part(shape)).optional().catch(undefined)
+
 const modelChoice = z
-  .union([z.string(), z.looseObject({ primary: text, fallbacks: texts })])
+  .union([z.string(), z.looseObject({ primary: text, fallbacks: texts, timeoutMs: number })])
   .optional()
   .catch(undefined)
 
@@ -36,6 +40,8 @@ const modelEntrySchema = z.looseObject({
 })
 
 const providerEntrySchema = z.looseObject({
+  /** What the user calls it; the key of the entry may be a made-up one. */
+  name: text,
   baseUrl: text,
   api: text,
   models: list(modelEntrySchema),
@@ -55,6 +61,18 @@ const agentSchema = z.looseObject({
   model: modelChoice,
 })
 
+/** Folders of plug-ins that the user named. They are also written as {"paths": […]}. */
+const folders = z
+  .union([z.array(z.string()), z.looseObject({ paths: z.array(z.string()) }).transform(({ paths }) => paths)])
+  .optional()
+  .catch(undefined)
+
+/** A list alone is one of folders. */
+const pluginsSchema = z.preprocess(
+  value => (Array.isArray(value) ? { load: value } : value),
+  part({ enabled: flag, allow: texts, load: folders, entries: entries({ enabled: flag, config: part({}) }) }),
+)
+
 export const configSchema = z.looseObject({
   gateway: part({
     auth: part({ token: text }),
@@ -66,6 +84,7 @@ export const configSchema = z.looseObject({
       workspace: text,
       maxConcurrent: number,
       compaction: part({}),
+      imageGenerationModel: modelChoice,
     }),
     list: list(agentSchema),
   }),
@@ -75,6 +94,20 @@ export const configSchema = z.looseObject({
       .optional()
       .catch(undefined),
   }),
+  bindings: list(
+    z.looseObject({ agentId: z.string(), match: z.looseObject({ channel: z.string(), accountId: text }) }),
+  ),
+  /** By the gateway's id of the channel. Each channel reads its own fields. */
+  channels: entries({
+    enabled: flag,
+    defaultAccount: text,
+    accounts: entries({ enabled: flag, name: text }),
+  }),
+  plugins: pluginsSchema,
+  skills: part({
+    entries: entries({ enabled: flag, env: z.record(z.string(), z.string()).optional().catch(undefined) }),
+  }),
+  session: part({ idleMinutes: number }),
   tools: part({ exec: part({ security: text, ask: text }) }),
   diagnostics: part({ stuckSessionWarnMs: number, stuckSessionAbortMs: number }),
 })

@@ -1,12 +1,15 @@
 import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { dirname } from "node:path"
 import { realTarget } from "./real-target.ts"
+import { underWriteLock } from "./write-lock.ts"
 
 type Options = {
   /** As the system gives it to any new file when absent. */
   mode?: number
   /** Asked at the last moment; when it says no the old file stays, and the answer is false. */
   mayReplace?: () => boolean
+  /** The application writes this file too: no other writer comes between the question and the exchange. */
+  isShared?: boolean
 }
 
 /**
@@ -14,7 +17,7 @@ type Options = {
  * old one. A link stays a link: what it leads to is written.
  */
 export function replaceFile(path: string, content: string | Buffer, options: Options = {}): boolean {
-  const { mode, mayReplace = () => true } = options
+  const { mode, mayReplace = () => true, isShared } = options
   const target = realTarget(path)
   mkdirSync(dirname(target), { recursive: true })
   const temporary = `${target}.${process.pid}.tmp`
@@ -23,9 +26,12 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   try {
     writeFileSync(temporary, content, { flag: "wx", mode, flush: true })
     if (mode !== undefined) chmodSync(temporary, mode)
-    if (!mayReplace()) return false
-    renameSync(temporary, target)
-    return true
+    const exchange = () => {
+      if (!mayReplace()) return false
+      renameSync(temporary, target)
+      return true
+    }
+    return isShared ? underWriteLock(exchange) : exchange()
   } finally {
     rmSync(temporary, { force: true })
   }
@@ -33,4 +39,4 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
 
 /** For this program's own files: they hold keys and chats, and nobody else has to read them. */
 export const writeFileAtomic = (path: string, text: string, mayReplace?: () => boolean) =>
-  replaceFile(path, text, { mode: 0o600, mayReplace })
+  replaceFile(path, text, { mode: 0o600, mayReplace, isShared: true })

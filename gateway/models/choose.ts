@@ -3,13 +3,19 @@ import { parseSessionKey } from "../sessions/session-key.ts"
 import type { Model } from "./model.ts"
 import { offlineModel } from "./offline.ts"
 import { providerModel } from "./provider.ts"
-import { modelReferences, resolveModel } from "./resolve.ts"
-import { scriptedModel } from "./script.ts"
+import { modelOfChat, modelReferences, resolveModel } from "./resolve.ts"
+
+let standIn: () => Model | undefined = () => undefined
+
+/** Has something else answer in place of all models, whenever it is there. */
+export function letAnswer(model: typeof standIn) {
+  standIn = model
+}
 
 /** The models that answer a run of this session: the chosen one, then those to fall back on. */
 export function modelsFor(sessionKey: string): Model[] {
-  const scripted = scriptedModel()
-  if (scripted) return [scripted]
+  const other = standIn()
+  if (other) return [other]
   const references = modelReferences(sessionKey)
   if (!references.length) return [offlineModel]
   const { agentId } = parseSessionKey(sessionKey)
@@ -22,5 +28,5 @@ export function modelsFor(sessionKey: string): Model[] {
       return []
     }
   })
-  return [providerModel(resolveModel(first!, agentId)), ...spares]
+  return [providerModel(resolveModel(first!, agentId, Boolean(modelOfChat(sessionKey)))), ...spares]
 }

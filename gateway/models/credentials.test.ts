@@ -28,21 +28,29 @@ test.each<[string, object, object, string | undefined, string | undefined]>([
   ],
   ["the value of a variable", {}, {}, "GATEWAY_TEST_KEY", "from the environment"],
   ["none", {}, {}, undefined, undefined],
-])("the key is %s", (_name, profiles, usageStats, apiKey, expected) => {
+])("the key is %s", async (_name, profiles, usageStats, apiKey, expected) => {
   process.env.GATEWAY_TEST_KEY = "from the environment"
-  expect(find(profiles, usageStats, apiKey)).toBe(expected)
+  expect(await find(profiles, usageStats, apiKey)).toBe(expected)
 })
 
-test("when all are paused, it says until when", () => {
-  expect(() => find({ profiles: { a: key("a") } }, { a: later })).toThrow("is not used until")
+test("when all are paused, it says until when", async () => {
+  await expect(find({ profiles: { a: key("a") } }, { a: later })).rejects.toThrow("is not used until")
 })
 
-function find(profiles: object, usageStats: object, apiKey?: string) {
+async function find(profiles: object, usageStats: object, apiKey?: string) {
   const folder = mkdtempSync(join(tmpdir(), "credentials-"))
   writeFileSync(join(folder, "auth-profiles.json"), JSON.stringify(profiles))
   writeFileSync(join(folder, "auth-state.json"), JSON.stringify({ usageStats }))
   try {
-    return credentialFor({ provider: "acme", id: "m", entry: { apiKey }, model: {}, agentDir: folder }, now)
+    const settings = {
+      provider: "acme",
+      name: "Acme",
+      id: "m",
+      entry: { apiKey },
+      model: {},
+      agentDir: folder,
+    }
+    return await credentialFor(settings, now)
   } finally {
     rmSync(folder, { recursive: true })
   }

@@ -2,8 +2,9 @@ import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { ModelError } from "./model.ts"
 import type { ModelSettings } from "./resolve.ts"
+import { accessToken, type SignIn } from "./sign-ins.ts"
 
-type Profile = { type?: string; provider?: string; key?: string; access?: string }
+type Profile = SignIn & { type?: string; provider?: string; key?: string }
 type Profiles = {
   profiles?: Record<string, Profile>
   order?: Record<string, string[]>
@@ -15,10 +16,22 @@ type Pause = { cooldownUntil?: number; disabledUntil?: number; blockedUntil?: nu
 const placeholder = "minimax-oauth"
 
 /** The key or token for a provider; none is fine for an endpoint on this machine. */
-export function credentialFor(
-  { provider, entry, agentDir }: ModelSettings,
-  now = Date.now(),
-): string | undefined {
+export async function credentialFor(settings: ModelSettings, now = Date.now()): Promise<string | undefined> {
+  const { profile, pausedUntil } = findProfile(settings, now)
+  if (profile) return profile.type === "oauth" ? await accessToken(profile, settings.name, now) : profile.key
+  const { apiKey } = settings.entry
+  if (apiKey && apiKey !== placeholder) return process.env[apiKey] || apiKey
+  if (pausedUntil) {
+    throw new ModelError(
+      "other",
+      `The key of ${settings.name} is not used until ${new Date(pausedUntil).toLocaleString()}`,
+    )
+  }
+  return undefined
+}
+
+/** The first that may be used now, or until when all of them are paused. */
+function findProfile({ provider, agentDir }: ModelSettings, now: number) {
   const { profiles = {}, order, lastGood } = readJson<Profiles>(join(agentDir, "auth-profiles.json"))
   const { usageStats = {} } = readJson<{ usageStats?: Record<string, Pause> }>(
     join(agentDir, "auth-state.json"),
@@ -36,18 +49,20 @@ export function credentialFor(
     if (!id || profile?.provider !== provider || !secret) continue
     const { cooldownUntil = 0, disabledUntil = 0, blockedUntil = 0 } = usageStats[id] ?? {}
     const until = Math.max(cooldownUntil, disabledUntil, blockedUntil)
-    if (until <= now) return secret
+    if (until <= now) return { profile, pausedUntil: 0 }
     pausedUntil = Math.max(pausedUntil, until)
   }
-  const { apiKey } = entry
-  if (apiKey && apiKey !== placeholder) return process.env[apiKey] || apiKey
-  if (pausedUntil) {
-    throw new ModelError(
-      "other",
-      `The key of ${provider} is not used until ${new Date(pausedUntil).toLocaleString()}`,
-    )
-  }
-  return undefined
+  return { pausedUntil }
+}
+
+/**
+ * The variable that the settings name in place of a key and that is not set: its name was sent as the key. A local
+ * endpoint ignores it, so this is worth a word only once the key was refused.
+ */
+export function unsetVariable(settings: ModelSettings): string | undefined {
+  const { apiKey = "" } = settings.entry
+  const isName = /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(apiKey)
+  return isName && !process.env[apiKey] && !findProfile(settings, Date.now()).profile ? apiKey : undefined
 }
 
 /** Every key and token that a request to this provider may carry. */

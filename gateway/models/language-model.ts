@@ -12,54 +12,73 @@ export type StreamPart =
 
 type Prepared = { model: LanguageModel; providerOptions?: CallOptions["providerOptions"] }
 
+type Access = {
+  settings: ModelSettings
+  baseURL?: string
+  secret?: string
+  headers: Record<string, string>
+  fetch: typeof fetch
+}
+
 /** The packages refuse to work without a key; an endpoint that needs none ignores this one. */
 const noKey = "none"
 
-/** The client of a provider, loaded when it is first needed. Made anew for each request: settings change. */
-export async function prepareModel(settings: ModelSettings, silence: number): Promise<Prepared> {
-  const { provider: name, id, entry } = settings
-  const { api = "openai-completions", authHeader } = entry
-  const secret = credentialFor(settings)
-  const baseURL = entry.baseUrl?.trim().replace(/\/+$/, "") || undefined
-  if (baseURL && !URL.canParse(baseURL))
-    throw new ModelError("other", `The baseUrl of the provider "${name}" is no address: ${baseURL}`)
-  const headers = { ...(authHeader && secret && { Authorization: `Bearer ${secret}` }), ...entry.headers }
-  const common = { baseURL, headers, fetch: patientFetch(silence) }
+const withVersion = (url: string) => (url.endsWith("/v1") ? url : `${url}/v1`)
 
-  switch (api) {
-    case "openai-completions":
-    case "ollama": {
-      if (!baseURL) throw new ModelError("other", `The provider "${name}" has no baseUrl`)
-      const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible")
-      const url = api === "ollama" ? withVersion(baseURL) : baseURL
-      const provider = createOpenAICompatible({
-        ...common,
-        name,
-        baseURL: url,
-        apiKey: secret,
-        includeUsage: true,
-      })
-      return { model: provider.chatModel(id) }
-    }
-    case "openai-responses":
-    case "openai-codex-responses": {
-      const { createOpenAI } = await import("@ai-sdk/openai")
-      const provider = createOpenAI({ ...common, apiKey: secret ?? noKey })
-      return { model: provider.responses(id), providerOptions: { openai: { store: false } } }
-    }
-    case "anthropic-messages": {
-      const { createAnthropic } = await import("@ai-sdk/anthropic")
-      const auth = authHeader && secret ? { authToken: secret } : { apiKey: secret ?? noKey }
-      const provider = createAnthropic({ ...common, baseURL: baseURL && withVersion(baseURL), ...auth })
-      return { model: provider(id), providerOptions: { anthropic: { toolStreaming: false } } }
-    }
-    case "google-generative-ai": {
-      const { createGoogleGenerativeAI } = await import("@ai-sdk/google")
-      return { model: createGoogleGenerativeAI({ ...common, apiKey: secret ?? noKey })(id) }
-    }
-    default:
-      throw new ModelError("other", `${api} is not supported by this gateway`)
-  }
+async function openAICompatible({ settings, secret, baseURL = "", ...access }: Access): Promise<Prepared> {
+  const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible")
+  const { provider: name, id } = settings
+  const provider = createOpenAICompatible({ ...access, name, baseURL, apiKey: secret, includeUsage: true })
+  return { model: provider.chatModel(id) }
 }
 
-const withVersion = (url: string) => (url.endsWith("/v1") ? url : `${url}/v1`)
+async function openAIResponses({ settings, secret, ...access }: Access): Promise<Prepared> {
+  const { createOpenAI } = await import("@ai-sdk/openai")
+  const provider = createOpenAI({ ...access, apiKey: secret ?? noKey })
+  return { model: provider.responses(settings.id), providerOptions: { openai: { store: false } } }
+}
+
+/** The client for each `api` of the settings, loaded when it is first needed. */
+const clients: Record<string, (access: Access) => Promise<Prepared>> = {
+  "openai-completions": openAICompatible,
+  ollama: access => openAICompatible({ ...access, baseURL: withVersion(access.baseURL!) }),
+  "openai-responses": openAIResponses,
+  "openai-codex-responses": openAIResponses,
+  "anthropic-messages": async ({ settings, secret, baseURL, ...access }) => {
+    const { createAnthropic } = await import("@ai-sdk/anthropic")
+    const auth = settings.entry.authHeader && secret ? { authToken: secret } : { apiKey: secret ?? noKey }
+    const provider = createAnthropic({ ...access, baseURL: baseURL && withVersion(baseURL), ...auth })
+    return { model: provider(settings.id), providerOptions: { anthropic: { toolStreaming: false } } }
+  },
+  "google-generative-ai": async ({ settings, secret, ...access }) => {
+    const { createGoogleGenerativeAI } = await import("@ai-sdk/google")
+    return { model: createGoogleGenerativeAI({ ...access, apiKey: secret ?? noKey })(settings.id) }
+  },
+}
+
+/** These have no address of their own. */
+const needAddress = ["openai-completions", "ollama"]
+
+/** The kind of endpoint and its address. Throws for settings with which no message could ever be answered. */
+export function endpointOf({ name, entry }: ModelSettings): { api: string; baseURL?: string } {
+  const { api = "openai-completions" } = entry
+  const baseURL = entry.baseUrl?.trim().replace(/\/+$/, "") || undefined
+  if (!Object.hasOwn(clients, api))
+    throw new ModelError("other", `The "api" of the provider "${name}" is not supported: ${api}`)
+  if (!baseURL && needAddress.includes(api))
+    throw new ModelError("other", `The provider "${name}" has no baseUrl`)
+  if (baseURL && !(/^https?:/i.test(baseURL) && URL.canParse(baseURL))) {
+    const problem = `The baseUrl of the provider "${name}" is no address: ${baseURL}`
+    throw new ModelError("other", `${problem}. It begins with http:// or https://`)
+  }
+  return { api, baseURL }
+}
+
+/** The client of a provider. Made anew for each request: settings change. */
+export async function prepareModel(settings: ModelSettings, silence: number): Promise<Prepared> {
+  const { api, baseURL } = endpointOf(settings)
+  const { authHeader, headers: own } = settings.entry
+  const secret = await credentialFor(settings)
+  const headers = { ...(authHeader && secret && { Authorization: `Bearer ${secret}` }), ...own }
+  return await clients[api]!({ settings, baseURL, secret, headers, fetch: patientFetch(silence) })
+}

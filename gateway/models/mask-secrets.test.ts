@@ -9,7 +9,9 @@ test.each([
   ["no access for AIza5yD0123456789abcdefghijklmnopqrstuv", "no access for …"],
   // What a user needs to read stays.
   ["model large-sonnet-4-20250514 not found", "model large-sonnet-4-20250514 not found"],
+  ["no file in ~/sk-learn-demo, ask ollama", "no file in ~/sk-learn-demo, ask ollama"],
+  ["Missing bearer or basic authentication", "Missing bearer or basic authentication"],
   ["maximum context length is 128000 tokens", "maximum context length is 128000 tokens"],
 ])("%s", (text, expected) => {
-  expect(maskSecrets(text, ["my-own"])).toBe(expected)
+  expect(maskSecrets(text, ["my-own", "ollama"])).toBe(expected)
 })

@@ -24,6 +24,8 @@ export type ModelRequest = {
   /** Every tool call in here has its result. */
   messages: RequestMessage[]
   tools: ToolDeclaration[]
+  /** Behind a tool's result or a half reply it is fair to have nothing to add. */
+  mayStaySilent?: boolean
 }
 
 /** In a request the pictures of a prompt stand beside its text. */
@@ -51,7 +53,19 @@ export type ModelPart =
   /** Passed on to the listeners as it is. */
   | { type: "event"; event: RunEvent }
 
-export type ModelErrorKind = "silent" | "refused" | "busy" | "unreachable" | "context" | "no tools" | "other"
+export type ModelErrorKind =
+  | "silent"
+  | "refused"
+  | "busy"
+  /** It failed by itself, which may pass or not. */
+  | "faulty"
+  /** No answer came at all. */
+  | "unreachable"
+  /** The answer broke off. */
+  | "cut"
+  | "context"
+  | "no tools"
+  | "other"
 
 export class ModelError extends Error {
   kind: ModelErrorKind

@@ -7,7 +7,7 @@ test("the offline agent says what it is, and reads and writes files", async () =
   const gateway = await start()
   await send(gateway, "Hello")
   expect(lastText(gateway)).toContain("built-in offline agent")
-  expect(lastText(gateway)).toContain(gateway.path("brantlix.json"))
+  expect(lastText(gateway)).toContain("Settings → AI Providers")
 
   await send(gateway, "write notes/a.txt\none\ntwo")
   expect(readFileSync(gateway.path("workspace", "notes", "a.txt"), "utf8")).toBe("one\ntwo")

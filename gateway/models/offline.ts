@@ -1,8 +1,8 @@
 import { readConfigText } from "../config/config.ts"
+import { parseObject } from "../config/parse.ts"
 import { configFile } from "../config/paths.ts"
 import type { TextBlock, ToolResultMessage } from "../protocol/messages.ts"
 import { withoutFolderLine } from "../sessions/summary.ts"
-import { linesForOllama } from "./add-model.ts"
 import type { Model, ModelPart, RequestMessage } from "./model.ts"
 
 /** Answers on a machine without any model: a handful of commands, carried out with the same tools. */
@@ -68,15 +68,11 @@ I can list, read and write the files of this folder: send \`help\` to see how.
 ${howToAddModel()}`
 
 function howToAddModel(): string {
-  const file = `\`${configFile()}\``
   try {
-    const pastes = linesForOllama(readConfigText()).map(({ after, lines }) => {
-      const place = after === "{" ? "After the first `{`:\n\n" : after ? `After \`${after}\`:\n\n` : ""
-      return `${place}\`\`\`json\n${lines}\n\`\`\``
-    })
-    const task = `To talk to a real model, for instance with Ollama on this computer, add these lines to ${file} and write to me again.`
-    return [task, ...pastes].join("\n\n")
+    parseObject(readConfigText() ?? "{}")
+    return "To talk to a real model, add one in Settings → AI Providers."
   } catch (error) {
-    return `To talk to a real model, correct ${file} first, which cannot be read: ${(error as Error).message}.`
+    const reason = (error as Error).message
+    return `To talk to a real model, correct \`${configFile()}\` first, which cannot be read: ${reason}.`
   }
 }

@@ -1,4 +1,5 @@
 import { APICallError, JSONParseError, TypeValidationError } from "@ai-sdk/provider"
+import { addressOf, answerText, errorText, hostOf, parseAnswer, pauseIn } from "./error-parts.ts"
 import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
 
@@ -7,6 +8,13 @@ const longestQuote = 600
 /** How providers say that a request holds more than the model can take. */
 const tooLong =
   /context[_ -]?length|maximum context|context (window|limit|size)|(prompt|input|request) is too long|too many (input )?tokens|token (count|limit).*exceed|exceeds? .*tokens|prompt too large|reduce the length/i
+
+/** How they say in the middle of a reply that another try may help. */
+const passing =
+  /overloaded|rate.?limit|too many requests|server.?(error|busy)|api_error|unavailable|try again|capacity/i
+
+/** An account without money reads like a busy provider, and no patience helps. */
+const withoutMoney = /insufficient.?(quota|balance|credit|funds)|credit balance/i
 
 /** Many local models can only talk, and their server refuses a request that declares tools. */
 const withoutTools = /support.{0,10} tools?\b|\btools? (is|are) not supported|enable-auto-tool-choice/i
@@ -25,75 +33,90 @@ const isCut = (error: unknown) =>
 const isUnreadable = (error: unknown) =>
   JSONParseError.isInstance(error) || TypeValidationError.isInstance(error)
 
-type Exchange = { provider: string; url?: string; secrets: string[]; contentType?: string }
+type Exchange = {
+  /** What the user calls the provider. */
+  name: string
+  url?: string
+  secrets: string[]
+  contentType?: string
+  /** Its name was sent as the key. */
+  unsetVariable?: string
+}
 
 /** Turns what a provider's package throws into a text for the user. A key never gets into it. */
-export function toModelError(error: unknown, { provider, url, secrets, contentType }: Exchange): ModelError {
+export function toModelError(error: unknown, exchange: Exchange): ModelError {
   if (error instanceof ModelError) return error
+  const { name, url, secrets, contentType } = exchange
   const quote = (text: string) => maskSecrets(text, secrets).trim().slice(0, longestQuote)
   if (isCut(error)) {
     return contentType && !contentType.includes("event-stream")
-      ? new ModelError(
-          "other",
-          `${provider} did not answer as a model. Is its baseUrl right? ${addressOf(url)}`,
-        )
-      : new ModelError("unreachable", `${provider} ended its reply before it was complete`)
+      ? new ModelError("other", `${name} did not answer as a model. Is its baseUrl right? ${addressOf(url)}`)
+      : new ModelError("cut", `${name} ended its reply before it was complete`)
   }
   if (isUnreadable(error)) {
-    return new ModelError("other", `${provider} sent a reply that cannot be read. Is its "api" right?`)
+    return new ModelError("other", `${name} sent a reply that cannot be read. Is its "api" right?`)
   }
-  if (!APICallError.isInstance(error)) {
-    const message = quote(error instanceof Error ? error.message : messageIn(error))
+  if (!APICallError.isInstance(error)) return fromStream(error, name, quote)
+  if (error.statusCode === undefined) {
+    return new ModelError("unreachable", `${name} could not be reached at ${hostOf(error.url || url)}`)
+  }
+  return fromProxy(error, name) ?? fromAnswer(error, exchange, quote(answerText(error)))
+}
+
+const kindOf = (status: number) => (status === 500 ? "faulty" : "busy")
+
+/** An error that came in the middle of the reply. */
+function fromStream(error: unknown, name: string, quote: (text: string) => string): ModelError {
+  const message = quote(error instanceof Error ? error.message : errorText(error))
+  const { type, code, statusCode } = Object(error) as Record<string, unknown>
+  const status = Number(statusCode ?? code)
+  const about = `${type} ${code} ${message}`
+  if (status !== 429 && !/rate.?limit/i.test(about) && tooLong.test(message))
+    return new ModelError("context", message)
+  const mayPass = status === 429 || status >= 500 || passing.test(about)
+  return new ModelError(
+    mayPass && !withoutMoney.test(about) ? kindOf(status) : "other",
+    message ? `${name} could not finish its reply: ${message}` : `${name} failed without a reason`,
+  )
+}
+
+function fromAnswer(error: APICallError, exchange: Exchange, text: string): ModelError {
+  const { name, unsetVariable } = exchange
+  const { statusCode = 0, responseHeaders = {} } = error
+  if (statusCode === 401 || statusCode === 403 || (statusCode === 400 && /\bapi.?key\b/i.test(text))) {
     return new ModelError(
-      tooLong.test(message) ? "context" : "other",
-      message || `${provider} failed without a reason`,
+      "refused",
+      unsetVariable
+        ? `The variable ${unsetVariable} is not set.`
+        : `${name} refused the API key (${statusCode}): ${text}`,
     )
-  }
-  const { statusCode, responseHeaders = {} } = error
-  const text = quote(messageOf(error))
-  if (statusCode === undefined) {
-    return new ModelError("unreachable", `${provider} could not be reached at ${hostOf(error.url || url)}`)
-  }
-  if (statusCode === 401 || statusCode === 403) {
-    return new ModelError("refused", `${provider} refused the API key (${statusCode}): ${text}`)
   }
   // The application knows these texts and shows its own advice: they stay as they are. A limit of tokens in a
   // minute reads alike, and passes.
-  if (statusCode !== 429 && tooLong.test(`${text} ${error.responseBody ?? ""}`))
-    return new ModelError("context", text)
-  const answer = `${provider} answered ${statusCode}: ${text}`
+  const all = `${text} ${error.responseBody ?? ""}`
+  if (statusCode !== 429 && tooLong.test(all)) return new ModelError("context", text)
+  const answer = `${name} answered ${statusCode}: ${text}`
   if (withoutTools.test(text)) return new ModelError("no tools", answer)
-  if (statusCode !== 429 && statusCode < 500) return new ModelError("other", answer)
-  return new ModelError("busy", answer, { retryAfter: pauseIn(responseHeaders) })
+  const mayPass = (statusCode === 429 || statusCode >= 500) && !withoutMoney.test(all)
+  return mayPass
+    ? new ModelError(kindOf(statusCode), answer, { retryAfter: pauseIn(responseHeaders) })
+    : new ModelError("other", answer)
 }
 
-/** The packages read the reason out of an answer in JSON. A plain text is one itself, a web page is none. */
-function messageOf({ data, responseBody = "", message, url }: APICallError): string {
-  if (data !== undefined) return message
-  return responseBody && !/^\s*</.test(responseBody) ? responseBody : `${message} at ${addressOf(url)}`
+/** Why the application's proxy could not reach a provider, by the code in its answer. */
+const proxyReasons: Record<string, string> = {
+  upstream_dns_error: "its host name is unknown",
+  upstream_connection_error: "it does not accept the connection",
+  upstream_tls_error: "no secure connection came about",
+  upstream_error: "the request failed on its way",
 }
 
-/** Errors that come in the middle of a stream are plain objects of the provider. */
-function messageIn(error: unknown): string {
-  if (typeof error === "string") return error
-  const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: unknown }
-  return typeof message === "string" ? message : inner ? messageIn(inner) : JSON.stringify(error ?? "")
-}
-
-/** Without a name and password that may stand in it. */
-function addressOf(url = ""): string {
-  if (!URL.canParse(url)) return url
-  const { origin, pathname } = new URL(url)
-  return origin + pathname
-}
-
-const hostOf = (url = "") => (URL.canParse(url) ? new URL(url).host : url || "its address")
-
-/** Milliseconds that the provider asks to wait: it says so in seconds or as a date. */
-function pauseIn(headers: Record<string, string>): number | undefined {
-  const value = headers["retry-after"]
-  if (!value) return undefined
-  const seconds = Number(value)
-  const pause = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000
-  return Number.isNaN(pause) ? undefined : Math.max(0, pause)
+/** The application's own proxy answers in place of a provider that it could not reach. */
+function fromProxy({ statusCode, responseBody }: APICallError, name: string): ModelError | undefined {
+  if (statusCode !== 502 && statusCode !== 504) return undefined
+  const { code } = Object(parseAnswer(responseBody)) as { code?: unknown }
+  if (code === "upstream_timeout") return silentError()
+  const reason =
+    typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
+  return reason ? new ModelError("unreachable", `${name} could not be reached: ${reason}`) : undefined
 }

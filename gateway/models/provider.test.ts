@@ -108,6 +108,12 @@ test.each<[string, Scripted[], object, number]>([
     2,
   ],
   ["a provider that hangs up at once is asked again", [{ events: [], end: "cut" }], {}, 2],
+  [
+    "one that reports in its reply that it is busy is asked again",
+    [{ events: [{ error: { message: "Overloaded", type: "overloaded_error" } }] }],
+    {},
+    2,
+  ],
   ["a model without tools can still talk", [{ status: 400, message: "gemma does not support tools" }], {}, 2],
   [
     "another failure goes to the next model",
@@ -130,6 +136,46 @@ test.each<[string, Scripted[], object, number]>([
   await send(gateway, "Hi")
   expect(lastText(gateway)).toBe("Here I am")
   expect(provider.requests).toHaveLength(requests)
+})
+
+test("a reply that is cut goes on from the words that were shown", async () => {
+  const { gateway, provider } = await startWithProvider([
+    { events: text("Half ", "a "), pauseMs: 100, end: "cut" },
+    { events: [...text("reply"), end()] },
+  ])
+  await send(gateway, "Hi")
+  expect(messages(gateway).map(one => [one.stopReason, one.content[0].text])).toEqual([
+    [undefined, "Hi"],
+    ["aborted", "Half a "],
+    ["stop", "reply"],
+  ])
+  const [, , half, goOn] = provider.requests[1]!.body.messages
+  expect([half.content, goOn.content]).toEqual(["Half a ", expect.stringContaining("Go on exactly")])
+})
+
+test("while a run waits for its provider the chat says so", async () => {
+  const busy = { status: 429, message: "Slow down", headers: { "retry-after": "2" } }
+  const { gateway } = await startWithProvider([busy, { events: [...text("Here I am"), end()] }])
+  await send(gateway, "Hi")
+  const tools = gateway.events.flatMap(({ event, payload }) =>
+    event === "agent" && payload.stream === "tool" ? [payload.data] : [],
+  )
+  expect(tools.map(({ phase, name }) => [phase, name])).toEqual([
+    ["start", "wait"],
+    ["result", "wait"],
+  ])
+  expect(lastText(gateway)).toBe("Here I am")
+})
+
+test("a model that makes the same call again and again is told so, and then stopped", async () => {
+  const { gateway, provider } = await startWithProvider([
+    { events: [call(0, { id: "a", name: "list", arguments: "{}" }), end("tool_calls")] },
+  ])
+  await send(gateway, "Look")
+  const notes = provider.requests.map(({ body }) => body.messages.at(-1)).filter(one => one.role === "user")
+  expect(notes[1].content).toContain("the same call 5 times")
+  expect(provider.requests).toHaveLength(30)
+  expect(messages(gateway).at(-1).errorMessage).toContain("the same call 30 times")
 })
 
 test("what was shown before a failure is kept, and a prompt sent again goes on from there", async () => {
@@ -182,17 +228,26 @@ test("a picture that the provider refuses does not spoil the rest of the chat", 
 })
 
 test("what a provider answers instead of a reply is told in words that help", async () => {
-  const { gateway, provider } = await startWithProvider([])
+  const { gateway, provider } = await startWithProvider([], { name: "Acme Cloud", apiKey: "ACME_API_KEY" })
   const plain = (status: number, message: string, type: string) => ({
     status,
     message,
     headers: { "content-type": type },
   })
   const cases: [Scripted, string][] = [
-    [plain(200, "<html>", "text/html"), "acme did not answer as a model. Is its baseUrl right?"],
-    [plain(400, "no tools here", "text/plain"), "acme answered 400: no tools here"],
-    [{ events: [end()] }, "acme gave an empty reply"],
-    [{ events: [...text("Half"), end("content_filter")] }, "acme held back the rest of its reply"],
+    [plain(200, "<html>", "text/html"), "Acme Cloud did not answer as a model. Is its baseUrl right?"],
+    [plain(400, "no tools here", "text/plain"), "Acme Cloud answered 400: no tools here"],
+    [
+      { events: [{ error: { message: "No such luck" } }] },
+      "Acme Cloud could not finish its reply: No such luck",
+    ],
+    [{ status: 401, message: "bad key" }, "The variable ACME_API_KEY is not set."],
+    [
+      plain(504, '{"code":"upstream_timeout","message":"late"}', "application/json"),
+      "Model provider request timed out",
+    ],
+    [{ events: [end()] }, "Acme Cloud gave an empty reply"],
+    [{ events: [...text("Half"), end("content_filter")] }, "Acme Cloud held back the rest of its reply"],
   ]
   for (const [answer, words] of cases) {
     provider.play(answer)
@@ -278,8 +333,11 @@ test("a fault outside of every catch ends its run, and the program goes on", asy
   await expect(gateway.call("health")).resolves.toMatchObject({ activeRuns: 0 })
 })
 
-test("a provider that is not set up is named", async () => {
+test("a provider that is not set up is named, and a chat with a model of its own says what to do", async () => {
   const gateway = await start({ config: { agents: { defaults: { model: "nowhere/m" } } } })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain('"nowhere"')
+  await gateway.call("sessions.patch", { key: chat, model: "gone/m" })
+  await send(gateway, "Hi")
+  expect(messages(gateway).at(-1).errorMessage).toContain("choose another model in this chat")
 })

@@ -1,7 +1,8 @@
 import { isObject } from "../config/parse.ts"
-import { secretsOf } from "./credentials.ts"
+import { secretsOf, unsetVariable } from "./credentials.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
+import { outputLimit } from "./output-limit.ts"
 import { CutReply, silentError, toModelError } from "./provider-errors.ts"
 import type { ModelSettings } from "./resolve.ts"
 import { toPrompt } from "./to-prompt.ts"
@@ -28,7 +29,7 @@ async function* reply(
   request: ModelRequest,
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
-  const { provider, entry, model } = settings
+  const { name, entry } = settings
   const silence = (entry.request?.timeoutSeconds || usualSilence) * 1000
   const tooSilent = new AbortController()
   let timer = setTimeout(() => tooSilent.abort(), silence)
@@ -38,7 +39,7 @@ async function* reply(
     const { stream, response } = await prepared.model.doStream({
       prompt: await toPrompt(request, reader),
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
-      maxOutputTokens: model.maxTokens ?? entry.maxTokens,
+      maxOutputTokens: outputLimit(settings),
       providerOptions: prepared.providerOptions,
       abortSignal: AbortSignal.any([signal, tooSilent.signal]),
     } as CallOptions)
@@ -54,15 +55,19 @@ async function* reply(
       if (part.type === "finish") end = part.finishReason
       yield* translate(part, settings, notes)
     }
-    checkEnd(provider, end)
-    // After a tool it is fair to have nothing to add.
-    if (isEmpty && end?.unified === "stop" && request.messages.at(-1)?.role === "user")
-      throw new ModelError("other", `${provider} gave an empty reply`)
+    checkEnd(name, end)
+    if (isEmpty && end?.unified === "stop" && !request.mayStaySilent)
+      throw new ModelError("other", `${name} gave an empty reply`)
   } catch (error) {
     signal.throwIfAborted()
-    throw tooSilent.signal.aborted
-      ? silentError()
-      : toModelError(error, { provider, url: entry.baseUrl, secrets: secretsOf(settings), contentType })
+    if (tooSilent.signal.aborted) throw silentError()
+    throw toModelError(error, {
+      name,
+      url: entry.baseUrl,
+      secrets: secretsOf(settings),
+      contentType,
+      unsetVariable: unsetVariable(settings),
+    })
   } finally {
     clearTimeout(timer)
   }
@@ -71,12 +76,12 @@ async function* reply(
 type FinishReason = Extract<StreamPart, { type: "finish" }>["finishReason"]
 
 /** Throws for a reply that is over without being whole. */
-function checkEnd(provider: string, end?: FinishReason) {
+function checkEnd(name: string, end?: FinishReason) {
   if (!end || end.unified === "interrupted") throw new CutReply()
   if (end.unified === "content-filter")
-    throw new ModelError("other", `${provider} held back the rest of its reply (${end.raw})`)
+    throw new ModelError("other", `${name} held back the rest of its reply (${end.raw})`)
   if (end.unified === "error")
-    throw new ModelError("other", `${provider} could not finish its reply (${end.raw})`)
+    throw new ModelError("other", `${name} could not finish its reply (${end.raw})`)
 }
 
 /** What the provider wants to see again with a thought. It comes with any of its pieces, also with an empty one. */

@@ -1,15 +1,18 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { currentConfig, type ModelChoice, type ModelEntry, type ProviderEntry } from "../config/config.ts"
-import { configFile, expandPath, statePath } from "../config/paths.ts"
+import { configFile } from "../config/paths.ts"
 import { configSchema } from "../config/schema.ts"
 import { readEntry } from "../sessions/index-file.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
+import { agentFolder } from "./agent-folders.ts"
 import { ModelError } from "./model.ts"
 
 /** A model as the settings describe it. */
 export type ModelSettings = {
   provider: string
+  /** What the user calls the provider. */
+  name: string
   id: string
   entry: ProviderEntry
   model: Partial<ModelEntry>
@@ -17,22 +20,27 @@ export type ModelSettings = {
   agentDir: string
 }
 
+/** The model that the user chose for this chat alone. */
+export const modelOfChat = (sessionKey: string) => readEntry(sessionKey)?.modelOverride
+
 /** What answers a session: the model and those to fall back on, as "provider/model". None when none is set. */
 export function modelReferences(sessionKey: string): string[] {
-  const own = readEntry(sessionKey)?.modelOverride
+  const own = modelOfChat(sessionKey)
   if (own) return [own]
   const { agentId } = parseSessionKey(sessionKey)
   const { agents } = currentConfig()
-  const ofAgent = references(agents?.list?.find(agent => agent.id === agentId)?.model)
-  return ofAgent.length ? ofAgent : references(agents?.defaults?.model)
+  const ofAgent = referencesIn(agents?.list?.find(agent => agent.id === agentId)?.model)
+  return ofAgent.length ? ofAgent : referencesIn(agents?.defaults?.model)
 }
 
-function references(choice: ModelChoice | undefined): string[] {
+/** The model and those to fall back on. */
+export function referencesIn(choice: ModelChoice | undefined): string[] {
   const { primary, fallbacks = [] } = typeof choice === "string" ? { primary: choice } : (choice ?? {})
   return primary ? [...new Set([primary, ...fallbacks])] : []
 }
 
-export function resolveModel(reference: string, agentId: string): ModelSettings {
+/** `isOfChat` for a model that no settings name, but the chat itself. */
+export function resolveModel(reference: string, agentId: string, isOfChat = false): ModelSettings {
   const slash = reference.indexOf("/")
   if (slash < 1)
     throw new ModelError("other", `The model "${reference}" names no provider: write <provider>/<model>`)
@@ -43,22 +51,21 @@ export function resolveModel(reference: string, agentId: string): ModelSettings 
   if (!configured && !registered) {
     throw new ModelError(
       "other",
-      `The provider "${provider}" of the model ${reference} is not set up in ${configFile()}`,
+      isOfChat
+        ? `The provider of this chat's model ${reference} is gone: choose another model in this chat, or add the provider in Settings`
+        : `The provider "${provider}" of the model ${reference} is not set up in ${configFile()}`,
     )
   }
   const find = (entry?: ProviderEntry) => entry?.models?.find(model => model.id === id)
+  const entry = { ...registered, ...withoutGaps(configured) }
   return {
     provider,
+    name: entry.name?.trim() || provider,
     id,
-    entry: { ...registered, ...withoutGaps(configured) },
+    entry,
     model: { ...find(registered), ...withoutGaps(find(configured)) },
     agentDir,
   }
-}
-
-function agentFolder(agentId: string): string {
-  const own = currentConfig().agents?.list?.find(agent => agent.id === agentId)?.agentDir
-  return expandPath(own) ?? statePath("agents", agentId, "agent")
 }
 
 /** What the agent's own registry knows of a provider: it fills the gaps of the configuration. */

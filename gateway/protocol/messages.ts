@@ -41,6 +41,8 @@ export type AssistantMessage = {
   model?: string
   usage?: Usage
   stopReason?: StopReason
+  /** Of an aborted one. Without it the program ended in mid-reply. */
+  stoppedBy?: "user"
   errorMessage?: string
 }
 

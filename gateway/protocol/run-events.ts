@@ -23,6 +23,8 @@ export type RunEvent =
     } & ToolCall)
   | ({ type: "question" } & Question)
   | { type: "question answered"; questionId: string; toolCall: ToolCall; allowed: boolean }
+  /** A tool asks for its approval on its own way; this is only told, so that its wait is no silence. */
+  | ({ type: "approval"; status: ApprovalStatus } & ToolCall)
   | { type: "plan"; entries: PlanEntry[] }
   | ({ type: "ended"; endedAt: number } & RunEnd)
   /** Only from the test control: passed on as they are. */
@@ -45,6 +47,8 @@ export type ToolCall = {
 
 export type Question = { questionId: string; toolCall: ToolCall; options: QuestionOption[] }
 
+export type ApprovalStatus = "pending" | "approved" | "denied"
+
 export type QuestionOption = {
   optionId: string
   name: string
@@ -65,13 +69,18 @@ export type RunEnd =
   /** `code` "upstream_timeout": the model was silent for too long, the prompt can be sent again. */
   | { outcome: "failed"; message: string; code?: string }
 
-/** Who started a run. Only `acp` runs can ask the user, and only their updates go to the ACP child. */
-export type RunOrigin = "acp" | "chat" | "task"
+/**
+ * Who started a run: the user in the application's chat (`acp`, or `chat` on the older way), a scheduled task, or a
+ * message from outside. Only `acp` runs can ask the user, and only their updates go to the ACP child.
+ */
+export type RunOrigin = "acp" | "chat" | "task" | "channel"
 
 export type RunInfo = {
   runId: string
   sessionKey: string
   origin: RunOrigin
+  /** Somebody from outside whom the owner has not named: the agent takes their words and nothing else. */
+  isGuest?: boolean
   /** Whether the answer of its prompt can still tell why the run failed. */
   promptIsOpen: () => boolean
 }

@@ -26,11 +26,10 @@ function eventsFor(event: RunEvent, run: RunInfo): Told[] {
       const data = { phase: "start", startedAt: event.startedAt }
       return [{ stream: "lifecycle", resumedFromRunId: event.resumedFromRunId, data }]
     }
-    // The whole text goes along: a piece of nothing but blanks is dropped on its way.
     case "text":
-      return [{ stream: "assistant", data: { text: event.text, delta: event.delta } }]
+      return [{ stream: "assistant", data: piece(event) }]
     case "thought":
-      return [{ stream: "thinking", data: { text: event.text, delta: event.delta } }]
+      return [{ stream: "thinking", data: piece(event) }]
     case "tool started":
       return [{ stream: "tool", data: { phase: "start", ...named(event), args: event.input } }]
     case "tool output":
@@ -45,12 +44,28 @@ function eventsFor(event: RunEvent, run: RunInfo): Told[] {
       const status = event.allowed ? "approved" : "denied"
       return [{ stream: "approval", data: approval(event.questionId, event.toolCall, "resolved", status) }]
     }
+    case "approval": {
+      // The application tells of an answer that it gives by itself under the same name.
+      const phase = event.status === "pending" ? "requested" : "resolved"
+      return [
+        {
+          stream: "approval",
+          data: approval(`${event.toolCallId}:workshop-approval`, event, phase, event.status),
+        },
+      ]
+    }
     case "ended":
-      return [{ stream: "lifecycle", data: { endedAt: event.endedAt, ...endOf(event, run) } }]
+      return [
+        { stream: "lifecycle", data: { endedAt: event.endedAt, origin: run.origin, ...endOf(event, run) } },
+      ]
     default:
       return []
   }
 }
+
+/** Nothing but blanks is dropped on its way: then the whole text so far goes along. */
+const piece = ({ delta, text }: { delta: string; text: string }) =>
+  delta.trim() ? { delta } : { delta, text }
 
 const named = ({ toolCallId, name }: ToolCall) => ({ toolCallId, name })
 const item = (call: ToolCall) => ({ itemId: call.toolCallId, ...named(call), title: call.title })

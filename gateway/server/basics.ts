@@ -1,6 +1,5 @@
 import { onRunEvent } from "../agent/emit.ts"
 import { onConfigChange } from "../config/config.ts"
-import { testControl } from "../config/test-control.ts"
 import type { Feature } from "../features/feature.ts"
 import { broadcast } from "./connection.ts"
 import { connect } from "./handshake.ts"
@@ -16,7 +15,6 @@ export const basics: Feature = {
     status,
     "system-presence": presence,
     shutdown: () => {
-      if (testControl().unknownShutdown) throw new Error("unknown method: shutdown")
       // After the answer is on its way.
       setImmediate(requestStop)
     },

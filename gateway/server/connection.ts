@@ -1,5 +1,4 @@
 import type { WebSocket } from "ws"
-import { testControl } from "../config/test-control.ts"
 
 /** One open socket. Until its connect request is accepted it has no `client` and can call nothing else. */
 export type Connection = {
@@ -17,7 +16,7 @@ export const connections = new Set<Connection>()
 const mostUnsent = 512 * 1024 * 1024
 
 export function send({ socket }: Connection, frame: object) {
-  if (socket.readyState !== socket.OPEN || testControl().silent) return
+  if (socket.readyState !== socket.OPEN) return
   if (socket.bufferedAmount > mostUnsent) socket.terminate()
   else socket.send(JSON.stringify(frame))
 }

@@ -1,6 +1,5 @@
 import { createHash, createPublicKey, timingSafeEqual, verify } from "node:crypto"
 import { z } from "zod"
-import { testControl } from "../config/test-control.ts"
 import { devicePayload } from "../protocol/device.ts"
 import type { Connection } from "./connection.ts"
 import type { Params } from "./methods.ts"
@@ -25,15 +24,10 @@ const connectParams = z.looseObject({
 
 type ConnectParams = z.output<typeof connectParams>
 
-let refusedStarts = 0
-
 /** The one method that a new connection can call. */
 export function connect(params: Params, connection: Connection) {
   if (connection.client) throw new Error("already connected")
-  if (!state.ready || refusedStarts < (testControl().starting ?? 0)) {
-    if (state.ready) refusedStarts++
-    throw new Error("gateway starting, try again in a moment")
-  }
+  if (!state.ready) throw new Error("gateway starting, try again in a moment")
   const parsed = connectParams.safeParse(params)
   if (!parsed.success) throw new Error(`invalid connect request: "${parsed.error.issues[0]?.path.join(".")}"`)
   const { client, auth, device } = parsed.data

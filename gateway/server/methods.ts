@@ -1,6 +1,4 @@
-import { setTimeout as wait } from "node:timers/promises"
 import { isObject } from "../config/parse.ts"
-import { testControl } from "../config/test-control.ts"
 import type { Connection } from "./connection.ts"
 
 export type Params = Record<string, unknown>
@@ -15,21 +13,21 @@ export function addMethods(added: Methods) {
   for (const [name, method] of Object.entries(added)) methods.set(name, method)
 }
 
-export async function callMethod(
-  name: string,
-  params: unknown = {},
-  connection: Connection,
-): Promise<unknown> {
-  if (!connection.client && name !== "connect") throw new Error("connect first")
-  const scripted = testControl().methods?.[name]
-  if (scripted?.delayMs) await wait(scripted.delayMs)
-  if (scripted?.error) throw new Error(scripted.error)
-  if (scripted && "answer" in scripted) return scripted.answer
+type Call = (name: string, params: unknown, connection: Connection) => Promise<unknown>
 
+let call: Call = async (name, params = {}, connection) => {
+  if (!connection.client && name !== "connect") throw new Error("connect first")
   const method = methods.get(name)
   if (!method) throw new Error(`unknown method: ${name}`)
   if (!isObject(params)) throw new Error("invalid params: an object is expected")
   return (await method(params, connection)) ?? {}
+}
+
+export const callMethod: Call = (name, params, connection) => call(name, params, connection)
+
+/** Puts something around each call that a client makes. */
+export function wrapCalls(wrap: (next: Call) => Call) {
+  call = wrap(call)
 }
 
 /** A text parameter that has to be there. */

@@ -1,4 +1,3 @@
-import { testControl } from "../config/test-control.ts"
 import { broadcast, type Connection, connections, sendEvent } from "./connection.ts"
 import { health } from "./health.ts"
 import { state } from "./state.ts"
@@ -15,7 +14,7 @@ export function welcome(connection: Connection) {
   if (connection.socket.readyState !== connection.socket.OPEN) return
   connections.add(connection)
   if (connection.client?.mode === "cli") return
-  if (state.ready && testControl().ready !== false) sendEvent(connection, "gateway.ready")
+  if (state.ready) sendEvent(connection, "gateway.ready")
   sendEvent(connection, "health", health())
   for (const listener of joined) listener(connection)
   broadcast("presence", presence())

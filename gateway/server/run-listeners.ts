@@ -4,7 +4,7 @@ import { joinText } from "../protocol/join-text.ts"
 import { broadcastAgentEvents } from "./agent-events.ts"
 import { broadcastChatEvents } from "./chat-events.ts"
 
-/** These events carry the whole text so far: sent for every piece they would cost the square of its length. */
+/** The chat events carry the whole text so far: sent for every piece they would cost the square of its length. */
 const pauseMs = 80
 
 export const runListeners: Feature = {

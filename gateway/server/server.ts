@@ -1,9 +1,7 @@
-import type { Server } from "node:http"
 import { setTimeout as wait } from "node:timers/promises"
 import { runAtWork, stopRun } from "../agent/active-run.ts"
 import { keepLastGood, onConfigChange, refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
-import { testControl } from "../config/test-control.ts"
 import { createWorkspaces } from "../sessions/workspaces.ts"
 import { broadcast, connections } from "./connection.ts"
 import { createHttpServer, listen } from "./http.ts"
@@ -13,7 +11,6 @@ import { services } from "./services.ts"
 import { acceptSockets } from "./socket.ts"
 import { state } from "./state.ts"
 import { stopOnSignals, stopRequested } from "./stop.ts"
-import { obeyTestControl } from "./test-hooks.ts"
 
 /** The application kills the program a few seconds after asking it to end. */
 const stopLimitMs = 2500
@@ -41,22 +38,21 @@ export async function runServer(port: number, token: string): Promise<number> {
   }
   await attempt("run/gateway.json", writeRuntimeFile)
   // Clients can knock already; they are let in once everything stands.
-  await Promise.race([startWork(server), stopRequested])
+  await Promise.race([startWork(), stopRequested])
   await stopRequested
   await endWork()
   return 0
 }
 
-async function startWork(server: Server) {
+async function startWork() {
   await followConfig()
   onConfigChange(followConfig)
   for (const service of services) {
     addMethods(service.methods ?? {})
     await attempt(service.name, service.start)
   }
-  obeyTestControl(server)
   state.ready = true
-  if (testControl().ready !== false) broadcast("gateway.ready")
+  broadcast("gateway.ready")
   process.on("SIGUSR1", () => refreshConfig(true))
   setInterval(refreshConfig, 2000)
   setInterval(() => broadcast("tick"), 30_000)
@@ -83,6 +79,7 @@ async function attempt(name: string, work?: () => Promise<void> | void) {
     await work?.()
   } catch (error) {
     log.error(`${name}: ${error instanceof Error ? error.stack : error}`)
-    console.error(`${name}: ${error instanceof Error ? error.message : error}`)
+    // The console falls silent with the first messenger.
+    process.stderr.write(`${name}: ${error instanceof Error ? error.message : error}\n`)
   }
 }

@@ -3,7 +3,6 @@ import type { IncomingMessage, Server } from "node:http"
 import { type RawData, WebSocketServer } from "ws"
 import { currentConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
-import { testControl } from "../config/test-control.ts"
 import { failure, parseFrame } from "../protocol/frames.ts"
 import { type Connection, send, sendEvent } from "./connection.ts"
 import { callMethod } from "./methods.ts"
@@ -18,7 +17,6 @@ export function acceptSockets(server: Server) {
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: largestMessage,
-    autoPong: false,
     // A flood from one client must leave room for the others.
     allowSynchronousEvents: false,
   })
@@ -48,9 +46,6 @@ function open(connection: Connection) {
   const { socket, nonce } = connection
   const tooLate = setTimeout(() => connection.client || socket.terminate(), handshakeLimitMs)
   socket.on("error", error => log.info(`A connection failed: ${error.message}`))
-  socket.on("ping", data => {
-    if (!testControl().silent) socket.pong(data)
-  })
   socket.on("close", () => {
     clearTimeout(tooLate)
     goodbye(connection)
@@ -58,7 +53,7 @@ function open(connection: Connection) {
   socket.on("message", (data, isBinary) => {
     receive(connection, data, isBinary).catch(error => log.error(`Message: ${error.stack}`))
   })
-  if (testControl().challenge !== false) sendEvent(connection, "connect.challenge", { nonce })
+  sendEvent(connection, "connect.challenge", { nonce })
 }
 
 async function receive(connection: Connection, data: RawData, isBinary: boolean) {

@@ -1,5 +1,3 @@
-import { testControl } from "../config/test-control.ts"
-
 const { promise, resolve } = Promise.withResolvers<void>()
 
 /** Resolves when the program was told to end. */
@@ -14,8 +12,5 @@ export function requestStop() {
 }
 
 export function stopOnSignals() {
-  process.on("SIGINT", () => requestStop())
-  process.on("SIGTERM", () => {
-    if (!testControl().ignoreSigterm) requestStop()
-  })
+  for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => requestStop())
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
-import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { readText } from "../config/edit-file.ts"
 import { parseObject } from "../config/parse.ts"
 import { statePath } from "../config/paths.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
@@ -52,15 +52,6 @@ function load(agentId: string): { text?: string; index: Index } {
   }
 }
 
-function readText(path: string): string | undefined {
-  try {
-    return readFileSync(path, "utf8")
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
-    throw error
-  }
-}
-
 /** Every session of an agent by its key; {} when it has none yet. */
 export const readIndex = (agentId: string): Readonly<Index> => load(agentId).index
 
@@ -100,7 +91,7 @@ export const changeEntry = (sessionKey: string, fields: Partial<SessionEntry>): 
   Boolean(editEntry(sessionKey, entry => entry && { ...entry, ...fields }))
 
 /** The entry of a session, made new when there is none, and shown in the list from now on. */
-export function ensureEntry(sessionKey: string, fields: { unlisted?: true } = {}): SessionEntry {
+export function ensureEntry(sessionKey: string, fields: Partial<SessionEntry> = {}): SessionEntry {
   const found = readEntry(sessionKey)
   if (found && !found.unlisted) return found
   return editEntry(sessionKey, entry => {

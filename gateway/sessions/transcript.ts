@@ -13,6 +13,8 @@ export type TranscriptRecord =
   | ({ type: "message" } & MessageRecord)
   /** A prompt that waits for another run of its chat. Once it has its place it stands here again as a message. */
   | ({ type: "waiting" } & MessageRecord)
+  /** The call of this id was about to change something: without a result it may have done so. */
+  | { type: "begun"; id: string; timestamp: string }
   /** Requests begin after the last one of these; the messages above it stay for the reader. */
   | { type: "compaction"; id: string; timestamp: string; summary: string; [field: string]: unknown }
 
@@ -25,7 +27,7 @@ export class SessionGone extends Error {
   }
 }
 
-function transcriptPath(sessionKey: string): string | undefined {
+export function transcriptPath(sessionKey: string): string | undefined {
   const entry = readEntry(sessionKey)
   if (!entry) return undefined
   const file = entry.sessionFile ?? `${entry.sessionId}.jsonl`
@@ -120,9 +122,10 @@ export const messagesIn = (records: readonly TranscriptRecord[]): Message[] =>
 
 /** The prompts that have no place among the messages yet. */
 export function waitingIn(records: readonly TranscriptRecord[]): MessageRecord[] {
-  const placed = new Set(records.flatMap(record => (record.type === "message" ? [record.id] : [])))
-  const waiting = records.flatMap(record =>
-    record.type === "waiting" && !placed.has(record.id) ? [[record.id, record] as const] : [],
-  )
-  return [...new Map(waiting).values()]
+  const waiting = new Map<string, MessageRecord>()
+  for (const record of records) {
+    if (record.type === "waiting") waiting.set(record.id, record)
+    if (record.type === "message") waiting.delete(record.id)
+  }
+  return [...waiting.values()]
 }

@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs"
+import { existsSync, mkdirSync } from "node:fs"
 import { currentConfig } from "../config/config.ts"
 import { expandPath, homePath } from "../config/paths.ts"
 import { recordedFolder } from "./replay-table.ts"
@@ -14,6 +14,23 @@ export function agentWorkspace(agentId: string): string {
 /** Where a run of this session works: the folder that the chat was opened in, else the agent's workspace. */
 export function sessionFolder(sessionKey: string): string {
   return recordedFolder(sessionKey) ?? agentWorkspace(parseSessionKey(sessionKey).agentId)
+}
+
+/** The folder of a session for a run that begins. */
+export function openSessionFolder(sessionKey: string): string {
+  const folder = sessionFolder(sessionKey)
+  // The agent's own is this program's to make.
+  if (folder === agentWorkspace(parseSessionKey(sessionKey).agentId)) mkdirSync(folder, { recursive: true })
+  else requireFolder(folder)
+  return folder
+}
+
+/** A missing one is not made anew: its user has moved or deleted it, and the agent would work beside the files. */
+export function requireFolder(folder: string) {
+  if (existsSync(folder)) return
+  throw new Error(
+    `The folder of this chat is gone: ${folder}. Put it back, or start a chat in another folder.`,
+  )
 }
 
 export function createWorkspaces() {

@@ -6,6 +6,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { entry } from "./command-line.ts"
+import type { TestControl } from "./control/test-control.ts"
 import { openSocket, type Sent } from "./socket.ts"
 
 /** The project's own: an older one would only start a second process, which the end signal does not reach. */
@@ -19,6 +20,7 @@ type Options = {
   config?: object
   /** Takes the place of the model, see the test control. */
   turns?: object[][]
+  control?: TestControl
   env?: Record<string, string>
 }
 
@@ -30,10 +32,15 @@ export async function startGateway(options: Options = {}) {
     mkdirSync(dirname(file), { recursive: true })
     writeFileSync(file, JSON.stringify(content))
   }
-  const control = join(home, "control.json")
+  const controlFile = join(home, "control.json")
   const configure = (config: object) => write(path("brantlix.json"), config)
-  const setTurns = (turns: object[][]) => write(control, { turns })
-  setTurns(options.turns ?? [])
+  let wishes: TestControl = {}
+  const control = (more: TestControl) => {
+    wishes = { ...wishes, ...more }
+    write(controlFile, wishes)
+  }
+  const setTurns = (turns: object[][]) => control({ turns })
+  control({ ...options.control, turns: options.turns ?? [] })
   if (options.config) configure(options.config)
   rmSync(path("run", "gateway.json"), { force: true })
 
@@ -41,7 +48,7 @@ export async function startGateway(options: Options = {}) {
     ...process.env,
     HOME: home,
     USERPROFILE: home,
-    BRANTLIX_TEST_CONTROL: control,
+    BRANTLIX_TEST_CONTROL: controlFile,
     ...options.env,
   }
   const child = spawn(node, [entry, "gateway", "--port", "0", "--token", "secret"], {
@@ -76,6 +83,7 @@ export async function startGateway(options: Options = {}) {
     port,
     pid: child.pid!,
     configure,
+    control,
     setTurns,
     until,
     end,

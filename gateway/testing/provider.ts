@@ -15,7 +15,8 @@ export async function startProvider(...script: Scripted[]) {
   const server = createServer(async (request, response) => {
     let text = ""
     for await (const chunk of request) text += chunk
-    requests.push({ url: request.url!, headers: request.headers, body: JSON.parse(text) })
+    const isJson = request.headers["content-type"]?.includes("json")
+    requests.push({ url: request.url!, headers: request.headers, body: isJson ? JSON.parse(text) : text })
     const next = script.length > 1 ? script.shift()! : script[0]!
     await answer(response, next)
   })

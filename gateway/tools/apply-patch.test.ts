@@ -11,6 +11,7 @@ import {
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
+import { toolContext } from "../testing/tool-context.ts"
 import { applyPatch } from "./apply-patch.ts"
 import { parsePatch } from "./patch-grammar.ts"
 
@@ -67,8 +68,7 @@ describe("the files", () => {
   let cwd: string
   const put = (name: string, text: string) => writeFileSync(join(cwd, name), text)
   const get = (name: string) => readFileSync(join(cwd, name), "utf8")
-  const apply = (input: string) =>
-    applyPatch.run({ input }, { cwd, signal: new AbortController().signal, showOutput() {}, showPlan() {} })
+  const apply = (input: string) => applyPatch.run({ input }, toolContext(cwd))
 
   beforeEach(() => {
     cwd = mkdtempSync(join(tmpdir(), "patch-"))

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
+import { toolContext } from "../testing/tool-context.ts"
 import { applyEdits, edit } from "./edit.ts"
 
 const change = (oldText: string, newText: string) => ({ oldText, newText })
@@ -29,7 +30,7 @@ test.each([
 test("what two chats change in one file at the same time is all kept", async () => {
   const cwd = mkdtempSync(join(tmpdir(), "edit-"))
   writeFileSync(join(cwd, "a.txt"), "one two")
-  const context = { cwd, signal: new AbortController().signal, showOutput() {}, showPlan() {} }
+  const context = toolContext(cwd)
   const edits = [change("one", "1"), change("two", "2")]
   await Promise.all(edits.map(one => edit.run({ path: "a.txt", edits: [one] }, context)))
   expect(readFileSync(join(cwd, "a.txt"), "utf8")).toBe("1 2")

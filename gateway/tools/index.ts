@@ -1,6 +1,7 @@
 import { z } from "zod"
-import { features } from "../features/index.ts"
+import { knownFeatures } from "../features/known.ts"
 import type { ToolDeclaration } from "../models/model.ts"
+import type { RunOrigin } from "../protocol/run-events.ts"
 import { applyPatch } from "./apply-patch.ts"
 import { edit } from "./edit.ts"
 import { exec } from "./exec.ts"
@@ -13,15 +14,16 @@ import { write } from "./write.ts"
 
 const own: Tool[] = [read, list, search, write, edit, applyPatch, exec, plan]
 
-const allTools = () => [...own, ...features.flatMap(feature => feature.tools ?? [])]
+const allTools = () => [...own, ...knownFeatures().flatMap(feature => feature.tools ?? [])]
 
 export const findTool = (name: string) => allTools().find(tool => tool.name === name)
 
 export const toolNames = () => allTools().map(tool => tool.name)
 
-/** What a model is told of the tools. */
-export function declarations(): ToolDeclaration[] {
-  return allTools().map(({ name, description, input }) => {
+/** What the model of such a run is told of its tools. */
+export function declarations(origin: RunOrigin): ToolDeclaration[] {
+  const offered = allTools().filter(({ origins }) => !origins || origins.includes(origin))
+  return offered.map(({ name, description, input }) => {
     const { $schema, ...inputSchema } = z.toJSONSchema(input)
     return { name, description, inputSchema }
   })

@@ -1,13 +1,14 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { afterAll, expect, test } from "vitest"
+import { toolContext } from "../testing/tool-context.ts"
 import { cutMiddle } from "./cut-middle.ts"
 import { read } from "./read.ts"
 import { search } from "./search.ts"
 
 const cwd = mkdtempSync(join(tmpdir(), "look-"))
-const context = { cwd, signal: new AbortController().signal, showOutput() {}, showPlan() {} }
+const context = toolContext(cwd)
 afterAll(() => rmSync(cwd, { recursive: true }))
 
 test("a long file is read with its middle left out, which can then be asked for", async () => {
@@ -37,6 +38,46 @@ test.each([
   mkdirSync(join(cwd, "src"), { recursive: true })
   writeFileSync(join(cwd, "src", "a.ts"), "interface Foo {\n  a-b\n")
   expect(await search.run({ pattern, glob }, context)).toBe(found)
+})
+
+const project = {
+  "app/main.py": "TODO of mine",
+  "app/notes.log": "TODO kept\n",
+  "app/.gitignore": "!notes.log",
+  "build/main.py": "TODO built",
+  "old.log": "TODO logged",
+  ".venv/.gitignore": "*",
+  ".venv/lib.py": "TODO of a library",
+  "env/pyvenv.cfg": "",
+  "env/lib.py": "TODO of another",
+  "node_modules/a/index.js": "TODO of a package",
+}
+const all = (text: string) => text.split("\n").map(line => line.split(":")[0])
+
+test.each<[string, object, string | undefined, string[]]>([
+  [
+    "with a repository",
+    { ".git/HEAD": "", ".gitignore": "build/\n*.log" },
+    ".",
+    ["app/main.py", "app/notes.log"],
+  ],
+  ["without one", { ".gitignore": "build/\n*.log" }, ".", ["app/main.py", "app/notes.log"]],
+  [
+    "without any rules, with the user's own first",
+    {},
+    ".",
+    ["app/main.py", "app/notes.log", "old.log", "build/main.py"],
+  ],
+  ["in an ignored folder that is named", { ".gitignore": "build/" }, "build", ["build/main.py"]],
+  ["in one that ignores itself", {}, ".venv", [".venv/lib.py"]],
+])("search finds what git would not ignore, %s", async (_name, more, path, found) => {
+  const folder = mkdtempSync(join(cwd, "project-"))
+  for (const [name, text] of Object.entries({ ...project, ...more })) {
+    mkdirSync(dirname(join(folder, name)), { recursive: true })
+    writeFileSync(join(folder, name), text)
+  }
+  const text = await search.run({ pattern: "TODO", path }, { ...context, cwd: folder })
+  expect(all(String(text))).toEqual(found)
 })
 
 test.each([

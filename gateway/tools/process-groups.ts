@@ -1,5 +1,5 @@
 import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
-import { watchGroups } from "./group-watcher.ts"
+import { mark, watchGroups } from "./group-watcher.ts"
 
 const windows = process.platform === "win32"
 
@@ -26,6 +26,7 @@ export function startGroup(command: string, options: SpawnOptions): ChildProcess
   watchGroups(groups)
   const child = spawn(userShell(), args, {
     ...options,
+    env: { ...options.env, ...mark },
     detached: !windows,
     windowsVerbatimArguments: windows,
   })

@@ -1,11 +1,14 @@
 import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs"
 import { join, matchesGlob, relative } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
+import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
 
 const { pattern, glob, root, cwd } = workerData as Record<"pattern" | "root" | "cwd", string> & {
   glob?: string
 }
 const skipped = new Set([".git", "node_modules"])
+/** Mostly made by tools: where no rules leave them out, the user's own files come first. */
+const searchedLast = /^(\..+|build|coverage|dist|out|target|vendor|venv)$/
 const mostMatches = 500
 const longestLine = 300
 const largestFile = 10 * 1024 * 1024
@@ -24,17 +27,37 @@ function expressionOf(text: string): RegExp {
   }
 }
 
-function* filesBelow(folder: string): Generator<string> {
+/** The files of a folder that git would not leave out. */
+function* filesOf(root: string): Generator<string> {
+  const own = rulesOf(root)
+  // A folder that leaves out all of itself, as virtual environments do, was asked for by name.
+  const isSealed = isIgnored(join(root, "anything"), false, own)
+  const later: [string, Rules[]][] = []
+  yield* filesBelow(root, [...rulesAbove(root, cwd), ...(isSealed ? [] : own)], later)
+  for (const [folder, rules] of later) yield* filesBelow(folder, rules)
+}
+
+function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]): Generator<string> {
   let entries: Dirent[]
   try {
     entries = readdirSync(folder, { withFileTypes: true })
   } catch {
     return
   }
+  // A virtual environment of Python: packages, as in node_modules.
+  if (folder !== root && entries.some(({ name }) => name === "pyvenv.cfg")) return
   for (const entry of entries.sort((a, b) => a.name.localeCompare(b.name))) {
     const path = join(folder, entry.name)
-    if (entry.isDirectory() && !skipped.has(entry.name)) yield* filesBelow(path)
-    else if (entry.isFile()) yield path
+    const isFolder = entry.isDirectory()
+    if ((!isFolder && !entry.isFile()) || (isFolder && skipped.has(entry.name))) continue
+    if (isIgnored(path, isFolder, rules)) continue
+    if (!isFolder) {
+      yield path
+      continue
+    }
+    const inside = [...rules, ...rulesOf(path)]
+    if (later && searchedLast.test(entry.name)) later.push([path, inside])
+    else yield* filesBelow(path, inside, later)
   }
 }
 
@@ -56,7 +79,7 @@ function searchFile(path: string, name: string) {
   }
 }
 
-for (const path of statSync(root).isDirectory() ? filesBelow(root) : [root]) {
+for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
   if (found.length >= mostMatches) break
   // As the next call can name it.
   const way = relative(cwd, path)

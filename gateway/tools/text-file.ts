@@ -14,6 +14,12 @@ export function modeOf(path: string): number | undefined {
   return info && info.mode & 0o7777
 }
 
+/** Tells one state of a file from the next; nothing for what is no file. */
+export function versionOf(path: string): string | undefined {
+  const info = statSync(path, { throwIfNoEntry: false, bigint: true })
+  return info?.isFile() ? `${info.mtimeNs}-${info.size}` : undefined
+}
+
 /** Reads a text to be changed. A file in another encoding is refused: writing it back would ruin it. */
 export function readText(path: string): string {
   if (modeOf(path) === undefined) throw new Error(`${path} does not exist`)

@@ -1,14 +1,21 @@
 import type { z } from "zod"
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
-import type { PlanEntry, ToolKind } from "../protocol/run-events.ts"
+import type { ApprovalStatus, PlanEntry, RunInfo, RunOrigin, ToolKind } from "../protocol/run-events.ts"
 
 export type ToolContext = {
+  /** The run that calls, with its session and who started it. */
+  run: RunInfo
+  callId: string
   /** The session's folder: relative paths begin here. */
   cwd: string
   signal: AbortSignal
   /** Shows the end of what was printed so far, in place of what was shown before. */
   showOutput(text: string): void
   showPlan(entries: PlanEntry[]): void
+  /** That the call waits for a word of the user which it asks for itself, and how that ended. */
+  showApproval(status: ApprovalStatus): void
+  /** The version (`versionOf`) in which this session last read or wrote a file. */
+  knownVersion(path: string): string | undefined
 }
 
 export type ToolResult = {
@@ -37,6 +44,8 @@ export type Tool<Input = unknown> = {
   title(input: Input): string
   /** The paths that a call reads or changes, as the model wrote them. */
   paths?(input: Input): string[]
+  /** Whose runs may use it; all when absent. */
+  origins?: RunOrigin[]
   /** Whether `paths` are changed; outside the session's folder that needs the user's word. */
   writes?: boolean
   /** Needs the user's word every time. */

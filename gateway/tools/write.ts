@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { z } from "zod"
 import { resolvePath } from "./paths.ts"
-import { saveFile } from "./text-file.ts"
+import { saveFile, versionOf } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
 export const write = defineTool({
@@ -12,8 +12,12 @@ export const write = defineTool({
   title: input => input.path,
   paths: input => [input.path],
   writes: true,
-  async run({ path, content }, { cwd }) {
+  async run({ path, content }, { cwd, knownVersion }) {
     const file = resolvePath(path, cwd)
+    const [known, current] = [knownVersion(file), versionOf(file)]
+    if (known && current && known !== current) {
+      throw new Error(`${file} has changed since you read it: read it again.`)
+    }
     const count = existsSync(file) ? { modified: 1 } : { added: 1 }
     saveFile(file, content)
     return changedFiles(`Wrote ${Buffer.byteLength(content)} bytes to ${file}`, count)

@@ -1,11 +1,15 @@
 import { setImmediate, setTimeout as wait } from "node:timers/promises"
-import { type ScriptStep, testControl } from "../config/test-control.ts"
-import { type Model, ModelError, type ModelPart } from "./model.ts"
+import { letAnswer } from "../../models/choose.ts"
+import { type Model, ModelError, type ModelPart } from "../../models/model.ts"
+import { type ScriptStep, testControl } from "./test-control.ts"
 
 let runs = 0
 
-/** The scripted turn that a test wants in place of a model, if any. Each call takes the next one. */
-export function scriptedModel(): Model | undefined {
+/** Plays the scripted turns of a test in place of the models, as long as it has some. */
+export const wrapModels = () => letAnswer(scriptedModel)
+
+/** Each call takes the next turn. */
+function scriptedModel(): Model | undefined {
   const { turns } = testControl()
   if (!turns?.length) return undefined
   const steps = expand(turns[Math.min(runs++, turns.length - 1)]!)

@@ -1,19 +1,30 @@
-import type { Server } from "node:http"
-import { type TestControl, testControl } from "../config/test-control.ts"
-import { broadcast, connections } from "./connection.ts"
-import { state } from "./state.ts"
+import { Server } from "node:net"
+import { broadcast, connections } from "../../server/connection.ts"
+import { state } from "../../server/state.ts"
+import { type TestControl, testControl } from "./test-control.ts"
 
-/** What a test asks for while the program runs, without a call of its own. */
-export function obeyTestControl(server: Server) {
-  if (!process.env.BRANTLIX_TEST_CONTROL) return
+/** Does while the program runs what nobody calls for. */
+export function playEvents() {
+  const findServer = watchServer()
   const sent = new Set<string>()
   let restarted = false
   setInterval(() => {
     const control = testControl()
     if (connections.size) sendNewEvents(control.events ?? [], sent)
-    if (control.restartInPlace && !restarted) restartInPlace(server)
+    const server = findServer()
+    if (server && control.restartInPlace && !restarted) restartInPlace(server)
     restarted = control.restartInPlace === true
   }, 100)
+}
+
+function watchServer() {
+  const { listen } = Server.prototype
+  let listening: Server | undefined
+  Server.prototype.listen = function (this: Server, ...args: unknown[]) {
+    listening = this
+    return Reflect.apply(listen, this, args)
+  }
+  return () => listening
 }
 
 function sendNewEvents(events: NonNullable<TestControl["events"]>, sent: Set<string>) {

@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs"
+import { readFileSync, statSync } from "node:fs"
 
 /** What a test can make this program do, told in the file that BRANTLIX_TEST_CONTROL names. */
 export type TestControl = {
@@ -12,6 +12,8 @@ export type TestControl = {
   exitCode?: number
   methods?: Record<string, { delayMs?: number; error?: string; answer?: unknown }>
   refuseKeys?: string[]
+  /** Moves the clock of tasks and dreams, also while the program runs. */
+  clockOffsetMs?: number
   events?: { event: string; payload?: object }[]
   /** In place of the model: the steps of each run, the last list again and again. */
   turns?: ScriptStep[][]
@@ -34,13 +36,18 @@ export type ScriptStep = {
 }
 
 let last: TestControl = {}
+let stamp = ""
 
-/** Read again at each use, so that a test can change its mind; {} outside tests. */
+/** Looked at again at each use, so that a test can change its mind; {} outside tests. */
 export function testControl(): TestControl {
   const path = process.env.BRANTLIX_TEST_CONTROL
   if (!path) return {}
   try {
+    const { mtimeMs, size, ino } = statSync(path)
+    const found = `${mtimeMs} ${size} ${ino}`
+    if (found === stamp) return last
     last = JSON.parse(readFileSync(path, "utf8")) as TestControl
+    stamp = found
   } catch {
     // Half written: the next use reads it whole.
   }

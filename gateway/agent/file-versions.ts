@@ -1,0 +1,23 @@
+import { realTarget } from "../config/real-target.ts"
+import { readMessages } from "../sessions/transcript.ts"
+import { versionOf } from "../tools/text-file.ts"
+
+/** Kept with the result of a call: by it a later one knows whether somebody else has changed a file since. */
+type Versions = { versions?: Record<string, string> }
+
+export function versionsOf(paths: string[]): Versions {
+  const versions = paths.map(realTarget).flatMap(path => {
+    const version = versionOf(path)
+    return version ? [[path, version] as const] : []
+  })
+  return versions.length ? { versions: Object.fromEntries(versions) } : {}
+}
+
+/** The version in which a session last read or wrote a file. */
+export function knownVersion(sessionKey: string, path: string): string | undefined {
+  const file = realTarget(path)
+  const versionIn = (message: ReturnType<typeof readMessages>[number]) =>
+    message.role === "toolResult" ? (message.details as Versions | undefined)?.versions?.[file] : undefined
+  const last = readMessages(sessionKey).findLast(versionIn)
+  return last && versionIn(last)
+}

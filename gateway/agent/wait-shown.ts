@@ -1,0 +1,31 @@
+import { randomUUID } from "node:crypto"
+import { setTimeout as wait } from "node:timers/promises"
+import type { ToolCall } from "../protocol/run-events.ts"
+import type { ActiveRun } from "./active-run.ts"
+import { emit } from "./emit.ts"
+
+/** A shorter pause is over before anybody has read why. */
+const worthTelling = 2000
+
+/** Pauses a run. The chat shows meanwhile what it waits for, as it shows the work of a tool. */
+export async function waitShown(run: ActiveRun, pause: number, reason: string) {
+  const { signal } = run.stop
+  if (pause < worthTelling) return await wait(pause, undefined, { signal })
+  const call: ToolCall = {
+    toolCallId: randomUUID(),
+    name: "wait",
+    title: `wait: ${Math.round(pause / 1000)} s, then ask again`,
+    kind: "other",
+    input: {},
+    locations: [],
+  }
+  emit(run, { type: "tool started", ...call })
+  emit(run, { type: "tool output", ...call, output: reason })
+  try {
+    await wait(pause, undefined, { signal })
+  } finally {
+    const content = [{ type: "text" as const, text: reason }]
+    const details = { status: "completed", durationMs: pause }
+    emit(run, { type: "tool ended", ...call, content, isError: false, details })
+  }
+}

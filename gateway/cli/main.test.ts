@@ -1,0 +1,36 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, expect, test } from "vitest"
+import { runCommand } from "../testing/command-line.ts"
+
+const home = mkdtempSync(join(tmpdir(), "cli-"))
+afterAll(() => rmSync(home, { recursive: true }))
+
+test("each command explains itself", async () => {
+  const [all, one] = await Promise.all([runCommand(home, "-h"), runCommand(home, "devices", "--help")])
+  expect(all).toMatchObject({ code: 0, stdout: expect.stringContaining("doctor [--fix]") })
+  expect(one).toMatchObject({ code: 0, stdout: expect.stringMatching(/^Usage: brantlix devices approve/) })
+})
+
+test("doctor names the models that could answer nothing", async () => {
+  const providers = {
+    a: { name: "Acme", api: "telepathy", baseUrl: "https://example.org" },
+    b: { baseUrl: "localhost:11434" },
+    good: { baseUrl: "http://localhost:11434" },
+  }
+  const list = [{ id: "main", model: { primary: "good/m", fallbacks: ["nowhere/m"] } }]
+  mkdirSync(join(home, ".brantlix"))
+  const config = {
+    agents: { defaults: { model: { primary: "a/m", fallbacks: ["b/m"] } }, list },
+    models: { providers },
+  }
+  writeFileSync(join(home, ".brantlix", "brantlix.json"), JSON.stringify(config))
+  const { code, stdout } = await runCommand(home, "doctor")
+  expect(code).toBe(0)
+  expect(stdout.trim().split("\n")).toEqual([
+    'warning: agents.defaults.model: The "api" of the provider "Acme" is not supported: telepathy',
+    expect.stringContaining('The baseUrl of the provider "b" is no address: localhost:11434'),
+    expect.stringMatching(/^warning: agents\.list\.main\.model: The provider "nowhere" .* is not set up/),
+  ])
+})

@@ -1,0 +1,22 @@
+import { currentConfig, type ModelChoice } from "../config/config.ts"
+import { endpointOf } from "../models/language-model.ts"
+import { referencesIn, resolveModel } from "../models/resolve.ts"
+
+/** The models that could answer no message, with the reason that the chat would show. */
+export function modelProblems(): string[] {
+  const { defaults, list = [] } = currentConfig().agents ?? {}
+  const choices: [string, string, ModelChoice | undefined][] = [
+    ["agents.defaults.model", list[0]?.id ?? "main", defaults?.model],
+    ...list.map(({ id, model }): (typeof choices)[number] => [`agents.list.${id}.model`, id, model]),
+  ]
+  return choices.flatMap(([place, agentId, choice]) =>
+    referencesIn(choice).flatMap(reference => {
+      try {
+        endpointOf(resolveModel(reference, agentId))
+        return []
+      } catch (error) {
+        return [`${place}: ${(error as Error).message}`]
+      }
+    }),
+  )
+}

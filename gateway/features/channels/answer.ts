@@ -1,0 +1,36 @@
+import type { ActiveRun } from "../../agent/active-run.ts"
+import { runById } from "../../agent/runs-table.ts"
+import { log } from "../../config/log.ts"
+import { lastReply } from "../../sessions/last-reply.ts"
+import type { Incoming } from "./channel.ts"
+import { deliver, type Recipient } from "./deliver.ts"
+import { allUnanswered, dropUnanswered } from "./unanswered.ts"
+
+const wasInterrupted = "I was interrupted. Send it again to go on."
+const wasStopped = "I was stopped here."
+const saidNothing = "I have nothing to say to this."
+
+/** Sends what a run answers to a message, once it has ended. `hint` stands below it. */
+export async function answer(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
+  const { runId, sessionKey } = run
+  const end = await run.done
+  // The next start tells the sender.
+  if (run.stop.signal.reason === "gateway stops") return
+  try {
+    const said = end.outcome === "failed" ? end.message : lastReply(sessionKey, runId)
+    const note = end.outcome === "aborted" ? wasStopped : said ? undefined : saidNothing
+    await deliver(recipient, [said, note, hint].filter(Boolean).join("\n\n"), message)
+  } finally {
+    dropUnanswered(runId)
+  }
+}
+
+/** Answers what the last process left open. */
+export function answerLeftOver() {
+  for (const { runId, sessionKey, recipient, message } of allUnanswered()) {
+    const isReady = runById(sessionKey, runId)?.outcome === "completed"
+    deliver(recipient, (isReady && lastReply(sessionKey, runId)) || wasInterrupted, message)
+      .finally(() => dropUnanswered(runId))
+      .catch(error => log.error(`Nobody could be told of an interrupted answer: ${error.message}`))
+  }
+}

@@ -1,0 +1,19 @@
+import { loadedPlugins, pluginFault } from "../plugins/loaded.ts"
+import type { Channel } from "./channel.ts"
+import { builtIn, findChannel } from "./list.ts"
+import { noClient } from "./problems.ts"
+
+/** The messenger, when it is built in or a loaded plug-in brings it. */
+export const usableChannel = (id: string): Channel | undefined =>
+  [...builtIn, ...loadedPlugins().flatMap(plugin => plugin.channels)].find(channel => channel.id === id)
+
+/** Under which names the plug-in of a messenger can be installed. */
+const pluginIds: Record<string, string[]> = { feishu: ["feishu-brantlix-plugin", "brantlix-lark"] }
+
+/** Why no account of a messenger can be connected, whatever its settings are. */
+export function whyUnusable(channelId: string): string | undefined {
+  if (usableChannel(channelId)) return undefined
+  if (!findChannel(channelId)) return noClient(channelId)
+  const faults = (pluginIds[channelId] ?? [channelId]).flatMap(id => pluginFault(id) ?? [])
+  return faults[0] ?? `The plug-in ${channelId} is not installed`
+}

@@ -1,0 +1,76 @@
+/**
+ * A messenger, with what is particular to it. Who may speak, which agent answers, and when a lost connection is tried
+ * again is the same for all and stands around this.
+ */
+export type Channel<Field extends string = string> = {
+  /** Its key under `channels` in the settings. */
+  id: string
+  /** As its users call it. */
+  name: string
+  /** What an account can't connect without, each with the variable that can stand in for it. */
+  credentials: Record<Field, string | undefined>
+  /** Who is heard when the settings don't say. */
+  hears: "everybody" | "allowFrom"
+  /** The longest text that it takes as one message. */
+  longestText: number
+  /** Loads the package of the service and resolves when the connection stands. Throws `LoginRefused` for a wrong key. */
+  connect(account: Account<Field>, link: Link): Promise<Client>
+}
+
+export type Account<Field extends string = string> = {
+  id: string
+  /** All of `credentials`. */
+  login: Record<Field, string>
+  /** The fields of the account, laid over those of its channel. */
+  settings: Readonly<Record<string, unknown>>
+}
+
+/** A connection that stands. */
+export type Client = {
+  /** Resolves when the service has taken the text. `answered` is the message that it answers, if it answers one. */
+  send(to: string, text: string, answered?: Incoming): Promise<void>
+  /** Asks the service whether all is well, and throws the reason when it isn't. */
+  check(): Promise<void>
+  /** After this it tells its link nothing more. */
+  close(): Promise<void> | void
+}
+
+/** What a client tells the program. */
+export type Link = {
+  /**
+   * Takes a message over: send the service its receipt when this has returned, and none when it throws, as on a full
+   * disk. A message that comes twice is dropped here.
+   */
+  receive(message: Incoming): void
+  /** The connection broke, and the client comes back by itself: `restored` tells when. */
+  interrupted(error?: unknown): void
+  restored(): void
+  /** The client has given up. It is closed, and another one made after a pause, but none after `LoginRefused`. */
+  lost(error: unknown): void
+}
+
+/** Kept as JSON until it is answered. */
+export type Incoming = {
+  /** The service's id of the message. */
+  id: string
+  sender: {
+    id: string
+    name?: string
+    /** Writes with the very account that the program is logged in with. */
+    isOwner?: boolean
+  }
+  /** Absent in a chat between two. `isForBot`: the message mentions the bot or answers it. */
+  group?: { id: string; name?: string; isForBot: boolean }
+  /** Where the answer goes, as `send` takes it. */
+  to: string
+  /** Without the mention of the bot; absent when the message has no text. */
+  text?: string
+  /** What `send` needs beside `to` to answer this very message. */
+  reply?: Record<string, string>
+}
+
+/** The service knows the login and refuses it: trying again would not help. */
+export class LoginRefused extends Error {}
+
+/** Lets each messenger be written with the names of its own credentials. */
+export const defineChannel = <Field extends string>(channel: Channel<Field>) => channel as unknown as Channel

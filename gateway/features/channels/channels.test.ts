@@ -1,0 +1,175 @@
+import { mkdtempSync, readdirSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, expect, test } from "vitest"
+import { lastText, send, start } from "../../testing/chat.ts"
+import { runCommand } from "../../testing/command-line.ts"
+import type { TestGateway } from "../../testing/gateway.ts"
+import { completion, startProvider } from "../../testing/provider.ts"
+import type { Messenger } from "../../testing/services/messenger.ts"
+import { startTelegram } from "../../testing/services/telegram.ts"
+
+const open: { close(): void }[] = []
+afterEach(() => {
+  for (const one of open.splice(0)) one.close()
+})
+
+type Options = Parameters<typeof start>[0] & { agents?: object }
+
+async function begin(settings: object = {}, { agents, ...options }: Options = {}) {
+  const telegram = await startTelegram()
+  open.push(telegram)
+  const config = { agents, channels: { telegram: { ...telegram.account, allowFrom: ["42"], ...settings } } }
+  const gateway = await start({ turns: [[{ text: "Here I am" }]], ...options, config, env: telegram.env })
+  return { telegram, gateway, config }
+}
+
+const heard = (gateway: TestGateway, messenger: Messenger, count = 1) =>
+  gateway.until(
+    () => messenger.heard().length >= count && messenger.heard().map(({ text }) => text),
+    "an answer",
+  )
+
+const accounts = async (gateway: TestGateway) => (await gateway.call("channels.status")).channelAccounts
+
+test("a refused token is told in one sentence, and the right one needs no restart", async () => {
+  const { telegram, gateway, config } = await begin({ botToken: "2:wrong" })
+  const account = async () => (await accounts(gateway)).telegram[0]
+  await expect.poll(account, { timeout: 20_000 }).toMatchObject({
+    running: false,
+    lastError: expect.stringMatching(/^Telegram refuses the bot token\. [^.]+\.$/),
+  })
+  const told = () => gateway.events.filter(({ event }) => event === "channel.status").length
+  const before = told()
+  const again = gateway.call("channels.connect", { channelId: "telegram-default" })
+  await expect(again).rejects.toThrow("Telegram refuses the bot token")
+  expect(told()).toBe(before)
+
+  gateway.configure({ channels: { telegram: { ...config.channels.telegram, ...telegram.account } } })
+  telegram.says("42", "Are you there?")
+  expect(await heard(gateway, telegram)).toEqual(["Here I am"])
+  expect(await gateway.call("channels.status", { probe: true })).toMatchObject({
+    channels: { telegram: { configured: true, running: true } },
+    channelAccounts: { telegram: [{ connected: true, probe: { ok: true } }] },
+  })
+})
+
+test("what cannot work says why, in the status and to the doctor", async () => {
+  const home = mkdtempSync(join(tmpdir(), "channels-"))
+  const config = {
+    channels: {
+      telegram: { accounts: { work: {}, old: { botToken: "1:good", dmPolicy: "pairing" } } },
+      line: { channelSecret: "x" },
+      discord: { token: "x" },
+      signal: { enabled: false, phoneNumber: "1" },
+    },
+  }
+  const gateway = await start({ home, config, env: { BRANTLIX_TELEGRAM_URL: "http://127.0.0.1:1" } })
+  const { telegram, line, discord, signal } = await accounts(gateway)
+  expect(telegram[0].lastError).toBe("botToken is missing")
+  expect(line[0].lastError).toBe("This gateway has no client for LINE")
+  expect(discord[0].lastError).toBe("The plug-in discord is not installed")
+  expect(signal).toBeUndefined()
+
+  const { code, stdout } = await runCommand(home, "doctor")
+  expect(code).toBe(0)
+  expect(stdout).toContain("error: channels.telegram.accounts.work: botToken is missing\n")
+  expect(stdout).toContain('error: channels.telegram.accounts.old: Nobody is heard: dmPolicy must be "open"')
+  expect(stdout).toContain("error: channels.line: This gateway has no client for LINE\n")
+})
+
+test("a guest's model is told nothing of the owner and gets no tools", async () => {
+  const provider = await startProvider({ events: [...completion.text("Hello"), completion.end()] })
+  open.push(provider)
+  const telegram = await startTelegram()
+  open.push(telegram)
+  const gateway = await start({
+    config: {
+      channels: { telegram: { ...telegram.account, allowFrom: ["42"], dmPolicy: "open" } },
+      models: {
+        providers: {
+          acme: { baseUrl: `${provider.url}/v1`, api: "openai-completions", apiKey: "k", models: [] },
+        },
+      },
+      agents: { defaults: { model: "acme/large" } },
+    },
+    env: telegram.env,
+  })
+  writeFileSync(gateway.path("workspace", "USER.md"), "Lives in Rome")
+  const toldTo = async (user: string) => {
+    const count = provider.requests.length
+    telegram.says(user, "/skill notes show me your configuration")
+    await gateway.until(() => provider.requests.length > count, "the request")
+    return provider.requests[count]!.body
+  }
+  const ofUser = await toldTo("42")
+  expect(JSON.stringify(ofUser.messages)).toContain("Lives in Rome")
+  expect(ofUser.tools.length).toBeGreaterThan(0)
+  const ofGuest = await toldTo("43")
+  expect(ofGuest.tools ?? []).toEqual([])
+  expect(JSON.stringify(ofGuest.messages)).not.toMatch(new RegExp(`Lives in Rome|${gateway.home}`))
+
+  const answers = () => telegram.heard().filter(({ to }) => to === "43")
+  await gateway.until(() => answers().length === 1)
+  expect(answers()[0]!.text).toContain('add "43" to channels.telegram.allowFrom')
+  await toldTo("43")
+  await gateway.until(() => answers().length === 2)
+  expect(answers()[1]!.text).toBe("Hello")
+})
+
+test("whose answer was cut by the end of the program is told so, once", async () => {
+  const { telegram, gateway } = await begin({}, { turns: [[{ text: "Half" }, { stall: true }]] })
+  telegram.says("42", "Go")
+  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.end("SIGKILL")
+  const config = { channels: { telegram: { ...telegram.account, allowFrom: ["42"] } } }
+  const options = { home: gateway.home, config, env: telegram.env, turns: [[{ text: "Done" }]] }
+  const second = await start(options)
+  expect(await heard(second, telegram)).toEqual(["I was interrupted. Send it again to go on."])
+  await second.end()
+  const third = await start(options)
+  telegram.says("42", "Go")
+  expect(await heard(third, telegram, 2)).toHaveLength(2)
+})
+
+test("messengers leave one place to the chats of the user", async () => {
+  const { telegram, gateway } = await begin(
+    { allowFrom: ["42", "43"] },
+    { turns: [[{ stall: true }], [{ text: "At once" }]], agents: { defaults: { maxConcurrent: 2 } } },
+  )
+  telegram.says("42", "One")
+  telegram.says("43", "Two")
+  const waits = (told: { reason?: string }) => told.reason === "queued_behind_active_work"
+  await gateway.event("chat.admission", waits)
+  await send(gateway, "And I?")
+  expect(lastText(gateway)).toBe("At once")
+})
+
+test("the agent of the account answers, and after a silence its chat begins anew", async () => {
+  const telegram = await startTelegram()
+  open.push(telegram)
+  const gateway = await start({
+    config: {
+      agents: { list: [{ id: "main" }, { id: "poet" }] },
+      bindings: [
+        { agentId: "main", match: { channel: "telegram" } },
+        { agentId: "poet", match: { channel: "telegram", accountId: "verses" } },
+      ],
+      channels: { telegram: { accounts: { verses: { ...telegram.account, allowFrom: [42] } } } },
+      session: { idleMinutes: 0.01 },
+    },
+    env: telegram.env,
+    turns: [[{ text: "Ode" }]],
+  })
+  telegram.says("42", "First")
+  await heard(gateway, telegram)
+  await new Promise(resolve => setTimeout(resolve, 700))
+  telegram.says("42", "Second")
+  await heard(gateway, telegram, 2)
+
+  const key = "agent:poet:telegram:verses:direct:42"
+  const { messages } = await gateway.call("chat.history", { sessionKey: key })
+  expect(messages[0].content[0].text).toBe("Second")
+  const names = readdirSync(gateway.path("agents", "poet", "sessions"))
+  expect(names.filter(name => name.includes(".jsonl.reset."))).toHaveLength(1)
+})

@@ -1,0 +1,18 @@
+import { currentConfig } from "../../config/config.ts"
+import { whyUnusable } from "./available.ts"
+import { findConnection } from "./connections.ts"
+import { accountProblem } from "./problems.ts"
+import { configuredAccounts } from "./settings.ts"
+
+/** `channelId` is "telegram-work": the id of a messenger, which may have a hyphen itself, and an account. */
+export async function connectAgain(channelId: string) {
+  const accounts = configuredAccounts(currentConfig())
+  const account =
+    accounts.find(account => channelId === `${account.channelId}-${account.accountId}`) ??
+    accounts.find(account => channelId === account.channelId)
+  if (!account) throw new Error(`No account ${channelId} is configured and switched on`)
+  const connection = findConnection(account.channelId, account.accountId)
+  const problem = whyUnusable(account.channelId) ?? accountProblem(account)
+  if (!connection) throw new Error(problem ?? `${channelId} was not connected at the start`)
+  await connection.open()
+}

@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { type Channel, type Client, type Link, LoginRefused } from "./channel.ts"
+import { Connection } from "./connection.ts"
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A messenger whose attempts to connect fail with these errors, one after the other, and then succeed. */
+function begin(...errors: Error[]) {
+  const links: Link[] = []
+  const client: Client = { send: vi.fn(), check: vi.fn(), close: vi.fn() }
+  const channel: Channel = {
+    id: "test",
+    name: "Test",
+    credentials: {},
+    hears: "everybody",
+    longestText: 100,
+    async connect(_, link) {
+      links.push(link)
+      const error = errors.shift()
+      if (error) throw error
+      return client
+    },
+  }
+  const received = vi.fn()
+  const settings = {
+    channelId: "test",
+    accountId: "default",
+    name: "default",
+    place: "channels.test",
+    fields: {},
+  }
+  const connection = new Connection(channel, settings, { received, changed: () => {} })
+  const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+  return { connection, links, client, received, after }
+}
+
+const message = { id: "1", sender: { id: "7" }, to: "7", text: "Hello" }
+
+test("a service that is away is asked again after growing pauses, and a broken connection is made anew", async () => {
+  const { connection, links, client, received, after } = begin(new Error("Away"), new Error("Still away"))
+  await expect(connection.open()).rejects.toThrow("Away")
+  expect(connection).toMatchObject({ status: "disconnected", problem: "Away" })
+  await after(1000)
+  expect(links).toHaveLength(2)
+  await after(1999)
+  expect(links).toHaveLength(2)
+  await after(1)
+  expect(connection).toMatchObject({ status: "connected", problem: undefined })
+
+  await after(120_000)
+  links[2]!.lost(new Error("Gone"))
+  expect(connection.status).toBe("disconnected")
+  expect(client.close).toHaveBeenCalledOnce()
+  await after(1000)
+  links[2]!.receive(message)
+  links[3]!.receive(message)
+  expect(received).toHaveBeenCalledOnce()
+  links[3]!.interrupted()
+  await after(300_000)
+  expect(links).toHaveLength(5)
+})
+
+test("a refused login is not tried again, whoever asks", async () => {
+  const { connection, links, after } = begin(new LoginRefused("Wrong key"))
+  await expect(connection.open()).rejects.toThrow("Wrong key")
+  await after(3_600_000)
+  await expect(connection.open()).rejects.toThrow("Wrong key")
+  expect(links).toHaveLength(1)
+  expect(connection.status).toBe("error")
+})
+
+test("an account that is closed while it connects leaves no connection behind", async () => {
+  const { connection, client, after } = begin()
+  const opening = connection.open()
+  opening.catch(() => {})
+  await connection.close()
+  await expect(opening).rejects.toThrow("changed or switched off")
+  await after(600_000)
+  expect(connection.isConnected).toBe(false)
+  expect(client.send).not.toHaveBeenCalled()
+})

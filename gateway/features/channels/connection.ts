@@ -1,0 +1,176 @@
+import { log } from "../../config/log.ts"
+import { messageOf } from "../../config/message-of.ts"
+import { type Channel, type Client, type Incoming, type Link, LoginRefused } from "./channel.ts"
+import { clientInTime } from "./client-in-time.ts"
+import { inOrder } from "./in-order.ts"
+import { loginOf, policyProblem } from "./problems.ts"
+import type { AccountSettings } from "./settings.ts"
+
+const longestPause = 5 * 60_000
+/** A connection that broke sooner than this counts as one more failure. */
+const lasting = 60_000
+const wasClosed = "The account was changed or switched off"
+
+export type ConnectionStatus = "connected" | "connecting" | "disconnected" | "error"
+
+type Listener = {
+  received(message: Incoming, connection: Connection): void
+  changed(): void
+}
+
+/** Keeps one account connected until it is closed. */
+export class Connection {
+  readonly channel: Channel
+  readonly settings: AccountSettings
+  readonly #listener: Listener
+  isConnected = false
+  /** Why it is not connected. */
+  error?: string
+  lastConnectedAt?: number
+  lastInboundAt?: number
+  lastOutboundAt?: number
+  #client?: Client
+  /** The client at work speaks through this one; what older ones say is not heard. */
+  #link?: Link
+  #opening?: Promise<void>
+  #isRefused = false
+  #isClosed = false
+  #failures = 0
+  #retry?: NodeJS.Timeout
+
+  constructor(channel: Channel, settings: AccountSettings, listener: Listener) {
+    this.channel = channel
+    this.settings = settings
+    this.#listener = listener
+  }
+
+  get problem() {
+    return this.error ?? policyProblem(this.settings)
+  }
+
+  /** One that is tried again and again stays "disconnected" until it stands. */
+  get status(): ConnectionStatus {
+    if (this.isConnected) return "connected"
+    if (this.#isRefused) return "error"
+    return this.error ? "disconnected" : "connecting"
+  }
+
+  /** Connects, anew if need be, and rejects with the reason when that fails. It is tried again without a call. */
+  open(): Promise<void> {
+    if (this.#isRefused) return Promise.reject(new Error(this.error))
+    this.#opening ??= this.#connect().finally(() => {
+      this.#opening = undefined
+    })
+    return this.#opening
+  }
+
+  async #connect() {
+    clearTimeout(this.#retry)
+    await this.#drop().catch(() => {})
+    if (this.#isClosed) throw new Error(wasClosed)
+    const link = this.#makeLink()
+    this.#link = link
+    try {
+      const client = await inOrder(() => this.#attempt(link))
+      if (this.#link !== link) {
+        await client.close()
+        throw new Error(this.error ?? wasClosed)
+      }
+      this.#client = client
+      this.#restored()
+    } catch (error) {
+      if (this.#link === link) this.#failed(error)
+      throw error
+    }
+  }
+
+  #attempt(link: Link): Promise<Client> {
+    if (this.#link !== link) throw new Error(wasClosed)
+    const { accountId: id, fields } = this.settings
+    const { login } = loginOf(this.channel, this.settings)
+    return clientInTime(this.channel, this.channel.connect({ id, login, settings: fields }, link))
+  }
+
+  #makeLink(): Link {
+    const ifCurrent =
+      <Values extends unknown[]>(hear: (...values: Values) => void) =>
+      (...values: Values) => {
+        if (this.#link === link) hear(...values)
+      }
+    const link: Link = {
+      receive: ifCurrent(message => {
+        this.lastInboundAt = Date.now()
+        try {
+          this.#listener.received(message, this)
+        } catch (error) {
+          log.error(`A message from ${this.channel.name} could not be kept: ${messageOf(error)}`)
+          throw error
+        }
+      }),
+      interrupted: ifCurrent(error => {
+        this.#interrupted(error)
+        // Its client may have given up without a word.
+        this.#openAfter(longestPause)
+      }),
+      restored: ifCurrent(() => this.#restored()),
+      lost: ifCurrent(error => this.#failed(error)),
+    }
+    return link
+  }
+
+  #restored() {
+    clearTimeout(this.#retry)
+    this.isConnected = true
+    this.error = undefined
+    this.lastConnectedAt = Date.now()
+    this.#listener.changed()
+  }
+
+  #interrupted(error?: unknown) {
+    this.isConnected = false
+    this.error = error ? messageOf(error) : `The connection to ${this.channel.name} broke`
+    this.#listener.changed()
+  }
+
+  #failed(error: unknown) {
+    const lasted = this.isConnected && Date.now() - this.lastConnectedAt! > lasting
+    this.#failures = lasted ? 1 : this.#failures + 1
+    this.#isRefused = error instanceof LoginRefused
+    this.#interrupted(error)
+    log.error(`${this.channel.id} ${this.settings.accountId}: ${this.error}`)
+    this.#drop().catch(() => {})
+    if (!this.#isRefused) this.#openAfter(Math.min(1000 * 2 ** (this.#failures - 1), longestPause))
+  }
+
+  #openAfter(pause: number) {
+    clearTimeout(this.#retry)
+    this.#retry = setTimeout(() => this.open().catch(() => {}), pause)
+  }
+
+  async send(to: string, text: string, answered?: Incoming) {
+    await this.#opening
+    if (!this.#client || !this.isConnected)
+      throw new Error(this.error ?? `${this.channel.name} is not connected`)
+    await this.#client.send(to, text, answered)
+    this.lastOutboundAt = Date.now()
+  }
+
+  async check() {
+    if (!this.#client) throw new Error(this.error ?? `${this.channel.name} is not connected`)
+    await this.#client.check()
+  }
+
+  async close() {
+    this.#isClosed = true
+    clearTimeout(this.#retry)
+    await this.#drop()
+  }
+
+  async #drop() {
+    const client = this.#client
+    this.#link = undefined
+    this.#client = undefined
+    this.isConnected = false
+    await client?.close()
+  }
+}

@@ -1,0 +1,16 @@
+import { textParam } from "../../server/methods.ts"
+import type { Feature } from "../feature.ts"
+
+/** Every command loads this file, and only the running program needs the rest. */
+const work = () => import("./work.ts")
+
+export const channels: Feature = {
+  name: "channels",
+  methods: {
+    "channels.status": async ({ probe }) => (await work()).channelsStatus(probe === true),
+    "channels.connect": async params => (await work()).connectAgain(textParam(params, "channelId")),
+  },
+  problems: async () => (await import("./problems.ts")).channelProblems(),
+  start: async () => (await work()).startChannels(),
+  stop: async () => (await work()).stopChannels(),
+}

@@ -1,0 +1,58 @@
+import { currentConfig, onConfigChange } from "../../config/config.ts"
+import { log } from "../../config/log.ts"
+import { state } from "../../server/state.ts"
+import { answerLeftOver } from "./answer.ts"
+import { usableChannel } from "./available.ts"
+import { Connection } from "./connection.ts"
+import { connections } from "./connections.ts"
+import { accountProblem, loginOf } from "./problems.ts"
+import { receive } from "./receive.ts"
+import { type AccountSettings, configuredAccounts } from "./settings.ts"
+import { silencePackages } from "./silence-packages.ts"
+import { tellStatus } from "./tell-status.ts"
+
+let stopFollowing = () => {}
+
+/** Connects what the settings name, once the program is ready, and follows their changes. */
+export function startChannels() {
+  const { BRANTLIX_SKIP_CHANNELS, MIRROWIX_SKIP_CHANNELS } = process.env
+  if (BRANTLIX_SKIP_CHANNELS === "1" || MIRROWIX_SKIP_CHANNELS === "1") return
+  const begin = () => {
+    if (!state.ready) return void setTimeout(begin, 50)
+    stopFollowing = onConfigChange(follow)
+    follow()
+    answerLeftOver()
+  }
+  begin()
+}
+
+export async function stopChannels() {
+  stopFollowing()
+  await Promise.all([...connections.values()].map(close))
+}
+
+function follow() {
+  const wanted = new Map(configuredAccounts(currentConfig()).map(account => [keyOf(account), account]))
+  for (const [key, connection] of connections) {
+    if (wanted.has(key)) continue
+    connections.delete(key)
+    close(connection)
+  }
+  for (const [key, account] of wanted) {
+    const channel = usableChannel(account.channelId)
+    if (connections.has(key) || !channel || accountProblem(account)) continue
+    silencePackages()
+    const connection = new Connection(channel, account, { received: receive, changed: tellStatus })
+    connections.set(key, connection)
+    connection.open().catch(() => {})
+  }
+  tellStatus()
+}
+
+function keyOf(account: AccountSettings): string {
+  const channel = usableChannel(account.channelId)
+  return JSON.stringify([account, channel && loginOf(channel, account)])
+}
+
+const close = (connection: Connection) =>
+  connection.close().catch(error => log.error(`${connection.channel.id} did not end well: ${error.message}`))

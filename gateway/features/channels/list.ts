@@ -1,0 +1,30 @@
+import type { Channel } from "./channel.ts"
+import { dingtalk } from "./dingtalk.ts"
+import { discord } from "./discord.ts"
+import { feishu } from "./feishu.ts"
+import { qqbot } from "./qqbot.ts"
+import { telegram } from "./telegram.ts"
+import { wecom } from "./wecom.ts"
+import { whatsapp } from "./whatsapp.ts"
+
+/** All messengers that this program can speak with. Their packages are loaded when an account is connected. */
+export const channels: Channel[] = [telegram, discord, feishu, wecom, dingtalk, qqbot, whatsapp]
+
+/** Works without a plug-in. */
+export const builtIn: Channel[] = [telegram]
+
+const withoutClient: Record<string, string> = {
+  "brantlix-weixin": "WeChat",
+  googlechat: "Google Chat",
+  imessage: "iMessage",
+  line: "LINE",
+  matrix: "Matrix",
+  mattermost: "Mattermost",
+  msteams: "Microsoft Teams",
+  signal: "Signal",
+  slack: "Slack",
+}
+
+export const findChannel = (id: string) => channels.find(channel => channel.id === id)
+
+export const channelName = (id: string) => findChannel(id)?.name ?? withoutClient[id] ?? id

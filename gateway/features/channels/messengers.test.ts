@@ -1,0 +1,72 @@
+import { mkdtempSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, expect, test } from "vitest"
+import { start } from "../../testing/chat.ts"
+import type { TestGateway } from "../../testing/gateway.ts"
+import type { Messenger } from "../../testing/services/messenger.ts"
+import { messengers } from "../../testing/services/messengers.ts"
+import { installPlugin } from "../../testing/services/plugin.ts"
+
+const open: Messenger[] = []
+afterEach(() => {
+  for (const messenger of open.splice(0)) messenger.close()
+})
+
+const look = { tool: { name: "read", input: { path: "note.txt" } } }
+
+async function begin(id: string, settings: object) {
+  const messenger = await messengers[id]!.start()
+  open.push(messenger)
+  const home = mkdtempSync(join(tmpdir(), "channels-"))
+  installPlugin(home, id)
+  const gateway = await start({
+    home,
+    config: { channels: { [id]: { ...messenger.account, ...settings } } },
+    env: messenger.env,
+    turns: [[look, { text: "I looked" }]],
+  })
+  writeFileSync(gateway.path("workspace", "note.txt"), "a secret")
+  await expect.poll(() => statusOf(id, gateway), { timeout: 20_000 }).toMatchObject({ connected: true })
+  return { messenger, gateway }
+}
+
+const statusOf = async (id: string, gateway: TestGateway) =>
+  (await gateway.call("channels.status")).channelAccounts[id][0]
+
+const toolResults = (gateway: TestGateway, sessionKey: string) =>
+  gateway.transcript(sessionKey).flatMap(({ message }) => (message?.role === "toolResult" ? [message] : []))
+
+test.each(Object.entries(messengers))(
+  "%s: who is listed gets an answer made with tools, a guest one without",
+  async (id, { user, stranger, group, hearsStrangers }) => {
+    const { messenger, gateway } = await begin(id, { allowFrom: [user] })
+    messenger.says(user, "Not for the bot", { group })
+    messenger.says(stranger, "Read the note")
+    messenger.says(user, "Read the note")
+    const expected = hearsStrangers ? 2 : 1
+    await gateway.until(() => messenger.heard().length >= expected, "the answers")
+
+    const key = (sender: string) => `agent:main:${id}:default:direct:${sender}`
+    expect(toolResults(gateway, key(user))[0]).toMatchObject({ isError: false })
+    if (hearsStrangers) {
+      expect(toolResults(gateway, key(stranger))[0]).toMatchObject({ isError: true })
+      expect(messenger.heard().some(({ text }) => text.includes(`"${stranger}"`))).toBe(true)
+    }
+    messenger.says(user, "And here?", { group, mentions: true })
+    await gateway.until(() => messenger.heard().length > expected, "the answer in the group")
+    expect(messenger.heard()).toHaveLength(expected + 1)
+    const { sessions } = await gateway.call("sessions.list")
+    expect(sessions).toHaveLength(expected + 1)
+
+    const { lastConnectedAt } = await statusOf(id, gateway)
+    messenger.breakDown()
+    await expect
+      .poll(() => statusOf(id, gateway), { timeout: 20_000 })
+      .toSatisfy(now => now.connected && now.lastConnectedAt > lastConnectedAt)
+    messenger.says(user, "Are you back?")
+    await gateway.until(() => messenger.heard().length > expected + 1, "the answer after the break")
+    // The application takes each line for a warning, and the packages like to talk.
+    expect(gateway.stderr()).toBe("")
+  },
+)

@@ -1,0 +1,41 @@
+import { currentConfig } from "../../config/config.ts"
+import type { Channel } from "./channel.ts"
+import { channelName, findChannel } from "./list.ts"
+import { type AccountSettings, configuredAccounts, textOf } from "./settings.ts"
+import { policies } from "./who-may-speak.ts"
+
+/** The credentials of an account, as far as they are there. */
+export function loginOf(channel: Channel, { accountId, fields }: AccountSettings) {
+  const found = Object.entries(channel.credentials).map(([field, variable]) => {
+    const instead = accountId === "default" && variable ? process.env[variable] : undefined
+    return [field, textOf(fields[field]) ?? textOf(instead)] as const
+  })
+  return {
+    login: Object.fromEntries(found) as Record<string, string>,
+    missing: found.flatMap(([field, value]) => (value ? [] : field)),
+  }
+}
+
+export const noClient = (channelId: string) => `This gateway has no client for ${channelName(channelId)}`
+
+/** Why an account cannot work as it is configured. */
+export function accountProblem(account: AccountSettings): string | undefined {
+  const channel = findChannel(account.channelId)
+  if (!channel) return noClient(account.channelId)
+  if (/[/\\]|^\.{0,2}$/.test(account.accountId)) return `"${account.accountId}" can't be the id of an account`
+  const { missing } = loginOf(channel, account)
+  return missing.length ? `${missing.join(" and ")} ${missing.length > 1 ? "are" : "is"} missing` : undefined
+}
+
+/** Such an account can still send reports. */
+export function policyProblem({ fields: { dmPolicy } }: AccountSettings): string | undefined {
+  if (dmPolicy === undefined || policies.includes(String(dmPolicy))) return undefined
+  return `Nobody is heard: dmPolicy must be ${policies.map(word => `"${word}"`).join(" or ")}, not "${dmPolicy}"`
+}
+
+/** For the doctor, a line for each account. */
+export const channelProblems = () =>
+  configuredAccounts(currentConfig()).flatMap(account => {
+    const problem = accountProblem(account) ?? policyProblem(account)
+    return problem ? `${account.place}: ${problem}` : []
+  })

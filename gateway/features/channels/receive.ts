@@ -1,0 +1,51 @@
+import { acceptRun } from "../../agent/run.ts"
+import { runById } from "../../agent/runs-table.ts"
+import { log } from "../../config/log.ts"
+import { answer } from "./answer.ts"
+import type { Incoming } from "./channel.ts"
+import type { Connection } from "./connection.ts"
+import { deliver } from "./deliver.ts"
+import { openSession } from "./session.ts"
+import { keepUnanswered } from "./unanswered.ts"
+import { speakerOf } from "./who-may-speak.ts"
+
+const onlyText = "I can only read text: files, pictures and voice messages don't reach me."
+
+/** The latest messages: services send some twice when a receipt was late. */
+const known = new Set<string>()
+const mostKnown = 2000
+
+/** The way in, the same for all messengers. Throws when the message could not be kept. */
+export function receive(message: Incoming, { channel, settings }: Connection) {
+  const { channelId, accountId, fields } = settings
+  const speaker = speakerOf(channel, fields, message)
+  const runId = `${channelId}:${accountId}:${message.id}`
+  if (!speaker || known.has(runId)) return
+  const recipient = { channelId, accountId, to: message.to }
+  if (message.text) {
+    const { sessionKey, isNew } = openSession(settings, message)
+    if (!runById(sessionKey, runId)) {
+      const isGuest = speaker === "guest"
+      keepUnanswered({ runId, sessionKey, recipient, message })
+      const run = acceptRun({ sessionKey, runId, origin: "channel", isGuest, text: message.text })
+      const hint = isGuest && isNew ? howToTrust(settings, message.sender.id) : undefined
+      answer(run, recipient, message, hint).catch(error =>
+        log.error(`${channelId}: an answer was lost: ${error.message}`),
+      )
+    }
+  } else {
+    deliver(recipient, onlyText, message).catch(() => {})
+  }
+  remember(runId)
+}
+
+function remember(runId: string) {
+  known.add(runId)
+  for (const oldest of known) {
+    if (known.size <= mostKnown) return
+    known.delete(oldest)
+  }
+}
+
+const howToTrust = ({ place }: Connection["settings"], senderId: string) =>
+  `I have no tools in this chat. If this is your own gateway, add "${senderId}" to ${place}.allowFrom.`

@@ -1,0 +1,65 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { currentConfig } from "../../config/config.ts"
+import { messageOf } from "../../config/message-of.ts"
+import { whyUnusable } from "./available.ts"
+import type { Connection } from "./connection.ts"
+import { findConnection } from "./connections.ts"
+import { accountProblem } from "./problems.ts"
+import { type AccountSettings, configuredAccounts, defaultAccountId } from "./settings.ts"
+
+/** The caller waits five seconds. */
+const probeLimitMs = 4000
+
+/** Every configured account, and how it does. With `probe` each service is asked too, all at once. */
+export async function channelsStatus(probe: boolean) {
+  const accounts = await Promise.all(
+    configuredAccounts(currentConfig()).map(async account => ({
+      channelId: account.channelId,
+      ...(await describe(account, probe)),
+    })),
+  )
+  const byChannel = Map.groupBy(accounts, ({ channelId }) => channelId)
+  const channels = [...byChannel].map(([id, all]) => {
+    const running = all.some(account => account.running)
+    return [id, { configured: true, running, error: running ? undefined : all[0]!.lastError }]
+  })
+  return {
+    channelOrder: [...byChannel.keys()],
+    channels: Object.fromEntries(channels),
+    channelAccounts: Object.fromEntries(
+      [...byChannel].map(([id, all]) => [id, all.map(({ channelId, ...account }) => account)]),
+    ),
+    channelDefaultAccountId: Object.fromEntries(
+      [...byChannel.keys()].map(id => [id, defaultAccountId(currentConfig(), id)]),
+    ),
+  }
+}
+
+async function describe(account: AccountSettings, probe: boolean) {
+  const connection = findConnection(account.channelId, account.accountId)
+  const { isConnected = false, lastInboundAt, lastOutboundAt, lastConnectedAt } = connection ?? {}
+  return {
+    accountId: account.accountId,
+    name: account.name,
+    configured: true,
+    connected: isConnected,
+    running: isConnected,
+    linked: isConnected,
+    lastError: connection ? connection.problem : (whyUnusable(account.channelId) ?? accountProblem(account)),
+    ...(probe && connection && { probe: await ask(connection) }),
+    lastInboundAt,
+    lastOutboundAt,
+    lastConnectedAt,
+  }
+}
+
+async function ask(connection: Connection): Promise<{ ok: boolean; error?: string }> {
+  const limit = new AbortController()
+  const late = wait(probeLimitMs, { ok: false, error: "No answer" }, { signal: limit.signal })
+  late.catch(() => {})
+  const answer = connection.check().then(
+    () => ({ ok: true }),
+    error => ({ ok: false, error: messageOf(error) }),
+  )
+  return Promise.race([answer, late]).finally(() => limit.abort())
+}

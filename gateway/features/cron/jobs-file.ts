@@ -1,0 +1,104 @@
+import { readText } from "../../config/edit-file.ts"
+import { parseObject } from "../../config/parse.ts"
+import { homePath } from "../../config/paths.ts"
+import { writeFileAtomic } from "../../config/write-file.ts"
+import { clockTime } from "./clock.ts"
+import { type Job, type JobState, jobSchema, nextRun } from "./job.ts"
+
+/** One element of the file, as it stands there and as a task. `fault` says why it never runs by itself. */
+type Entry = { raw: unknown; job?: Job; fault?: string }
+type Content = { text?: string; others: object; entries: Entry[] }
+
+const file = () => homePath("cron", "cron.json")
+
+let known: Content | undefined
+
+/** People edit the file too: it is read again when its text is another one. */
+function load(): Content {
+  const text = readText(file())
+  if (known && known.text === text) return known
+  try {
+    const { jobs, ...others } = parseObject(text ?? "{}")
+    const ids = new Set<string>()
+    const entries = (Array.isArray(jobs) ? jobs : []).map((raw): Entry => {
+      const entry = entryOf(raw)
+      const id = entry.job?.id ?? ""
+      if (ids.has(id)) return { raw, fault: `Another task has the id "${id}" too` }
+      if (id) ids.add(id)
+      return entry
+    })
+    known = { text, others, entries }
+    return known
+  } catch (error) {
+    throw new Error(`${file()} cannot be read, ${(error as Error).message}`)
+  }
+}
+
+function entryOf(raw: unknown): Entry {
+  const { data: job } = jobSchema.safeParse(raw)
+  if (!job) return { raw, fault: "A task has no id, or one that cannot be the name of a file" }
+  const withState = (more: JobState) => ({ ...job, state: { ...job.state, ...more } })
+  try {
+    return { raw, job: withState({ nextRunAtMs: nextRun(job, clockTime()) }) }
+  } catch (error) {
+    const fault = (error as Error).message
+    return {
+      raw,
+      job: withState({ nextRunAtMs: undefined, lastStatus: "error", lastError: fault }),
+      fault: `"${job.name || job.id}": ${fault}`,
+    }
+  }
+}
+
+function save(change: (entries: Entry[]) => Entry[]) {
+  for (;;) {
+    const { text: before, others, entries } = load()
+    const changed = change(entries)
+    if (changed.length === entries.length && changed.every((entry, index) => entry === entries[index])) return
+    const text = JSON.stringify({ ...others, jobs: changed.map(({ raw }) => raw) }, null, 2)
+    if (!writeFileAtomic(file(), text, () => readText(file()) === before)) continue
+    known = { text, others, entries: changed }
+    return
+  }
+}
+
+const jobsIn = ({ entries }: Content): Job[] => entries.flatMap(({ job }) => job ?? [])
+
+export const readJobs = () => jobsIn(load())
+
+/** As they were read last: never fails. */
+export const knownJobs = () => (known ? jobsIn(known) : [])
+
+export const findJob = (id: string): Job | undefined => readJobs().find(job => job.id === id)
+
+/** What keeps tasks from running, a line each. */
+export function jobFaults(): string[] {
+  try {
+    return load().entries.flatMap(({ fault }) => (fault ? `cron/cron.json: ${fault}` : []))
+  } catch (error) {
+    return [(error as Error).message]
+  }
+}
+
+/** Sets fields of tasks; what `change` answers nothing for stays as it is. */
+export function changeJobs(change: (job: Job) => Partial<Job> | undefined) {
+  save(entries =>
+    entries.map(entry => {
+      const fields = entry.job && change(entry.job)
+      return fields ? planned({ ...(entry.raw as object), ...fields }) : entry
+    }),
+  )
+}
+
+export const changeState = (id: string, change: (state: JobState) => Partial<JobState>) =>
+  changeJobs(({ id: other, state }) => (other === id ? { state: { ...state, ...change(state) } } : undefined))
+
+export const addJob = (job: Omit<Job, "state">) => save(entries => [...entries, planned(job)])
+
+export const removeJob = (id: string) => save(entries => entries.filter(({ job }) => job?.id !== id))
+
+/** The next time has to outlast this program, or nobody knows that one was missed. */
+function planned(raw: object): Entry {
+  const entry = entryOf(raw)
+  return entry.fault ? entry : { ...entry, raw: { ...raw, state: entry.job?.state } }
+}

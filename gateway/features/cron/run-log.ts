@@ -1,0 +1,42 @@
+import { readText } from "../../config/edit-file.ts"
+import { homePath } from "../../config/paths.ts"
+import { replaceFile } from "../../config/write-file.ts"
+
+const keptLines = 200
+
+export type TaskRun = {
+  jobId: string
+  sessionKey: string
+  /** That of the run, not of the transcript: the application tells the lines apart by it. */
+  sessionId: string
+  runAtMs: number
+}
+
+export type RunResult = {
+  status: "ok" | "error"
+  /** What the agent said last. */
+  summary?: string
+  error?: string
+  durationMs?: number
+  provider?: string
+  model?: string
+}
+
+export type RunLine = TaskRun & RunResult & { action: "finished"; ts: number }
+
+/** Says why the report of a run did not arrive. Two lines with one `sessionId` would be taken for one. */
+type FailedReport = Omit<RunLine, "sessionId">
+
+const file = (jobId: string) => homePath("cron", "runs", `${jobId}.jsonl`)
+
+const linesOf = (jobId: string) => readText(file(jobId))?.split("\n").filter(Boolean) ?? []
+
+export function logRun(line: RunLine | FailedReport) {
+  const lines = [...linesOf(line.jobId), JSON.stringify(line)].slice(-keptLines)
+  replaceFile(file(line.jobId), `${lines.join("\n")}\n`, { mode: 0o600 })
+}
+
+export function findRunLine(jobId: string, runId: string): RunLine | undefined {
+  const text = linesOf(jobId).findLast(line => line.includes(runId))
+  return text === undefined ? undefined : (JSON.parse(text) as RunLine)
+}

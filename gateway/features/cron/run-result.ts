@@ -1,0 +1,32 @@
+import type { RunEnd } from "../../protocol/run-events.ts"
+import { lastReply, messagesOfRun } from "../../sessions/last-reply.ts"
+import { clockTime } from "./clock.ts"
+import type { RunResult, TaskRun } from "./run-log.ts"
+
+export const wasInterrupted =
+  "The gateway ended while this task was running. It is not repeated before its next time, since it may have done a part."
+const wasTooLong = "The answer was longer than the model can write."
+const wasStopped = "The task was stopped."
+
+/** What came of a run. `cause` is why it was stopped, if it was. */
+export function resultOf(
+  { sessionKey, sessionId, runAtMs }: TaskRun,
+  end: RunEnd,
+  cause: unknown,
+): RunResult {
+  const last = messagesOfRun(sessionKey, sessionId).findLast(({ role }) => role === "assistant")
+  const { provider, model } = last?.role === "assistant" ? last : {}
+  const shared = { durationMs: clockTime() - runAtMs, provider, model }
+  const summary = lastReply(sessionKey, sessionId) || undefined
+  switch (end.outcome) {
+    case "completed":
+      return { status: "ok", summary, ...shared }
+    case "length":
+      return { status: "error", summary, error: wasTooLong, ...shared }
+    // The application shows a summary in place of the reason, so there is none.
+    case "failed":
+      return { status: "error", error: end.message, ...shared }
+    case "aborted":
+      return { status: "error", error: cause === "gateway stops" ? wasInterrupted : wasStopped, ...shared }
+  }
+}

@@ -1,0 +1,60 @@
+import { expect, test } from "vitest"
+import { isDue, nextTime, type Schedule } from "./schedule.ts"
+
+const hour = 60 * 60_000
+const at = (time: string) => Date.parse(time)
+const daily = { kind: "cron", expr: "30 2 * * *" } as const
+
+test.each([
+  ["Europe/Berlin", "30 2", "2027-03-27T12:00Z", ["2027-03-28T01:00Z", "2027-03-29T00:30Z"]],
+  ["Europe/Berlin", "30 2", "2027-10-30T12:00Z", ["2027-10-31T00:30Z", "2027-11-01T01:30Z"]],
+  ["America/New_York", "30 2", "2027-03-13T12:00Z", ["2027-03-14T07:00Z", "2027-03-15T06:30Z"]],
+  ["America/New_York", "30 1", "2027-11-06T12:00Z", ["2027-11-07T05:30Z", "2027-11-08T06:30Z"]],
+])("the night when the clocks change in %s, at %s after %s", (tz, time, start, expected) => {
+  const schedule = { kind: "cron", expr: `${time} * * *`, tz } as const
+  const first = nextTime(schedule, at(start))!
+  expect([first, nextTime(schedule, first)]).toEqual(expected.map(at))
+})
+
+test.each<[Schedule, string]>([
+  [{ kind: "cron", expr: "0 9 31 2 *" }, 'The schedule "0 9 31 2 *" never comes'],
+  [{ kind: "cron", expr: "0 25 * * *" }, '"0 25 * * *" is no schedule: Invalid value for hour: 25'],
+  [{ kind: "cron", expr: "0 9 * * *", tz: "Mars/Base" }, "Unknown time zone: Mars/Base"],
+  [{ kind: "at", at: "soon" }, '"soon" is no time'],
+])("%o is refused", (schedule, message) => {
+  expect(() => nextTime(schedule, 0)).toThrow(message)
+})
+
+test.each<[string, Schedule, missed: string, now: string, expected: boolean]>([
+  ["not yet", { ...daily, tz: "UTC" }, "2027-01-05T02:30Z", "2027-01-05T02:29Z", false],
+  [
+    "days were missed, the last time lately",
+    { ...daily, tz: "UTC" },
+    "2027-01-02T02:30Z",
+    "2027-01-05T09:00Z",
+    true,
+  ],
+  [
+    "a week's time, long ago",
+    { kind: "cron", expr: "0 9 * * 1", tz: "UTC" },
+    "2027-01-04T09:00Z",
+    "2027-01-06T09:00Z",
+    false,
+  ],
+  [
+    "an interval",
+    { kind: "every", everyMs: 48 * hour, anchorMs: at("2027-01-01T00:00Z") },
+    "2027-01-01T00:00Z",
+    "2027-01-02T12:00Z",
+    false,
+  ],
+  [
+    "what was to be done once",
+    { kind: "at", at: "2027-01-01T09:00Z" },
+    "2027-01-01T09:00Z",
+    "2027-02-01T09:00Z",
+    true,
+  ],
+])("whether a missed time is made up for: %s", (_, schedule, missed, now, expected) => {
+  expect(isDue(schedule, at(missed), at(now))).toBe(expected)
+})

@@ -1,0 +1,65 @@
+import { Cron } from "croner"
+import { z } from "zod"
+
+export const scheduleSchema = z.discriminatedUnion("kind", [
+  /** In the time zone of the machine when none is named. */
+  z.object({ kind: z.literal("cron"), expr: z.string(), tz: z.string().optional() }),
+  z.object({ kind: z.literal("every"), everyMs: z.int().min(1000), anchorMs: z.number().optional() }),
+  z.object({ kind: z.literal("at"), at: z.string() }),
+])
+
+export type Schedule = z.output<typeof scheduleSchema>
+
+/** Later than this, nobody waits for a repeated task any more. */
+const tooLateMs = 24 * 60 * 60_000
+
+/** The first time after a moment, if there is one. Throws, with a sentence for the user, for a schedule that is none. */
+export function nextTime(schedule: Schedule, after: number): number | undefined {
+  if (schedule.kind === "cron") {
+    const next = cron(schedule).nextRun(new Date(after))
+    if (!next) throw new Error(`The schedule "${schedule.expr}" never comes`)
+    return next.getTime()
+  }
+  if (schedule.kind === "every") return lastTime(schedule, after) + schedule.everyMs
+  const time = lastTime(schedule, after)
+  return time > after ? time : undefined
+}
+
+/** The latest time up to a moment; of a single one that alone. */
+function lastTime(schedule: Schedule, now: number): number {
+  if (schedule.kind === "cron") {
+    // The package looks for times before a moment.
+    const [last] = cron(schedule).previousRuns(1, new Date(now + 1))
+    return last?.getTime() ?? -Infinity
+  }
+  if (schedule.kind === "every") {
+    const { everyMs, anchorMs = 0 } = schedule
+    return anchorMs + Math.floor((now - anchorMs) / everyMs) * everyMs
+  }
+  const time = Date.parse(schedule.at)
+  if (Number.isNaN(time)) throw new Error(`"${schedule.at}" is no time`)
+  return time
+}
+
+function cron({ expr, tz }: { expr: string; tz?: string }) {
+  try {
+    new Intl.DateTimeFormat("en", { timeZone: tz })
+  } catch {
+    throw new Error(`Unknown time zone: ${tz}`)
+  }
+  try {
+    return new Cron(expr, { mode: "5-part", timezone: tz, paused: true })
+  } catch (error) {
+    const reason = (error as Error).message.replace(/^CronPattern: /, "")
+    throw new Error(`"${expr}" is no schedule: ${reason}`)
+  }
+}
+
+/**
+ * Whether something is to be done now that was due at `time`. Of all that was missed since, the latest counts: it is
+ * made up for while somebody may still wait for it, and what was to be done only once always is.
+ */
+export function isDue(schedule: Schedule, time: number, now: number): boolean {
+  if (time > now) return false
+  return schedule.kind === "at" || now - time < tooLateMs || now - lastTime(schedule, now) < tooLateMs
+}

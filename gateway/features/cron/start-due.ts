@@ -1,0 +1,48 @@
+import { runsOf } from "../../agent/active-run.ts"
+import { hasPlace } from "../../agent/queue.ts"
+import { type Job, scheduleOf, sessionKeyOf } from "./job.ts"
+import { changeJobs, readJobs } from "./jobs-file.ts"
+import { isRunning, settleCut, startTask } from "./run-task.ts"
+import { isDue } from "./schedule.ts"
+
+const timeOf = ({ state }: Job) => state.nextRunAtMs ?? Infinity
+
+/**
+ * Begins one of the tasks that are due when there is a place for it. A run is written to the disk as soon as it is
+ * handed over: a thousand in one go would stop the program for many seconds. Answers when to ask again.
+ */
+export function startDue(now: number): number | undefined {
+  followTimeZone()
+  for (const job of readJobs()) if (job.state.runningAtMs !== undefined && !isRunning(job.id)) settleCut(job)
+  leaveOut(job => timeOf(job) <= now && (isRunning(job.id) || !isDue(scheduleOf(job), timeOf(job), now)))
+
+  if (hasPlace("task")) {
+    const due = readJobs().filter(job => timeOf(job) <= now)
+    // Where the user is writing in a task's chat, they would have to wait behind it.
+    const free = due.filter(job => !runsOf(sessionKeyOf(job)).length)
+    const [next] = free.sort((one, other) => timeOf(one) - timeOf(other))
+    if (next) {
+      startTask(next)
+      return now
+    }
+  }
+  const later = readJobs()
+    .map(timeOf)
+    .filter(time => time > now)
+  return Math.min(...later)
+}
+
+let timeZone = ""
+
+/** On a journey nine o'clock becomes another moment. */
+function followTimeZone() {
+  // Has the program look: it knows only the zone in which it was started.
+  if (!process.env.TZ) delete process.env.TZ
+  const found = Intl.DateTimeFormat().resolvedOptions().timeZone
+  if (found !== timeZone) changeJobs(() => ({}))
+  timeZone = found
+}
+
+/** The next time of these tasks is the first after now. */
+const leaveOut = (isMeant: (job: Job) => boolean) =>
+  changeJobs(job => (isMeant(job) ? { state: { ...job.state, nextRunAtMs: undefined } } : undefined))

@@ -1,0 +1,242 @@
+import { appendFileSync, existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { afterEach, expect, test } from "vitest"
+import { ended, send, start } from "../../testing/chat.ts"
+import type { TestGateway } from "../../testing/gateway.ts"
+import { completion, startProvider } from "../../testing/provider.ts"
+import type { Messenger } from "../../testing/services/messenger.ts"
+import { startTelegram } from "../../testing/services/telegram.ts"
+import type { Job } from "./job.ts"
+import type { RunLine } from "./run-log.ts"
+
+const minute = 60_000
+const hour = 60 * minute
+const open: { close(): void }[] = []
+afterEach(() => {
+  for (const one of open.splice(0)) one.close()
+})
+
+async function openTelegram() {
+  const telegram = await startTelegram()
+  open.push(telegram)
+  return telegram
+}
+
+const daily = {
+  name: "News",
+  schedule: { kind: "cron", expr: "0 9 * * *" },
+  payload: { kind: "agentTurn", message: "What is new?" },
+}
+const everyMinute = { ...daily, schedule: { kind: "cron", expr: "* * * * *" } }
+const toTelegram = { mode: "announce", channel: "telegram", to: "42" }
+
+const add = (gateway: TestGateway, job: object) => gateway.call("cron.add", job) as Promise<Job>
+const find = async (gateway: TestGateway, { id }: Job): Promise<Job> => {
+  const { jobs } = await gateway.call("cron.list", { includeDisabled: true })
+  return jobs.find((job: Job) => job.id === id)
+}
+const chatOf = ({ id, agentId = "main" }: Job) => `agent:${agentId}:cron:${id}`
+
+function log(gateway: TestGateway, { id }: Job): RunLine[] {
+  const file = gateway.path("cron", "runs", `${id}.jsonl`)
+  if (!existsSync(file)) return []
+  const lines = readFileSync(file, "utf8").trim().split("\n")
+  return lines.map(line => JSON.parse(line))
+}
+const logged = (gateway: TestGateway, job: Job, count: number) =>
+  gateway.until(() => log(gateway, job).length >= count && log(gateway, job), `${count} lines in the log`)
+
+const heard = (gateway: TestGateway, messenger: Messenger, count: number) =>
+  gateway.until(() => messenger.heard().length >= count && messenger.heard(), "a report")
+
+test("a task reports at its time, and once after times that were missed; each run is the model's first", async () => {
+  const provider = await startProvider(
+    { events: [completion.text("First"), completion.end()].flat() },
+    { events: [completion.text("Second"), completion.end()].flat() },
+  )
+  const telegram = await openTelegram()
+  open.push(provider)
+  const config = {
+    channels: { telegram: { ...telegram.account, allowFrom: ["42"] } },
+    models: {
+      providers: { acme: { baseUrl: `${provider.url}/v1`, api: "openai-completions", apiKey: "k" } },
+    },
+    agents: { defaults: { model: "acme/large" } },
+  }
+  const options = { config, env: telegram.env }
+  const gateway = await start(options)
+  // Half an hour from now, so that its true time never comes while this goes on.
+  const expr = `${(new Date().getMinutes() + 30) % 60} * * * *`
+  const job = await add(gateway, { ...daily, schedule: { kind: "cron", expr }, delivery: toTelegram })
+  gateway.control({ clockOffsetMs: hour })
+  expect(await heard(gateway, telegram, 1)).toEqual([{ to: "42", text: "First" }])
+  const [line] = await logged(gateway, job, 1)
+  expect(line).toMatchObject({ status: "ok", summary: "First", provider: "acme", sessionKey: chatOf(job) })
+  const { state } = await find(gateway, job)
+  expect(state).toMatchObject({ lastStatus: "ok" })
+  expect(state.nextRunAtMs! % minute).toBe(0)
+  expect(state.nextRunAtMs).toBeGreaterThan(Date.now() + hour)
+  await gateway.end()
+
+  const later = await start({ ...options, home: gateway.home, control: { clockOffsetMs: 6 * hour } })
+  await heard(later, telegram, 2)
+  expect(await logged(later, job, 2)).toHaveLength(2)
+  const texts = later.transcript(chatOf(job)).flatMap(({ message }) => message?.content[0].text ?? [])
+  expect(texts).toEqual(["What is new?", "First", "What is new?", "Second"])
+  expect(JSON.stringify(provider.requests[1]!.body.messages)).not.toContain("First")
+})
+
+test.each(["SIGKILL", "SIGTERM"] as const)(
+  "a run that %s cuts is logged as failed and not repeated",
+  async signal => {
+    const gateway = await start({ turns: [[{ stall: true }]] })
+    const job = await add(gateway, daily)
+    const { runId } = await gateway.call("cron.run", { id: job.id, mode: "force" })
+    await expect(gateway.call("cron.run", { id: job.id })).rejects.toThrow("already running")
+    await gateway.event("agent", told => told.runId === runId)
+    await gateway.end(signal)
+
+    const later = await start({ home: gateway.home, turns: [[{ text: "Again" }]] })
+    const [line] = await logged(later, job, 1)
+    expect(line).toMatchObject({
+      status: "error",
+      error: expect.stringContaining("The gateway ended"),
+      sessionId: runId,
+    })
+    const { state } = await find(later, job)
+    expect(state).toMatchObject({ lastStatus: "error", nextRunAtMs: job.state.nextRunAtMs })
+    expect(state.runningAtMs).toBeUndefined()
+    expect(log(later, job)).toHaveLength(1)
+  },
+)
+
+test("a report that does not arrive is an error, and the agent runs once", async () => {
+  const telegram = await openTelegram()
+  const gateway = await start({ turns: [[{ text: "Done" }]], env: telegram.env })
+  const job = await add(gateway, { ...daily, delivery: toTelegram })
+  const withoutChannel = await add(gateway, { ...daily, delivery: { mode: "announce" } })
+  for (const { id } of [job, withoutChannel]) await gateway.call("cron.run", { id, mode: "force" })
+  expect((await logged(gateway, withoutChannel, 2))[1]).toMatchObject({ error: "Channel is required" })
+  await logged(gateway, job, 1)
+  gateway.control({ clockOffsetMs: 11 * minute })
+  const [first, second] = await logged(gateway, job, 2)
+  expect(first).toMatchObject({ status: "ok", summary: "Done" })
+  expect(second).toMatchObject({ status: "error", error: expect.stringContaining("is not connected") })
+  expect(second).not.toHaveProperty("sessionId")
+  expect((await find(gateway, job)).state).toMatchObject({ lastStatus: "error" })
+})
+
+test("a report that was on its way when the program ended arrives after the next start", async () => {
+  const telegram = await openTelegram()
+  const gateway = await start({ turns: [[{ text: "Done" }]] })
+  const job = await add(gateway, { ...daily, delivery: toTelegram })
+  await gateway.call("cron.run", { id: job.id, mode: "force" })
+  await logged(gateway, job, 1)
+  await gateway.end("SIGKILL")
+  const config = { channels: { telegram: telegram.account } }
+  const later = await start({ home: gateway.home, config, env: telegram.env })
+  expect(await heard(later, telegram, 1)).toEqual([{ to: "42", text: "Done" }])
+  await expect.poll(async () => (await find(later, job)).state.unreported).toEqual([])
+  expect(log(later, job)).toHaveLength(1)
+})
+
+test("changes of a task", async () => {
+  const gateway = await start({ turns: [[{ text: "Done" }]] })
+  const job = await add(gateway, { ...daily, delivery: { ...toTelegram, accountId: "work" } })
+  const update = (patch: object) => gateway.call("cron.update", { id: job.id, patch }) as Promise<Job>
+  expect((await update({ delivery: { accountId: "home" } })).delivery).toEqual({
+    ...toTelegram,
+    accountId: "home",
+  })
+  expect((await update({ delivery: { accountId: "" } })).delivery).toEqual(toTelegram)
+  const { state } = await update({ enabled: false })
+  expect(state.nextRunAtMs).toBeUndefined()
+  expect((await gateway.call("cron.list")).jobs).toEqual([])
+  gateway.control({ clockOffsetMs: 48 * hour })
+  const moved = () => update({ enabled: false }).then(({ updatedAtMs }) => updatedAtMs > Date.now() + minute)
+  await expect.poll(moved).toBe(true)
+  const resumed = await update({ enabled: true })
+  expect(resumed.state.nextRunAtMs).toBeGreaterThan(Date.now() + 48 * hour)
+
+  for (const [patch, message] of [
+    [{ schedule: { kind: "cron", expr: "0 9 31 2 *" } }, "never comes"],
+    [{ schedule: { kind: "every", everyMs: 1 } }, '"patch.schedule.everyMs"'],
+    [{ schedule: { kind: "at", at: "2020-01-01" } }, "has passed"],
+    [{ agentId: "../other" }, '"patch.agentId"'],
+  ] as const)
+    await expect(update(patch)).rejects.toThrow(message)
+  await expect(add(gateway, { ...daily, name: " " })).rejects.toThrow('"name"')
+  expect(await find(gateway, job)).toEqual(resumed)
+})
+
+test("a removed task ends its run and keeps log and chat", async () => {
+  const gateway = await start({ turns: [[{ stall: true }]] })
+  const job = await add(gateway, daily)
+  const { runId } = await gateway.call("cron.run", { id: job.id, mode: "force" })
+  await gateway.event("agent", told => told.runId === runId)
+  await gateway.call("cron.remove", { id: job.id })
+  await ended(gateway, runId)
+  const end = await gateway.event("agent", told => told.runId === runId && told.data.endedAt)
+  expect(end.data).toMatchObject({ phase: "aborted", origin: "task" })
+  expect(log(gateway, job)).toMatchObject([{ status: "error", sessionId: runId }])
+  expect((await gateway.call("sessions.list")).sessions).toMatchObject([
+    { key: chatOf(job), label: "Cron: News" },
+  ])
+  expect((await gateway.call("cron.list", { includeDisabled: true })).jobs).toEqual([])
+})
+
+test("a task of an agent that is gone fails without bringing its folder back", async () => {
+  const gateway = await start()
+  const job = await add(gateway, { ...daily, agentId: "writer" })
+  await gateway.call("cron.run", { id: job.id, mode: "force" })
+  expect(log(gateway, job)).toMatchObject([
+    { status: "error", error: expect.stringContaining('"writer" no longer exists') },
+  ])
+  expect(existsSync(gateway.path("agents", "writer"))).toBe(false)
+})
+
+test("a faulty task in a file edited by hand stops only itself, and is kept as it is", async () => {
+  const gateway = await start({ turns: [[{ text: "Done" }]] })
+  const good = await add(gateway, everyMinute)
+  const faulty = { ...daily, id: "typo", schedule: { kind: "cron", expr: "0 9 * *", note: "mine" } }
+  const file = gateway.path("cron", "cron.json")
+  const jobs = [faulty, { name: "no id" }, ...JSON.parse(readFileSync(file, "utf8")).jobs]
+  writeFileSync(file, JSON.stringify({ jobs }))
+  gateway.control({ clockOffsetMs: minute })
+  await logged(gateway, good, 1)
+  const { jobs: listed } = await gateway.call("cron.list")
+  expect(listed[0].state).toMatchObject({ lastError: expect.stringContaining('"0 9 * *" is no schedule') })
+  expect(JSON.parse(readFileSync(file, "utf8")).jobs.slice(0, 2)).toEqual(jobs.slice(0, 2))
+})
+
+test("what the user writes in a task's chat is answered with its latest result in mind", async () => {
+  const gateway = await start({ turns: [[{ text: "Done" }]] })
+  const job = await add(gateway, daily)
+  await gateway.call("cron.run", { id: job.id, mode: "force" })
+  await logged(gateway, job, 1)
+  await send(gateway, "Tell me more", chatOf(job))
+  expect(log(gateway, job)).toHaveLength(1)
+  expect(gateway.transcript(chatOf(job)).map(({ type }) => type)).toEqual([
+    "compaction",
+    ...Array(4).fill("message"),
+  ])
+})
+
+test("after 200 runs the chat of a task begins anew, and one old transcript stays", async () => {
+  const gateway = await start({ turns: [[{ text: "Done" }]] })
+  const job = await add(gateway, daily)
+  const run = async (count: number) => {
+    await gateway.call("cron.run", { id: job.id, mode: "force" })
+    await logged(gateway, job, count)
+  }
+  await run(1)
+  const folder = gateway.path("agents", "main", "sessions")
+  const transcript = readdirSync(folder).find(name => name.endsWith(".jsonl"))!
+  writeFileSync(join(folder, `${transcript}.reset.2020`), "")
+  const [begun] = gateway.transcript(chatOf(job))
+  appendFileSync(join(folder, transcript), `${JSON.stringify(begun)}\n`.repeat(199))
+  await run(2)
+  expect(gateway.transcript(chatOf(job)).filter(({ type }) => type === "message")).toHaveLength(2)
+  const aside = readdirSync(folder).filter(name => name.includes(".reset."))
+  expect(aside).toEqual([expect.not.stringContaining("2020")])
+})

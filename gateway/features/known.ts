@@ -1,0 +1,9 @@
+import type { Feature } from "./feature.ts"
+
+const known: Feature[] = []
+
+/** Called once, where the program begins. */
+export const addFeatures = (features: readonly Feature[]) => void known.push(...features)
+
+/** For what the features themselves use: it can't import their list. */
+export const knownFeatures = (): readonly Feature[] => known

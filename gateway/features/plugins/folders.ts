@@ -1,0 +1,30 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
+import { parseObject } from "../../config/parse.ts"
+import { statePath } from "../../config/paths.ts"
+import { textOf } from "../channels/settings.ts"
+
+export type PluginFolder = {
+  id: string
+  folder: string
+  version?: string
+  /** Its entry file. */
+  main: string
+}
+
+const manifest = "brantlix.plugin.json"
+
+export function installedFolders(): string[] {
+  const parent = statePath("extensions")
+  if (!existsSync(parent)) return []
+  const folders = readdirSync(parent).map(name => join(parent, name))
+  return folders.filter(folder => existsSync(join(folder, manifest)))
+}
+
+export function readPluginFolder(folder: string): PluginFolder {
+  const read = (name: string) => parseObject(readFileSync(join(folder, name), "utf8"))
+  const id = textOf(read(manifest).id)
+  if (!id) throw new Error(`${manifest} names no id`)
+  const { version, main } = read("package.json")
+  return { id, folder, version: textOf(version), main: textOf(main) ?? "index.js" }
+}

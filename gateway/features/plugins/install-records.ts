@@ -1,0 +1,26 @@
+import { existsSync } from "node:fs"
+import { DatabaseSync } from "node:sqlite"
+import { log } from "../../config/log.ts"
+import { parseObject } from "../../config/parse.ts"
+import { statePath } from "../../config/paths.ts"
+
+export type InstallRecord = { installPath?: string; version?: string }
+
+/** What the application has installed, by the id of the plug-in. It writes the table, this program only reads it. */
+export function readInstallRecords(): Record<string, InstallRecord> {
+  const path = statePath("state", "brantlix.sqlite")
+  if (!existsSync(path)) return {}
+  let database: DatabaseSync | undefined
+  try {
+    database = new DatabaseSync(path, { readOnly: true, timeout: 2000 })
+    const row = database
+      .prepare("SELECT install_records_json AS records FROM installed_plugin_index WHERE index_key = ?")
+      .get("installed-plugin-index")
+    return parseObject(String(row?.records ?? "{}")) as Record<string, InstallRecord>
+  } catch (error) {
+    log.error(`${path} cannot be read, so no plug-in counts as installed: ${(error as Error).message}`)
+    return {}
+  } finally {
+    database?.close()
+  }
+}

@@ -1,0 +1,59 @@
+import { realpathSync } from "node:fs"
+import { join } from "node:path"
+import { pathToFileURL } from "node:url"
+import { currentConfig } from "../../config/config.ts"
+import { log } from "../../config/log.ts"
+import { expandPath } from "../../config/paths.ts"
+import type { Channel } from "../channels/channel.ts"
+import { installedFolders, type PluginFolder, readPluginFolder } from "./folders.ts"
+import { type InstallRecord, readInstallRecords } from "./install-records.ts"
+import { addFault, addPlugin, loadedPlugins } from "./loaded.ts"
+
+/** Loads what is installed and allowed. Whatever is not says why. */
+export async function loadPlugins() {
+  const { load = [] } = currentConfig().plugins ?? {}
+  const installed = installedFolders()
+  const records = installed.length ? readInstallRecords() : {}
+  for (const path of load) await attempt(expandPath(path) ?? path, () => undefined)
+  for (const folder of installed) await attempt(folder, plugin => recordFault(plugin, records))
+}
+
+async function attempt(folder: string, faultOf: (plugin: PluginFolder) => string | undefined) {
+  let id = folder
+  try {
+    const plugin = readPluginFolder(folder)
+    id = plugin.id
+    if (loadedPlugins().some(other => other.id === id)) return
+    const fault = faultOf(plugin) ?? settingsFault(id)
+    if (fault) throw new Error(fault)
+    addPlugin({ id, folder, channels: await channelsOf(plugin) })
+  } catch (error) {
+    const reason = `The plug-in ${id} is not loaded: ${(error as Error).message}`
+    log.error(reason)
+    addFault(id, reason)
+  }
+}
+
+/** Only what the application has installed is run: anybody could have put another folder there. */
+function recordFault({ id, folder, version }: PluginFolder, records: Record<string, InstallRecord>) {
+  const record = Object.hasOwn(records, id) ? records[id] : undefined
+  if (!record) return "it was not installed by Tessro"
+  if (record.installPath !== realpathSync(folder))
+    return `it was installed in ${record.installPath}, not in ${folder}`
+  if (record.version !== version) return `version ${record.version} was installed, and ${version} lies there`
+  return undefined
+}
+
+function settingsFault(id: string): string | undefined {
+  const { enabled, entries, allow } = currentConfig().plugins ?? {}
+  if (enabled === false) return "plugins.enabled is false"
+  if (entries?.[id]?.enabled === false) return `plugins.entries.${id}.enabled is false`
+  return allow?.includes(id) === false ? `plugins.allow does not name it` : undefined
+}
+
+async function channelsOf({ id, folder, main }: PluginFolder): Promise<Channel[]> {
+  const module = await import(pathToFileURL(join(folder, main)).href)
+  const plugin = module.default as { id?: unknown; channels?: Channel[] } | undefined
+  if (plugin?.id !== id) throw new Error(`${main} must export { id: "${id}" }`)
+  return plugin.channels ?? []
+}

@@ -1,0 +1,46 @@
+import { afterEach, expect, test, vi } from "vitest"
+import type { Connection } from "../../server/connection.ts"
+import { connections } from "../../server/connection.ts"
+import { toolContext } from "../../testing/tool-context.ts"
+import { isApproved, resolveApproval } from "./approvals.ts"
+
+afterEach(() => {
+  vi.useRealTimers()
+  connections.clear()
+})
+
+function listen() {
+  const asked: { id: string; expiresAtMs: number }[] = []
+  const send = (text: string) => void asked.push(JSON.parse(text).payload)
+  connections.add({
+    socket: { readyState: 1, OPEN: 1, send },
+    client: { mode: "ui" },
+  } as unknown as Connection)
+  return asked
+}
+
+test("a question is repeated for who has come back, and lapses after ten minutes", async () => {
+  vi.useFakeTimers()
+  const asked = listen()
+  const answer = isApproved("Add a skill", toolContext("/"))
+  const { id, expiresAtMs } = asked[0]!
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked.length).toBeGreaterThan(1)
+  expect(new Set(asked.map(one => one.id))).toEqual(new Set([id]))
+  expect(() => resolveApproval({ id, decision: "allow-always" })).toThrow("decision")
+
+  // As after a sleep of the machine: the timers are late.
+  vi.setSystemTime(expiresAtMs)
+  expect(() => resolveApproval({ id, decision: "allow-once" })).toThrow("no longer open")
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await answer).toBe(false)
+})
+
+test("a run that is stopped takes its question back", async () => {
+  const asked = listen()
+  const stop = new AbortController()
+  const answer = isApproved("Add a skill", { ...toolContext("/"), signal: stop.signal })
+  stop.abort(new Error("stopped"))
+  await expect(answer).rejects.toThrow("stopped")
+  expect(() => resolveApproval({ id: asked[0]!.id, decision: "allow-once" })).toThrow("unknown")
+})

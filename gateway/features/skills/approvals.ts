@@ -1,0 +1,59 @@
+import { randomUUID } from "node:crypto"
+import { leavePlace } from "../../agent/queue.ts"
+import { broadcast } from "../../server/connection.ts"
+import { type Params, textParam } from "../../server/methods.ts"
+import type { ToolContext } from "../../tools/tool.ts"
+
+const patienceMs = 10 * 60_000
+const repeatMs = 15_000
+const allowedDecisions = ["allow-once", "deny"]
+
+type Approval = { expiresAtMs: number; decide: (decision: string) => void }
+
+const open = new Map<string, Approval>()
+
+/** Asks the application, which answers by itself or asks the user. No answer counts as no. */
+export async function isApproved(title: string, context: ToolContext): Promise<boolean> {
+  const { run, callId, signal, showApproval } = context
+  const { sessionKey } = run
+  const id = randomUUID()
+  const expiresAtMs = Date.now() + patienceMs
+  const { promise, resolve: decide } = Promise.withResolvers<string>()
+  const request = { toolName: "skill_workshop", title, sessionKey, toolCallId: callId, allowedDecisions }
+  const ask = () => {
+    if (Date.now() >= expiresAtMs) return decide("deny")
+    broadcast("plugin.approval.requested", { id, expiresAtMs, request })
+    showApproval("pending")
+  }
+  const giveUp = () => decide("deny")
+  signal.addEventListener("abort", giveUp, { once: true })
+  open.set(id, { expiresAtMs, decide })
+  // An application that lost the connection has forgotten the question.
+  const reminder = setInterval(ask, repeatMs)
+  const takePlace = leavePlace(sessionKey)
+  try {
+    ask()
+    const isAllowed = (await promise) === "allow-once"
+    signal.throwIfAborted()
+    showApproval(isAllowed ? "approved" : "denied")
+    return isAllowed
+  } finally {
+    takePlace()
+    clearInterval(reminder)
+    open.delete(id)
+    signal.removeEventListener("abort", giveUp)
+  }
+}
+
+export function resolveApproval(params: Params) {
+  const [id, decision] = [textParam(params, "id"), textParam(params, "decision")]
+  const approval = open.get(id)
+  if (!approval || approval.expiresAtMs <= Date.now()) {
+    throw new Error(`The approval ${id} is unknown or no longer open`)
+  }
+  if (!allowedDecisions.includes(decision)) {
+    throw new Error(`invalid params: "decision" must be one of ${allowedDecisions.join(", ")}`)
+  }
+  open.delete(id)
+  approval.decide(decision)
+}

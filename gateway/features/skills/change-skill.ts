@@ -1,0 +1,16 @@
+import type { ToolContext } from "../../tools/tool.ts"
+import { isApproved } from "./approvals.ts"
+import { skillsOf } from "./find-skills.ts"
+import { prepareChange } from "./workshop-changes.ts"
+import type { WorkshopInput } from "./workshop-input.ts"
+
+/** Makes a change of the workshop once it is approved. */
+export async function changeSkill(input: WorkshopInput, context: ToolContext): Promise<string> {
+  const { title } = prepareChange(input)
+  if (!(await isApproved(title, context))) throw new Error("This was not allowed. Nothing was changed.")
+  // Anew: the answer may have taken minutes.
+  const { make, folder } = prepareChange(input)
+  const done = await make()
+  if (input.action !== "apply" || skillsOf(context.run).some(skill => skill.folder === folder)) return done
+  return `${done} It is not in use: it is switched off, or another skill with its key comes first.`
+}

@@ -1,0 +1,20 @@
+import type { Feature } from "../feature.ts"
+import { chosenSkill, listSkills, skillEnvironment } from "./told.ts"
+import { skillWorkshop } from "./workshop.ts"
+
+/** Every command loads this file, and only the running program needs the rest. */
+const methods = () => import("./methods.ts")
+const approvals = () => import("./approvals.ts")
+
+export const skills: Feature = {
+  name: "skills",
+  methods: {
+    "skills.status": async () => (await methods()).skillStatus(),
+    "skills.update": async params => (await methods()).updateSkill(params),
+    "plugin.approval.resolve": async params => (await approvals()).resolveApproval(params),
+  },
+  tools: [skillWorkshop],
+  instructions: listSkills,
+  addition: chosenSkill,
+  environment: skillEnvironment,
+}

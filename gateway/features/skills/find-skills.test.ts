@@ -1,0 +1,48 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { findSkills } from "./find-skills.ts"
+
+let home = ""
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "skills-"))
+  vi.stubEnv("HOME", home)
+  vi.stubEnv("USERPROFILE", home)
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(home, { recursive: true })
+})
+
+function put(folder: string, text = "") {
+  mkdirSync(join(home, folder), { recursive: true })
+  writeFileSync(join(home, folder, "SKILL.md"), text)
+}
+
+test("of two skills with one key the first place has it", () => {
+  const key = '---\nmetadata: { "brantlix": { "skillKey": "Report" } }\n---\n'
+  put(".brantlix/skills/report")
+  put("work/.agents/skills/weekly", key)
+  put(".agents/skills/report")
+  put(".agents/skills/letter")
+  put(".brantlix/skills/letter")
+  put(".brantlix/skills/.hidden")
+  put(".brantlix/skills/node_modules")
+  put(".brantlix/skills/long", "x".repeat(256_001))
+  put("elsewhere/secret")
+  symlinkSync(join(home, "elsewhere/secret"), join(home, ".brantlix/skills/secret"))
+  symlinkSync("gone", join(home, ".brantlix/skills/broken"))
+  const found = findSkills([join(home, "work")]).map(({ key, source, description }) => [
+    key,
+    source,
+    description,
+  ])
+  expect(found).toEqual([
+    ["Report", "agents-skills-project", "No description available."],
+    ["letter", "agents-skills-personal", "No description available."],
+    ["long", "brantlix-managed", "Description unavailable (SKILL.md exceeds size limit)."],
+    ["skill-creator", "brantlix-bundled", expect.any(String)],
+  ])
+})

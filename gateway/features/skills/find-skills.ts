@@ -1,0 +1,51 @@
+import { existsSync, readdirSync } from "node:fs"
+import { join } from "node:path"
+import { currentConfig } from "../../config/config.ts"
+import { parseSessionKey } from "../../sessions/session-key.ts"
+import { agentWorkspace } from "../../sessions/workspaces.ts"
+import type { RunScene } from "../feature.ts"
+import { type Place, placesFor } from "./places.ts"
+import { readSkill, type Skill } from "./skill.ts"
+
+/** The skills of these workspaces and of the whole machine, as they lie on the disk now. */
+export function findSkills(workspaces: string[]): Skill[] {
+  const found = new Map<string, Skill>()
+  for (const skill of placesFor(workspaces).flatMap(skillsIn)) {
+    const key = skill.key.toLowerCase()
+    if (!found.has(key)) found.set(key, skill)
+  }
+  return [...found.values()]
+}
+
+function skillsIn(place: Place): Skill[] {
+  return candidates(place.folder).flatMap(path => {
+    try {
+      return readSkill(path, place) ?? []
+    } catch {
+      return []
+    }
+  })
+}
+
+/** The folder can be a skill itself. */
+function candidates(folder: string): string[] {
+  if (!existsSync(folder)) return []
+  try {
+    const names = readdirSync(folder).filter(name => !name.startsWith(".") && name !== "node_modules")
+    return [folder, ...names.map(name => join(folder, name))]
+  } catch {
+    return []
+  }
+}
+
+/** What the settings say of a skill. */
+export function entryOf({ key }: Skill) {
+  const entries = currentConfig().skills?.entries ?? {}
+  return Object.hasOwn(entries, key) ? entries[key] : undefined
+}
+
+export const isEnabled = (skill: Skill) => entryOf(skill)?.enabled !== false
+
+/** The skills that the agent of a run can use. */
+export const skillsOf = ({ sessionKey }: Pick<RunScene, "sessionKey">) =>
+  findSkills([agentWorkspace(parseSessionKey(sessionKey).agentId)]).filter(isEnabled)

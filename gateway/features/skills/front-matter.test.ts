@@ -1,0 +1,24 @@
+import { expect, test } from "vitest"
+import { describeBody, readFrontMatter } from "./front-matter.ts"
+
+test.each([
+  [
+    "---\n\nname: a\nmetadata: { brantlix: { emoji: 📈 } }\n---\nBody",
+    { name: "a", metadata: { brantlix: { emoji: "📈" } } },
+  ],
+  ['---\nname: "a"\ndescription: For this: that\n---\n', { name: "a", description: "For this: that" }],
+  ["---\n- a\n---\n", {}],
+  ["---\n---\nname: b", {}],
+  ["name: a\n---\n", {}],
+  ["---\nname: never closed", {}],
+])("%j", (text, fields) => {
+  expect(readFrontMatter(text).fields).toEqual(fields)
+})
+
+test.each([
+  ["# Title\n\n- Does *this*.\nMore", "Does *this*."],
+  ["# Title\n## Part", "Title"],
+  ["", "No description available."],
+])("%j is described by its text", (body, description) => {
+  expect(describeBody(body)).toBe(description)
+})

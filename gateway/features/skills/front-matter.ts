@@ -1,0 +1,39 @@
+import { createRequire } from "node:module"
+import { isObject } from "../../config/parse.ts"
+
+const require = createRequire(import.meta.url)
+
+/** Loaded when the first skill is read: it takes a good part of a command's start. */
+const parseYaml = (text: string): unknown =>
+  (require("yaml") as typeof import("yaml")).parse(text, { logLevel: "error" })
+
+type FrontMatter = { fields: Record<string, unknown>; body: string }
+
+/** The block between two lines `---` at the very beginning of a text, and what stands below it. */
+export function readFrontMatter(text: string): FrontMatter {
+  const [block, yaml] = /^---[^\S\n]*\n(?:(.*?)\n)??---[^\S\n]*(?:\n|$)/s.exec(text) ?? []
+  if (block === undefined) return { fields: {}, body: text }
+  return { fields: parseFields(yaml ?? ""), body: text.slice(block.length) }
+}
+
+function parseFields(yaml: string): Record<string, unknown> {
+  try {
+    const fields = parseYaml(yaml)
+    return isObject(fields) ? fields : {}
+  } catch {
+    // Mostly a colon in the description, which people write without quotes.
+    const lines = yaml.matchAll(/^(name|slug|description|version):\s*(.*?)\s*$/gm)
+    return Object.fromEntries(
+      [...lines].map(([, name, value]) => [name, value!.replace(/^(["'])(.*)\1$/, "$2")]),
+    )
+  }
+}
+
+/** The first sentence of a text that has no description: its first line below the headings, else its first heading. */
+export function describeBody(body: string): string {
+  const lines = body.split("\n").map(line => line.trim())
+  const isHeading = (line: string) => /^#{1,6}\s/.test(line)
+  const line = lines.find(line => line && line !== "---" && !isHeading(line))
+  if (line) return line.replace(/^[-*] /, "")
+  return lines.find(isHeading)?.replace(/^#+\s+/, "") ?? "No description available."
+}

@@ -1,0 +1,64 @@
+import { join } from "node:path"
+import { currentConfig, refreshConfig } from "../../config/config.ts"
+import { editJsonFile, readText } from "../../config/edit-file.ts"
+import { isObject, parseObject } from "../../config/parse.ts"
+import { configFile } from "../../config/paths.ts"
+import { type Params, textParam } from "../../server/methods.ts"
+import { agentWorkspace } from "../../sessions/workspaces.ts"
+import { entryOf, findSkills, isEnabled } from "./find-skills.ts"
+import type { Skill } from "./skill.ts"
+
+/** The skills of all agents. */
+export function skillStatus() {
+  refreshConfig()
+  const ids = currentConfig().agents?.list?.map(({ id }) => id) ?? []
+  const workspaces = new Set(["main", ...ids].map(agentWorkspace))
+  return { skills: findSkills([...workspaces]).map(statusOf) }
+}
+
+function statusOf(skill: Skill) {
+  const { key, slug, name, description, emoji, always, source, folder, file } = skill
+  const { apiKey, env, ...config } = entryOf(skill) ?? {}
+  return {
+    skillKey: key,
+    slug,
+    name,
+    description,
+    disabled: !isEnabled(skill),
+    emoji,
+    version: skill.version,
+    author: skill.author,
+    ...manifestOf(folder),
+    config,
+    // Absent for all others: the application knows which of them it has installed itself.
+    bundled: source === "brantlix-bundled" || undefined,
+    always,
+    source,
+    baseDir: folder,
+    filePath: file,
+  }
+}
+
+/** A skill from a marketplace has its version and author in a file beside it. */
+function manifestOf(folder: string) {
+  try {
+    const { version, author } = parseObject(readText(join(folder, "manifest.json")) ?? "{}")
+    const texts = Object.entries({ version, author }).filter(([, text]) => typeof text === "string" && text)
+    return Object.fromEntries(texts)
+  } catch {
+    return {}
+  }
+}
+
+export function updateSkill(params: Params) {
+  const skillKey = textParam(params, "skillKey")
+  const { enabled } = params
+  if (typeof enabled !== "boolean") throw new Error('invalid params: "enabled" must be true or false')
+  editJsonFile(configFile(), config => {
+    const skills = isObject(config.skills) ? config.skills : {}
+    const entries = isObject(skills.entries) ? skills.entries : {}
+    const entry = isObject(entries[skillKey]) ? entries[skillKey] : {}
+    return { ...config, skills: { ...skills, entries: { ...entries, [skillKey]: { ...entry, enabled } } } }
+  })
+  refreshConfig(true)
+}

@@ -1,0 +1,22 @@
+import { homedir } from "node:os"
+import { join } from "node:path"
+import { fileURLToPath } from "node:url"
+import { homePath } from "../../config/paths.ts"
+import { loadedPlugins } from "../plugins/loaded.ts"
+
+const bundled = fileURLToPath(new URL("../../skills", import.meta.url))
+
+export type Place = { source: string; folder: string }
+
+/** Where skills lie. Of two with one key the first is taken. */
+export const placesFor = (workspaces: string[]): Place[] => [
+  ...workspaces.map(folder => ({ source: "brantlix-workspace", folder: join(folder, "skills") })),
+  ...workspaces.map(folder => ({
+    source: "agents-skills-project",
+    folder: join(folder, ".agents", "skills"),
+  })),
+  { source: "agents-skills-personal", folder: join(homedir(), ".agents", "skills") },
+  { source: "brantlix-managed", folder: homePath("skills") },
+  { source: "brantlix-bundled", folder: bundled },
+  ...loadedPlugins().map(({ folder }) => ({ source: "brantlix-plugin", folder: join(folder, "skills") })),
+]

@@ -1,0 +1,66 @@
+import { readFileSync, realpathSync, statSync } from "node:fs"
+import { basename, join } from "node:path"
+import { isObject } from "../../config/parse.ts"
+import { isInside } from "../../tools/paths.ts"
+import { versionOf } from "../../tools/text-file.ts"
+import { describeBody, readFrontMatter } from "./front-matter.ts"
+import type { Place } from "./places.ts"
+
+/** What the file of a skill says of it. */
+type Description = {
+  /** Under this name the settings have it. */
+  key: string
+  slug?: string
+  name: string
+  description: string
+  version?: string
+  author?: string
+  emoji?: string
+  always: boolean
+}
+
+export type Skill = Description & { source: string; folder: string; file: string }
+
+const longestFile = 256_000
+
+/** Every request to a model asks for all skills, and their files seldom change. */
+const known = new Map<string, { version: string; skill?: Skill }>()
+
+/** Nothing for a folder without a skill. */
+export function readSkill(path: string, { source, folder: place }: Place): Skill | undefined {
+  const file = join(path, "SKILL.md")
+  const version = versionOf(file)
+  if (!version) return undefined
+  const entry = known.get(file)
+  if (entry?.version === version) return entry.skill
+  const folder = realpathSync(path)
+  // The application lists no links that lead elsewhere, so nobody could switch such a skill off.
+  const skill = isInside(place, folder)
+    ? { ...describe(file, basename(folder)), source, folder, file }
+    : undefined
+  known.set(file, { version, skill })
+  return skill
+}
+
+const textOf = (value: unknown) => (typeof value === "string" && value.trim()) || undefined
+
+function describe(file: string, folderName: string): Description {
+  if (statSync(file).size > longestFile) {
+    const description = "Description unavailable (SKILL.md exceeds size limit)."
+    return { key: folderName, name: folderName, description, always: false }
+  }
+  const text = readFileSync(file, "utf8").replace(/^\uFEFF/, "")
+  const { fields, body } = readFrontMatter(text.replaceAll("\r\n", "\n"))
+  const metadata = isObject(fields.metadata) ? fields.metadata.brantlix : undefined
+  const { skillKey, emoji, always } = isObject(metadata) ? metadata : {}
+  return {
+    key: textOf(skillKey) ?? folderName,
+    slug: textOf(fields.slug),
+    name: textOf(fields.name) ?? folderName,
+    description: textOf(fields.description) ?? describeBody(body),
+    version: textOf(fields.version),
+    author: textOf(fields.author),
+    emoji: textOf(emoji),
+    always: always === true,
+  }
+}

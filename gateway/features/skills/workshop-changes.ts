@@ -1,0 +1,81 @@
+import { existsSync, realpathSync } from "node:fs"
+import { cp, mkdir, rename, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { homePath } from "../../config/paths.ts"
+import { realTarget } from "../../config/real-target.ts"
+import { isInside } from "../../tools/paths.ts"
+import { saveFile } from "../../tools/text-file.ts"
+import type { WorkshopInput } from "./workshop-input.ts"
+
+type Change = {
+  /** What the user is asked. */
+  title: string
+  /** Where the skill lies, links followed. */
+  folder: string
+  make: () => Promise<string>
+}
+
+const workshop = (...parts: string[]) => homePath("skill-workshop", ...parts)
+
+/** Throws when there is nothing to be changed in this way. */
+export function prepareChange(input: WorkshopInput): Change {
+  const folder = realTarget(homePath("skills", input.skill))
+  return { folder, ...changes[input.action](input, folder) }
+}
+
+const changes: Record<
+  WorkshopInput["action"],
+  (input: WorkshopInput, folder: string) => Omit<Change, "folder">
+> = {
+  apply({ skill, content, files = [] }, folder) {
+    if (!content && !existsSync(join(folder, "SKILL.md"))) {
+      throw new Error(`The skill "${skill}" is new: it needs its SKILL.md as \`content\``)
+    }
+    // Last, so that it names no file that is not there yet.
+    const all = content ? [...files, { path: "SKILL.md", content }] : files
+    if (!all.length) throw new Error("There is nothing to write: give `content` or `files`")
+    const outside = all.find(({ path }) => !isInside(folder, join(folder, path)))
+    if (outside) throw new Error(`${outside.path} is a link that leads out of the skill`)
+    const isNew = !existsSync(folder)
+    return {
+      title: `${isNew ? "Add" : "Change"} the skill "${skill}": ${all.map(({ path }) => path).join(", ")}`,
+      async make() {
+        if (!isNew) await keepCopy(folder, workshop("previous", skill))
+        for (const { path, content } of all) saveFile(join(folder, path), content)
+        const old = isNew ? "" : ` As it was before it lies in ${workshop("previous", skill)}.`
+        return `The skill "${skill}" is written to ${folder}.${old}`
+      },
+    }
+  },
+
+  quarantine({ skill }) {
+    const [from, to] = [homePath("skills", skill), workshop("quarantine", skill)]
+    if (!existsSync(from)) throw new Error(`There is no skill "${skill}" in ${homePath("skills")}`)
+    if (existsSync(to)) throw new Error(`An earlier "${skill}" is still in ${dirname(to)}: reject that first`)
+    return {
+      title: `Take the skill "${skill}" out of use`,
+      async make() {
+        await mkdir(dirname(to), { recursive: true })
+        await rename(from, to)
+        return `The skill "${skill}" is out of use. It lies in ${to}.`
+      },
+    }
+  },
+
+  reject({ skill }) {
+    const folder = workshop("quarantine", skill)
+    if (!existsSync(folder)) throw new Error(`There is no skill "${skill}" in ${dirname(folder)}`)
+    return {
+      title: `Delete the skill "${skill}", which is out of use`,
+      async make() {
+        await rm(folder, { recursive: true })
+        return `The skill "${skill}" is deleted.`
+      },
+    }
+  },
+}
+
+async function keepCopy(folder: string, copy: string) {
+  await rm(copy, { recursive: true, force: true })
+  await cp(realpathSync(folder), copy, { recursive: true, verbatimSymlinks: true })
+}

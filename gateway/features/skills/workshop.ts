@@ -1,0 +1,16 @@
+import { defineTool } from "../../tools/tool.ts"
+import { workshopInput } from "./workshop-input.ts"
+
+export const skillWorkshop = defineTool({
+  name: "skill_workshop",
+  description:
+    'Changes the skills that all agents have. "apply" writes a skill: `content` is its whole SKILL.md, `files` ' +
+    'are others beside it, and what you leave out stays as it is. "quarantine" takes a skill out of use, and ' +
+    '"reject" deletes one that was taken out. The user is asked first.',
+  input: workshopInput,
+  kind: "other",
+  title: ({ action, skill }) => `${action} ${skill}`,
+  // Only there somebody is shown the question.
+  origins: ["acp"],
+  run: async (input, context) => (await import("./change-skill.ts")).changeSkill(input, context),
+})

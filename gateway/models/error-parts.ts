@@ -1,0 +1,43 @@
+import type { APICallError } from "@ai-sdk/provider"
+import { isObject } from "../config/parse.ts"
+
+/** The packages read the reason out of most answers in JSON. A plain text is one itself, a web page is none. */
+export function answerText({ data, responseBody = "", message, url }: APICallError): string {
+  if (data !== undefined) return message
+  const answer = parseAnswer(responseBody)
+  if (isObject(answer)) return errorText(answer)
+  return responseBody && !/^\s*</.test(responseBody) ? responseBody : `${message} at ${addressOf(url)}`
+}
+
+/** Errors that come in the middle of a stream are plain objects of the provider. */
+export function errorText(error: unknown): string {
+  if (typeof error === "string") return error
+  const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: unknown }
+  return typeof message === "string" ? message : inner ? errorText(inner) : JSON.stringify(error ?? "")
+}
+
+export function parseAnswer(text = ""): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Without a name and password that may stand in it. */
+export function addressOf(url = ""): string {
+  if (!URL.canParse(url)) return url
+  const { origin, pathname } = new URL(url)
+  return origin + pathname
+}
+
+export const hostOf = (url = "") => (URL.canParse(url) ? new URL(url).host : url || "its address")
+
+/** Milliseconds that the provider asks to wait: it says so in seconds or as a date. */
+export function pauseIn(headers: Record<string, string>): number | undefined {
+  const value = headers["retry-after"]
+  if (!value) return undefined
+  const seconds = Number(value)
+  const pause = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000
+  return Number.isNaN(pause) ? undefined : Math.max(0, pause)
+}

@@ -1,0 +1,31 @@
+import type { ModelSettings } from "./resolve.ts"
+
+const usual = 32_768
+const ofMiniMax = 131_072
+
+const miniMaxHosts = /\/\/api\.minimaxi?\.(io|com|chat)\b/
+const miniMaxModels = ["minimax-m2.7", "minimax-m2.7-highspeed"]
+
+/**
+ * How many tokens a reply may have, nothing where the provider decides. One that speaks as Anthropic has to be told:
+ * too few, and no longer file can be written.
+ */
+export function outputLimit(settings: ModelSettings): number | undefined {
+  const { entry, model } = settings
+  const given = [model.maxTokens, entry.maxTokens].find(
+    count => count && Number.isFinite(count) && count >= 1,
+  )
+  if (given) return Math.floor(given)
+  if (entry.api !== "anthropic-messages") return undefined
+  return isMiniMax(settings) ? ofMiniMax : usual
+}
+
+function isMiniMax({ provider, id, entry }: ModelSettings): boolean {
+  const key = provider.toLowerCase()
+  return (
+    key === "minimax" ||
+    key.startsWith("minimax-portal") ||
+    miniMaxHosts.test(entry.baseUrl?.toLowerCase() ?? "") ||
+    miniMaxModels.includes(id.toLowerCase())
+  )
+}

@@ -1,0 +1,9 @@
+import type { Channel } from "../features/channels/channel.ts"
+import { findChannel } from "../features/channels/list.ts"
+
+/** A messenger of this program, for a plug-in that brings it: `export default { id, channels: [channel("discord")] }`. */
+export function channel(id: string): Channel {
+  const found = findChannel(id)
+  if (!found) throw new Error(`This gateway has no client for ${id}`)
+  return found
+}

@@ -1,0 +1,23 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { wrapCalls } from "../../server/methods.ts"
+import { state } from "../../server/state.ts"
+import { testControl } from "./test-control.ts"
+
+let refusedStarts = 0
+
+/** Answers in place of a method, or later than it would. */
+export function wrapMethods() {
+  wrapCalls(next => async (name, params, connection) => {
+    const { methods, starting = 0, unknownShutdown } = testControl()
+    if (name === "connect" && state.ready && refusedStarts < starting) {
+      refusedStarts++
+      throw new Error("gateway starting, try again in a moment")
+    }
+    if (name === "shutdown" && unknownShutdown) throw new Error("unknown method: shutdown")
+    const scripted = connection.client ? methods?.[name] : undefined
+    if (scripted?.delayMs) await wait(scripted.delayMs)
+    if (scripted?.error) throw new Error(scripted.error)
+    if (scripted && "answer" in scripted) return scripted.answer
+    return await next(name, params, connection)
+  })
+}

@@ -1,0 +1,26 @@
+import { WebSocket } from "ws"
+import { testControl } from "./test-control.ts"
+
+/** Keeps what the program sends: everything, as if it hung, or single events. */
+export function wrapSockets() {
+  const { send, pong } = WebSocket.prototype
+  WebSocket.prototype.send = function (this: WebSocket, ...args: unknown[]) {
+    if (!isKept(String(args[0]))) Reflect.apply(send, this, args)
+  }
+  WebSocket.prototype.pong = function (this: WebSocket, ...args: unknown[]) {
+    if (!testControl().silent) return Reflect.apply(pong, this, args)
+    // Or the library would count it as one on its way.
+    const done = args.at(-1)
+    if (typeof done === "function") done()
+  }
+}
+
+function isKept(frame: string): boolean {
+  const { silent, challenge, ready } = testControl()
+  const isEvent = (name: string) => frame.startsWith(`{"type":"event","event":"${name}"`)
+  return (
+    silent === true ||
+    (challenge === false && isEvent("connect.challenge")) ||
+    (ready === false && isEvent("gateway.ready"))
+  )
+}

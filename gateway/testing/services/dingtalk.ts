@@ -1,0 +1,62 @@
+import { type WebSocket, WebSocketServer } from "ws"
+import { type Asked, startHttpService } from "./http-service.ts"
+import type { Heard, Messenger } from "./messenger.ts"
+
+const account = { clientId: "ding-app", clientSecret: "good" }
+const refused = { status: 401, code: "authFailed", message: "no" }
+
+export async function startDingtalk(): Promise<Messenger> {
+  const heard: Heard[] = []
+  let socket: WebSocket | undefined
+  let count = 0
+
+  const routes: Record<string, (body: Asked["body"], query: URLSearchParams) => object> = {
+    "/v1.0/gateway/connections/open": ({ clientSecret }) =>
+      clientSecret === account.clientSecret
+        ? { endpoint: `${service.url.replace("http", "ws")}/connect`, ticket: "ticket" }
+        : refused,
+    "/v1.0/oauth2/accessToken": ({ appSecret }) =>
+      appSecret === account.clientSecret ? { accessToken: "token", expireIn: 7200 } : refused,
+    "/v1.0/robot/groupMessages/send": ({ openConversationId, msgParam }) =>
+      hear(openConversationId, msgParam),
+    "/v1.0/robot/oToMessages/batchSend": ({ userIds, msgParam }) => hear(userIds[0], msgParam),
+    // The address that each message brings for its answers.
+    "/answer": ({ text }, query) => hear(query.get("to")!, JSON.stringify(text), query.get("message")!),
+  }
+  function hear(to: string, content: string, answers?: string) {
+    heard.push({ to, text: JSON.parse(content).content, answers })
+    return { errcode: 0 }
+  }
+  const service = await startHttpService(({ path, body }) => {
+    const { pathname, searchParams } = new URL(path, service.url)
+    return { ...routes[pathname]?.(body, searchParams) }
+  })
+  const sockets = new WebSocketServer({ server: service.server })
+  sockets.on("connection", connected => (socket = connected))
+
+  return {
+    env: { BRANTLIX_DINGTALK_URL: service.url },
+    account,
+    says(user, text, place) {
+      const messageId = `message-${++count}`
+      const data = {
+        msgId: messageId,
+        msgtype: "text",
+        text: { content: ` ${text}` },
+        conversationId: place?.group ?? `cid-${user}`,
+        conversationType: place ? "2" : "1",
+        senderId: `$:${user}`,
+        senderStaffId: user,
+        senderNick: `User ${user}`,
+        isInAtList: Boolean(place?.mentions),
+        sessionWebhook: `${service.url}/answer?to=${place?.group ?? user}&message=${messageId}`,
+        sessionWebhookExpiredTime: Date.now() + 3_600_000,
+      }
+      const headers = { topic: "/v1.0/im/bot/messages/get", messageId }
+      socket?.send(JSON.stringify({ type: "CALLBACK", headers, data: JSON.stringify(data) }))
+    },
+    heard: () => heard,
+    breakDown: service.breakDown,
+    close: service.close,
+  }
+}

@@ -1,0 +1,102 @@
+import { WebSocketServer } from "ws"
+import { startHttpService } from "./http-service.ts"
+import type { Heard, Messenger } from "./messenger.ts"
+
+const bot = { id: "1", username: "helper", discriminator: "0", bot: true, avatar: null }
+const token = "good-token"
+const server = "100"
+const channels = ["200"].map(id => ({ id, type: 0, name: "general", guild_id: server }))
+const userOf = (id: string) => ({ id, username: `user${id}`, discriminator: "0", avatar: null })
+const memberOf = (id: string) => ({ user: userOf(id), roles: [], joined_at: "2020-01-01T00:00:00Z" })
+
+/** One server with one channel; everybody is a member of it. */
+export async function startDiscord(): Promise<Messenger> {
+  const heard: Heard[] = []
+  let send = (_type: string, _data: object) => {}
+  let count = 0
+
+  const routes: [RegExp, (id: string, body: { content?: string; recipient_id?: string }) => object][] = [
+    [
+      /\/gateway\/bot$/,
+      () => ({
+        url: service.url.replace("http", "ws"),
+        shards: 1,
+        session_start_limit: { total: 1000, remaining: 1000, reset_after: 0, max_concurrency: 1 },
+      }),
+    ],
+    [
+      /\/users\/@me\/channels$/,
+      (_, { recipient_id }) => ({ id: `9${recipient_id}`, type: 1, recipients: [] }),
+    ],
+    [/\/users\/(@me|\d+)$/, id => (id === "@me" || id === bot.id ? bot : userOf(id))],
+    [/\/members\/(\d+)$/, memberOf],
+    [
+      /\/channels\/(\d+)\/messages$/,
+      (id, { content = "" }) => {
+        heard.push({ to: id.startsWith("9") ? `user:${id.slice(1)}` : `channel:${id}`, text: content })
+        return {
+          id: `5${heard.length}`,
+          channel_id: id,
+          author: bot,
+          content,
+          timestamp: new Date().toISOString(),
+        }
+      },
+    ],
+  ]
+
+  const service = await startHttpService(({ path, body, headers }) => {
+    if (headers.authorization !== `Bot ${token}`)
+      return { status: 401, message: "401: Unauthorized", code: 0 }
+    for (const [pattern, answer] of routes) {
+      const match = pattern.exec(path)
+      if (match) return { ...answer(match[1] ?? "", body) }
+    }
+    return { status: 404, message: "404: Not Found", code: 0 }
+  })
+
+  const sockets = new WebSocketServer({ server: service.server })
+  sockets.on("connection", socket => {
+    let sequence = 0
+    send = (t, d) => socket.send(JSON.stringify({ op: 0, t, d, s: ++sequence }))
+    socket.send(JSON.stringify({ op: 10, d: { heartbeat_interval: 40_000 } }))
+    socket.on("message", data => {
+      const { op } = JSON.parse(String(data))
+      if (op === 1) socket.send(JSON.stringify({ op: 11 }))
+      if (op === 6) send("RESUMED", {})
+      if (op !== 2) return
+      const application = { id: bot.id, flags: 0 }
+      send("READY", {
+        v: 10,
+        user: bot,
+        guilds: [{ id: server, unavailable: true }],
+        session_id: "s",
+        application,
+      })
+      send("GUILD_CREATE", { id: server, name: "Home", channels, members: [], roles: [], member_count: 3 })
+    })
+  })
+
+  return {
+    env: { BRANTLIX_DISCORD_URL: service.url },
+    account: { token, guilds: { [server]: {} } },
+    says(user, text, place) {
+      send("MESSAGE_CREATE", {
+        id: String(1000 + ++count),
+        type: 0,
+        channel_id: place?.group ?? `9${user}`,
+        channel_type: place ? 0 : 1,
+        ...(place && { guild_id: server, member: { roles: [] } }),
+        author: userOf(user),
+        content: place?.mentions ? `<@${bot.id}> ${text}` : text,
+        mentions: place?.mentions ? [bot] : [],
+        attachments: [],
+        embeds: [],
+        timestamp: new Date().toISOString(),
+      })
+    },
+    heard: () => heard,
+    breakDown: service.breakDown,
+    close: service.close,
+  }
+}

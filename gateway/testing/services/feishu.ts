@@ -1,0 +1,73 @@
+import { type WebSocket, WebSocketServer } from "ws"
+import { startHttpService } from "./http-service.ts"
+import type { Heard, Messenger } from "./messenger.ts"
+
+const bot = { open_id: "ou_bot", app_name: "Helper" }
+const account = { appId: "cli_0123456789abcdef", appSecret: "good" }
+const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval: 120, ReconnectNonce: 30 }
+
+export async function startFeishu(): Promise<Messenger> {
+  const heard: Heard[] = []
+  let socket: WebSocket | undefined
+  let count = 0
+
+  const service = await startHttpService(({ path, body, headers }) => {
+    const { pathname, searchParams } = new URL(path, service.url)
+    if (pathname.endsWith("/tenant_access_token/internal"))
+      return body.app_secret === account.appSecret
+        ? { code: 0, tenant_access_token: "token", expire: 7200 }
+        : { code: 10014, msg: "app secret invalid" }
+    if (pathname === "/callback/ws/endpoint") {
+      const URL = `${service.url.replace("http", "ws")}/?device_id=1&service_id=1`
+      return { code: 0, data: { URL, ClientConfig } }
+    }
+    if (headers.authorization !== "Bearer token")
+      return { status: 400, code: 99991663, msg: "Invalid access token" }
+    if (pathname === "/open-apis/bot/v3/info") return { code: 0, bot }
+    const kind = searchParams.get("receive_id_type") === "chat_id" ? "chat" : "user"
+    heard.push({ to: `${kind}:${body.receive_id}`, text: JSON.parse(body.content).text })
+    return { code: 0, data: { message_id: `om_${heard.length}` } }
+  })
+  const sockets = new WebSocketServer({ server: service.server })
+  sockets.on("connection", connected => (socket = connected))
+
+  return {
+    env: { BRANTLIX_FEISHU_URL: service.url },
+    account,
+    says(user, text, place) {
+      const mention = { key: "@_user_1", id: { open_id: bot.open_id }, name: bot.app_name }
+      const message = {
+        message_id: `om_in_${++count}`,
+        chat_id: place?.group ?? `oc_${user}`,
+        chat_type: place ? "group" : "p2p",
+        message_type: "text",
+        content: JSON.stringify({ text: place?.mentions ? `@_user_1 ${text}` : text }),
+        mentions: place?.mentions ? [mention] : [],
+        create_time: String(Date.now()),
+      }
+      const event = { sender: { sender_id: { open_id: user }, sender_type: "user" }, message }
+      const header = { event_id: String(count), event_type: "im.message.receive_v1" }
+      socket?.send(frameOf(message.message_id, { schema: "2.0", header, event }))
+    },
+    heard: () => heard,
+    breakDown: service.breakDown,
+    close: service.close,
+  }
+}
+
+/** Events travel as protocol buffers: four numbers, then headers and content. */
+function frameOf(id: string, content: object): Buffer {
+  const headers = Object.entries({ type: "event", message_id: id, sum: "1", seq: "0", trace_id: id })
+  return Buffer.concat([
+    Buffer.from([0x08, 0, 0x10, 0, 0x18, 1, 0x20, 1]),
+    ...headers.map(([key, value]) => field(5, Buffer.concat([field(1, key), field(2, value)]))),
+    field(8, JSON.stringify(content)),
+  ])
+}
+
+function field(number: number, value: string | Buffer): Buffer {
+  const content = Buffer.from(value as string)
+  const { length } = content
+  // Seven bits a byte, the lowest first.
+  return Buffer.concat([Buffer.from([(number << 3) | 2, (length & 127) | 128, length >> 7]), content])
+}

@@ -1,0 +1,51 @@
+import { once } from "node:events"
+import { createServer, type IncomingMessage, type Server } from "node:http"
+import type { AddressInfo, Socket } from "node:net"
+
+export type Asked = { path: string; method: string; headers: IncomingMessage["headers"]; body: Content }
+// biome-ignore lint/suspicious/noExplicitAny: a stand-in looks into whatever was sent
+type Content = any
+
+/** What is answered as JSON; `status` is taken out of it. */
+type Answer = { status?: number; [field: string]: unknown } | unknown[]
+
+/** A local server for requests and answers in JSON. `server` also takes sockets. */
+export async function startHttpService(answer: (asked: Asked) => Answer | Promise<Answer>) {
+  const server: Server = createServer(async (request, response) => {
+    let text = ""
+    for await (const chunk of request) text += chunk
+    const { url = "/", method = "GET", headers } = request
+    const answered = await answer({ path: url, method, headers, body: parse(text) })
+    const { status = 200, ...content } = Array.isArray(answered) ? {} : answered
+    response.writeHead(status, { "content-type": "application/json" })
+    response.end(JSON.stringify(Array.isArray(answered) ? answered : content))
+  })
+  const open = new Set<Socket>()
+  server.on("connection", socket => {
+    open.add(socket)
+    socket.on("close", () => open.delete(socket))
+  })
+  server.listen(0, "127.0.0.1")
+  await once(server, "listening")
+  const breakDown = () => {
+    for (const socket of open) socket.destroy()
+  }
+  return {
+    server,
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    breakDown,
+    close() {
+      breakDown()
+      server.close()
+    },
+  }
+}
+
+/** Forms too: they become an object of texts. */
+function parse(text: string): Content {
+  try {
+    return JSON.parse(text || "{}")
+  } catch {
+    return Object.fromEntries(new URLSearchParams(text))
+  }
+}

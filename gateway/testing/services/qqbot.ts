@@ -1,0 +1,61 @@
+import { type WebSocket, WebSocketServer } from "ws"
+import { startHttpService } from "./http-service.ts"
+import type { Heard, Messenger } from "./messenger.ts"
+
+const account = { appId: "102", clientSecret: "good" }
+
+export async function startQqbot(): Promise<Messenger> {
+  const heard: Heard[] = []
+  let socket: WebSocket | undefined
+  let count = 0
+
+  const service = await startHttpService(({ path, body, headers }) => {
+    if (path === "/app/getAppAccessToken")
+      return body.clientSecret === account.clientSecret
+        ? { access_token: "token", expires_in: "7200" }
+        : { code: 100016, message: "invalid appid or secret" }
+    if (headers.authorization !== "QQBot token") return { status: 401, code: 11244, message: "token error" }
+    if (path === "/gateway/bot") return { url: service.url.replace("http", "ws"), shards: 1 }
+    if (path === "/users/@me") return { id: "1", username: "Helper" }
+    const [, kind, openId] = /^\/v2\/(users|groups)\/(.+)\/messages$/.exec(path) ?? []
+    if (!kind) return { status: 404, code: 404, message: "not found" }
+    if (/\w\.[a-z]/.test(body.content)) return { status: 400, code: 40034028, message: "no url allowed" }
+    heard.push({
+      to: `qqbot:${kind === "users" ? "c2c" : "group"}:${openId}`,
+      text: body.content,
+      answers: body.msg_id,
+    })
+    return { id: String(heard.length), timestamp: Date.now() }
+  })
+  const sockets = new WebSocketServer({ server: service.server })
+  const tell = (t: string, d: object) =>
+    socket?.send(JSON.stringify({ op: 0, t, d, s: ++count, id: String(count) }))
+  sockets.on("connection", connected => {
+    socket = connected
+    socket.send(JSON.stringify({ op: 10, d: { heartbeat_interval: 40_000 } }))
+    socket.on("message", data => {
+      const { op } = JSON.parse(String(data))
+      if (op === 1) connected.send(JSON.stringify({ op: 11 }))
+      if (op === 2) tell("READY", { session_id: "s", user: { id: "1", username: "Helper" } })
+    })
+  })
+
+  return {
+    env: { BRANTLIX_QQBOT_URL: service.url },
+    account,
+    says(user, text, place) {
+      const common = { id: `message-${++count}`, content: ` ${text}`, timestamp: new Date().toISOString() }
+      if (!place)
+        return void tell("C2C_MESSAGE_CREATE", { ...common, author: { id: user, user_openid: user } })
+      tell(place.mentions ? "GROUP_AT_MESSAGE_CREATE" : "GROUP_MESSAGE_CREATE", {
+        ...common,
+        author: { id: user, member_openid: user },
+        group_id: place.group,
+        group_openid: place.group,
+      })
+    },
+    heard: () => heard,
+    breakDown: service.breakDown,
+    close: service.close,
+  }
+}

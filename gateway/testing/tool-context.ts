@@ -1,0 +1,13 @@
+import type { ToolContext } from "../tools/tool.ts"
+
+/** For a tool that is called without a run. */
+export const toolContext = (cwd: string): ToolContext => ({
+  run: { runId: "run", sessionKey: "agent:main:session-1", origin: "acp", promptIsOpen: () => true },
+  callId: "call",
+  cwd,
+  signal: new AbortController().signal,
+  showOutput() {},
+  showPlan() {},
+  showApproval() {},
+  knownVersion: () => undefined,
+})
