@@ -1,8 +1,9 @@
 import { existsSync, readFileSync, renameSync } from "node:fs"
 import { basename } from "node:path"
 import { logger } from "./logger.ts"
+import { parseJson } from "./parse-json.ts"
 import { isPlainObject } from "./plain-object.ts"
-import { replaceFile } from "./replace-file.ts"
+import { writeFileAtomicSync } from "./write-file-atomic.ts"
 
 /** One object in one file. Nobody else writes that file while the application runs. */
 export interface JsonStore<T extends object> {
@@ -17,7 +18,7 @@ export function openJsonStore<T extends object>(path: string): JsonStore<T> {
 
   function read(): Partial<T> {
     text ??= load(path)
-    return JSON.parse(text)
+    return parseJson(text) as Partial<T>
   }
 
   return {
@@ -25,7 +26,7 @@ export function openJsonStore<T extends object>(path: string): JsonStore<T> {
     write(values) {
       read()
       const newText = JSON.stringify(values, null, 2)
-      replaceFile(path, `${newText}\n`)
+      writeFileAtomicSync(path, `${newText}\n`)
       text = newText
     },
   }
@@ -43,7 +44,7 @@ function load(path: string): string {
 
 function holdsObject(text: string): boolean {
   try {
-    return isPlainObject(JSON.parse(text))
+    return isPlainObject(parseJson(text))
   } catch {
     return false
   }

@@ -2,12 +2,13 @@ import { expect, it, vi } from "vitest"
 import { createLegacyAppRequest } from "./legacy-app-request.ts"
 
 const set = vi.fn(async () => ({ success: true as const }))
-const answer = createLegacyAppRequest({
+const settings = {
   set,
   async get({ key }) {
     throw new Error(`Permission denied for ${key}`)
   },
-} as Partial<Parameters<typeof createLegacyAppRequest>[0]> as never)
+} as Partial<Parameters<typeof createLegacyAppRequest>[0]>
+const answer = createLegacyAppRequest(settings as never, {} as never)
 
 it.each([
   [{ module: "app", action: 5 }, "VALIDATION", "Invalid app request format"],
@@ -15,6 +16,7 @@ it.each([
   [{ module: "app", action: "quit" }, "UNSUPPORTED", "APP_REQUEST_UNSUPPORTED:app.quit"],
   [{ module: "constructor", action: "name" }, "UNSUPPORTED", "APP_REQUEST_UNSUPPORTED:constructor.name"],
   [{ module: "settings", action: "get" }, "VALIDATION", "Invalid settings.get payload"],
+  [{ module: "provider", action: "get" }, "VALIDATION", "Invalid provider.get payload"],
   [{ module: "settings", action: "get", payload: ["theme"] }, "PERMISSION", "Permission denied for theme"],
 ])("refuses %j", async (request, code, message) => {
   expect(await answer(request)).toMatchObject({ ok: false, error: { code, message } })

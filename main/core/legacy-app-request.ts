@@ -1,6 +1,8 @@
 import { app, ipcMain } from "#shell"
 import type { SettingsKey } from "../../common/host/settings.ts"
 import type { HostService } from "../../common/host-api.ts"
+import type { RefreshableGateway } from "../providers/gateway-files/gateway-refresh.ts"
+import { createLegacyProviderModule } from "../providers/older-api/app-request.ts"
 import { createSettingsHostService } from "./host/settings.ts"
 import { isPlainObject } from "./plain-object.ts"
 import type { Parts } from "./startup/parts.ts"
@@ -15,12 +17,16 @@ type LegacyAppReply =
 type LegacyAction = (payload: unknown) => unknown
 
 /** What pages of earlier versions may still ask for. A module that is not here answers "UNSUPPORTED". */
-const legacyModules = (settings: HostService<"settings">): Record<string, Record<string, LegacyAction>> => ({
+const legacyModules = (
+  settings: HostService<"settings">,
+  gateway: RefreshableGateway,
+): Record<string, Record<string, LegacyAction>> => ({
   app: {
     version: () => app.getVersion(),
     name: () => app.getName(),
     platform: () => process.platform,
   },
+  provider: createLegacyProviderModule(gateway),
   settings: {
     getAll: () => settings.getAll(),
     get: payload => settings.get(settingOf(payload, "get")),
@@ -56,8 +62,8 @@ function classifyLegacyError(error: unknown): LegacyErrorCode {
   return errorWords.find(([, words]) => words.some(word => message.includes(word)))?.[0] ?? "INTERNAL"
 }
 
-export function createLegacyAppRequest(settings: HostService<"settings">) {
-  const modules = legacyModules(settings)
+export function createLegacyAppRequest(settings: HostService<"settings">, gateway: RefreshableGateway) {
+  const modules = legacyModules(settings, gateway)
 
   function findAction(module: string, action: string): LegacyAction | undefined {
     const actions = Object.hasOwn(modules, module) ? modules[module]! : {}
@@ -85,6 +91,6 @@ export function createLegacyAppRequest(settings: HostService<"settings">) {
 }
 
 export function registerLegacyAppRequest(parts: Parts): void {
-  const answer = createLegacyAppRequest(createSettingsHostService(parts))
+  const answer = createLegacyAppRequest(createSettingsHostService(parts), parts.gatewayManager)
   ipcMain.handle("app:request", (_event, request: unknown) => answer(request))
 }

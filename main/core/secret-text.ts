@@ -2,9 +2,12 @@ import { safeStorage } from "#shell"
 
 const sealMark = "enc:v1:"
 
+/** False without a key ring or while it stays closed: what was sealed can be read again another time. */
+export const isKeyRingOpen = () => safeStorage.isEncryptionAvailable()
+
 /** The form in which a secret goes into a file: encrypted where the desktop can do that, plain elsewhere. */
 export function sealSecret(text: string): string {
-  if (!text || !safeStorage.isEncryptionAvailable()) return text
+  if (!text || !isKeyRingOpen()) return text
   return sealMark + safeStorage.encryptString(text).toString("base64")
 }
 

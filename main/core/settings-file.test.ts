@@ -70,6 +70,17 @@ test.each(["enc:v1:AAAA", 7])("a token that can't be read (%j) gives way to this
   expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
 })
 
+test("one run without the key ring leaves the token for the next", () => {
+  const { gatewayToken } = openSettings(path).all()
+  const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable").mockReturnValue(false)
+  vi.spyOn(safeStorage, "decryptString").mockImplementationOnce(() => {
+    throw new Error("The key ring is not available.")
+  })
+  expect(openSettings(path).all().gatewayToken).not.toBe(gatewayToken)
+  keyRing.mockRestore()
+  expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
+})
+
 test("a reset brings back the defaults and the token of this run", () => {
   writeFileSync(path, JSON.stringify({ theme: "dark", gatewayToken: "tessro-old" }))
   const settings = openSettings(path)
@@ -92,6 +103,12 @@ test.each(["", "[]", '{"theme": "da'])("a damaged file (%j) is set aside, and th
   expect(inFile().theme).toBe("system")
   expect(readdirSync(folder)).toContain("settings.json.tessro-corrupt.2")
   expect(readFileSync(`${path}.tessro-corrupt.2`, "utf8")).toBe(damaged)
+})
+
+test("a byte order mark is no damage", () => {
+  writeFileSync(path, '\uFEFF{ "theme": "dark" }')
+  expect(openSettings(path).all().theme).toBe("dark")
+  expect(readdirSync(folder)).toEqual(["settings.json"])
 })
 
 test("a file that is kept elsewhere stays there", () => {

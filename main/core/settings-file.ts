@@ -3,7 +3,7 @@ import type { AppSettings } from "../../common/app-settings.ts"
 import { defaultSettings } from "./default-settings.ts"
 import { openJsonStore } from "./json-store.ts"
 import { logger } from "./logger.ts"
-import { isSealed, openSecret, sealSecret } from "./secret-text.ts"
+import { isKeyRingOpen, isSealed, openSecret, sealSecret } from "./secret-text.ts"
 
 /**
  * The settings in their file. What is stored lies over the defaults at each read, so a key is always there.
@@ -31,6 +31,10 @@ export function openSettings(path: string) {
     try {
       return isSealed(kept) ? openSecret(kept) : keepToken(kept)
     } catch (error) {
+      if (!isKeyRingOpen()) {
+        logger.warn("The gateway token can't be decrypted now; another one holds for this run:", error)
+        return newToken
+      }
       logger.warn("The gateway token can't be decrypted; a new one takes its place:", error)
       return keepToken(newToken)
     }

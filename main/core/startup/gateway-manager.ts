@@ -5,11 +5,12 @@ export const gatewayManagerStep: StartupStep = {
   inTestMode: true,
   awaited: true,
   async run(parts) {
-    const [{ GatewayManager }, { ChatHistoryLimiter }] = await Promise.all([
+    const [{ GatewayManager }, { ChatHistoryLimiter }, { syncCustomProviderRoutes }] = await Promise.all([
       import("../../gateway/manager/gateway-manager.ts"),
       import("../../gateway/host/chat-history-limiter.ts"),
+      import("../../providers/gateway-files/sync-provider.ts"),
     ])
-    parts.gatewayManager = new GatewayManager()
+    parts.gatewayManager = new GatewayManager({ beforeManagedProcessSpawn: syncCustomProviderRoutes })
     parts.chatHistoryLimiter = new ChatHistoryLimiter()
   },
 }

@@ -1,4 +1,5 @@
 import { app } from "#shell"
+import { hasDataFolder } from "./data-folder.ts"
 import { readLaunchSwitches } from "./launch-switches.ts"
 import { takeLocks } from "./take-locks.ts"
 
@@ -11,6 +12,7 @@ export async function launch(): Promise<void> {
   app.disableHardwareAcceleration()
   if (process.platform === "linux") app.setDesktopName("tessro.desktop")
 
+  if (!(await hasDataFolder())) return
   const lock = testMode ? { release() {} } : await takeLocks()
   process.on("exit", lock.release)
   app.on("will-quit", lock.release)

@@ -51,6 +51,19 @@ it("never writes over a configuration that it cannot read", async () => {
   expect(await readGatewayConfig()).toEqual({})
 })
 
+it.each(["agents", "gateway.controlUi", "tools.web", "commands", "browser"])(
+  "never writes over a list of the user's that stands at %s",
+  async place => {
+    await updateGatewayConfig(() => {})
+    const text = JSON.stringify(
+      place.split(".").reduceRight<unknown>((value, key) => ({ [key]: value }), ["mine"]),
+    )
+    writeFileSync(config, text)
+    await expect(syncGatewayRuntimeDefaults("token")).rejects.toThrow(`"${place}" has to be an object`)
+    expect(readFileSync(config, "utf8")).toBe(text)
+  },
+)
+
 it("keeps the application's own keys out of the gateway's file", async () => {
   const own = {
     gateway: { PrivateNote: 1 },

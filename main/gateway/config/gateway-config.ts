@@ -1,8 +1,8 @@
 import { logger } from "../../core/logger.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { withConfigLock } from "./config-lock.ts"
-import { fileExists, readJsonObject, writeJsonFile } from "./json-files.ts"
-import { valueAt } from "./object-path.ts"
+import { fileExists, readJsonObject, updateJsonFile } from "./json-files.ts"
+import { setAt, valueAt } from "./object-path.ts"
 import { ensureDir, getBrantlixConfigDir, getBrantlixConfigPath } from "./paths.ts"
 import { mergePrivateConfig, writePrivateConfig } from "./private-config.ts"
 
@@ -46,20 +46,21 @@ function update(
   complete: (config: JsonObject) => Promise<JsonObject>,
   prepare: (config: JsonObject) => Promise<void> | void,
 ): Promise<void> {
-  return withConfigLock(async () => {
-    const path = getBrantlixConfigPath()
-    const config = await complete(await readJsonObject(path))
-    if ((await change(config)) === false) return
-    try {
+  let isReadyToWrite = false
+  return withConfigLock(() =>
+    updateJsonFile(getBrantlixConfigPath(), async file => {
+      const config = await complete(file)
+      if ((await change(config)) === false) return undefined
+      isReadyToWrite = true
       // The gateway takes a changed configuration over without a new start only with this.
-      config.commands = { ...(isPlainObject(config.commands) ? config.commands : {}), restart: true }
+      setAt(config, "commands.restart", true)
       await prepare(config)
-      await writeJsonFile(path, config)
-    } catch (error) {
-      logger.error("Failed to write Brantlix config", error)
+      return config
+    }).catch(error => {
+      if (isReadyToWrite) logger.error("Failed to write Brantlix config", error)
       throw error
-    }
-  })
+    }),
+  )
 }
 
 function normalizeCompactionMode(config: JsonObject): void {

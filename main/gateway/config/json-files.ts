@@ -1,6 +1,10 @@
+import { readFileSync } from "node:fs"
 import { access, readFile } from "node:fs/promises"
+import { parseJson } from "../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { writeFileAtomic } from "./write-file-atomic.ts"
+import { writeFileAtomic } from "../../core/write-file-atomic.ts"
+
+const maxTries = 5
 
 /** The parsed file; null when it is missing or cannot be read. */
 export async function readJsonFile(path: string): Promise<unknown> {
@@ -11,8 +15,25 @@ export async function readJsonFile(path: string): Promise<unknown> {
   }
 }
 
-export function writeJsonFile(path: string, value: unknown): Promise<void> {
-  return writeFileAtomic(path, JSON.stringify(value, null, 2))
+export async function writeJsonFile(path: string, value: unknown): Promise<void> {
+  await writeFileAtomic(path, JSON.stringify(value, null, 2))
+}
+
+/**
+ * Changes the object in a file that the gateway writes as well ({} when there is none): what it writes meanwhile is
+ * not lost, the change begins anew. `change` answers the new object, or undefined to leave the file alone.
+ */
+export async function updateJsonFile(
+  path: string,
+  change: (object: JsonObject) => JsonObject | undefined | Promise<JsonObject | undefined>,
+): Promise<void> {
+  for (let attempt = 1; attempt <= maxTries; attempt++) {
+    const text = readText(path)
+    const changed = await change(objectIn(text, path))
+    if (!changed) return
+    if (await writeFileAtomic(path, JSON.stringify(changed, null, 2), () => readText(path) === text)) return
+  }
+  throw new Error(`The gateway keeps writing to ${path}. Try again in a moment.`)
 }
 
 /**
@@ -20,16 +41,23 @@ export function writeJsonFile(path: string, value: unknown): Promise<void> {
  * error that quotes nothing of it, since it may hold keys.
  */
 export async function readJsonObject(path: string): Promise<JsonObject> {
-  let text: string
-  try {
-    text = await readFile(path, "utf8")
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return {}
-    throw error
-  }
+  return objectIn(readText(path), path)
+}
+
+function objectIn(text: string | undefined, path: string): JsonObject {
+  if (text === undefined) return {}
   const value = parseOrNothing(text)
   if (!isPlainObject(value)) throw new DamagedFileError(path)
   return value
+}
+
+function readText(path: string): string | undefined {
+  try {
+    return readFileSync(path, "utf8")
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    throw error
+  }
 }
 
 export class DamagedFileError extends Error {
@@ -49,9 +77,6 @@ export function fileExists(path: string): Promise<boolean> {
     () => false,
   )
 }
-
-/** Some editors begin a file with a byte order mark. */
-const parseJson = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, ""))
 
 function parseOrNothing(text: string): unknown {
   try {

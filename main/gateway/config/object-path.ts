@@ -7,19 +7,31 @@ export function valueAt(object: JsonObject, path: string): unknown {
   return value
 }
 
-/** What stands in the way and is no object gives way. */
+/** Makes the objects on the way. Fails when a list or another value of the user's stands where one belongs. */
 export function setAt(object: JsonObject, path: string, value: unknown): void {
   const keys = path.split(".")
   const last = keys.pop()!
   let parent = object
-  for (const key of keys) {
-    const child = parent[key]
-    const next: JsonObject = isPlainObject(child) ? child : {}
-    parent[key] = next
-    parent = next
+  for (const [index, key] of keys.entries()) {
+    const child = parent[key] ?? {}
+    if (!isPlainObject(child)) throw misplaced(keys.slice(0, index + 1).join("."), "an object")
+    parent[key] = child
+    parent = child
   }
   parent[last] = value
 }
+
+/** The list at a path, [] when there is none. */
+export function listAt(object: JsonObject, path: string): unknown[] {
+  const value = valueAt(object, path) ?? []
+  if (!Array.isArray(value)) throw misplaced(path, "a list")
+  return value
+}
+
+const misplaced = (path: string, expected: string) =>
+  new Error(
+    `brantlix.json: "${path}" has to be ${expected}. It was left as it is: correct it, or take it out.`,
+  )
 
 /** Sets a value only where there is none; true when it did. */
 export function fillAt(object: JsonObject, path: string, value: unknown): boolean {

@@ -15,6 +15,17 @@ export function getBrantlixConfigPath(env = process.env): string {
   return pathFrom(env.BRANTLIX_CONFIG_PATH) ?? join(getBrantlixStateDir(env), "brantlix.json")
 }
 
+/**
+ * For the environment of the gateway's processes: they run in a folder of their own, where a relative path would lead
+ * elsewhere.
+ */
+export function resolvedPathVariables(env = process.env): NodeJS.ProcessEnv {
+  return {
+    ...(env.BRANTLIX_STATE_DIR && { BRANTLIX_STATE_DIR: getBrantlixStateDir(env) }),
+    ...(env.BRANTLIX_CONFIG_PATH && { BRANTLIX_CONFIG_PATH: getBrantlixConfigPath(env) }),
+  }
+}
+
 export const getBrantlixConfigDir = () => resolve(getBrantlixConfigPath(), "..")
 
 /** Holds what the gateway must not see; it stays here when the configuration file is moved elsewhere. */

@@ -3,7 +3,7 @@ import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { getSetting } from "../../core/settings-store.ts"
 import { pinEmbeddedAgentRuntime } from "./agent-runtime.ts"
 import { updateGatewayConfigRaw } from "./gateway-config.ts"
-import { fillAt, setAt, valueAt } from "./object-path.ts"
+import { fillAt, listAt, setAt, valueAt } from "./object-path.ts"
 import { applyRuntimeDefaults } from "./runtime-defaults.ts"
 import { ensureWebFetchSsrfDefaults, ensureWebSearchDefaults } from "./web-defaults.ts"
 
@@ -33,23 +33,12 @@ function applyAccess(config: JsonObject, token: string, port: number): void {
   setAt(config, "gateway.auth.mode", "token")
   setAt(config, "gateway.auth.token", token)
   if (!valueAt(config, "gateway.mode")) setAt(config, "gateway.mode", "local")
-  const controlUi = valueAt(config, "gateway.controlUi")
-  setAt(
-    config,
-    "gateway.controlUi",
-    addControlUiAllowedOrigins(isPlainObject(controlUi) ? controlUi : {}, port),
+  const origins = listAt(config, "gateway.controlUi.allowedOrigins").filter(
+    origin => typeof origin === "string",
   )
-}
-
-export function addControlUiAllowedOrigins(controlUi: JsonObject, port: number): JsonObject {
-  const existing = Array.isArray(controlUi.allowedOrigins) ? controlUi.allowedOrigins : []
-  const origins = [
-    ...existing.filter(origin => typeof origin === "string"),
-    "file://",
-    `http://127.0.0.1:${port}`,
-    `http://localhost:${port}`,
-  ]
-  return { ...controlUi, allowedOrigins: [...new Set(origins)] }
+  setAt(config, "gateway.controlUi.allowedOrigins", [
+    ...new Set([...origins, "file://", `http://127.0.0.1:${port}`, `http://localhost:${port}`]),
+  ])
 }
 
 function applyBrowserDefaults(config: JsonObject): void {

@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../core/plain-object.ts"
-import { fillAt, setAt, valueAt } from "./object-path.ts"
+import { fillAt, listAt, setAt, valueAt } from "./object-path.ts"
 import { gatewayMeetsVersionBaseline } from "./package-status.ts"
 
 const searchPlugin = "tessro-doubao-search"
@@ -36,10 +36,9 @@ function allowSearchPlugin(config: JsonObject): boolean {
   if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
   let hasChanged = fillAt(config, "plugins.enabled", true)
 
-  const allowed = valueAt(config, "plugins.allow")
-  const list = Array.isArray(allowed) ? allowed : []
-  if (!list.includes(searchPlugin)) {
-    setAt(config, "plugins.allow", [...list, searchPlugin])
+  const allowed = listAt(config, "plugins.allow")
+  if (!allowed.includes(searchPlugin)) {
+    setAt(config, "plugins.allow", [...allowed, searchPlugin])
     hasChanged = true
   }
   const isEnabled = `plugins.entries.${searchPlugin}.enabled`

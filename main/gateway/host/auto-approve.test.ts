@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
 import { autoApproveLocalDevices } from "./auto-approve.ts"
+import { listDevicePairings } from "./pairing-requests.ts"
 
 let home: string
 beforeEach(() => {
@@ -11,6 +12,15 @@ beforeEach(() => {
 afterEach(() => {
   vi.unstubAllEnvs()
   rmSync(home, { recursive: true })
+})
+
+it("lets a request be that has lapsed, and reads the file without the gateway", async () => {
+  mkdirSync(`${home}/.brantlix/devices`, { recursive: true })
+  const lapsed = { requestId: "lapsed", clientId: "cli" }
+  writeFileSync(`${home}/.brantlix/devices/pending.json`, JSON.stringify({ lapsed }))
+  const rpc = vi.fn(async () => ({ pending: [] }))
+  expect(await listDevicePairings({ isConnected: () => true, rpc })).toEqual([])
+  expect(await listDevicePairings({ isConnected: () => false, rpc })).toEqual([lapsed])
 })
 
 it("admits the application's own clients on this machine, each once", async () => {

@@ -21,21 +21,25 @@ async function readPendingPairingFile(): Promise<unknown[]> {
   }
 }
 
-async function askGateway(gateway: PairingGateway): Promise<unknown[]> {
-  if (!gateway.isConnected()) return []
+/** Nothing when the gateway can't be asked. */
+async function askGateway(gateway: PairingGateway): Promise<unknown[] | undefined> {
+  if (!gateway.isConnected()) return undefined
   try {
     const answer = await gateway.rpc("device.pair.list", {}, 10_000)
     return isPlainObject(answer) && Array.isArray(answer.pending) ? answer.pending : []
   } catch (error) {
     logger.debug(`[control-ui] device.pair.list RPC failed, using local pending file: ${messageOf(error)}`)
-    return []
+    return undefined
   }
 }
 
-/** Devices that wait to be admitted, as the gateway knows them or, without it, as its file has them. */
+/**
+ * Devices that wait to be admitted, as the gateway knows them. Its file also has requests that have lapsed: it is
+ * read only when the gateway can't be asked.
+ */
 export async function listDevicePairings(gateway: PairingGateway): Promise<PairingRequest[]> {
   const requests = new Map<string, PairingRequest>()
-  for (const request of [...(await readPendingPairingFile()), ...(await askGateway(gateway))]) {
+  for (const request of (await askGateway(gateway)) ?? (await readPendingPairingFile())) {
     const id = isPlainObject(request) && trimmedText(request.requestId)
     if (id) requests.set(id, request as PairingRequest)
   }

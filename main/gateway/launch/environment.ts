@@ -1,10 +1,12 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
+import { buildProviderKeyEnv } from "../../providers/key-environment.ts"
+import { resolvedPathVariables } from "../config/paths.ts"
 import { prependPathEnv } from "./path-env.ts"
 import { type Timings, timed } from "./timed.ts"
 import type { EnvironmentSource } from "./types.ts"
 
 /** Provider keys, then mirrors, then the proxy: a later source overrides an earlier one. */
-const sources: EnvironmentSource[] = []
+const sources: EnvironmentSource[] = [{ timing: "providerEnvMs", read: buildProviderKeyEnv }]
 
 const serviceManagerVariables = [
   "BRANTLIX_SYSTEMD_UNIT",
@@ -40,6 +42,7 @@ export async function buildLaunchEnvironment(request: EnvironmentRequest): Promi
   return {
     env: {
       ...Object.assign(base, ...parts.map(part => part.env)),
+      ...resolvedPathVariables(),
       BRANTLIX_GATEWAY_TOKEN: settings.gatewayToken,
       BRANTLIX_SKIP_CHANNELS: skipChannels,
       MIRROWIX_SKIP_CHANNELS: skipChannels,

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { app } from "#shell"
 import { buildSettings } from "../../../common/build-settings.ts"
 import { logger } from "../../core/logger.ts"
-import { replaceFile } from "../../core/replace-file.ts"
+import { writeFileAtomicSync } from "../../core/write-file-atomic.ts"
 import { appendNodeRequire } from "../process/command-line.ts"
 import { hideConsoleWindows, nameTheApplication } from "./preloaded-patches.ts"
 
@@ -28,7 +28,7 @@ export function writeGatewayFetchPreload(): string {
   const path = join(app.getPath("userData"), "gateway-fetch-preload.cjs")
   const script = `(${nameTheApplication})(${JSON.stringify(attribution)})\n;(${hideConsoleWindows})()\n`
   try {
-    replaceFile(path, script)
+    writeFileAtomicSync(path, script)
   } catch {
     // An earlier start's script does as well.
   }

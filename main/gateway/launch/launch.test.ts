@@ -1,5 +1,10 @@
+import { execFileSync } from "node:child_process"
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join, resolve } from "node:path"
 import { afterEach, expect, it, vi } from "vitest"
 import { defaultSettings } from "../../core/default-settings.ts"
+import { appendNodeRequire } from "../process/command-line.ts"
 import { buildLaunchEnvironment } from "./environment.ts"
 import { prependPathEnv } from "./path-env.ts"
 import { nameTheApplication } from "./preloaded-patches.ts"
@@ -23,10 +28,12 @@ it("gives the gateway its token and none of the variables that would mislead it"
   vi.stubEnv("NODE_OPTIONS", "--inspect")
   vi.stubEnv("INVOCATION_ID", "from-systemd")
   vi.stubEnv("OF_THE_USER", "kept")
+  vi.stubEnv("BRANTLIX_STATE_DIR", "state")
   const settings = { ...defaultSettings(), gatewayToken: "the-token" }
   const { env } = await buildLaunchEnvironment({ settings, binDir: null, skipChannels: false, timings: {} })
   expect(env).toMatchObject({
     OF_THE_USER: "kept",
+    BRANTLIX_STATE_DIR: resolve("state"),
     BRANTLIX_GATEWAY_TOKEN: "the-token",
     BRANTLIX_SKIP_CHANNELS: "",
     MIRROWIX_SKIP_CHANNELS: "",
@@ -56,4 +63,14 @@ it("names the application to one provider and keeps the request's own headers", 
   }
   expect(options?.method).toBe("POST")
   expect(elsewhere).toEqual({ headers })
+})
+
+it("has the gateway load its script from a folder of any name", () => {
+  const home = mkdtempSync(join(tmpdir(), "tessro-patch-"))
+  const script = join(home, 'a "b" \\c\\', "patch.cjs")
+  mkdirSync(resolve(script, ".."))
+  writeFileSync(script, "console.log('loaded')")
+  const env = { ...process.env, NODE_OPTIONS: appendNodeRequire(undefined, script) }
+  expect(execFileSync(process.execPath, ["-e", ""], { env, encoding: "utf8" })).toBe("loaded\n")
+  rmSync(home, { recursive: true })
 })

@@ -7,7 +7,7 @@ import type { OwnedChild } from "./owned-child.ts"
 import type { GatewayStatusHolder } from "./status-holder.ts"
 import type { GatewaySupervision } from "./supervision.ts"
 import type { GatewayTimings } from "./timings.ts"
-import type { HealthCheck } from "./watch/health.ts"
+import type { HealthCheck } from "./watch/health-check.ts"
 import type { Heartbeat } from "./watch/heartbeat.ts"
 
 /** What all parts of the manager share: the gateway as it stands. */

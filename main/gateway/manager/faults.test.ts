@@ -99,6 +99,22 @@ const faults: Record<string, Fault> = {
     await noGatewayLeft(application)
   },
 
+  async "the gateway of another application is left alone, and the port taken when it is free"(application) {
+    const { pid } = await application.startGateway()
+    const other = new Application(`${application.home}-other`)
+    try {
+      await expect(other.run("start")).rejects.toThrow(`home folder ${application.home})`)
+      expect(other.status.error).toContain("Another Tessro")
+      await application.run("health")
+      expect(application.status).toMatchObject({ pid, state: "running" })
+      await application.run("stop")
+      await other.untilReady()
+    } finally {
+      await other.end()
+      rmSync(other.home, { recursive: true, force: true })
+    }
+  },
+
   async "a changed configuration is taken up in place"(application) {
     const { pid, connectedAt } = await application.startGateway()
     await sleep(600)

@@ -21,7 +21,8 @@ import { Stopping } from "./stopping.ts"
 import type { GatewaySupervision } from "./supervision.ts"
 import { type GatewayTimings, gatewayTimings } from "./timings.ts"
 import { endConnectionWatch } from "./watch/end-watch.ts"
-import { checkHealth, HealthCheck, takeSnapshot } from "./watch/health.ts"
+import { checkHealth, reportLostSocket, takeSnapshot } from "./watch/health.ts"
+import { HealthCheck } from "./watch/health-check.ts"
 import { Heartbeat } from "./watch/heartbeat.ts"
 import { HeartbeatRecovery } from "./watch/heartbeat-recovery.ts"
 import { Reconnect } from "./watch/reconnect.ts"
@@ -61,9 +62,10 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
   constructor(options: GatewayManagerOptions = {}) {
     super()
     const platform = options.platform ?? process.platform
+    const timings = { ...gatewayTimings, ...options.timings }
     const core: GatewayCore = {
       events: this,
-      timings: { ...gatewayTimings, ...options.timings },
+      timings,
       platform,
       status: new GatewayStatusHolder(defaultGatewayPort, {
         emitStatus: status => this.emit("status", status),
@@ -87,7 +89,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
       }),
       epoch: new GatewayLifecycleController(),
       heartbeat: new Heartbeat(),
-      healthCheck: new HealthCheck(),
+      healthCheck: new HealthCheck(() => reportLostSocket(core), timings.healthCheckInterval),
       diagnostics: new DiagnosticsRecorder(),
       autoRecovery: true,
     }

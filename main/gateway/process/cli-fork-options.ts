@@ -1,6 +1,11 @@
 import type { ForkOptions } from "node:child_process"
 import { app } from "#shell"
-import { getBrantlixEntryScript, getBrantlixPackageDir, getResourceBinDir } from "../config/paths.ts"
+import {
+  getBrantlixEntryScript,
+  getBrantlixPackageDir,
+  getResourceBinDir,
+  resolvedPathVariables,
+} from "../config/paths.ts"
 import { findBundledNode } from "./node-entry.ts"
 
 export interface CliFork {
@@ -18,6 +23,7 @@ export function getCliForkOptions(args: string[] = []): CliFork {
       cwd: getBrantlixPackageDir(),
       env: {
         ...process.env,
+        ...resolvedPathVariables(),
         BRANTLIX_NO_RESPAWN: "1",
         BRANTLIX_EMBEDDED_IN: "Tessro",
         BRANTLIX_EXEC_SHELL_SNAPSHOT: "0",

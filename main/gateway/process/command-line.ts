@@ -17,5 +17,6 @@ export function toForwardSlashes(path: string, platform = process.platform): str
 
 /** Has Node load a script before its own, beside the options that are there already. */
 export function appendNodeRequire(nodeOptions: string | undefined, scriptPath: string): string {
-  return `${nodeOptions ?? ""} --require "${toForwardSlashes(scriptPath)}"`.trim()
+  const quoted = toForwardSlashes(scriptPath).replace(/["\\]/g, "\\$&")
+  return `${nodeOptions ?? ""} --require "${quoted}"`.trim()
 }

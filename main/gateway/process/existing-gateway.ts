@@ -2,6 +2,7 @@ import { probeGatewayChallenge } from "../protocol/probe-challenge.ts"
 import { killOrphanListeners } from "./port-conflicts.ts"
 import { waitForPortFree } from "./port-free.ts"
 import { listPortListeners } from "./port-listeners.ts"
+import { refuseOtherUsersPort } from "./port-listeners-linux.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
 interface ExistingGatewayQuery {
@@ -10,11 +11,15 @@ interface ExistingGatewayQuery {
   ownedPid?: number
 }
 
-/** Whether a gateway that can be used answers on the port. A foreign process there is ended instead. */
+/**
+ * Whether a gateway that can be used answers on the port. A foreign process there is ended instead; fails when that
+ * must not or can't be done.
+ */
 export async function findExistingGateway(
   { port, ownedPid }: ExistingGatewayQuery,
   system: ProcessSystem = realSystem,
 ): Promise<{ port: number } | null> {
+  await refuseOtherUsersPort(port)
   const listeners = await listPortListeners(port, system)
   if (listeners.length > 0 && !listeners.includes(String(ownedPid))) {
     await killOrphanListeners(port, listeners, system)

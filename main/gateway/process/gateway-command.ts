@@ -1,6 +1,11 @@
 import { existsSync } from "node:fs"
 import type { UtilityProcess } from "../../../shell/types.ts"
-import { getBrantlixEntryScript, getBrantlixPackageDir, getResourceBinDir } from "../config/paths.ts"
+import {
+  getBrantlixEntryScript,
+  getBrantlixPackageDir,
+  getResourceBinDir,
+  resolvedPathVariables,
+} from "../config/paths.ts"
 import { prependPathEnv } from "../launch/path-env.ts"
 import { findBundledNode, spawnNodeEntry } from "./node-entry.ts"
 
@@ -12,7 +17,7 @@ export function startGatewayCommand(args: string[], variables: NodeJS.ProcessEnv
     entryScript: getBrantlixEntryScript(),
     args,
     cwd: getBrantlixPackageDir(),
-    env: { ...env, BRANTLIX_NO_RESPAWN: "1", ...variables },
+    env: { ...env, ...resolvedPathVariables(), BRANTLIX_NO_RESPAWN: "1", ...variables },
     nodeExecutable: findBundledNode(binDir),
   })
 }

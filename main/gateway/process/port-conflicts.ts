@@ -1,5 +1,6 @@
 import { logger } from "../../core/logger.ts"
 import { unloadLaunchdService } from "./launchd-service.ts"
+import { findOtherTessro } from "./other-tessro.ts"
 import { listPortListeners } from "./port-listeners.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
@@ -14,7 +15,15 @@ export async function killPortConflicts(
   return pids
 }
 
+/** Fails, and ends nothing, when one of them is the gateway of another application that runs. */
 export async function killOrphanListeners(port: number, pids: string[], system = realSystem): Promise<void> {
+  const other = await findOtherTessro(pids)
+  if (other) {
+    throw new Error(
+      `Another Tessro (process ${other.pid}, home folder ${other.home}) runs its gateway on port ${port}. ` +
+        "Quit it, then start the gateway again.",
+    )
+  }
   logger.info(
     `Found orphaned process listening on port ${port} (PIDs: ${pids.join(", ")}), attempting to kill...`,
   )

@@ -11,9 +11,13 @@ export async function listenersFromProc(port: number): Promise<string[]> {
   return pids.filter((_, index) => holds[index])
 }
 
-/** Whether a program of another user listens on the port. Without these tables nobody can tell. */
-export async function isPortOfOtherUser(port: number, user = process.getuid?.()): Promise<boolean> {
-  return (await listeningSockets(port)).some(({ uid }) => Number(uid) !== user)
+/** Fails when a program of another user listens on the port. Without these tables nobody can tell. */
+export async function refuseOtherUsersPort(port: number, user = process.getuid?.()): Promise<void> {
+  const isOfOther = (await listeningSockets(port)).some(({ uid }) => Number(uid) !== user)
+  if (!isOfOther) return
+  throw new Error(
+    `Port ${port} is held by a program of another user of this machine. End it, then start the gateway again.`,
+  )
 }
 
 async function listeningSockets(port: number) {

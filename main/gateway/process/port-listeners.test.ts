@@ -3,7 +3,7 @@ import { type AddressInfo, createServer, type Server } from "node:net"
 import { afterEach, expect, it } from "vitest"
 import { killPortConflicts } from "./port-conflicts.ts"
 import { listPortListeners } from "./port-listeners.ts"
-import { isPortOfOtherUser } from "./port-listeners-linux.ts"
+import { refuseOtherUsersPort } from "./port-listeners-linux.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
 let server: Server
@@ -22,8 +22,8 @@ it.each(["127.0.0.1", "::1"])("finds who listens on %s", async host => {
   if (await hasLsof())
     expect(await listPortListeners(port, { ...realSystem, platform: "darwin" })).toEqual(own)
   expect(await killPortConflicts(port, process.pid)).toEqual([])
-  expect(await isPortOfOtherUser(port)).toBe(false)
-  expect(await isPortOfOtherUser(port, process.getuid!() + 1)).toBe(true)
+  await refuseOtherUsersPort(port)
+  await expect(refuseOtherUsersPort(port, process.getuid!() + 1)).rejects.toThrow("another user")
 })
 
 const hasLsof = () =>

@@ -3,6 +3,7 @@ import { logger } from "../../core/logger.ts"
 import { addFetchPatch } from "../launch/fetch-patch.ts"
 import type { GatewayLaunchContext } from "../launch/types.ts"
 import { spawnNodeEntry } from "./node-entry.ts"
+import { ownerVariable } from "./other-tessro.ts"
 
 interface SpawnGatewayOptions {
   port: number
@@ -41,7 +42,11 @@ export function spawnGatewayProcess(options: SpawnGatewayOptions): Promise<Spawn
       `channels=${context.channelStartupSummary}, proxy=${context.proxySummary})`,
   )
 
-  const env = { ...context.forkEnv, BRANTLIX_DISABLE_BONJOUR: "1" }
+  const env = {
+    ...context.forkEnv,
+    BRANTLIX_DISABLE_BONJOUR: "1",
+    [ownerVariable]: String(process.pid),
+  }
   const child = spawnNodeEntry({
     entryScript: context.entryScript,
     args: context.gatewayArgs,

@@ -1,7 +1,7 @@
 import type { WebSocket } from "ws"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { isPortOfOtherUser } from "../process/port-listeners-linux.ts"
+import { refuseOtherUsersPort } from "../process/port-listeners-linux.ts"
 import { buildConnectRequest } from "./connect-request.ts"
 import type { DeviceIdentity } from "./device-keys.ts"
 import { isChallenge } from "./frames.ts"
@@ -63,11 +63,7 @@ export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket
     const sendConnectRequest = async (challengeNonce: string) => {
       logger.debug("Sending connect handshake with challenge nonce")
       // Whoever learns the token can run commands through the user's own gateway.
-      if (await isPortOfOtherUser(port)) {
-        throw new Error(
-          `Port ${port} is held by a program of another user of this machine. End it, then start the gateway again.`,
-        )
-      }
+      await refuseOtherUsersPort(port)
       const token = await options.getToken()
       if (settled) return
       const { deviceIdentity, platform } = options

@@ -2,7 +2,8 @@ import { createPublicKey, verify } from "node:crypto"
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, beforeEach, expect, it } from "vitest"
+import { afterEach, beforeEach, expect, it, vi } from "vitest"
+import { safeStorage } from "../../../shell/double.ts"
 import { buildConnectRequest } from "./connect-request.ts"
 import { loadOrCreateDeviceIdentity } from "./device-identity.ts"
 
@@ -39,6 +40,23 @@ it("a wrong device id is corrected in place", () => {
   writeFileSync(path, JSON.stringify({ ...file, deviceId: "someone else" }))
   expect(loadOrCreateDeviceIdentity(path)).toEqual(identity)
   expect(stored()).toEqual(file)
+})
+
+it("one run without the key ring leaves it for the next, and a key from such a run is sealed later", () => {
+  const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable").mockReturnValue(false)
+  const identity = loadOrCreateDeviceIdentity(path)
+  expect(stored().privateKeyPem).toBe(identity.privateKeyPem)
+  keyRing.mockReturnValue(true)
+  expect(loadOrCreateDeviceIdentity(path)).toEqual(identity)
+  expect(stored().privateKeyPem).toMatch(/^enc:v1:/)
+
+  keyRing.mockReturnValue(false)
+  vi.spyOn(safeStorage, "decryptString").mockImplementationOnce(() => {
+    throw new Error("The key ring is not available.")
+  })
+  expect(loadOrCreateDeviceIdentity(path)).not.toEqual(identity)
+  keyRing.mockRestore()
+  expect(loadOrCreateDeviceIdentity(path)).toEqual(identity)
 })
 
 it.for(["{ half", '{"version":2}'])("a file that holds %s is replaced", content => {

@@ -1,34 +1,30 @@
 import { readFileSync } from "node:fs"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { replaceFile } from "../../core/replace-file.ts"
-import { openSecret, sealSecret } from "../../core/secret-text.ts"
+import { logger } from "../../core/logger.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { isKeyRingOpen, isSealed, openSecret, sealSecret } from "../../core/secret-text.ts"
+import { writeFileAtomicSync } from "../../core/write-file-atomic.ts"
 import { type DeviceIdentity, deriveDeviceId, generateDeviceIdentity } from "./device-keys.ts"
 
-const write = (path: string, stored: JsonObject) => replaceFile(path, `${JSON.stringify(stored, null, 2)}\n`)
+/** The private key in the form of `sealSecret`. */
+type StoredIdentity = DeviceIdentity & { version: 1 }
 
-function read(path: string): DeviceIdentity | undefined {
-  try {
-    const stored: unknown = JSON.parse(readFileSync(path, "utf8"))
-    if (!isPlainObject(stored) || stored.version !== 1) return undefined
-    const { deviceId, publicKeyPem, privateKeyPem } = stored
-    if (typeof deviceId !== "string" || typeof publicKeyPem !== "string") return undefined
-    if (typeof privateKeyPem !== "string") return undefined
-    const identity = {
-      deviceId: deriveDeviceId(publicKeyPem),
-      publicKeyPem,
-      privateKeyPem: openSecret(privateKeyPem),
-    }
-    if (identity.deviceId !== deviceId) write(path, { ...stored, deviceId: identity.deviceId })
-    return identity
-  } catch {
-    return undefined
-  }
-}
+const write = (path: string, stored: object) =>
+  writeFileAtomicSync(path, `${JSON.stringify(stored, null, 2)}\n`)
 
-/** The key pair by which gateways know this installation. A lost or damaged file is replaced by a new pair. */
+/**
+ * The key pair by which gateways know this installation. A lost or damaged file is replaced by a new pair; one that
+ * only can't be opened now waits for the key ring, and a pair for this run stands in.
+ */
 export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
-  const existing = read(path)
-  if (existing) return existing
+  const stored = read(path)
+  try {
+    if (stored) return open(path, stored)
+  } catch (error) {
+    if (isSealed(stored!.privateKeyPem) && !isKeyRingOpen()) {
+      logger.warn("The device identity can't be decrypted now; another one holds for this run:", error)
+      return generateDeviceIdentity()
+    }
+  }
   const identity = generateDeviceIdentity()
   write(path, {
     version: 1,
@@ -37,4 +33,27 @@ export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
     createdAtMs: Date.now(),
   })
   return identity
+}
+
+function read(path: string): StoredIdentity | undefined {
+  try {
+    const stored: unknown = JSON.parse(readFileSync(path, "utf8"))
+    if (!isPlainObject(stored) || stored.version !== 1) return undefined
+    const texts = [stored.deviceId, stored.publicKeyPem, stored.privateKeyPem]
+    return texts.every(text => typeof text === "string") ? (stored as unknown as StoredIdentity) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Corrects a wrong id in the file, and seals a key that was written without a key ring. */
+function open(path: string, stored: StoredIdentity): DeviceIdentity {
+  const { publicKeyPem } = stored
+  const deviceId = deriveDeviceId(publicKeyPem)
+  const privateKeyPem = openSecret(stored.privateKeyPem)
+  const sealed = isSealed(stored.privateKeyPem) ? stored.privateKeyPem : sealSecret(privateKeyPem)
+  if (deviceId !== stored.deviceId || sealed !== stored.privateKeyPem) {
+    write(path, { ...stored, deviceId, privateKeyPem: sealed })
+  }
+  return { deviceId, publicKeyPem, privateKeyPem }
 }

@@ -139,7 +139,7 @@ export class StartFlow {
     })
     if (this.#core.autoRecovery && isRetryableStartupError(error)) {
       logger.warn("Gateway start failed; scheduling auto-reconnect recovery")
-      reconnect.schedule()
+      reconnect.schedule(error)
     }
     throw error
   }

@@ -45,10 +45,10 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
     onConnectedToExistingGateway() {
       if (child.pid) parts.restarts.recordCompleted()
       else status.set({ pid: undefined })
-      core.healthCheck.start(core)
+      core.healthCheck.start()
     },
     onConnectedToManagedGateway() {
-      core.healthCheck.start(core)
+      core.healthCheck.start()
       const now = Date.now()
       logger.info("[metric] gateway.startup", {
         configSyncMs: spawnedAt - begun,

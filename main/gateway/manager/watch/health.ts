@@ -11,24 +11,13 @@ function checkTransportHealth({ connection, status }: GatewayCore): TransportHea
   return connectedAt ? { ok: true, uptime: Math.floor((Date.now() - connectedAt) / 1000) } : { ok: true }
 }
 
-/** Looks again and again whether the socket of a running gateway is still open. */
-export class HealthCheck {
-  #timer: NodeJS.Timeout | undefined
-
-  start(core: GatewayCore) {
-    this.stop()
-    this.#timer = setInterval(() => {
-      if (core.status.current.state !== "running") return
-      const health = checkTransportHealth(core)
-      if (health.ok) return
-      logger.warn(`Gateway health check failed: ${health.error}`)
-      core.events.emit("error", new Error(health.error))
-    }, core.timings.healthCheckInterval)
-  }
-
-  stop() {
-    clearInterval(this.#timer)
-  }
+/** Tells when the socket of a running gateway is not open any more. */
+export function reportLostSocket(core: GatewayCore) {
+  if (core.status.current.state !== "running") return
+  const health = checkTransportHealth(core)
+  if (health.ok) return
+  logger.warn(`Gateway health check failed: ${health.error}`)
+  core.events.emit("error", new Error(health.error))
 }
 
 /** The socket alone decides; what the gateway says of itself is only added to the answer. */

@@ -29,7 +29,7 @@ it("tries ten times with growing pauses, then gives up until somebody starts the
   expect(attempts).toEqual([1, 3, 7, 15, 31, 61, 91, 121, 151, 181])
   expect(core.status.current).toMatchObject({
     state: "error",
-    error: "Failed to reconnect after maximum attempts",
+    error: "Failed to reconnect after maximum attempts: connect ECONNREFUSED",
     reconnectAttempts: 10,
   })
 })

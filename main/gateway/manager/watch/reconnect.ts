@@ -4,6 +4,8 @@ import type { GatewayCore } from "../core.ts"
 import { isRetryableStartupError } from "../start/start-failures.ts"
 import { decideReconnect, type ReconnectLimits, reconnectSkipReason } from "./reconnect-decision.ts"
 
+const gaveUp = "Failed to reconnect after maximum attempts"
+
 /** Starts the gateway again after it was lost, with growing pauses. */
 export class Reconnect {
   readonly #core: GatewayCore
@@ -37,7 +39,8 @@ export class Reconnect {
     return wasPending
   }
 
-  schedule() {
+  /** `failure` is what the last attempt failed with, if there was one. */
+  schedule(failure?: unknown) {
     const decision = decideReconnect({
       shouldReconnect: this.#core.autoRecovery,
       hasReconnectTimer: this.#timer !== undefined,
@@ -49,7 +52,7 @@ export class Reconnect {
       logger.error(`Gateway reconnect failed: max attempts reached (${decision.maxAttempts})`)
       this.#core.status.set({
         state: "error",
-        error: "Failed to reconnect after maximum attempts",
+        error: failure ? `${gaveUp}: ${messageOf(failure)}` : gaveUp,
         reconnectAttempts: this.#attempts,
       })
     }
@@ -84,7 +87,7 @@ export class Reconnect {
       logger.error("Gateway reconnection attempt failed:", error)
       this.#logMetric({ outcome: "failure", attemptNo, delayMs, error: messageOf(error) })
       if (isRetryableStartupError(error)) {
-        this.schedule()
+        this.schedule(error)
       } else {
         this.#core.autoRecovery = false
         logger.warn("Gateway reconnect stopped because the startup failure is deterministic")

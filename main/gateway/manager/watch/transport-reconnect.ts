@@ -19,7 +19,7 @@ export async function reconnectWithoutRestart(core: GatewayCore, readiness: Read
   try {
     await connected
     if (!connection.isOpen) return false
-    core.healthCheck.start(core)
+    core.healthCheck.start()
     return (await checkHealth(core, { probe: true })).ok
   } catch (error) {
     logger.warn("[gateway-run-isolation] Existing Gateway transport reconnect failed", error)

@@ -1,0 +1,83 @@
+import { randomUUID } from "node:crypto"
+import {
+  chmodSync,
+  mkdirSync,
+  readlinkSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs"
+import { writeFile } from "node:fs/promises"
+import { basename, dirname, join, resolve } from "node:path"
+import { underWriteLock } from "./write-lock.ts"
+
+/**
+ * Replaces a file as a whole: readers find the old text or the new one, also after a kill or on a full disk. A link
+ * stays a link, an existing file keeps its mode, and a new one is readable by its owner alone.
+ *
+ * For a file that the gateway writes too: `isUnchanged` is asked at the last moment, when nobody else can write.
+ * When it says no the old file stays, and the answer is false.
+ */
+export async function writeFileAtomic(
+  path: string,
+  text: string,
+  isUnchanged?: () => boolean,
+): Promise<boolean> {
+  const { target, temporary } = placesFor(path)
+  try {
+    await writeFile(temporary, text, draft)
+    const mode = statSync(target, { throwIfNoEntry: false })?.mode
+    if (mode !== undefined) chmodSync(temporary, mode & 0o777)
+    const replace = () => {
+      if (isUnchanged?.() === false) return false
+      renameSync(temporary, target)
+      return true
+    }
+    return isUnchanged ? underWriteLock(replace) : replace()
+  } finally {
+    rmSync(temporary, { force: true })
+  }
+}
+
+/** The same at once, for the application's own files: nobody else writes them, and only their owner can read them. */
+export function writeFileAtomicSync(path: string, text: string): void {
+  const { target, temporary } = placesFor(path)
+  try {
+    writeFileSync(temporary, text, draft)
+    renameSync(temporary, target)
+  } finally {
+    rmSync(temporary, { force: true })
+  }
+}
+
+/** A file with a long name gets a temporary one that the system still takes. */
+const longestNamePart = 40
+
+const draft = { flag: "wx", mode: 0o600, flush: true }
+
+function placesFor(path: string) {
+  const target = targetOf(path)
+  const folder = dirname(target)
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const name = basename(target).slice(0, longestNamePart)
+  return { target, temporary: join(folder, `.${name}.${process.pid}.${randomUUID()}.tmp`) }
+}
+
+function targetOf(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    return linkedPath(path) ?? path
+  }
+}
+
+/** Where a link leads that has nothing at its end yet. */
+function linkedPath(path: string): string | undefined {
+  try {
+    return resolve(dirname(path), readlinkSync(path))
+  } catch {
+    return undefined
+  }
+}
