@@ -18,15 +18,20 @@ export function withoutProviderKey(model: string, providerKey: string): string {
   return model.startsWith(`${providerKey}/`) ? model.slice(providerKey.length + 1) : model
 }
 
+/** The name under which the gateway knows an account's provider. */
+export function runtimeProviderKey(
+  account: Pick<ProviderAccount, "id" | "vendorId" | "authMode" | "metadata">,
+): string {
+  const { id, vendorId, authMode, metadata } = account
+  if (vendorId === "openai" && authMode === "oauth_browser") return "openai-codex"
+  return metadata?.runtimeKey || runtimeProviderKeyFor(vendorId, id)
+}
+
+/** The same for an id without an account. */
 export function runtimeProviderKeyFor(vendorId: string, accountId: string): string {
   if (vendorId === "minimax-portal-cn") return "minimax-portal"
   if (vendorId !== "custom" && vendorId !== "ollama") return vendorId
   // There can be several accounts of these, so each has a key of its own; some ids are such a key already.
   const isKey = accountId.startsWith(`${vendorId}-`) && /^[^-]{8}$/.test(accountId.slice(vendorId.length + 1))
   return isKey ? accountId : `${vendorId}-${accountId.replaceAll("-", "").slice(0, 8)}`
-}
-
-export function runtimeProviderKey(account: Pick<ProviderAccount, "id" | "vendorId" | "authMode">): string {
-  if (account.authMode === "oauth_browser" && account.vendorId === "openai") return "openai-codex"
-  return runtimeProviderKeyFor(account.vendorId, account.id)
 }

@@ -1,5 +1,20 @@
 export type ProviderAuthMode = "api_key" | "oauth_device" | "oauth_browser" | "local"
+/** The protocols that an account can choose. */
 export type ProviderApiProtocol = "openai-completions" | "openai-responses" | "anthropic-messages"
+
+/** Every protocol that the gateway speaks. */
+export const gatewayApiProtocols = [
+  "openai-completions",
+  "openai-responses",
+  "openai-codex-responses",
+  "anthropic-messages",
+  "google-generative-ai",
+  "github-copilot",
+  "bedrock-converse-stream",
+  "ollama",
+  "azure-openai-responses",
+] as const
+export type GatewayApiProtocol = (typeof gatewayApiProtocols)[number]
 
 export interface CatalogModel {
   id: string
@@ -9,6 +24,8 @@ export interface CatalogModel {
 }
 
 export interface ProviderMetadata {
+  /** The name that the gateway's configuration had for this provider before there was an account of it. */
+  runtimeKey?: string
   modelCatalog?: CatalogModel[]
   [field: string]: unknown
 }
@@ -22,6 +39,8 @@ export interface ProviderAccount {
   baseUrl?: string
   apiProtocol?: ProviderApiProtocol
   headers?: Record<string, string>
+  /** What the gateway's configuration says about each request, such as `timeoutSeconds`. */
+  request?: Record<string, unknown>
   model?: string
   fallbackModels?: string[]
   fallbackAccountIds?: string[]
@@ -65,9 +84,15 @@ export interface ProviderVendor {
   defaultModelId?: string
   modelIdPlaceholder?: string
   defaultAuthMode?: ProviderAuthMode
+  /** Whether its sign-in can be used: the application must be registered with the vendor. */
+  canSignIn: boolean
+  /** The page on which the user gets a key. */
+  apiKeyUrl?: string
+  /** Another address and model of the same vendor, for those who pay for its coding plan. */
+  codePlan?: { baseUrl: string; modelId: string }
   providerConfig?: {
     baseUrl?: string
-    api?: ProviderApiProtocol
+    api?: GatewayApiProtocol
     apiKeyEnv?: string
     headers?: Record<string, string>
     models?: CatalogModel[]

@@ -22,6 +22,14 @@ export interface ValidateKeyRequest {
   options?: { baseUrl?: string; apiProtocol?: ProviderApiProtocol }
 }
 
+export interface KeyCheck {
+  valid: boolean
+  /** The provider's own words, or what kept it from answering. */
+  error?: string
+  /** The provider refused the key; other errors say nothing about it. */
+  authFailure?: boolean
+}
+
 export interface OAuthRequest {
   provider: string
   region?: "global" | "cn"
@@ -48,7 +56,7 @@ export interface ProvidersActions {
   deleteAccount(payload: { accountId: string; apiKeyOnly?: boolean }): Done
   deleteAccountApiKey(payload: { accountId: string }): Done
   setDefaultAccount(payload: { accountId: string }): { success: true; noChange?: true } | Failure
-  validateKey(payload: ValidateKeyRequest): { valid: boolean; error?: string }
+  validateKey(payload: ValidateKeyRequest): KeyCheck
   clearAuthLockouts(payload: {
     providerId: string
   }): { success: true; cleared?: unknown; agents?: unknown } | Failure

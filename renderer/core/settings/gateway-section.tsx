@@ -1,11 +1,11 @@
 import { useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
+import { Row, Section } from "../../ui/section.tsx"
 import { hostApi } from "../host/host-api.ts"
 import { useGatewayStore } from "../stores/gateway.ts"
 import { GatewayStatePill } from "./gateway-state-pill.tsx"
 import { LogPanel } from "./log-panel.tsx"
-import { Row, Section } from "./section.tsx"
 
 const readLog = () =>
   hostApi.logs.recent(100).then(

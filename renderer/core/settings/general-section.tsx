@@ -1,9 +1,9 @@
 import { Monitor, Moon, Sun } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import { Row, Section } from "../../ui/section.tsx"
 import { ToggleButtons } from "../../ui/toggle-buttons.tsx"
 import { supportedLanguages } from "../i18n.ts"
 import { useSettingsStore } from "../stores/settings.ts"
-import { Row, Section } from "./section.tsx"
 
 export function GeneralSection() {
   const { t } = useTranslation("settings")

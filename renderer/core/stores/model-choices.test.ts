@@ -59,7 +59,7 @@ test("accounts that share a provider key make one choice", () => {
     account("a", { vendorId: "minimax-portal-cn", model: "minimax-portal/m1", updatedAt: "2026-02-01" }),
     account("b", { vendorId: "minimax-portal", model: "m2" }),
   ]
-  const vendors = [{ id: "minimax-portal-cn", name: "MiniMax", modelIdPlaceholder: "model" }]
+  const vendors = [{ id: "minimax-portal-cn", name: "MiniMax", canSignIn: true, modelIdPlaceholder: "model" }]
   expect(providerChoicesForRuntime(portals, null, vendors, null)).toEqual([
     {
       runtimeProviderKey: "minimax-portal",

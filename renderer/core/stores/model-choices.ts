@@ -1,5 +1,6 @@
 import { parseModelRef, runtimeProviderKey, withoutProviderKey } from "../../../common/model-refs.ts"
 import type { CatalogModel, ProviderAccount, ProviderVendor } from "../../../common/provider-account.ts"
+import { usableAccounts } from "../../../common/usable-accounts.ts"
 import type { ProviderStatus } from "./provider-status.ts"
 
 /** What the pickers for providers and models offer, made from the provider accounts. */
@@ -46,14 +47,6 @@ export function pickDefaultModelRef(
   return agent?.overrideModelRef || listOf(choices)[0]?.modelRef || agent?.modelRef || fallback || null
 }
 
-export function isAccountUsable(
-  account: Pick<ProviderAccount, "id" | "authMode">,
-  statuses: ReadonlyMap<string, Pick<ProviderStatus, "hasKey">>,
-): boolean {
-  const needsNoKey = ["oauth_device", "oauth_browser", "local"].includes(account.authMode ?? "")
-  return needsNoKey || (statuses.get(account.id)?.hasKey ?? false)
-}
-
 export function providerChoicesForRuntime(
   accounts: List<ProviderAccount>,
   statuses: List<Statuses[number]>,
@@ -61,7 +54,7 @@ export function providerChoicesForRuntime(
   defaultAccountId: string | null,
 ): ProviderChoice[] {
   const choices = new Map<string, ProviderChoice>()
-  for (const account of usableAccounts(accounts, statuses, defaultAccountId)) {
+  for (const account of offeredAccounts(accounts, statuses, defaultAccountId)) {
     const key = runtimeProviderKey(account)
     if (!key || choices.has(key)) continue
     const vendor = listOf(vendors).find(({ id }) => id === account.vendorId)
@@ -82,7 +75,7 @@ export function modelChoicesForRuntime(
   defaultAccountId: string | null,
 ): ModelChoice[] {
   const choices = new Map<string, ModelChoice>()
-  for (const account of usableAccounts(accounts, statuses, defaultAccountId)) {
+  for (const account of offeredAccounts(accounts, statuses, defaultAccountId)) {
     const key = runtimeProviderKey(account)
     const catalog = listOf(account.metadata?.modelCatalog)
     for (const candidate of candidateModels(account, catalog)) {
@@ -103,17 +96,13 @@ function candidateModels(account: ProviderAccount, catalog: readonly CatalogMode
   return account.model?.trim() ? [account.model, ...listOf(account.fallbackModels)] : []
 }
 
-/** The default account first, then the most recently changed. */
-function usableAccounts(
+function offeredAccounts(
   accounts: List<ProviderAccount>,
   statuses: List<Statuses[number]>,
   defaultAccountId: string | null,
 ): ProviderAccount[] {
   const statusById = new Map(listOf(statuses).map(status => [status.id, status]))
-  const isDefault = (account: ProviderAccount) => Number(account.id === defaultAccountId)
-  return listOf(accounts)
-    .filter(account => account.enabled === true && isAccountUsable(account, statusById))
-    .sort((a, b) => isDefault(b) - isDefault(a) || b.updatedAt.localeCompare(a.updatedAt))
+  return usableAccounts(listOf(accounts), statusById, defaultAccountId)
 }
 
 const listOf = <T>(value: List<T>): readonly T[] => (Array.isArray(value) ? value : [])

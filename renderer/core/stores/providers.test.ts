@@ -60,9 +60,13 @@ test("a change that the main process refuses reaches the dialog that asked for i
 })
 
 test("a key is tried under every name that its id may be", async () => {
-  host.answers["providers.validateKey"] = { valid: false, error: "Wrong key" }
+  host.answers["providers.validateKey"] = { valid: false, error: "Wrong key", authFailure: true }
   const { validateApiKey } = useProvidersStore.getState()
-  await expect(validateApiKey("openai", " sk ")).resolves.toEqual({ valid: false, error: "Wrong key" })
+  await expect(validateApiKey("openai", " sk ")).resolves.toEqual({
+    valid: false,
+    error: "Wrong key",
+    authFailure: true,
+  })
   expect(host.sent("providers.validateKey")).toEqual([
     { accountId: "openai", vendorId: "openai", providerId: "openai", apiKey: "sk" },
   ])

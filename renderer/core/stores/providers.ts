@@ -1,5 +1,5 @@
 import { create } from "zustand"
-import type { ValidateKeyRequest } from "../../../common/host/providers.ts"
+import type { KeyCheck, ValidateKeyRequest } from "../../../common/host/providers.ts"
 import type { ProviderAccount, ProviderConfig, ProviderVendor } from "../../../common/provider-account.ts"
 import { errorMessage } from "../errors.ts"
 import { hostApi } from "../host/host-api.ts"
@@ -20,10 +20,12 @@ type KeyValidation = (
   id: string,
   apiKey: string,
   options?: ValidateKeyRequest["options"],
-) => Promise<{ valid: boolean; error?: string }>
+) => Promise<KeyCheck>
 
 interface ProvidersStore extends ProviderSnapshot {
   loading: boolean
+  /** Whether the accounts have ever arrived: until then an empty list says nothing. */
+  hasLoaded: boolean
   error: string | null
   init: () => Promise<void>
   refreshProviderSnapshot: () => Promise<void>
@@ -50,7 +52,7 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
   const refreshProviderSnapshot = async () => {
     set({ loading: true, error: null })
     try {
-      set({ ...(await loadProviderSnapshot()), loading: false })
+      set({ ...(await loadProviderSnapshot()), loading: false, hasLoaded: true })
     } catch (error) {
       set({ error: errorMessage(error), loading: false })
     }
@@ -96,7 +98,8 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
     const ids = { accountId: id, vendorId: id, providerId: id }
     try {
       const answer = await hostApi.providers.validateKey({ ...ids, apiKey: apiKey.trim(), options })
-      return answer.valid === true ? { valid: true } : { valid: false, error: answer.error }
+      const { error, authFailure } = answer
+      return answer.valid === true ? { valid: true } : { valid: false, error, authFailure }
     } catch (error) {
       return { valid: false, error: errorMessage(error) }
     }
@@ -108,6 +111,7 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
     vendors: [],
     defaultAccountId: null,
     loading: false,
+    hasLoaded: false,
     error: null,
 
     init: refreshProviderSnapshot,

@@ -16,6 +16,16 @@ export const defaultRendererSettings: RendererSettings = {
 
 export const clampSidebarWidth = (width: number) => Math.min(420, Math.max(220, Math.round(width)))
 
+/** The settings that a file or a storage holds. What can't be meant leaves the place to the default. */
+export function readFields(source: unknown): Partial<RendererSettings> {
+  const { language, sidebarWidth, ...fields } = ownFields(source)
+  return {
+    ...fields,
+    ...(typeof language === "string" && language && { language: resolveUiLanguage(language) }),
+    ...(typeof sidebarWidth === "number" && { sidebarWidth: clampSidebarWidth(sidebarWidth) }),
+  }
+}
+
 /** What of an object are settings of the page. */
 export function ownFields(source: unknown): Partial<RendererSettings> {
   const values = (source ?? {}) as Record<string, unknown>

@@ -58,6 +58,15 @@ test("what local storage holds is there before the main process answers", async 
   expect(localStorage.getItem("tessro-settings")).not.toContain("secret")
 })
 
+test("a stored language that is no text leaves the place to the system's", async () => {
+  localStorage.setItem("tessro-settings", JSON.stringify({ state: { language: 5 }, version: 0 }))
+  host.answers["settings.getAll"] = { language: ["ru"], theme: "dark" }
+  const store = await loadPage()
+  expect(store.getState().language).toBe("zh")
+  await store.getState().init()
+  expect(store.getState()).toMatchObject({ language: "zh", theme: "dark" })
+})
+
 test("without the main process the page keeps what it has", async () => {
   vi.stubGlobal("window", { localStorage })
   const store = await loadPage()

@@ -11,6 +11,7 @@ import {
   defaultRendererSettings,
   ownFields,
   type RendererSettings,
+  readFields,
 } from "./settings-fields.ts"
 
 interface SettingsStore extends RendererSettings {
@@ -71,13 +72,8 @@ export const useSettingsStore = create<SettingsStore>()(
               host.recentWorkspacePaths,
               host.workspaceLabels,
             )
-            const fields = ownFields({ ...host, ...workspaces })
+            const fields = readFields({ ...host, ...workspaces })
             for (const key of localFields) if (remembered.has(key)) delete fields[key]
-            if (fields.language) fields.language = resolveUiLanguage(fields.language)
-            else delete fields.language
-            if (typeof fields.sidebarWidth === "number") {
-              fields.sidebarWidth = clampSidebarWidth(fields.sidebarWidth)
-            } else delete fields.sidebarWidth
             set(fields)
             if (fields.language) switchLanguage(fields.language)
             tellHost(changedFields(host, workspaces))
@@ -142,11 +138,7 @@ export const useSettingsStore = create<SettingsStore>()(
       name: storageKey,
       version: 0,
       partialize: state => ownFields(state) as RendererSettings,
-      merge: (stored, state) => {
-        const fields = ownFields(stored)
-        if (fields.sidebarWidth !== undefined) fields.sidebarWidth = clampSidebarWidth(fields.sidebarWidth)
-        return { ...state, ...fields }
-      },
+      merge: (stored, state) => ({ ...state, ...readFields(stored) }),
     },
   ),
 )

@@ -1,0 +1,61 @@
+import { parseModelRef, withoutProviderKey } from "../../../common/model-refs.ts"
+import type { CatalogModel, ProviderAccount } from "../../../common/provider-account.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+
+/** The models of a provider's entry in the gateway's configuration. */
+export function readCatalog(entry: JsonObject | undefined): CatalogModel[] {
+  const models = Array.isArray(entry?.models) ? entry.models.filter(isPlainObject) : []
+  const catalog = new Map<string, CatalogModel>()
+  for (const model of models) {
+    const id = textOf(model.id)
+    if (!id || catalog.has(id)) continue
+    const input = Array.isArray(model.input) ? model.input : []
+    const seesPictures = model.supportsVision === true || input.includes("image") || input.includes("video")
+    catalog.set(id, {
+      ...model,
+      id,
+      name: textOf(model.name) || id,
+      ...(seesPictures && { supportsVision: true }),
+    })
+  }
+  return [...catalog.values()]
+}
+
+/** The account with the models that it offers. It answers this for the page; the stored account stays as it is. */
+export function withCatalog(
+  account: ProviderAccount,
+  key: string,
+  catalog: CatalogModel[],
+  defaultModel: string | null,
+): ProviderAccount {
+  if (!catalog.length) return account
+  const ids = catalog.map(({ id }) => id)
+  const gatewayDefault = parseModelRef(defaultModel)
+  const wanted = [
+    gatewayDefault?.providerKey === key ? gatewayDefault.modelId : "",
+    withoutProviderKey(account.model ?? "", key),
+  ]
+  const chosen = wanted.find(id => ids.includes(id)) ?? ids[0]!
+  const model = account.model || chosen
+  const others = ids.filter(id => id !== chosen).map(id => `${key}/${id}`)
+  const fallbackModels = account.fallbackModels ?? []
+  const stored = account.metadata?.modelCatalog ?? []
+  const modelCatalog = startingWith(
+    withoutProviderKey(model, key),
+    stored.length < catalog.length ? catalog : stored,
+  )
+  return {
+    ...account,
+    model,
+    fallbackModels: fallbackModels.length < others.length ? others : fallbackModels,
+    metadata: { ...account.metadata, modelCatalog },
+  }
+}
+
+/** The page takes the first model for the one that answers. */
+function startingWith(id: string, catalog: CatalogModel[]): CatalogModel[] {
+  const first = catalog.find(model => model.id === id) ?? { id, name: id }
+  return [first, ...catalog.filter(model => model !== first)]
+}
+
+const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "")

@@ -1,0 +1,55 @@
+import type { ProviderAccount } from "../../../common/provider-account.ts"
+import { rememberProviderSecret } from "./secrets.ts"
+import { changeProviderStore, readProviderStore } from "./store.ts"
+
+/** The accounts as they are stored. What the page shows comes from the account service. */
+
+export function listProviderAccountRecords(): ProviderAccount[] {
+  return Object.values(readProviderStore().providerAccounts)
+}
+
+export function getProviderAccount(id: string): ProviderAccount | null {
+  const { providerAccounts } = readProviderStore()
+  return Object.hasOwn(providerAccounts, id) ? providerAccounts[id]! : null
+}
+
+export function saveProviderAccount(account: ProviderAccount): void {
+  changeProviderStore(store => {
+    store.providerAccounts[account.id] = account
+  })
+}
+
+/** Leaves its secret alone. */
+export function deleteProviderAccount(id: string): void {
+  changeProviderStore(store => {
+    delete store.providerAccounts[id]
+    if (store.defaultProvider === id) store.defaultProvider = null
+    if (store.defaultProviderAccountId === id) store.defaultProviderAccountId = null
+  })
+}
+
+export function setDefaultProviderAccount(id: string): void {
+  changeProviderStore(store => {
+    store.defaultProvider = id
+    store.defaultProviderAccountId = id
+    for (const account of Object.values(store.providerAccounts)) account.isDefault = account.id === id
+  })
+}
+
+export function getDefaultProviderAccountId(): string | null {
+  const { defaultProvider, defaultProviderAccountId } = readProviderStore()
+  return defaultProvider ?? defaultProviderAccountId
+}
+
+/** Answers a function that brings back the account as it is now, with its secret, or without both. */
+export function rememberProviderAccount(id: string): () => void {
+  const account = getProviderAccount(id)
+  const restoreSecret = rememberProviderSecret(id)
+  return () => {
+    changeProviderStore(({ providerAccounts }) => {
+      if (account) providerAccounts[id] = account
+      else delete providerAccounts[id]
+    })
+    restoreSecret()
+  }
+}

@@ -1,0 +1,73 @@
+import { logger } from "../../core/logger.ts"
+import { openSecret, sealSecret } from "../../core/secret-text.ts"
+import { changeProviderStore, type ProviderSecret, readProviderStore } from "./store.ts"
+
+/**
+ * Null also when the desktop no longer has the key to it, which is logged. So nobody may take null for a reason to
+ * delete or replace anything: `hasProviderSecret` says whether there is one.
+ */
+export function getProviderSecret(accountId: string): ProviderSecret | null {
+  const stored = storedSecret(accountId)
+  if (!stored) return null
+  try {
+    return withTexts(stored, openSecret)
+  } catch (error) {
+    logger.error("Failed to retrieve API key:", error)
+    return null
+  }
+}
+
+export const hasProviderSecret = (accountId: string) => storedSecret(accountId) !== null
+
+export function setProviderSecret(secret: ProviderSecret): void {
+  putBack(secret.accountId, withTexts(secret, sealSecret))
+}
+
+export function deleteProviderSecret(accountId: string): void {
+  putBack(accountId, null)
+}
+
+/** Answers a function that brings back what is stored now, readable or not. */
+export function rememberProviderSecret(accountId: string): () => void {
+  const stored = storedSecret(accountId)
+  return () => putBack(accountId, stored)
+}
+
+export function storeApiKey(accountId: string, apiKey: string): void {
+  setProviderSecret({ type: "api_key", accountId, apiKey })
+}
+
+export function getApiKey(accountId: string): string | null {
+  const secret = getProviderSecret(accountId)
+  return (secret && secret.type !== "oauth" && secret.apiKey) || null
+}
+
+export function hasApiKey(accountId: string): boolean {
+  const secret = storedSecret(accountId)
+  return secret !== null && secret.type !== "oauth" && Boolean(secret.apiKey)
+}
+
+function storedSecret(accountId: string): ProviderSecret | null {
+  const { providerSecrets, apiKeys } = readProviderStore()
+  if (Object.hasOwn(providerSecrets, accountId)) return providerSecrets[accountId]!
+  if (Object.hasOwn(apiKeys, accountId)) return { type: "api_key", accountId, apiKey: apiKeys[accountId]! }
+  return null
+}
+
+function putBack(accountId: string, secret: ProviderSecret | null): void {
+  changeProviderStore(({ providerSecrets, apiKeys }) => {
+    delete providerSecrets[accountId]
+    delete apiKeys[accountId]
+    if (!secret) return
+    providerSecrets[accountId] = secret
+    if (secret.type !== "oauth" && secret.apiKey) apiKeys[accountId] = secret.apiKey
+  })
+}
+
+function withTexts(secret: ProviderSecret, change: (text: string) => string): ProviderSecret {
+  if (secret.type === "oauth") {
+    const { accessToken, refreshToken } = secret
+    return { ...secret, accessToken: change(accessToken), refreshToken: change(refreshToken) }
+  }
+  return secret.apiKey ? { ...secret, apiKey: change(secret.apiKey) } : secret
+}

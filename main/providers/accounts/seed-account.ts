@@ -1,0 +1,73 @@
+import { parseModelRef } from "../../../common/model-refs.ts"
+import type { ProviderAccount, ProviderApiProtocol } from "../../../common/provider-account.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { endpoint } from "../endpoints.ts"
+import { isModelProxyAddress } from "../model-proxy/proxy.ts"
+import { getProviderRegistryEntry } from "../registry.ts"
+import { readCatalog } from "./catalog.ts"
+import { getProviderAccount } from "./records.ts"
+
+const accountProtocols: readonly unknown[] = [
+  "openai-completions",
+  "openai-responses",
+  "anthropic-messages",
+] satisfies ProviderApiProtocol[]
+
+export interface SeededAccount {
+  account: ProviderAccount
+  /** A key that stood in the configuration in clear. */
+  apiKey: string | undefined
+}
+
+/** The account for a provider that only the gateway's configuration knows: the user wrote it there by hand. */
+export function accountFromEntry(key: string, entry: JsonObject, defaultModel: string | null): SeededAccount {
+  const apiKey = literalKey(entry.apiKey)
+  const vendorId = vendorOf(key, entry)
+  const vendor = getProviderRegistryEntry(vendorId)
+  const now = new Date().toISOString()
+  const baseUrl =
+    typeof entry.baseUrl === "string" && !isModelProxyAddress(entry.baseUrl) ? entry.baseUrl : undefined
+  const account: ProviderAccount = {
+    id: freeId(key),
+    vendorId,
+    label: vendorId === "custom" ? key.charAt(0).toUpperCase() + key.slice(1) : (vendor?.name ?? key),
+    authMode: vendorId === "custom" ? (apiKey ? "api_key" : "local") : (vendor?.defaultAuthMode ?? "api_key"),
+    baseUrl: baseUrl ?? vendor?.providerConfig?.baseUrl,
+    apiProtocol: accountProtocols.includes(entry.api) ? (entry.api as ProviderApiProtocol) : undefined,
+    headers: isPlainObject(entry.headers) ? (entry.headers as Record<string, string>) : undefined,
+    model: modelOf(key, entry, defaultModel) ?? vendor?.defaultModelId,
+    enabled: true,
+    isDefault: false,
+    metadata: { runtimeKey: key },
+    createdAt: now,
+    updatedAt: now,
+  }
+  return { apiKey, account: key === "openai-codex" ? { ...account, authMode: "oauth_browser" } : account }
+}
+
+function vendorOf(key: string, { baseUrl }: JsonObject): string {
+  if (key === "openai-codex") return "openai"
+  const chinese = new URL(endpoint("minimax-portal-cn")).host
+  if (key === "minimax-portal" && String(baseUrl).toLowerCase().includes(chinese)) return "minimax-portal-cn"
+  return getProviderRegistryEntry(key) ? key : "custom"
+}
+
+function modelOf(key: string, entry: JsonObject, defaultModel: string | null): string | undefined {
+  if (defaultModel && parseModelRef(defaultModel)?.providerKey === key) return defaultModel
+  return readCatalog(entry)[0]?.id
+}
+
+/** An entry holds its key itself, the name of a variable, or what stands for a sign-in. */
+function literalKey(apiKey: unknown): string | undefined {
+  if (typeof apiKey !== "string" || apiKey === "minimax-oauth") return undefined
+  return isVariableName(apiKey) ? undefined : apiKey.trim() || undefined
+}
+
+export const isVariableName = (text: string) => /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(text)
+
+/** An account that has the provider's name for its id, a sign-in for instance, is not replaced. */
+function freeId(key: string): string {
+  let id = key
+  for (let number = 2; getProviderAccount(id); number++) id = `${key}-${number}`
+  return id
+}

@@ -1,0 +1,77 @@
+import { join } from "node:path"
+import { app } from "#shell"
+import type { ProviderAccount, ProviderConfig } from "../../../common/provider-account.ts"
+import { type JsonStore, openJsonStore } from "../../core/json-store.ts"
+import { providerToAccount } from "./older-form.ts"
+
+export type ProviderSecret =
+  | { type: "api_key"; accountId: string; apiKey: string }
+  | { type: "local"; accountId: string; apiKey?: string }
+  | OAuthSecret
+
+export interface OAuthSecret {
+  type: "oauth"
+  accountId: string
+  accessToken: string
+  refreshToken: string
+  /** In epoch milliseconds. */
+  expiresAt: number
+  email?: string
+  /** The user's id at the vendor. */
+  subject?: string
+}
+
+export interface ProviderStore {
+  schemaVersion: number
+  /** What earlier versions had in place of accounts. Read once, then empty. */
+  providers: Record<string, ProviderConfig>
+  providerAccounts: Record<string, ProviderAccount>
+  /** The keys among the secrets once more, where earlier versions look for them. */
+  apiKeys: Record<string, string>
+  /** Their secret texts are sealed. */
+  providerSecrets: Record<string, ProviderSecret>
+  /** The default's id twice, for the same reason. */
+  defaultProvider: string | null
+  defaultProviderAccountId: string | null
+}
+
+const schemaVersion = 2
+
+let opened: JsonStore<ProviderStore> | undefined
+
+/** A fresh copy of everything. */
+export function readProviderStore(): ProviderStore {
+  opened ??= openJsonStore(join(app.getPath("userData"), "tessro-providers.json"))
+  const store = {
+    schemaVersion: 0,
+    providers: {},
+    providerAccounts: {},
+    apiKeys: {},
+    providerSecrets: {},
+    defaultProvider: null,
+    defaultProviderAccountId: null,
+    ...opened.read(),
+  }
+  if (takeOverOlderRecords(store)) opened.write(store)
+  return store
+}
+
+/** Read, changed and written in one step. */
+export function changeProviderStore(change: (store: ProviderStore) => void): void {
+  const store = readProviderStore()
+  change(store)
+  opened!.write(store)
+}
+
+function takeOverOlderRecords(store: ProviderStore): boolean {
+  const records = Object.values(store.providers)
+  if (store.schemaVersion >= schemaVersion && !records.length) return false
+  for (const record of records) {
+    const isDefault = record.id === store.defaultProvider
+    store.providerAccounts[record.id] ??= { ...providerToAccount(record), isDefault }
+  }
+  store.defaultProviderAccountId ??= store.defaultProvider
+  store.providers = {}
+  store.schemaVersion = Math.max(store.schemaVersion, schemaVersion)
+  return true
+}

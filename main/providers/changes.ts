@@ -1,0 +1,156 @@
+import { runtimeProviderKey, runtimeProviderKeyFor } from "../../common/model-refs.ts"
+import type { ProviderAccount } from "../../common/provider-account.ts"
+import { logger } from "../core/logger.ts"
+import { withConfigLock } from "../gateway/config/config-lock.ts"
+import { getDefaultAccountId, nextDefaultAccount } from "./accounts/default-account.ts"
+import {
+  deleteProviderAccount,
+  getDefaultProviderAccountId,
+  getProviderAccount,
+  listProviderAccountRecords,
+  rememberProviderAccount,
+  saveProviderAccount,
+  setDefaultProviderAccount,
+} from "./accounts/records.ts"
+import { deleteProviderSecret, hasApiKey, storeApiKey } from "./accounts/secrets.ts"
+import { saveApiKeyToAuthProfiles } from "./gateway-files/auth-profiles.ts"
+import { type RefreshableGateway, scheduleGatewayRefresh } from "./gateway-files/gateway-refresh.ts"
+import { assertGatewayApiProtocol } from "./gateway-files/provider-entry.ts"
+import { removeKeyEverywhere, removeProviderEverywhere } from "./gateway-files/remove-provider.ts"
+import { reconcileProviderRuntime } from "./gateway-files/switch-default.ts"
+import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"
+import { syncProviderToRuntime } from "./gateway-files/sync-provider.ts"
+
+/**
+ * Every change of an account: what is stored, then what the gateway has to know of it. They run one after another.
+ * `sync` decides what becomes of a change that the gateway's files don't take.
+ */
+export interface ProviderChanges {
+  /** No key leaves the stored one, an empty one deletes it. */
+  saveAccount(account: ProviderAccount, apiKey?: string): Promise<ProviderAccount>
+  deleteAccount(id: string): Promise<void>
+  /** Takes an id without an account too: the key waits for one. */
+  setApiKey(id: string, apiKey: string): Promise<void>
+  deleteApiKey(id: string): Promise<void>
+  setDefaultAccount(id: string): Promise<void>
+}
+
+export type SyncStep = (failure: string, step: () => Promise<void>) => Promise<void>
+
+/** The change fails with it, and nothing stays changed. */
+export const mustSync: SyncStep = (_failure, step) => step()
+
+export const logFailedSync: SyncStep = (failure, step) => step().catch(error => logger.warn(failure, error))
+
+export function createProviderChanges(gateway: RefreshableGateway, sync: SyncStep): ProviderChanges {
+  return {
+    saveAccount: (account, apiKey) => withConfigLock(() => saveAccount(account, apiKey, gateway, sync)),
+    deleteAccount: id => withConfigLock(() => deleteAccount(id, gateway, sync)),
+    setApiKey: (id, apiKey) => withConfigLock(() => setApiKey(id, apiKey, gateway, sync)),
+    deleteApiKey: id => withConfigLock(() => deleteApiKey(id, gateway, sync)),
+    setDefaultAccount: id =>
+      withConfigLock(async () => {
+        const account = getProviderAccount(id)
+        if (!account) throw new Error("Provider account not found")
+        await sync("Failed to set Brantlix default model:", () => reconcileProviderRuntime(account, gateway))
+        setDefaultProviderAccount(id)
+      }),
+  }
+}
+
+async function saveAccount(
+  account: ProviderAccount,
+  apiKey: string | undefined,
+  gateway: RefreshableGateway,
+  sync: SyncStep,
+): Promise<ProviderAccount> {
+  const { id } = account
+  if (account.apiProtocol) assertGatewayApiProtocol(account.apiProtocol, runtimeProviderKey(account))
+  const before = getProviderAccount(id)
+  const restore = rememberProviderAccount(id)
+  try {
+    if (apiKey?.trim()) storeApiKey(id, apiKey.trim())
+    const saved = {
+      ...account,
+      authMode: authModeOf(account, apiKey),
+      isDefault: getDefaultProviderAccountId() === id,
+    }
+    saveProviderAccount(saved)
+    if (apiKey?.trim() === "") await deleteApiKey(id, gateway, sync)
+    await sync("Failed to sync brantlix provider config:", () => syncProviderToRuntime(saved, gateway))
+    return saved
+  } catch (error) {
+    restore()
+    await (before
+      ? syncProviderToRuntime(before, gateway)
+      : removeProviderEverywhere(runtimeProviderKey(account))
+    ).catch(failure => logger.error("Failed to rollback provider changes:", failure))
+    throw error
+  }
+}
+
+/** A server of the user's own may need no key; with one its requests take another way. */
+function authModeOf({ id, vendorId, authMode }: ProviderAccount, apiKey: string | undefined) {
+  if (vendorId !== "custom") return authMode
+  const hasKey = apiKey === undefined ? hasApiKey(id) : apiKey.trim() !== ""
+  return hasKey ? "api_key" : "local"
+}
+
+async function deleteAccount(id: string, gateway: RefreshableGateway, sync: SyncStep): Promise<void> {
+  const account = getProviderAccount(id)
+  if (!account) return
+  const key = runtimeProviderKey(account)
+  const wasDefault = (await getDefaultAccountId()) === id
+  await sync("Failed to completely remove provider from Brantlix:", async () => {
+    // Saves the tokens that the gateway has renewed: removing one sign-in can take another's from its files.
+    await syncProviderAuth()
+    for (const unused of unusedWithout(account, [key, id])) await removeProviderEverywhere(unused)
+  })
+  deleteProviderSecret(id)
+  deleteProviderAccount(id)
+  await sync("Failed to restore the other providers' credentials:", syncProviderAuth)
+  if (wasDefault) await handOverDefault(id, sync)
+  scheduleGatewayRefresh(gateway, `Scheduling Gateway restart after deleting provider "${key}"`, {
+    mode: "restart",
+  })
+}
+
+/** Those of the keys under which the gateway knows no other account. */
+function unusedWithout(account: ProviderAccount, keys: string[]): string[] {
+  const others = listProviderAccountRecords().filter(({ id }) => id !== account.id)
+  const used = new Set(others.map(runtimeProviderKey))
+  return [...new Set(keys)].filter(key => !used.has(key))
+}
+
+async function handOverDefault(leaving: string, sync: SyncStep): Promise<void> {
+  const next = await nextDefaultAccount(leaving)
+  if (!next) return
+  await sync("Failed to set Brantlix default model:", () => reconcileProviderRuntime(next))
+  setDefaultProviderAccount(next.id)
+}
+
+async function setApiKey(
+  id: string,
+  apiKey: string,
+  gateway: RefreshableGateway,
+  sync: SyncStep,
+): Promise<void> {
+  storeApiKey(id, apiKey)
+  const account = getProviderAccount(id)
+  if (account) return void (await saveAccount(account, undefined, gateway, sync))
+  await sync("Failed to save key to Brantlix auth-profiles:", () =>
+    saveApiKeyToAuthProfiles(runtimeProviderKeyFor(id, id), apiKey),
+  )
+}
+
+async function deleteApiKey(id: string, gateway: RefreshableGateway, sync: SyncStep): Promise<void> {
+  const account = getProviderAccount(id)
+  deleteProviderSecret(id)
+  if (!account) return
+  const key = runtimeProviderKey(account)
+  await sync("Failed to remove the key from Brantlix:", () => removeKeyEverywhere(key))
+  // The gateway's process has it in its environment.
+  scheduleGatewayRefresh(gateway, `Scheduling Gateway restart after deleting the key of "${key}"`, {
+    mode: "restart",
+  })
+}

@@ -1,0 +1,10 @@
+import { classifyUpstreamFailure, unknownFailure } from "../../common/upstream-failure.ts"
+import { messageOf } from "../core/text-of.ts"
+
+/** Why a request got no answer. `fetch` itself only says that it failed; the reason is among the causes. */
+export function connectionFailure(error: unknown): string {
+  const { failure, errorCode } = classifyUpstreamFailure(error)
+  if (errorCode === "EAI_AGAIN") return "This computer seems to be offline"
+  if (failure !== unknownFailure) return failure.message
+  return error instanceof Error && error.cause ? messageOf(error.cause) : messageOf(error)
+}

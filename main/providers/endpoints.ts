@@ -1,0 +1,45 @@
+/** The services outside this machine, each with the environment variable that replaces its address. */
+const endpoints = {
+  anthropic: { address: "https://api.anthropic.com", variable: "TESSRO_ANTHROPIC_URL" },
+  openai: { address: "https://api.openai.com/v1", variable: "TESSRO_OPENAI_URL" },
+  openaiSignIn: { address: "https://auth.openai.com", variable: "TESSRO_OPENAI_SIGN_IN_URL" },
+  google: { address: "https://generativelanguage.googleapis.com/v1beta", variable: "TESSRO_GOOGLE_URL" },
+  openrouter: { address: "https://openrouter.ai/api/v1", variable: "TESSRO_OPENROUTER_URL" },
+  ark: { address: "https://ark.cn-beijing.volces.com/api/v3", variable: "TESSRO_ARK_URL" },
+  arkCoding: {
+    address: "https://ark.cn-beijing.volces.com/api/coding/v3",
+    variable: "TESSRO_ARK_CODING_URL",
+  },
+  moonshot: { address: "https://api.moonshot.cn/v1", variable: "TESSRO_MOONSHOT_URL" },
+  "moonshot-global": { address: "https://api.moonshot.ai/v1", variable: "TESSRO_MOONSHOT_GLOBAL_URL" },
+  siliconflow: { address: "https://api.siliconflow.cn/v1", variable: "TESSRO_SILICONFLOW_URL" },
+  deepseek: { address: "https://api.deepseek.com/v1", variable: "TESSRO_DEEPSEEK_URL" },
+  /** Models and sign-in of MiniMax lie below the same address. */
+  "minimax-portal": { address: "https://api.minimax.io", variable: "TESSRO_MINIMAX_URL" },
+  "minimax-portal-cn": { address: "https://api.minimaxi.com", variable: "TESSRO_MINIMAX_CN_URL" },
+  modelstudio: {
+    address: "https://dashscope.aliyuncs.com/compatible-mode/v1",
+    variable: "TESSRO_MODELSTUDIO_URL",
+  },
+  ollama: { address: "http://127.0.0.1:11434/v1", variable: "TESSRO_OLLAMA_URL" },
+} as const
+
+/** Without a slash at its end. */
+export function endpoint(name: keyof typeof endpoints): string {
+  const { address, variable } = endpoints[name]
+  return process.env[variable]?.trim().replace(/\/+$/, "") || address
+}
+
+/**
+ * A vendor gives an application such an identifier when it is registered there. Tessro has none yet, and its sign-ins
+ * can't be used until then.
+ */
+const clientIds = {
+  openai: { id: "", variable: "TESSRO_OPENAI_CLIENT_ID" },
+  minimax: { id: "", variable: "TESSRO_MINIMAX_CLIENT_ID" },
+} as const
+
+export function oauthClientId(name: keyof typeof clientIds): string {
+  const { id, variable } = clientIds[name]
+  return process.env[variable]?.trim() || id
+}

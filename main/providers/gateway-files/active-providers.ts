@@ -1,0 +1,66 @@
+import { logger } from "../../core/logger.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
+import { valueAt } from "../../gateway/config/object-path.ts"
+import { listAgentIds, modelRefOf } from "./agents.ts"
+import { readAuthProfiles } from "./auth-profiles.ts"
+import { providerEntries } from "./provider-entry.ts"
+
+/** Sign-ins whose credentials count as those of their vendor. */
+const aliases: Record<string, string> = { "openai-codex": "openai", "google-gemini-cli": "google" }
+
+export const providersCountedAs = (key: string) =>
+  Object.keys(aliases).filter(alias => aliases[alias] === key)
+
+/** Every provider that the gateway knows of, from wherever. */
+export async function collectActiveProviderIds(config: JsonObject): Promise<Set<string>> {
+  const defaultRef = modelRefOf(valueAt(config, "agents.defaults.model"))
+  const ids = new Set([
+    ...Object.keys(providerEntries(config)),
+    ...enabledAuthPlugins(config),
+    ...(defaultRef?.includes("/") ? [defaultRef.split("/")[0]!] : []),
+    ...(await providersWithCredentials(config)),
+  ])
+  ids.delete("qwen-portal")
+  return ids
+}
+
+export interface ProvidersSnapshot {
+  /** The gateway's entry of each provider; an empty one where it only has credentials. */
+  providers: Record<string, JsonObject>
+  defaultModel: string | null
+}
+
+export async function getProvidersSnapshot(config?: JsonObject): Promise<ProvidersSnapshot> {
+  config ??= await readGatewayConfigRaw()
+  const entries = Object.entries(providerEntries(config)).filter(([, entry]) => isPlainObject(entry))
+  const others = (await providersWithCredentials(config)).map(key => [key, {}] as const)
+  return {
+    providers: Object.fromEntries([...others, ...entries]) as ProvidersSnapshot["providers"],
+    defaultModel: modelRefOf(valueAt(config, "agents.defaults.model")),
+  }
+}
+
+function enabledAuthPlugins(config: JsonObject): string[] {
+  const entries = valueAt(config, "plugins.entries")
+  if (!isPlainObject(entries)) return []
+  return Object.entries(entries).flatMap(([name, entry]) =>
+    name.endsWith("-auth") && isPlainObject(entry) && entry.enabled ? [name.slice(0, -"-auth".length)] : [],
+  )
+}
+
+async function providersWithCredentials(config: JsonObject): Promise<string[]> {
+  const configured = valueAt(config, "auth.profiles")
+  const profiles: unknown[] = isPlainObject(configured) ? Object.values(configured) : []
+  try {
+    for (const agentId of await listAgentIds()) {
+      profiles.push(...Object.values((await readAuthProfiles(agentId)).profiles))
+    }
+  } catch (error) {
+    logger.error("Failed to read the agents' credentials for active providers:", error)
+  }
+  const providers = profiles.flatMap(profile =>
+    isPlainObject(profile) && typeof profile.provider === "string" ? [profile.provider] : [],
+  )
+  return [...new Set(providers.map(provider => aliases[provider] ?? provider))]
+}

@@ -1,0 +1,90 @@
+import { parseModelRef, runtimeProviderKey } from "../../../common/model-refs.ts"
+import { logger } from "../../core/logger.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
+import { listProviderAccountRecords } from "../accounts/records.ts"
+import { changeAgentFile, listAgentIds, listAgentModels } from "./agents.ts"
+import { ensureAnthropicMaxTokens } from "./max-tokens.ts"
+import { normalizeModelCost } from "./model-entries.ts"
+import { type RuntimeProvider, resolveRuntimeProvider } from "./runtime-provider.ts"
+
+/** Each agent has a list of providers and models of its own, in which the gateway looks too. */
+export async function updateAgentModelsJson(agentIds: string[], provider: RuntimeProvider): Promise<void> {
+  for (const agentId of agentIds) {
+    try {
+      await changeAgentFile(agentId, "models.json", content => {
+        const providers = isPlainObject(content.providers) ? content.providers : {}
+        content.providers = { ...providers, [provider.key]: updated(providers[provider.key], provider) }
+        return true
+      })
+      logger.info(`Updated models.json for agent "${agentId}" provider "${provider.key}"`)
+    } catch (error) {
+      logger.error(`Failed to update models.json for agent "${agentId}":`, error)
+    }
+  }
+}
+
+function updated(
+  stored: unknown,
+  { key, baseUrl, api, models, apiKey, authHeader }: RuntimeProvider,
+): JsonObject {
+  const entry: JsonObject = { ...(isPlainObject(stored) ? stored : {}), baseUrl, api }
+  if (apiKey) entry.apiKey = apiKey
+  if (authHeader) entry.authHeader = authHeader
+  const before = Array.isArray(entry.models) ? entry.models.filter(isPlainObject) : []
+  if (models.length) {
+    entry.models = models.map(model => {
+      const merged = { ...before.find(({ id }) => id === model.id), ...model }
+      return { ...merged, cost: normalizeModelCost(merged.cost) }
+    })
+  }
+  ensureAnthropicMaxTokens(entry, key)
+  return entry
+}
+
+/** Describes to each agent the model that it uses. */
+export async function syncAgentModelRegistries(agentIds?: ReadonlySet<string>): Promise<void> {
+  const accounts = new Map(
+    listProviderAccountRecords().map(account => [runtimeProviderKey(account), account] as const),
+  )
+  for (const { id, modelRef } of listAgentModels(await readGatewayConfigRaw())) {
+    const model = agentIds && !agentIds.has(id) ? null : parseModelRef(modelRef)
+    if (!model) continue
+    const account = accounts.get(model.providerKey)
+    if (!account) {
+      const key = model.providerKey
+      logger.warn(`[provider-runtime] No provider account mapped to runtime key "${key}" for agent "${id}"`)
+      continue
+    }
+    const provider = await resolveRuntimeProvider({ ...account, model: model.modelId, fallbackModels: [] })
+    if (provider) await updateAgentModelsJson([id], provider)
+  }
+}
+
+/** The keys in clear that lie in these lists beside a provider. */
+export async function removeKeysFromRegistries(key: string): Promise<void> {
+  await changeRegistries(providers => {
+    const entry = providers[key]
+    if (!isPlainObject(entry) || !("apiKey" in entry)) return false
+    delete entry.apiKey
+    return true
+  })
+}
+
+export async function removeFromRegistries(key: string): Promise<void> {
+  await changeRegistries(providers => key in providers && delete providers[key])
+}
+
+async function changeRegistries(change: (providers: JsonObject) => boolean): Promise<void> {
+  for (const agentId of await listAgentIds()) {
+    try {
+      await changeAgentFile(
+        agentId,
+        "models.json",
+        ({ providers }) => isPlainObject(providers) && change(providers),
+      )
+    } catch (error) {
+      logger.error(`Failed to update models.json for agent "${agentId}":`, error)
+    }
+  }
+}

@@ -1,0 +1,59 @@
+import { join } from "node:path"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
+import { fileExists, updateJsonFile } from "../../gateway/config/json-files.ts"
+import { valueAt } from "../../gateway/config/object-path.ts"
+import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
+import { setDamagedFileAside } from "../../gateway/config/set-aside.ts"
+
+export interface AgentModel {
+  id: string
+  /** Its own model, or else the default one. */
+  modelRef: string | null
+}
+
+/** The agents of a configuration. Without any there is "main". */
+export function listAgentModels(config: JsonObject): AgentModel[] {
+  const inherited = modelRefOf(valueAt(config, "agents.defaults.model"))
+  const list = valueAt(config, "agents.list")
+  const agents = new Map<string, AgentModel>()
+  for (const entry of Array.isArray(list) ? list : []) {
+    const id = isPlainObject(entry) && typeof entry.id === "string" ? entry.id.trim() : ""
+    if (id && !agents.has(id)) agents.set(id, { id, modelRef: modelRefOf(entry.model) ?? inherited })
+  }
+  return agents.size ? [...agents.values()] : [{ id: "main", modelRef: inherited }]
+}
+
+/** A model is set as "provider/model", or as an object with that under `primary`. */
+export function modelRefOf(choice: unknown): string | null {
+  const ref = isPlainObject(choice) ? choice.primary : choice
+  return (typeof ref === "string" && ref.trim()) || null
+}
+
+/** The agents that have files of their own. */
+export async function listAgentIds(): Promise<string[]> {
+  if (!(await fileExists(join(getBrantlixStateDir(), "agents")))) return ["main"]
+  return listAgentModels(await readGatewayConfigRaw()).map(({ id }) => id)
+}
+
+type AgentFile = "auth-profiles.json" | "auth-state.json" | "models.json"
+
+export function agentFilePath(agentId: string, file: AgentFile): string {
+  return join(getBrantlixStateDir(), "agents", agentId, "agent", file)
+}
+
+/** Changes such a file in place, beside the gateway, which writes it too. An answer of false leaves it as it is. */
+export async function changeAgentFile(
+  agentId: string,
+  file: AgentFile,
+  change: (content: JsonObject) => boolean,
+): Promise<boolean> {
+  const path = agentFilePath(agentId, file)
+  await setDamagedFileAside(path)
+  let hasChanged = false
+  await updateJsonFile(path, content => {
+    hasChanged = change(content)
+    return hasChanged ? content : undefined
+  })
+  return hasChanged
+}

@@ -1,0 +1,35 @@
+import type { GatewayApiProtocol, ProviderAccount } from "../../../common/provider-account.ts"
+import { isCustomLike } from "../accounts/older-form.ts"
+
+/** What users copy along with an address. The gateway adds it itself. */
+const requestPaths: Partial<Record<GatewayApiProtocol, RegExp>> = {
+  "openai-responses": /\/responses?$/i,
+  "openai-completions": /\/chat\/completions$/i,
+  "anthropic-messages": /(\/v1)?\/messages$/i,
+}
+
+/** An address in the form in which the gateway wants it. */
+export function normalizeProviderBaseUrl(
+  { vendorId }: Pick<ProviderAccount, "vendorId">,
+  address: string,
+  api: GatewayApiProtocol,
+): string {
+  const url = address.trim().replace(/\/+$/, "")
+  if (vendorId.startsWith("minimax-portal")) return miniMaxModelAddress(url)
+  if (!isCustomLike(vendorId)) return url
+  const bare = url.replace(requestPaths[api] ?? "", "")
+  return vendorId === "ollama" && hasNoPath(bare) ? `${bare}/v1` : bare
+}
+
+/** MiniMax names an address for each user, with this path or another. */
+export function miniMaxModelAddress(address: string): string {
+  const url = /^https?:\/\//i.test(address) ? address : `https://${address}`
+  const bare = url
+    .replace(/\/+$/, "")
+    .replace(/\/v1$/, "")
+    .replace(/\/anthropic$/, "")
+    .replace(/\/$/, "")
+  return `${bare}/anthropic`
+}
+
+const hasNoPath = (url: string) => URL.canParse(url) && new URL(url).pathname === "/"

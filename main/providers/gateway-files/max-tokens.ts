@@ -1,0 +1,56 @@
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { valueAt } from "../../gateway/config/object-path.ts"
+import { endpoint } from "../endpoints.ts"
+
+const usualMaxTokens = 32_768
+const miniMaxMaxTokens = 131_072
+
+const miniMaxModels = ["minimax-m2.7", "minimax-m2.7-highspeed"]
+
+/**
+ * This protocol asks for a limit with each request. Without one the gateway would take a small one, and long replies
+ * would be cut.
+ */
+export function ensureAnthropicMaxTokens(entry: JsonObject, key: string): boolean {
+  if (entry.api !== "anthropic-messages") return false
+  const before = JSON.stringify(entry)
+  const models = Array.isArray(entry.models) ? entry.models.filter(isPlainObject) : []
+  const defaults = models.map(model => defaultFor(key, entry, model.id))
+  for (const [index, model] of models.entries()) {
+    model.maxTokens = isLimit(model.maxTokens) ? Math.floor(model.maxTokens) : defaults[index]
+  }
+  if (!isLimit(entry.maxTokens)) {
+    entry.maxTokens = defaults.length ? Math.max(...defaults) : defaultFor(key, entry, undefined)
+  }
+  return JSON.stringify(entry) !== before
+}
+
+/** Answers the keys of the providers that it changed. */
+export function ensureAnthropicMaxTokensAll(config: JsonObject): string[] {
+  const providers = valueAt(config, "models.providers")
+  const changed = Object.entries(isPlainObject(providers) ? providers : {}).flatMap(([key, entry]) =>
+    isPlainObject(entry) && ensureAnthropicMaxTokens(entry, key) ? [key] : [],
+  )
+  for (const key of changed) {
+    console.log(`[brantlix-auth] Ensured anthropic-messages maxTokens defaults for models.providers.${key}`)
+  }
+  return changed
+}
+
+const isLimit = (value: unknown): value is number =>
+  typeof value === "number" && Number.isFinite(value) && value >= 1
+
+const defaultFor = (key: string, entry: JsonObject, modelId: unknown) =>
+  isMiniMaxModel(key, entry, modelId) ? miniMaxMaxTokens : usualMaxTokens
+
+function isMiniMaxModel(key: string, { baseUrl }: JsonObject, modelId: unknown): boolean {
+  const name = key.toLowerCase()
+  const address = String(baseUrl ?? "").toLowerCase()
+  const hosts = [endpoint("minimax-portal"), endpoint("minimax-portal-cn")].map(url => new URL(url).host)
+  return (
+    name === "minimax" ||
+    name.startsWith("minimax-portal") ||
+    hosts.some(host => address.includes(host)) ||
+    miniMaxModels.includes(String(modelId).toLowerCase())
+  )
+}

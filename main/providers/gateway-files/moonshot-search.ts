@@ -1,0 +1,44 @@
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { setAt, valueAt } from "../../gateway/config/object-path.ts"
+import { endpoint } from "../endpoints.ts"
+
+/** The vendor also searches the web for the gateway, through a plug-in of the same name. */
+export function applyMoonshotWebSearch(config: JsonObject, key: string): void {
+  if (key === "moonshot") {
+    const older = valueAt(config, "tools.web.search.kimi")
+    migrateMoonshotWebSearch(config, key, endpoint(key), isPlainObject(older) ? older : {})
+    removeLegacyKimiSearch(config)
+  }
+  if (key === "moonshot-global") migrateMoonshotWebSearch(config, key, endpoint(key))
+}
+
+export function migrateMoonshotWebSearch(
+  config: JsonObject,
+  key: "moonshot" | "moonshot-global",
+  baseUrl: string,
+  older: JsonObject = {},
+): void {
+  if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
+  const path = `plugins.entries.${key}.config.webSearch`
+  const current = valueAt(config, path)
+  const { apiKey: _, ...settings } = { ...older, ...(isPlainObject(current) ? current : {}) }
+  setAt(config, path, { ...settings, baseUrl })
+}
+
+/** The place of these settings before there were plug-ins. Whether anything stood there. */
+export function removeLegacyKimiSearch(config: JsonObject): boolean {
+  const search = valueAt(config, "tools.web.search")
+  if (!isPlainObject(search) || !("kimi" in search)) return false
+  delete search.kimi
+  for (const path of ["tools.web.search", "tools.web", "tools"]) removeIfEmpty(config, path)
+  return true
+}
+
+function removeIfEmpty(config: JsonObject, path: string): void {
+  const at = path.lastIndexOf(".")
+  const parent = at < 0 ? config : valueAt(config, path.slice(0, at))
+  const name = path.slice(at + 1)
+  if (!isPlainObject(parent)) return
+  const part = parent[name]
+  if (isPlainObject(part) && !Object.keys(part).length) delete parent[name]
+}

@@ -1,0 +1,70 @@
+import { gatewayApiProtocols } from "../../../common/provider-account.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { pinEmbeddedAgentRuntime } from "../../gateway/config/agent-runtime.ts"
+import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
+import { setAt, valueAt } from "../../gateway/config/object-path.ts"
+import { ensureAnthropicMaxTokens } from "./max-tokens.ts"
+import type { RuntimeProvider } from "./runtime-provider.ts"
+
+export class InvalidApiProtocolError extends Error {
+  override readonly name = "InvalidApiProtocolError"
+  readonly api: unknown
+  readonly providerKey: string | undefined
+
+  constructor(api: unknown, providerKey?: string) {
+    const provider = providerKey ? ` for provider "${providerKey}"` : ""
+    const expected = gatewayApiProtocols.join(", ")
+    super(`Invalid Brantlix api protocol${provider}: ${JSON.stringify(api)}. Expected one of: ${expected}.`)
+    this.api = api
+    this.providerKey = providerKey
+  }
+}
+
+export function isGatewayApiProtocol(api: unknown): boolean {
+  return (gatewayApiProtocols as readonly unknown[]).includes(api)
+}
+
+export function assertGatewayApiProtocol(api: unknown, providerKey?: string): void {
+  if (!isGatewayApiProtocol(api)) throw new InvalidApiProtocolError(api, providerKey)
+}
+
+/** Fails when the gateway's configuration is damaged, before anything is written elsewhere. */
+export const requireGatewayConfig = () => updateGatewayConfigRaw(() => false)
+
+/** The entries of a configuration. Their keys may hold dots. */
+export function providerEntries(config: JsonObject): JsonObject {
+  const providers = valueAt(config, "models.providers")
+  return isPlainObject(providers) ? providers : {}
+}
+
+/** Writes the provider into the configuration. What only the gateway or the user knows of it stays. */
+export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeProvider): void {
+  const { key, name, baseUrl, headers, request, isHandWritten } = provider
+  assertGatewayApiProtocol(provider.api, key)
+  const stored = providerEntries(config)[key]
+  const existing = isPlainObject(stored) ? stored : {}
+  const keepsApi = isHandWritten && provider.isApiGuessed && isGatewayApiProtocol(existing.api)
+  const entry: JsonObject = { ...existing, name, baseUrl, api: keepsApi ? existing.api : provider.api }
+  const models = provider.models.map(model => ({ ...model }))
+  entry.models = isHandWritten ? withoutRepeats(existing.models, models) : models
+  if (provider.apiKey !== undefined) setOrDelete(entry, "apiKey", provider.apiKey)
+  if (headers) setOrDelete(entry, "headers", headers)
+  if (request) entry.request = isHandWritten ? { ...request, ...(existing.request as object) } : request
+  if (provider.authHeader) entry.authHeader = true
+  else if (!isHandWritten) delete entry.authHeader
+  ensureAnthropicMaxTokens(entry, key)
+  setAt(config, "models.providers", { ...providerEntries(config), [key]: entry })
+  pinEmbeddedAgentRuntime(config)
+}
+
+function setOrDelete(entry: JsonObject, field: string, value: string | object): void {
+  if (Object.keys(value).length) entry[field] = value
+  else delete entry[field]
+}
+
+/** The first with an id wins, so what the user wrote about a model stays. */
+function withoutRepeats(existing: unknown, added: JsonObject[]): JsonObject[] {
+  const seen = new Set<unknown>([undefined])
+  const all = [...(Array.isArray(existing) ? existing.filter(isPlainObject) : []), ...added]
+  return all.filter(({ id }) => !seen.has(id) && seen.add(id))
+}

@@ -1,0 +1,79 @@
+import { runtimeProviderKey } from "../../../common/model-refs.ts"
+import type { GatewayApiProtocol, ProviderAccount } from "../../../common/provider-account.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
+import { isCustomLike } from "../accounts/older-form.ts"
+import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
+import { endpoint } from "../endpoints.ts"
+import { getPlatformApiKey } from "../handed-in.ts"
+import { setupModelProxyRoute } from "../model-proxy/proxy.ts"
+import { getProviderConfig } from "../registry.ts"
+import { normalizeProviderBaseUrl } from "./base-url.ts"
+import { buildModelEntry, collectModelIds, type ModelEntry, platformAccountId } from "./model-entries.ts"
+
+/** An account as the gateway gets to know it. */
+export interface RuntimeProvider {
+  key: string
+  name: string
+  api: GatewayApiProtocol
+  /** The account names no protocol. */
+  isApiGuessed: boolean
+  /** Through the model-request proxy where that applies. */
+  baseUrl: string
+  /** A key, the variable that holds one, or what stands for a sign-in. "" takes away what is there. */
+  apiKey?: string
+  authHeader?: true
+  headers?: Record<string, string>
+  request?: JsonObject
+  models: ModelEntry[]
+  /** The user wrote the entry by hand: what the account doesn't know of stays. */
+  isHandWritten: boolean
+}
+
+/** Stands for the tokens that lie in the agents' credentials. */
+const miniMaxSignIn = "minimax-oauth"
+
+/** Undefined for an account that tells too little, such as one without an address. */
+export async function resolveRuntimeProvider(account: ProviderAccount): Promise<RuntimeProvider | undefined> {
+  const { id, vendorId, authMode = "api_key" } = account
+  const key = runtimeProviderKey(account)
+  const access = accessOf(account, key)
+  if (!access.api || !access.baseUrl) return undefined
+  const { api } = access
+  const baseUrl = normalizeProviderBaseUrl(account, access.baseUrl, api)
+  return {
+    ...access,
+    api,
+    isApiGuessed: !account.apiProtocol,
+    key,
+    name: account.label,
+    baseUrl: await setupModelProxyRoute({ vendorId, authMode, runtimeKey: key, baseUrl }),
+    request: id === platformAccountId ? undefined : { timeoutSeconds: 180, ...account.request },
+    models: collectModelIds(account).map(model => buildModelEntry(account, model)),
+    isHandWritten: Boolean(account.metadata?.runtimeKey),
+  }
+}
+
+type Access = Partial<Pick<RuntimeProvider, "api" | "baseUrl" | "apiKey" | "authHeader" | "headers">>
+
+function accessOf(account: ProviderAccount, key: string): Access {
+  const { id, vendorId, headers } = account
+  if (key === "openai-codex") {
+    return { api: "openai-codex-responses", baseUrl: endpoint("openai"), apiKey: "", headers }
+  }
+  const vendor = getProviderConfig(vendorId)
+  const keepsWrittenKey = account.metadata?.runtimeKey !== undefined && !hasApiKey(id)
+  const baseUrl = account.baseUrl || vendor?.baseUrl
+  if (key === "minimax-portal" && !hasApiKey(id)) {
+    return { api: "anthropic-messages", baseUrl, apiKey: miniMaxSignIn, authHeader: true, headers }
+  }
+  return {
+    api: account.apiProtocol ?? (isCustomLike(vendorId) ? "openai-completions" : vendor?.api),
+    baseUrl,
+    apiKey: isCustomLike(vendorId) ? keyOf(id) : keepsWrittenKey ? undefined : vendor?.apiKeyEnv,
+    headers: headers ?? vendor?.headers,
+  }
+}
+
+function keyOf(accountId: string): string | undefined {
+  return (accountId === platformAccountId && getPlatformApiKey()) || getApiKey(accountId)?.trim() || undefined
+}

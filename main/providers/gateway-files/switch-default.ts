@@ -1,0 +1,78 @@
+import type { ProviderAccount } from "../../../common/provider-account.ts"
+import { logger } from "../../core/logger.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { pinEmbeddedAgentRuntime } from "../../gateway/config/agent-runtime.ts"
+import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
+import { getBrantlixConfigPath } from "../../gateway/config/paths.ts"
+import { keepCopyAside } from "../../gateway/config/set-aside.ts"
+import { defaultModelRefFor } from "./default-model.ts"
+import { type RefreshableGateway, scheduleGatewayRefresh } from "./gateway-refresh.ts"
+import { ensureAnthropicMaxTokensAll } from "./max-tokens.ts"
+import { isGatewayApiProtocol, providerEntries } from "./provider-entry.ts"
+import { refreshRegistries, writeProvider } from "./sync-provider.ts"
+
+/** From now on the account's model answers wherever no other was chosen. */
+export async function reconcileProviderRuntime(
+  account: ProviderAccount,
+  gateway?: RefreshableGateway,
+): Promise<void> {
+  const modelRef = defaultModelRefFor(account)
+  if (!modelRef) throw new Error(`"${account.label}" has no model yet`)
+  for (const pass of maintenance) await runPass(pass)
+  const { key } = await writeProvider(account, modelRef)
+  await refreshRegistries("default provider switch")
+  scheduleGatewayRefresh(gateway, `Scheduling Gateway reload after provider switch to "${key}"`, {
+    onlyIfRunning: key !== "openai-codex",
+  })
+}
+
+interface MaintenancePass {
+  done: string
+  failed: string
+  /** Answers the keys of the providers that it changed. */
+  run(config: JsonObject): string[]
+  beforeChange?(): Promise<void>
+}
+
+const maintenance: MaintenancePass[] = [
+  {
+    done: "Pruned invalid models.providers entries",
+    failed: "prune invalid provider entries",
+    run: pruneInvalidModelProviders,
+    beforeChange: () => keepCopyAside(getBrantlixConfigPath()),
+  },
+  {
+    done: "Pinned embedded agent runtime for models.providers entries",
+    failed: "pin embedded agent runtime for provider entries",
+    run: pinEmbeddedAgentRuntime,
+  },
+  {
+    done: "Ensured anthropic-messages maxTokens for models.providers entries",
+    failed: "ensure anthropic-messages maxTokens",
+    run: ensureAnthropicMaxTokensAll,
+  },
+]
+
+async function runPass({ done, failed, run, beforeChange }: MaintenancePass): Promise<void> {
+  try {
+    await updateGatewayConfigRaw(async config => {
+      const keys = run(config)
+      if (!keys.length) return false
+      await beforeChange?.()
+      logger.warn(`[provider-runtime] ${done} before switch: ${keys.join(", ")}`)
+    })
+  } catch (error) {
+    logger.warn(`[provider-runtime] Failed to ${failed} before switch:`, error)
+  }
+}
+
+/** An entry without a protocol is fine: the gateway takes the usual one. */
+function pruneInvalidModelProviders(config: JsonObject): string[] {
+  const providers = providerEntries(config)
+  const invalid = Object.keys(providers).filter(key => {
+    const entry = providers[key]
+    return !isPlainObject(entry) || (entry.api !== undefined && !isGatewayApiProtocol(entry.api))
+  })
+  for (const key of invalid) delete providers[key]
+  return invalid
+}

@@ -1,0 +1,65 @@
+import { logger } from "../../core/logger.ts"
+import { connectionFailure } from "../connection-failure.ts"
+import { proxyAwareFetch } from "../handed-in.ts"
+import { type CheckedAnswer, classifyProbeResponse, classifyValidationResponse } from "./classify-answer.ts"
+
+/** A request as it is for a given key. So the log can show it with a masked one. */
+export type KeyedRequest = (key: string) => { url: string; headers: Record<string, string> }
+
+/** Asks for something that every good key may have. */
+export async function askProvider(
+  vendorId: string,
+  key: string,
+  requestFor: KeyedRequest,
+): Promise<CheckedAnswer> {
+  return send(vendorId, key, requestFor, undefined, classifyValidationResponse)
+}
+
+/** Asks a model that doesn't exist. */
+export async function probeProvider(
+  vendorId: string,
+  key: string,
+  requestFor: KeyedRequest,
+  question: object,
+): Promise<CheckedAnswer> {
+  const probe: KeyedRequest = key => {
+    const { url, headers } = requestFor(key)
+    return { url, headers: { ...headers, "Content-Type": "application/json" } }
+  }
+  const body = JSON.stringify({ model: "validation-probe", ...question })
+  return send(vendorId, key, probe, body, classifyProbeResponse)
+}
+
+async function send(
+  vendorId: string,
+  key: string,
+  requestFor: KeyedRequest,
+  body: string | undefined,
+  classify: typeof classifyValidationResponse,
+): Promise<CheckedAnswer> {
+  const method = body === undefined ? "GET" : "POST"
+  const masked = maskedKey(key)
+  const shown = requestFor(masked)
+  logger.info(
+    `[tessro-validate] ${vendorId} request ${method} ${shown.url} headers=${JSON.stringify(shown.headers)}`,
+  )
+  const { url, headers } = requestFor(key)
+  let response: Response
+  try {
+    response = await proxyAwareFetch(url, { method, headers, body })
+  } catch (error) {
+    return { valid: false, error: `Connection error: ${connectionFailure(error)}` }
+  }
+  logger.info(`[tessro-validate] ${vendorId} HTTP ${response.status}`)
+  const answer = classify(response.status, await response.json().catch(() => undefined))
+  // Some providers repeat what they refuse.
+  return answer.error && key.length > shortKey
+    ? { ...answer, error: answer.error.replaceAll(key, masked) }
+    : answer
+}
+
+const shortKey = 8
+
+function maskedKey(key: string): string {
+  return key.length > shortKey ? `${key.slice(0, 4)}***${key.slice(-4)}` : `${key.slice(0, 2)}***`
+}

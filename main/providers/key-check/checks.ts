@@ -1,0 +1,69 @@
+import type { ProviderApiProtocol } from "../../../common/provider-account.ts"
+import { logger } from "../../core/logger.ts"
+import { endpoint } from "../endpoints.ts"
+import { askProvider, type KeyedRequest, probeProvider } from "./ask-provider.ts"
+import type { CheckedAnswer } from "./classify-answer.ts"
+
+interface KeyToCheck {
+  vendorId: string
+  key: string
+  /** Of the provider, without slashes at its end. */
+  address: string
+}
+
+const question = { messages: [{ role: "user", content: "hi" }], max_tokens: 1 }
+const bearer = (key: string) => ({ Authorization: `Bearer ${key}` })
+
+/** What users copy along with an address. */
+const requestPath = /\/(responses?|chat\/completions)$/
+
+const openAiProbes = {
+  "openai-completions": { path: "/chat/completions", isPath: /\/chat\/completions$/, question },
+  "openai-responses": { path: "/responses", isPath: /\/responses?$/, question: { input: "hi" } },
+}
+
+/** Not every such provider lists its models, so the next thing to ask for is a reply. */
+export async function checkOpenAiKey(
+  { vendorId, key, address }: KeyToCheck,
+  api: Exclude<ProviderApiProtocol, "anthropic-messages">,
+): Promise<CheckedAnswer> {
+  const root = address.replace(requestPath, "")
+  const models = await askProvider(vendorId, key, key => ({
+    url: `${root}/models?limit=1`,
+    headers: bearer(key),
+  }))
+  const { valid, status, authFailure } = models
+  if (valid || status === undefined || authFailure) return models
+
+  logger.info(`[tessro-validate] ${vendorId} /models returned ${status}, falling back to ${api} probe`)
+  const { path, isPath, question } = openAiProbes[api]
+  const url = isPath.test(address) ? address : root + path
+  return probeProvider(vendorId, key, key => ({ url, headers: bearer(key) }), question)
+}
+
+export async function checkAnthropicKey({ vendorId, key, address }: KeyToCheck): Promise<CheckedAnswer> {
+  const base = `${address.replace(/\/messages$/, "").replace(/\/v1$/, "")}/v1`
+  const at =
+    (path: string): KeyedRequest =>
+    key => ({ url: base + path, headers: { "x-api-key": key, "anthropic-version": "2023-06-01" } })
+  const models = await askProvider(vendorId, key, at("/models?limit=1"))
+  if (models.status !== 404 && models.status !== 400) return models
+
+  logger.info(`[tessro-validate] ${vendorId} /models returned error, falling back to /messages probe`)
+  return probeProvider(vendorId, key, at("/messages"), question)
+}
+
+export function checkGoogleKey({ vendorId, key, address }: KeyToCheck): Promise<CheckedAnswer> {
+  return askProvider(vendorId, key, key => ({
+    url: `${address}/models?pageSize=1&key=${encodeURIComponent(key)}`,
+    headers: {},
+  }))
+}
+
+/** It lists its models to everybody. */
+export function checkOpenRouterKey({ vendorId, key }: KeyToCheck): Promise<CheckedAnswer> {
+  return askProvider(vendorId, key, key => ({
+    url: `${endpoint("openrouter")}/auth/key`,
+    headers: bearer(key),
+  }))
+}

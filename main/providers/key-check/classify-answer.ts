@@ -1,0 +1,60 @@
+import type { KeyCheck } from "../../../common/host/providers.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+
+export interface CheckedAnswer extends KeyCheck {
+  /** Absent when no answer came. */
+  status?: number
+}
+
+/** How providers say that they don't take a key, as words of a text or parts of an error code. */
+const refusals = [
+  "unauthorized",
+  "forbidden",
+  "access denied",
+  "invalid api key",
+  "api key invalid",
+  "incorrect api key",
+  "api key incorrect",
+  "authentication failed",
+  "auth failed",
+  "invalid credential",
+  "credential invalid",
+  "invalid signature",
+  "signature invalid",
+  "invalid access token",
+  "access token invalid",
+  "invalid bearer token",
+  "bearer token invalid",
+  "access token expired",
+]
+const refusalCodes = [...refusals, "invalid token", "token invalid", "token expired"]
+const otherLanguages = /鉴权失败|認証失敗|认证失败|無效密鑰|无效密钥|密钥无效|密鑰無效|憑證無效|凭证无效/
+
+const refusalText = new RegExp(`\\b(?:${refusals.join("|")})\\b`, "i")
+const refusalCode = new RegExp(`\\b(?:${refusalCodes.join("|").replaceAll(" ", "[_-]?")})\\b`, "i")
+
+/** Only a provider that refuses the key makes it invalid: one that has had too many requests has taken it. */
+export function classifyValidationResponse(status: number, body: unknown): CheckedAnswer {
+  if ((status >= 200 && status < 300) || status === 429) return { valid: true, status }
+  const answer = isPlainObject(body) ? body : {}
+  const inner = isPlainObject(answer.error) ? answer.error : {}
+  const said = [inner.message, answer.message].find(text => typeof text === "string" && text) as
+    | string
+    | undefined
+  const code = inner.code ?? answer.code
+  const refused = (error: string) => ({ valid: false, status, authFailure: true, error })
+
+  if (status === 401 || status === 403) return refused(said ?? "Invalid API key")
+  if (status === 400) {
+    const isCode = typeof code === "string" && refusalCode.test(code)
+    if (isCode) return refused(said ?? `Invalid API key (${code})`)
+    if (said && (refusalText.test(said) || otherLanguages.test(said))) return refused(said)
+  }
+  return { valid: false, status, error: said ?? `API error: ${status}` }
+}
+
+/** The answer to a question for a model that doesn't exist: whoever refuses only the model has taken the key. */
+export function classifyProbeResponse(status: number, body: unknown): CheckedAnswer {
+  const answer = classifyValidationResponse(status, body)
+  return status === 400 && !answer.authFailure ? { valid: true, status } : answer
+}

@@ -1,0 +1,91 @@
+import { EventEmitter } from "node:events"
+import { join } from "node:path"
+import { isDeepStrictEqual } from "node:util"
+import { type ProxyRoute, proxyPortVariable } from "../../../common/model-proxy-messages.ts"
+import { buildProxyEnv } from "../handed-in.ts"
+import { ProxyWorker } from "./proxy-worker.ts"
+
+interface Options {
+  script: string
+  /** The proxy variables, which lie over those of this process. */
+  proxyEnv(): Promise<NodeJS.ProcessEnv>
+  answerWithinMs: number
+}
+
+interface Run {
+  started: Promise<{ worker: ProxyWorker; port: number }>
+  worker?: ProxyWorker
+  proxyEnv?: NodeJS.ProcessEnv
+}
+
+const usual: Options = {
+  script: join(import.meta.dirname, "../../../model-proxy/index.ts"),
+  proxyEnv: buildProxyEnv,
+  answerWithinMs: 5000,
+}
+
+/**
+ * Between the gateway and the providers of custom accounts: it sends through the user's proxy and says in plain words
+ * why a provider can't be reached. Its worker starts with the first route. "lost" tells that the worker ended by itself:
+ * every address that it gave is dead until its routes are there again.
+ */
+export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
+  readonly #options: Options
+  #run: Run | undefined
+  #lastPort = 0
+
+  constructor(options: Partial<Options> = {}) {
+    super()
+    this.#options = { ...usual, ...options }
+  }
+
+  /** Answers the address that leads to the route's provider. */
+  async upsertRoute(route: ProxyRoute): Promise<string> {
+    const { worker, port } = await this.ensureStarted()
+    await worker.addRoute(route)
+    return `http://127.0.0.1:${port}/providers/${encodeURIComponent(route.routeId)}`
+  }
+
+  ensureStarted(): Run["started"] {
+    if (this.#run) return this.#run.started
+    const started = Promise.withResolvers<Awaited<Run["started"]>>()
+    const run: Run = { started: started.promise }
+    this.#run = run
+    this.#start(run).then(started.resolve, error => {
+      if (this.#run === run) this.#run = undefined
+      started.reject(error)
+    })
+    return run.started
+  }
+
+  stop(): void {
+    const run = this.#run
+    this.#run = undefined
+    run?.worker?.stop(stopped())
+  }
+
+  /** Stops a worker that was started with other proxy variables than hold now. */
+  async stopOutdated(): Promise<void> {
+    const proxyEnv = await this.#options.proxyEnv()
+    if (this.#run?.proxyEnv && !isDeepStrictEqual(this.#run.proxyEnv, proxyEnv)) this.stop()
+  }
+
+  async #start(run: Run) {
+    const { script, proxyEnv, answerWithinMs } = this.#options
+    run.proxyEnv = await proxyEnv()
+    if (this.#run !== run) throw stopped()
+    const env = { ...process.env, ...run.proxyEnv, [proxyPortVariable]: String(this.#lastPort) }
+    const worker = new ProxyWorker({ script, env, answerWithinMs })
+    run.worker = worker
+    const port = await worker.started()
+    this.#lastPort = port
+    void worker.ended().then(() => {
+      if (this.#run !== run) return
+      this.#run = undefined
+      this.emit("lost")
+    })
+    return { worker, port }
+  }
+}
+
+const stopped = () => new Error("Model request proxy stopped")

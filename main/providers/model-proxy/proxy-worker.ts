@@ -1,0 +1,113 @@
+import { finished } from "node:stream/promises"
+import { setTimeout as delay } from "node:timers/promises"
+import { utilityProcess } from "#shell"
+import type { FromProxyWorker, ProxyRoute, ToProxyWorker } from "../../../common/model-proxy-messages.ts"
+import type { UtilityProcess } from "../../../shell/types.ts"
+import { logger } from "../../core/logger.ts"
+import { readStderrTail } from "../stderr-tail.ts"
+
+const tailLimit = 2000
+/** The last words of a process may come a little later than its end. */
+const lastWordsMs = 50
+
+export interface ProxyWorkerOptions {
+  script: string
+  env: NodeJS.ProcessEnv
+  /** Holds for its start and for each route. */
+  answerWithinMs: number
+}
+
+/** One process of the model-request proxy, from its start to its end. */
+export class ProxyWorker {
+  readonly #child: UtilityProcess
+  readonly #answerWithinMs: number
+  readonly #port = Promise.withResolvers<number>()
+  readonly #answers = new Map<string, PromiseWithResolvers<void>>()
+  /** Only ever rejects, with the reason. */
+  readonly #end = Promise.withResolvers<never>()
+  readonly #stderr = readStderrTail(tailLimit, line => logger.warn("[model-proxy] Worker diagnostic:", line))
+  #lastRequestId = 0
+
+  constructor({ script, env, answerWithinMs }: ProxyWorkerOptions) {
+    this.#answerWithinMs = answerWithinMs
+    this.#end.promise.catch(() => {})
+    this.#child = utilityProcess.fork(script, [], { env, stdio: "pipe" })
+    this.#child.stdout?.resume()
+    this.#child.stderr?.on("data", chunk => this.#stderr.write(chunk))
+    this.#child.on("message", message => this.#take(message as FromProxyWorker))
+    this.#child.once("error", () => void this.#hasFailed("Model request proxy worker error"))
+    this.#child.once(
+      "exit",
+      code => void this.#hasFailed(`Model request proxy worker exited with code ${code}`),
+    )
+  }
+
+  /** Resolves once the process has ended or was told to. */
+  async ended(): Promise<void> {
+    await this.#end.promise.catch(() => {})
+  }
+
+  /** The port on which it listens. */
+  async started(): Promise<number> {
+    try {
+      return await this.#answer(this.#port.promise, () =>
+        this.#withLastWords("Model request proxy worker startup timed out"),
+      )
+    } catch (error) {
+      this.stop(error)
+      throw error
+    }
+  }
+
+  async addRoute(route: ProxyRoute): Promise<void> {
+    const requestId = String(++this.#lastRequestId)
+    const acknowledged = Promise.withResolvers<void>()
+    this.#answers.set(requestId, acknowledged)
+    this.#post({ type: "route.upsert", requestId, ...route })
+    try {
+      await this.#answer(acknowledged.promise, () => "Model request proxy route acknowledgement timed out")
+    } finally {
+      this.#answers.delete(requestId)
+    }
+  }
+
+  /** Whoever still waits for an answer gets the reason. */
+  stop(reason: unknown): void {
+    this.#end.reject(reason)
+    this.#post({ type: "shutdown" })
+    this.#child.kill()
+  }
+
+  #post(message: ToProxyWorker): void {
+    this.#child.postMessage(message)
+  }
+
+  #take(message: FromProxyWorker): void {
+    if (message.type === "ready") this.#port.resolve(message.port)
+    if (message.type === "route.ready") this.#answers.get(message.requestId)?.resolve()
+    if (message.type === "route.error") {
+      this.#answers.get(message.requestId)?.reject(new Error(message.message))
+    }
+  }
+
+  async #answer<T>(answer: Promise<T>, tooLate: () => string): Promise<T> {
+    const patience = Promise.withResolvers<never>()
+    const timer = setTimeout(() => patience.reject(new Error(tooLate())), this.#answerWithinMs)
+    try {
+      return await Promise.race([answer, this.#end.promise, patience.promise])
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  async #hasFailed(message: string): Promise<void> {
+    const { stderr } = this.#child
+    if (stderr) await Promise.race([finished(stderr).catch(() => {}), delay(lastWordsMs)])
+    this.#end.reject(new Error(this.#withLastWords(message)))
+  }
+
+  #withLastWords(message: string): string {
+    const words = this.#stderr.flush()
+    return words ? `${message}: ${words}` : message
+  }
+}

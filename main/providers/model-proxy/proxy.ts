@@ -1,0 +1,61 @@
+import type { ProviderAuthMode } from "../../../common/provider-account.ts"
+import { logger } from "../../core/logger.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { ModelRequestProxy } from "./model-request-proxy.ts"
+
+export interface ProviderRoute {
+  vendorId: string
+  authMode: ProviderAuthMode
+  runtimeKey: string
+  /** The provider's own address. */
+  baseUrl: string
+}
+
+const longestSilenceMs = 120_000
+
+const modelRequestProxy = new ModelRequestProxy()
+
+/** The address that the gateway gets for a provider: its route, or its own address where none applies. Never fails. */
+export async function setupModelProxyRoute(provider: ProviderRoute): Promise<string> {
+  const { vendorId, authMode, runtimeKey, baseUrl } = provider
+  if (vendorId !== "custom" || authMode !== "api_key" || !isWebAddress(baseUrl)) return baseUrl
+  try {
+    return await modelRequestProxy.upsertRoute({
+      routeId: runtimeKey,
+      upstreamBaseUrl: baseUrl,
+      timeoutMs: longestSilenceMs,
+    })
+  } catch (error) {
+    const reason = messageOf(error)
+    logger.warn(
+      `[model-proxy] Route setup failed for ${runtimeKey}; using direct provider connection: ${reason}`,
+    )
+    return baseUrl
+  }
+}
+
+/** True for an address that only a worker of ours can have given. */
+export function isModelProxyAddress(url: string): boolean {
+  return /^http:\/\/127\.0\.0\.1:\d+\/providers\/[^/]+\/?$/.test(url)
+}
+
+/** Stops a worker that was started with other proxy variables than the settings have now. Never fails. */
+export async function stopOutdatedModelProxy(): Promise<void> {
+  try {
+    await modelRequestProxy.stopOutdated()
+  } catch (error) {
+    logger.warn(
+      "[model-proxy] Failed to read the proxy settings; the worker goes on with the old ones:",
+      error,
+    )
+  }
+}
+
+/** Runs when the worker ended by itself: the addresses that it gave are dead until their routes are set up again. */
+export function onModelProxyLost(listener: () => void): void {
+  modelRequestProxy.on("lost", listener)
+}
+
+export const stopModelRequestProxy = () => modelRequestProxy.stop()
+
+const isWebAddress = (url: string) => /^https?:$/.test(URL.parse(url)?.protocol ?? "")

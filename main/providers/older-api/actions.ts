@@ -1,0 +1,106 @@
+import type { ValidateKeyRequest } from "../../../common/host/providers.ts"
+import type { ProviderConfig, ProviderKeyInfo } from "../../../common/provider-account.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { getDefaultAccountId } from "../accounts/default-account.ts"
+import { maskKey, storedKeyInfo } from "../accounts/key-info.ts"
+import { listAccounts } from "../accounts/list-accounts.ts"
+import { accountToProvider, providerToAccount } from "../accounts/older-form.ts"
+import { getProviderAccount } from "../accounts/records.ts"
+import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
+import type { ProviderChanges } from "../changes.ts"
+import { payloadReader } from "../payloads.ts"
+import { validateKey } from "../validate-key.ts"
+
+export type Done = { success: true } | { success: false; error: string }
+
+/** The accounts in their older form, for callers who know no other. There are three ways to get here. */
+export function createOlderActions(module: "provider" | "providers", changes: ProviderChanges) {
+  const read = payloadReader(module)
+
+  return {
+    async list(): Promise<(ProviderConfig & ProviderKeyInfo)[]> {
+      return (await listAccounts()).map(account => ({
+        ...accountToProvider(account),
+        ...storedKeyInfo(account.id),
+      }))
+    },
+
+    get(payload: unknown): ProviderConfig | null {
+      const account = getProviderAccount(read.id(payload, "get"))
+      return account && accountToProvider(account)
+    },
+
+    getDefault: getDefaultAccountId,
+    hasApiKey: (payload: unknown) => hasApiKey(read.id(payload, "hasApiKey")),
+    getApiKey: (payload: unknown) => maskKey(getApiKey(read.id(payload, "getApiKey"))),
+
+    validateKey(payload: unknown) {
+      const { options, ...fields } = read.fields(payload, "validateKey", "providerId", "apiKey", "options")
+      return validateKey({
+        providerId: read.id(fields.providerId, "validateKey"),
+        apiKey: read.text(fields.apiKey, "validateKey"),
+        options: (options ?? undefined) as ValidateKeyRequest["options"],
+      })
+    },
+
+    save(payload: unknown): Promise<Done> {
+      const { config, apiKey } = read.fields(payload, "save", "config", "apiKey")
+      const provider = read.object<ProviderConfig>(config, "save")
+      for (const text of [provider.id, provider.type]) read.id(text, "save")
+      const key = read.optionalText(apiKey, "save")
+      return answered(() => changes.saveAccount(toAccount(provider), key?.trim() || undefined))
+    },
+
+    delete(payload: unknown): Promise<Done> {
+      const id = read.id(payload, "delete")
+      return answered(() => changes.deleteAccount(id))
+    },
+
+    setApiKey(payload: unknown): Promise<Done> {
+      const { providerId, apiKey } = read.fields(payload, "setApiKey", "providerId", "apiKey")
+      const id = read.id(providerId, "setApiKey")
+      const key = read.text(apiKey, "setApiKey")
+      return answered(() => changes.setApiKey(id, key))
+    },
+
+    updateWithKey(payload: unknown): Promise<Done> {
+      const fields = read.fields(payload, "updateWithKey", "providerId", "updates", "apiKey")
+      const id = read.id(fields.providerId, "updateWithKey")
+      const updates = read.object<Partial<ProviderConfig>>(fields.updates, "updateWithKey")
+      const key = read.optionalText(fields.apiKey, "updateWithKey")
+      return answered(async () => {
+        const account = getProviderAccount(id)
+        if (!account) throw new Error("Provider not found")
+        const updatedAt = new Date().toISOString()
+        await changes.saveAccount(
+          toAccount({ ...accountToProvider(account), ...updates, id, updatedAt }),
+          key,
+        )
+      })
+    },
+
+    deleteApiKey(payload: unknown): Promise<Done> {
+      const id = read.id(payload, "deleteApiKey")
+      return answered(() => changes.deleteApiKey(id))
+    },
+
+    setDefault(payload: unknown): Promise<Done> {
+      const id = read.id(payload, "setDefault")
+      return answered(() => changes.setDefaultAccount(id))
+    },
+  }
+}
+
+function toAccount(provider: ProviderConfig) {
+  return providerToAccount(provider, getProviderAccount(provider.id))
+}
+
+/** A change answers what became of it; it never fails. */
+export async function answered(change: () => Promise<unknown>): Promise<Done> {
+  try {
+    await change()
+    return { success: true }
+  } catch (error) {
+    return { success: false, error: messageOf(error) }
+  }
+}

@@ -1,0 +1,60 @@
+import { runtimeProviderKey } from "../../../common/model-refs.ts"
+import { logger } from "../../core/logger.ts"
+import { getProviderAccount } from "../accounts/records.ts"
+import { createProviderChanges, logFailedSync } from "../changes.ts"
+import type { RefreshableGateway } from "../gateway-files/gateway-refresh.ts"
+import { removeProviderEverywhere } from "../gateway-files/remove-provider.ts"
+import { payloadReader } from "../payloads.ts"
+import { createOlderActions } from "./actions.ts"
+
+/** What each action was called when it was a function, and what has taken its place. */
+const replacements: Record<string, [name: string, replacement: string]> = {
+  list: ["listLegacyProvidersWithKeyInfo", "listAccountsKeyInfo"],
+  get: ["getLegacyProvider", "getAccount"],
+  getDefault: ["getDefaultLegacyProvider", "getDefaultAccountId"],
+  hasApiKey: ["hasLegacyProviderApiKey", "hasAccountApiKey"],
+  getApiKey: ["getLegacyProviderApiKey", "getAccountApiKey"],
+  save: ["saveLegacyProvider", "createAccount/updateAccount"],
+  delete: ["deleteLegacyProvider", "deleteAccount"],
+  setApiKey: ["setLegacyProviderApiKey", "setProviderSecret(accountId, api_key)"],
+  deleteApiKey: ["deleteLegacyProviderApiKey", "deleteProviderSecret(accountId)"],
+  setDefault: ["setDefaultLegacyProvider", "setDefaultAccount"],
+}
+
+/** The module `provider` of the channel "app:request". */
+export function createLegacyProviderModule(
+  gateway: RefreshableGateway,
+): Record<string, (payload: unknown) => unknown> {
+  const actions = createOlderActions("provider", createProviderChanges(gateway, logFailedSync))
+  const module = { ...actions, deleteApiKey: deleteKeyAndProvider }
+
+  /** These callers expect that the gateway forgets the whole provider. */
+  async function deleteKeyAndProvider(payload: unknown) {
+    const account = getProviderAccount(payloadReader("provider").id(payload, "deleteApiKey"))
+    const answer = await actions.deleteApiKey(payload)
+    if (account) {
+      await logFailedSync("Failed to completely remove provider from Brantlix:", () =>
+        removeProviderEverywhere(runtimeProviderKey(account)),
+      )
+    }
+    return answer
+  }
+
+  return Object.fromEntries(
+    Object.entries(module).map(([name, action]) => [name, withWarning(name, action)] as const),
+  )
+}
+
+function withWarning(action: string, run: (payload: unknown) => unknown) {
+  let isKnown = !Object.hasOwn(replacements, action)
+  return (payload: unknown) => {
+    if (!isKnown) {
+      const [name, replacement] = replacements[action]!
+      logger.warn(
+        `[provider-migration] Legacy provider API "${name}" is deprecated. Migrate to "${replacement}".`,
+      )
+    }
+    isKnown = true
+    return run(payload)
+  }
+}

@@ -1,0 +1,24 @@
+import { ipcMain } from "#shell"
+import { logger } from "../../core/logger.ts"
+import { createProviderChanges, logFailedSync } from "../changes.ts"
+import type { RefreshableGateway } from "../gateway-files/gateway-refresh.ts"
+import { createOlderActions } from "./actions.ts"
+
+/** The same for callers from before the host modules, which pass their values one by one. */
+export function registerProviderChannels(gateway: RefreshableGateway): void {
+  const actions = createOlderActions("provider", createProviderChanges(gateway, logFailedSync))
+  for (const [name, action] of Object.entries(actions)) {
+    const channel = `provider:${name}`
+    let isKnown = false
+    ipcMain.handle(channel, (_event, ...values: unknown[]) => {
+      if (!isKnown) {
+        logger.warn(
+          `[provider-migration] Legacy IPC channel "${channel}" is deprecated. ` +
+            "Prefer app:request provider actions and account APIs.",
+        )
+      }
+      isKnown = true
+      return (action as (payload: unknown) => unknown)(values)
+    })
+  }
+}

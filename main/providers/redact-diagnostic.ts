@@ -1,0 +1,24 @@
+/** A quoted text, or what stands up to the next separator. */
+const quoted = `"[^"]*"|'[^']*'`
+const token = `[^\\s,;}]+`
+
+const requestBody = /\brequest[-_ ]?body\b\s*[:=].*$/is
+const authorization = new RegExp(
+  `((["']?)\\bauthorization\\2\\s*[:=]\\s*)(?:${quoted}|(?:basic|bearer)\\s+${token}|${token})`,
+  "gi",
+)
+const scheme = new RegExp(`\\b(basic|bearer)\\s+(?:${quoted}|${token})`, "gi")
+const namedSecret = new RegExp(
+  `(["']?)(?<![\\w-])([\\w-]*(?:api[-_]?key|token|password|secret)[\\w-]*)\\1\\s*[:=]\\s*(?:${quoted}|[^\\s,;]+)`,
+  "gi",
+)
+
+/** A line for the log without credentials, request bodies and the paths of addresses. */
+export function redactDiagnosticText(text: string): string {
+  return text
+    .replace(/https?:\/\/[^\s<>"']+/gi, url => URL.parse(url)?.origin ?? "[REDACTED_URL]")
+    .replace(requestBody, "request-body=[REDACTED]")
+    .replace(authorization, "$1[REDACTED]")
+    .replace(scheme, "$1 [REDACTED]")
+    .replace(namedSecret, "$2=[REDACTED]")
+}

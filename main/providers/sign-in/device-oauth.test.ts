@@ -1,0 +1,94 @@
+import { once } from "node:events"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { text } from "node:stream/consumers"
+import { afterAll, beforeEach, expect, test, vi } from "vitest"
+import { getDefaultProviderAccountId, getProviderAccount } from "../accounts/records.ts"
+import { getProviderSecret } from "../accounts/secrets.ts"
+import { temporaryHome } from "../testing/home.ts"
+import { outcomeOf, signInService } from "../testing/sign-in.ts"
+import { DeviceOAuth } from "./device-oauth.ts"
+
+/** MiniMax's service. Each question for the tokens gets the next of `polls`, and the last one again. */
+const script = { code: {} as object, polls: [] as { status?: number; body: object | string }[] }
+const requests: Record<string, string>[] = []
+const service = createServer(async (request, response) => {
+  const fields = Object.fromEntries(new URLSearchParams(await text(request)))
+  requests.push(fields)
+  if (request.url === "/oauth/code") {
+    response.end(JSON.stringify({ state: fields.state, ...script.code }))
+    return
+  }
+  const { status = 200, body } = script.polls.length > 1 ? script.polls.shift()! : script.polls[0]!
+  response.writeHead(status).end(typeof body === "string" ? body : JSON.stringify(body))
+}).listen(0, "127.0.0.1")
+await once(service, "listening")
+afterAll(() => void service.close())
+
+const home = temporaryHome()
+const { opened, listenTo } = signInService(`http://127.0.0.1:${(service.address() as AddressInfo).port}`)
+const pending = { body: { status: "pending" } }
+const tokens = { status: "success", access_token: "access", refresh_token: "refresh", expired_in: 5000 }
+beforeEach(() => {
+  requests.length = 0
+  const expired_in = Date.now() + 60_000
+  script.code = { user_code: "ABCD-1", verification_uri: "https://m.example/device", interval: 1, expired_in }
+})
+
+test("the user approves the shown code, and the account answers from now on", async () => {
+  script.polls = [pending, { body: { ...tokens, resource_url: "api.m.example/v1" } }]
+  const signIn = new DeviceOAuth()
+  const told = listenTo(signIn)
+  const outcome = outcomeOf(signIn)
+  signIn.startFlow("minimax-portal-cn", undefined, { label: "Mine" })
+  expect(await outcome).toBe("minimax-portal-cn")
+  const shown = { userCode: "ABCD-1", verificationUri: "https://m.example/device", expiresIn: 300 }
+  expect(told[0]).toEqual(["oauth:code", { provider: "minimax-portal-cn", ...shown }])
+  expect(told).toHaveLength(2)
+  expect(opened).toEqual(["https://m.example/device"])
+  expect(requests).toMatchObject([
+    { client_id: "tessro", code_challenge_method: "S256" },
+    { user_code: "ABCD-1" },
+    { code_verifier: expect.stringMatching(/^[\w-]{43}$/) },
+  ])
+  expect(getProviderAccount("minimax-portal-cn")).toMatchObject({
+    label: "Mine",
+    authMode: "oauth_device",
+    baseUrl: "https://api.m.example/anthropic",
+    model: "MiniMax-M2.7",
+  })
+  expect(getProviderSecret("minimax-portal-cn")).toMatchObject({ accessToken: "access", expiresAt: 5000 })
+  expect(getDefaultProviderAccountId()).toBe("minimax-portal-cn")
+  expect(home.config().agents.defaults.model.primary).toBe("minimax-portal/MiniMax-M2.7")
+})
+
+test.each([
+  [{ error: "not today", user_code: "" }, [], "not today"],
+  [{ verification_uri: "file:///etc/passwd" }, [], "incomplete payload"],
+  [{ state: "another" }, [], "MiniMax OAuth state mismatch"],
+  [{ expired_in: 1 }, [], "timed out before authorization completed"],
+  [{}, [{ status: 400, body: { base_resp: { status_msg: "code expired" } } }], "code expired"],
+  [{}, [{ body: "" }], "failed to parse response"],
+  [{}, [{ body: { ...tokens, refresh_token: undefined } }], "incomplete token payload"],
+])("%o, then %o, fails with the reason", async (code, polls, reason) => {
+  Object.assign(script.code, code)
+  script.polls = polls
+  const signIn = new DeviceOAuth()
+  const outcome = outcomeOf(signIn)
+  signIn.startFlow("minimax-portal", undefined, {})
+  expect(await outcome).toContain(reason)
+  expect(getProviderAccount("minimax-portal")).toBeNull()
+})
+
+test("a cancelled sign-in stores and tells nothing more", async () => {
+  script.polls = [pending]
+  const signIn = new DeviceOAuth()
+  const told = listenTo(signIn)
+  signIn.startFlow("minimax-portal", undefined, {})
+  await vi.waitFor(() => expect(requests.length).toBeGreaterThan(1))
+  signIn.stopFlow()
+  script.polls = [{ body: tokens }]
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(told.map(([event]) => event)).toEqual(["oauth:code"])
+  expect(getProviderAccount("minimax-portal")).toBeNull()
+})

@@ -1,0 +1,34 @@
+import type { ProviderAccount } from "../../../common/provider-account.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
+import {
+  rememberProviderAccount,
+  saveProviderAccount,
+  setDefaultProviderAccount,
+} from "../accounts/records.ts"
+import { setProviderSecret } from "../accounts/secrets.ts"
+import type { OAuthSecret } from "../accounts/store.ts"
+import { requireGatewayConfig } from "../gateway-files/provider-entry.ts"
+import { reconcileProviderRuntime } from "../gateway-files/switch-default.ts"
+import { saveOAuthProfile } from "../gateway-files/sync-credentials.ts"
+
+export type SignInTokens = Omit<OAuthSecret, "type" | "accountId">
+
+/** The end of each sign-in: its account is stored with its tokens, and its model answers from now on. */
+export function saveSignIn(account: ProviderAccount, tokens: SignInTokens): Promise<void> {
+  return withConfigLock(async () => {
+    await requireGatewayConfig()
+    const restore = rememberProviderAccount(account.id)
+    const secret: OAuthSecret = { type: "oauth", accountId: account.id, ...tokens }
+    try {
+      saveProviderAccount(account)
+      setProviderSecret(secret)
+      // Before the agents' files are asked for newer tokens: those may belong to another user.
+      await saveOAuthProfile(account, secret)
+      await reconcileProviderRuntime(account)
+      setDefaultProviderAccount(account.id)
+    } catch (error) {
+      restore()
+      throw error
+    }
+  })
+}

@@ -1,0 +1,73 @@
+import { StringDecoder } from "node:string_decoder"
+import { redactDiagnosticText } from "./redact-diagnostic.ts"
+
+const lineEnd = /\r\n|[\r\n\u2028\u2029]/
+const tooLong = "[diagnostic line truncated]"
+
+/**
+ * Keeps the last `limit` characters of a process's error output, without secrets, whatever the process writes. A line
+ * that is longer is left out whole: half a secret could not be recognised. `onLine` gets each line.
+ */
+export function readStderrTail(limit: number, onLine?: (line: string) => void) {
+  const byteLimit = Math.min(limit * 4, Number.MAX_SAFE_INTEGER)
+  let decoder = new StringDecoder("utf8")
+  let line = ""
+  let isTooLong = false
+  let tail = ""
+
+  function endLine(): void {
+    const text = (isTooLong ? tooLong : redactDiagnosticText(normalised(line))).slice(-limit)
+    line = ""
+    isTooLong = false
+    if (!text) return
+    tail = (tail ? `${tail} ${text}` : text).slice(-limit)
+    onLine?.(text)
+  }
+
+  function feed(text: string): void {
+    const pieces = text.split(lineEnd)
+    for (const [index, piece] of pieces.entries()) {
+      isTooLong ||= line.length + piece.length > limit
+      line = (line + piece).slice(-limit)
+      if (index < pieces.length - 1) endLine()
+    }
+  }
+
+  /** Only what follows the first line end in the last bytes can be whole. */
+  function feedEndOf(chunk: Buffer): void {
+    decoder = new StringDecoder("utf8")
+    line = ""
+    isTooLong = true
+    let start = chunk.length - byteLimit
+    while (start < chunk.length && (chunk[start]! & 0xc0) === 0x80) start++
+    const text = decoder.write(chunk.subarray(start))
+    const end = lineEnd.exec(text)
+    if (!end) {
+      decoder = new StringDecoder("utf8")
+      return
+    }
+    endLine()
+    feed(text.slice(end.index + end[0].length))
+  }
+
+  return {
+    write(chunk: Buffer | string): void {
+      if (typeof chunk === "string") feed(chunk.slice(-byteLimit))
+      else if (chunk.length > byteLimit) feedEndOf(chunk)
+      else feed(decoder.write(chunk))
+    },
+
+    /** Ends the last line and answers everything that was kept. */
+    flush(): string {
+      feed(decoder.end())
+      endLine()
+      return tail
+    },
+  }
+}
+
+const normalised = (text: string) =>
+  text
+    .replace(/[\p{Cc}\u2028\u2029]+/gu, " ")
+    .replace(/\s+/g, " ")
+    .trim()

@@ -1,0 +1,41 @@
+import { once } from "node:events"
+import { afterEach, beforeEach, vi } from "vitest"
+import { shell } from "../../../shell/double.ts"
+import { logger } from "../../core/logger.ts"
+import type { SignIn } from "../sign-in/sign-in.ts"
+
+/** Registers the application with both vendors, whose services are at `url`. */
+export function signInService(url: string) {
+  const opened: string[] = []
+  const running: SignIn[] = []
+  beforeEach(() => {
+    opened.length = 0
+    for (const name of ["OPENAI_SIGN_IN", "MINIMAX", "MINIMAX_CN"]) vi.stubEnv(`TESSRO_${name}_URL`, url)
+    for (const name of ["OPENAI", "MINIMAX"]) vi.stubEnv(`TESSRO_${name}_CLIENT_ID`, "tessro")
+    vi.spyOn(shell, "openExternal").mockImplementation(async address => void opened.push(address))
+    for (const level of ["info", "error"] as const) vi.spyOn(logger, level).mockReturnValue()
+  })
+  afterEach(() => {
+    for (const signIn of running.splice(0)) signIn.stopFlow()
+  })
+  return {
+    /** The addresses that the user's browser was sent to. */
+    opened,
+    /** Everything that a sign-in tells the page. */
+    listenTo(signIn: SignIn): unknown[][] {
+      running.push(signIn)
+      const told: unknown[][] = []
+      for (const event of ["oauth:code", "oauth:success", "oauth:error"] as const) {
+        signIn.on(event, payload => void told.push([event, payload]))
+      }
+      return told
+    },
+  }
+}
+
+/** The id of the account, or why there is none. */
+export const outcomeOf = (signIn: SignIn): Promise<string> =>
+  Promise.race([
+    once(signIn, "oauth:success").then(([{ accountId }]) => accountId),
+    once(signIn, "oauth:error").then(([{ message }]) => message),
+  ])

@@ -1,0 +1,78 @@
+import { once } from "node:events"
+import type { IncomingMessage, ServerResponse } from "node:http"
+import { PassThrough } from "node:stream"
+import { type Dispatcher, request as send } from "undici"
+import type { ProxyRoute } from "../common/model-proxy-messages.ts"
+import { classifyUpstreamFailure, timeoutFailure } from "../common/upstream-failure.ts"
+import { findUpstream } from "./find-upstream.ts"
+import { passedHeaders } from "./passed-headers.ts"
+
+interface Exchange {
+  routes: ReadonlyMap<string, ProxyRoute>
+  agent: Dispatcher
+  request: IncomingMessage
+  response: ServerResponse
+}
+
+/** Passes both bodies on as they arrive. Never fails: what goes wrong is the answer. */
+export async function forwardRequest({ routes, agent, request, response }: Exchange): Promise<void> {
+  const upstream = findUpstream(routes, request.url)
+  if (!upstream) {
+    answer(response, 404, { code: "route_not_found", message: "Model proxy route was not found" })
+    return
+  }
+  const { route, url } = upstream
+  const begun = performance.now()
+  const end = new AbortController()
+  let isTooSilent = false
+  const silence = setTimeout(() => {
+    isTooSilent = true
+    end.abort()
+  }, route.timeoutMs)
+  response.once("close", () => end.abort())
+
+  try {
+    const method = request.method ?? "GET"
+    const { statusCode, headers, body } = await send(url, {
+      dispatcher: agent,
+      method: method as Dispatcher.HttpMethod,
+      headers: passedHeaders(request.headersDistinct),
+      // A failed request destroys a stream that it was given, and with it the connection for the answer.
+      body: method === "GET" || method === "HEAD" ? null : request.pipe(new PassThrough()),
+      signal: end.signal,
+    })
+    silence.refresh()
+    response.sendDate = false
+    response.writeHead(statusCode, passedHeaders(headers))
+    response.flushHeaders()
+    for await (const piece of body) {
+      silence.refresh()
+      if (!response.write(piece)) await once(response, "drain", { signal: end.signal })
+    }
+    response.end()
+  } catch (error) {
+    // The gateway has left.
+    if (response.destroyed && !isTooSilent) return
+    const { failure, errorCode } = isTooSilent
+      ? { failure: timeoutFailure, errorCode: undefined }
+      : classifyUpstreamFailure(error)
+    const { category, status, code, message } = failure
+    const elapsedMs = Math.round(performance.now() - begun)
+    const report = { routeId: route.routeId, origin: originOf(url), category, elapsedMs, code: errorCode }
+    console.error(`[model-proxy] upstream request failed ${JSON.stringify(report)}`)
+    // What is missing of a reply that has begun must not look like its end.
+    if (response.headersSent) response.destroy()
+    else answer(response, status, { code, message })
+  } finally {
+    clearTimeout(silence)
+    // A question that was answered before its end has to be read all the same: the next one follows on its connection.
+    request.unpipe().resume()
+  }
+}
+
+function answer(response: ServerResponse, status: number, body: { code: string; message: string }): void {
+  response.writeHead(status, { "content-type": "application/json; charset=utf-8" })
+  response.end(JSON.stringify(body))
+}
+
+const originOf = (url: string) => URL.parse(url)?.origin ?? "unknown"

@@ -1,0 +1,43 @@
+import { createServer } from "node:http"
+import {
+  type FromProxyWorker,
+  type ProxyRoute,
+  proxyPortVariable,
+  type ToProxyWorker,
+} from "../common/model-proxy-messages.ts"
+import { forwardRequest } from "./forward-request.ts"
+import { proxyAgent } from "./proxy-agent.ts"
+
+/**
+ * Passes the gateway's requests for models on to their providers, through the user's proxy. The application starts it
+ * as a process of its own and tells it the routes.
+ */
+
+const application = process.parentPort
+if (!application) throw new Error("Model proxy worker parent port is unavailable")
+const tell = (message: FromProxyWorker) => application.postMessage(message)
+
+const routes = new Map<string, ProxyRoute>()
+const agent = proxyAgent()
+const server = createServer((request, response) => {
+  void forwardRequest({ routes, agent, request, response })
+})
+
+application.on("message", ({ data }) => {
+  const message = data as ToProxyWorker
+  if (message.type === "route.upsert") {
+    const { type, requestId, ...route } = message
+    routes.set(route.routeId, route)
+    tell({ type: "route.ready", requestId })
+  }
+  if (message.type === "shutdown") server.close(() => process.exit(0))
+})
+
+server.on("listening", () => {
+  const address = server.address()
+  if (address && typeof address === "object") tell({ type: "ready", port: address.port })
+  else process.exitCode = 1
+})
+// Somebody else may have the earlier worker's port by now.
+server.once("error", () => server.listen(0, "127.0.0.1"))
+server.listen(Number(process.env[proxyPortVariable] ?? 0), "127.0.0.1")

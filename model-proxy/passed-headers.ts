@@ -1,0 +1,22 @@
+/** These are about one connection and not about the message. */
+const hopByHop = new Set([
+  "connection",
+  "keep-alive",
+  "proxy-authenticate",
+  "proxy-authorization",
+  "te",
+  "trailer",
+  "transfer-encoding",
+  "upgrade",
+  "host",
+])
+
+/** What goes on to the other side. A header that came once stays a single value. */
+export function passedHeaders(headers: NodeJS.Dict<string | string[]>): Record<string, string | string[]> {
+  const passed: Record<string, string | string[]> = {}
+  for (const [name, value] of Object.entries(headers)) {
+    if (value === undefined || hopByHop.has(name.toLowerCase())) continue
+    passed[name] = Array.isArray(value) && value.length === 1 ? value[0]! : value
+  }
+  return passed
+}

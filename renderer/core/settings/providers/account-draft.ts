@@ -1,0 +1,98 @@
+import { runtimeProviderKey, withoutProviderKey } from "../../../../common/model-refs.ts"
+import type { ProviderAccount, ProviderApiProtocol } from "../../../../common/provider-account.ts"
+import type { Subject } from "./subject.ts"
+
+/** What stands in the fields of the dialog. */
+export interface AccountDraft {
+  label: string
+  baseUrl: string
+  apiProtocol: ProviderApiProtocol
+  /** Empty: the stored one stays. */
+  apiKey: string
+  model: string
+  userAgent: string
+  /** One a line. */
+  fallbackModels: string
+  fallbackAccountIds: string[]
+}
+
+export function draftOf({ kind, vendor, account }: Subject): AccountDraft {
+  const bare = (model: string) => (account ? withoutProviderKey(model, runtimeProviderKey(account)) : model)
+  const usualAddress = kind === "ollama" ? vendor.providerConfig?.baseUrl : undefined
+  return {
+    label: account?.label ?? "",
+    baseUrl: account?.baseUrl || usualAddress || "",
+    apiProtocol: account?.apiProtocol ?? "openai-completions",
+    apiKey: "",
+    model: bare(account?.model ?? vendor.defaultModelId ?? ""),
+    userAgent: Object.entries(account?.headers ?? {}).find(isUserAgent)?.[1] ?? "",
+    fallbackModels: (account?.fallbackModels ?? []).map(bare).join("\n"),
+    fallbackAccountIds: account?.fallbackAccountIds ?? [],
+  }
+}
+
+/** The first field that can't stay as it is. */
+export function faultyField({ kind }: Subject, { baseUrl, model }: AccountDraft) {
+  const address = URL.parse(baseUrl.trim())
+  const isAddress = address?.protocol === "http:" || address?.protocol === "https:"
+  if (kind === "custom" && !isAddress) return "baseUrl"
+  if (kind === "ollama" && baseUrl.trim() && !isAddress) return "baseUrl"
+  return model.trim() ? undefined : "model"
+}
+
+export function accountOf(subject: Subject, draft: AccountDraft): ProviderAccount {
+  const { id, kind, vendor } = subject
+  const now = new Date().toISOString()
+  const given = Object.entries(fieldsOf(subject, draft)).filter(([, value]) => Object.keys(value).length)
+  const needsNoKey = kind === "ollama" || (kind === "custom" && !draft.apiKey.trim())
+  return {
+    id,
+    vendorId: vendor.id,
+    label: nameFor(subject, draft),
+    authMode: needsNoKey ? "local" : "api_key",
+    ...Object.fromEntries(given),
+    enabled: true,
+    isDefault: false,
+    createdAt: now,
+    updatedAt: now,
+  }
+}
+
+/** Only what the user changed: an account can have more to it than the dialog shows. */
+export function accountChanges(subject: Subject, draft: AccountDraft): Partial<ProviderAccount> {
+  const before: Record<string, unknown> = fieldsOf(subject, draftOf(subject))
+  const isChanged = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(before[field])
+  return Object.fromEntries(Object.entries(fieldsOf(subject, draft)).filter(isChanged))
+}
+
+/** How an account is called whose user gives it no name. */
+export function nameFor({ vendor, kind }: Subject, { baseUrl }: AccountDraft): string {
+  return kind === "custom" ? (URL.parse(baseUrl.trim())?.host ?? "") : vendor.name
+}
+
+function fieldsOf(subject: Subject, draft: AccountDraft) {
+  const { kind, account } = subject
+  const userAgent = draft.userAgent.trim()
+  const otherHeaders = Object.entries(account?.headers ?? {}).filter(header => !isUserAgent(header))
+  return {
+    label: draft.label.trim() || nameFor(subject, draft),
+    baseUrl: draft.baseUrl.trim(),
+    ...(kind === "custom" && { apiProtocol: draft.apiProtocol }),
+    model: draft.model.trim(),
+    headers: { ...Object.fromEntries(otherHeaders), ...(userAgent && { "User-Agent": userAgent }) },
+    fallbackModels: linesOf(draft.fallbackModels),
+    fallbackAccountIds: draft.fallbackAccountIds,
+  }
+}
+
+const isUserAgent = ([name]: [string, string]) => name.toLowerCase() === "user-agent"
+
+const linesOf = (text: string) => [
+  ...new Set(
+    text
+      .split("\n")
+      .map(line => line.trim())
+      .filter(Boolean),
+  ),
+]

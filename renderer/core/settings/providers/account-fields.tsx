@@ -1,0 +1,51 @@
+import { useTranslation } from "react-i18next"
+import type { ProviderApiProtocol } from "../../../../common/provider-account.ts"
+import { Disclosure } from "../../../ui/disclosure.tsx"
+import { Field } from "../../../ui/field.tsx"
+import { Input } from "../../../ui/input.tsx"
+import { Select } from "../../../ui/select.tsx"
+import { AdvancedFields } from "./advanced-fields.tsx"
+import { KeyField } from "./key-field.tsx"
+import { AddressField, type FieldsProps, NameField } from "./name-and-address.tsx"
+
+export function AccountFields({ subject, form }: FieldsProps) {
+  const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
+  const { draft, change, faulty } = form
+  const { kind, vendor } = subject
+  return (
+    <>
+      {kind === "custom" && <NameField subject={subject} form={form} />}
+      {(kind === "custom" || kind === "ollama") && <AddressField subject={subject} form={form} />}
+      {kind === "custom" && (
+        <Field label={t("dialog.protocol")}>
+          {control => (
+            <Select<ProviderApiProtocol>
+              {...control}
+              value={draft.apiProtocol}
+              onChange={apiProtocol => change({ apiProtocol })}
+              options={[
+                { value: "openai-completions", label: t("protocols.openaiCompletions") },
+                { value: "openai-responses", label: t("protocols.openaiResponses") },
+                { value: "anthropic-messages", label: t("protocols.anthropic") },
+              ]}
+            />
+          )}
+        </Field>
+      )}
+      {(kind === "custom" || kind === "key") && <KeyField subject={subject} form={form} />}
+      <Field label={t("dialog.modelId")} error={faulty === "model" && t("toast.modelRequired")}>
+        {control => (
+          <Input
+            {...control}
+            value={draft.model}
+            placeholder={vendor.modelIdPlaceholder}
+            onChange={event => change({ model: event.target.value })}
+          />
+        )}
+      </Field>
+      <Disclosure label={t("dialog.advancedConfig")}>
+        <AdvancedFields subject={subject} form={form} />
+      </Disclosure>
+    </>
+  )
+}

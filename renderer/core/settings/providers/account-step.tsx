@@ -1,0 +1,40 @@
+import { AccountFields } from "./account-fields.tsx"
+import type { FieldsProps } from "./name-and-address.tsx"
+import { SaveFailure } from "./save-failure.tsx"
+import { SignIn } from "./sign-in.tsx"
+import type { Subject } from "./subject.ts"
+import { WaysIn } from "./ways-in.tsx"
+
+interface AccountStepProps extends FieldsProps {
+  /** The button that submits the fields stands outside of them. */
+  formId: string
+  onChoose: (subject: Subject) => void
+  onSignedIn: () => void
+}
+
+/** A sign-in makes the account; its fields come with editing. */
+export const hasFields = ({ kind, account }: Subject) => kind !== "signIn" || account !== undefined
+
+/** The second step of the dialog, and the only one when an account is edited. */
+export function AccountStep({ formId, subject, form, onChoose, onSignedIn }: AccountStepProps) {
+  return (
+    <>
+      <WaysIn subject={subject} onChoose={onChoose} />
+      {hasFields(subject) && (
+        <form
+          id={formId}
+          noValidate
+          className="flex flex-col gap-3.5"
+          onSubmit={event => {
+            event.preventDefault()
+            form.submit()
+          }}
+        >
+          <AccountFields subject={subject} form={form} />
+        </form>
+      )}
+      {subject.kind === "signIn" && <SignIn subject={subject} onSignedIn={onSignedIn} />}
+      {form.failure && <SaveFailure isNew={!subject.account} reason={form.failure} />}
+    </>
+  )
+}

@@ -1,0 +1,16 @@
+import { useEffect, useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { Notice } from "../../../ui/notice.tsx"
+
+export function SaveFailure({ isNew, reason }: { isNew: boolean; reason: string }) {
+  const { t } = useTranslation("settings", { keyPrefix: "aiProviders.toast" })
+  const box = useRef<HTMLDivElement>(null)
+  useEffect(() => void box.current?.scrollIntoView({ block: "nearest" }), [])
+  return (
+    <div ref={box}>
+      <Notice tone="danger" title={t(isNew ? "failedAdd" : "failedUpdate")}>
+        {reason}
+      </Notice>
+    </div>
+  )
+}
