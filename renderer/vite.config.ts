@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto"
 import { fileURLToPath } from "node:url"
 import tailwindcss from "@tailwindcss/vite"
 import react from "@vitejs/plugin-react"
@@ -12,9 +13,29 @@ const fakeBridge: Plugin = {
   ],
 }
 
+/**
+ * The built page runs its own scripts alone, whatever text finds its way into it. The script that stands in the
+ * document is named by its hash. Frames whose document has no address of its own inherit this.
+ */
+const scriptPolicy: Plugin = {
+  name: "script-policy",
+  apply: "build",
+  transformIndexHtml: {
+    order: "post",
+    handler(html) {
+      const inline = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
+        ([, script]) => `'sha256-${createHash("sha256").update(script!).digest("base64")}'`,
+      )
+      const content = `script-src 'self' 'wasm-unsafe-eval' ${inline.join(" ")}; worker-src 'self' blob:`
+      const attrs = { "http-equiv": "Content-Security-Policy", content }
+      return [{ tag: "meta", attrs, injectTo: "head-prepend" }]
+    },
+  },
+}
+
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
-  plugins: [react(), tailwindcss(), fakeBridge],
+  plugins: [react(), tailwindcss(), fakeBridge, scriptPolicy],
   build: {
     outDir: "../build/page",
     emptyOutDir: true,

@@ -1,6 +1,7 @@
 import { spawnSync } from "node:child_process"
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs"
-import { join } from "node:path"
+import { copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { delimiter, join } from "node:path"
 import { canInstallDebianPackages, installDebianPackages } from "./debian-packages.mjs"
 
 /** Tessro's own Node, which the packages bring. */
@@ -21,23 +22,37 @@ export function installPackages(project) {
   return !failure
 }
 
-/** Answers what went wrong, if anything did. */
 function install(project) {
   const npm = /\.c?js$/.test(process.env.npm_execpath ?? "") ? process.env.npm_execpath : undefined
-  // npm leaves out, without a word, native parts whose package asks for a newer Node than the one it runs on.
-  // There it first gets our own Node, and then runs on that.
+  // npm leaves out, without a word, native parts whose package asks for a newer Node than the one it runs on, and
+  // some packages refuse to be installed by it. There npm first gets our own Node, and then runs on that.
   const [major, minor] = process.versions.node.split(".").map(Number)
   const isOld = major < 20 || (major === 20 && minor < 19)
   if (!isOld || !npm) {
     return ci(project, npm ? [process.execPath, npm] : ["npm"], "--include=dev") ?? prepareNode(project)
   }
   return (
-    ci(project, [process.execPath, npm], "--omit=dev") ??
+    ci(project, [process.execPath, npm], "--omit=dev", "--no-workspaces") ??
     prepareNode(project) ??
-    ci(project, [nodeIn(project), npm], "--include=dev")
+    installWith(nodeIn(project), project, npm)
   )
 }
 
+/** npm begins with an empty folder, so the Node on which it runs has to lie elsewhere. */
+function installWith(ownNode, project, npm) {
+  const folder = mkdtempSync(join(tmpdir(), "tessro-node-"))
+  try {
+    const node = join(folder, "node")
+    copyFileSync(ownNode, node)
+    rmSync(join(project, "node_modules"), { recursive: true })
+    process.env.PATH = `${folder}${delimiter}${process.env.PATH}`
+    return ci(project, [node, npm], "--include=dev")
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
+
+/** Answers what went wrong, if anything did. */
 function ci(project, [program, ...npm], ...flags) {
   const quiet = ["--loglevel=error", "--no-audit", "--no-fund", "--fetch-retry-maxtimeout=10000"]
   const result = spawnSync(program, [...npm, "ci", ...flags, ...quiet], {

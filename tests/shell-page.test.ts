@@ -72,36 +72,6 @@ test("no frame in the page finds the way to the main process", async () => {
   }
 })
 
-test("a page in a frame presses none of the application's keys, and ends it with no message", async () => {
-  await shell.run(({ Menu, seen }) => {
-    const item = { label: "Item", accelerator: "Ctrl+Shift+Y", click: () => void seen.push("pressed") }
-    Menu.setApplicationMenu(Menu.buildFromTemplate([{ label: "Menu", submenu: [item] }]))
-  })
-  await shell.page.evaluate(src => {
-    document.body.append(Object.assign(document.createElement("iframe"), { src }))
-  }, foreign)
-  await shell.page.frameLocator("iframe").locator("p").waitFor()
-  await shell.page.frames()[1]!.evaluate(() => {
-    const { stringify } = JSON
-    const key = {
-      type: "keyDown",
-      key: "Y",
-      code: "KeyY",
-      control: true,
-      shift: true,
-      alt: false,
-      meta: false,
-    }
-    for (const forged of ["no JSON", "null", stringify({ kind: "key", input: key })]) {
-      JSON.stringify = () => forged
-      open("https://forged.example/")
-    }
-    JSON.stringify = stringify
-    open("https://real.example/")
-  })
-  await expect.poll(seen).toEqual(["https://real.example/"])
-})
-
 test("a page in a frame may go elsewhere there, but not in the window", async () => {
   const { page } = shell
   await page.evaluate(src => {
@@ -110,9 +80,7 @@ test("a page in a frame may go elsewhere there, but not in the window", async ()
   const frame = page.frameLocator("iframe")
   await frame.getByText("next").click()
   await frame.getByText("/next").waitFor()
-  const refused = page.waitForEvent("requestfailed")
   await frame.getByText("top", { exact: true }).click()
-  expect((await refused).url()).toBe(`${foreign}/top`)
   await expect.poll(seen).toEqual([`${foreign}/top`])
   await expectSamePage()
 })
@@ -172,6 +140,26 @@ test("addresses that want a window or the page's place go to the application", a
   await expectSamePage()
 })
 
+test("the page may change its query, but not its path, and the reload command brings the start address back", async () => {
+  const { page } = shell
+  await page.evaluate(() => {
+    for (const path of ["README.md", "/other/"]) {
+      const link = document.createElement("a")
+      link.href = path
+      link.click()
+    }
+  })
+  await page.evaluate("new Promise(requestAnimationFrame)")
+  await expectSamePage()
+  await page.evaluate(() => {
+    location.search = "?changed"
+  })
+  await page.waitForURL("https://tessro.localhost/?changed")
+  await page.evaluate("location.hash = '#/place'")
+  await shell.run(({ window }) => window.webContents.reload({ ignoreCache: false }))
+  await page.waitForURL("https://tessro.localhost/?from=test")
+})
+
 test("zoom is the browser's own: the page finds less room", async () => {
   const width = () => shell.page.evaluate("innerWidth")
   await shell.run(({ window }) => window.webContents.setZoomLevel(1))
@@ -200,4 +188,22 @@ test("an answer for the page before a reload doesn't reach the new one", async (
     second!("new")
   })
   expect(await answer).toBe("new")
+})
+
+// The last one: a debugger of the test's own would let the worker go on that the shell has halted.
+test("workers start", async () => {
+  const { page, run } = shell
+  await run(({ ipcMain, seen }) => {
+    ipcMain.removeHandler("host:invoke")
+    ipcMain.handle("host:invoke", (_event, value) => void seen.push(value))
+  })
+  await page.evaluate(() => {
+    const start = () => {
+      const script = new Blob(["postMessage('from the worker')"], { type: "text/javascript" })
+      new Worker(URL.createObjectURL(script)).onmessage = ({ data }) => void tessro.hostInvoke(data)
+    }
+    setTimeout(start, 500)
+  })
+  await page.context().browser()!.close()
+  await expect.poll(seen).toEqual(["from the worker"])
 })

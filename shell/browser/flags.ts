@@ -17,7 +17,12 @@ const unwantedFeatures = [
   "OptimizationHints",
   "PasswordManagerOnboarding",
   "AcceptCHFrame",
+  // Asks its maker's server for the time.
+  "NetworkTimeServiceQuerying",
 ]
+
+/** Nothing listens there. Some of the browser's own requests can't be switched off, only sent astray. */
+const nowhere = "http://127.0.0.1:9"
 
 /** For one more window of a browser that runs already with this profile. */
 export function windowFlags({ profile, startPage, isRoot, windowClass }: WindowFlagOptions): string[] {
@@ -45,6 +50,8 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--disable-background-networking",
     "--disable-client-side-phishing-detection",
     "--disable-component-update",
+    `--component-updater=url-source=${nowhere}`,
+    `--gaia-url=${nowhere}`,
     "--disable-default-apps",
     "--disable-domain-reliability",
     "--disable-quic",

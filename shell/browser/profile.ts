@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, readlinkSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs"
 import { hostname } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
@@ -6,24 +6,46 @@ import { setTimeout as wait } from "node:timers/promises"
 /** The browser's own locks. One left behind by another machine or container makes it hang without a word. */
 const lockFiles = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
 
-/** What has no switch. A download asks for its place, and the browser's own list of them doesn't cover the page. */
-const firstPreferences = {
+/**
+ * What has no switch. A download asks for its place, and the browser's own list of them doesn't cover the page. It
+ * looks up no host that a page only mentions. Its colour shows until the page is painted, and concerns no page.
+ */
+const preferences = (isDark: boolean) => ({
   download: { prompt_for_download: true },
   download_bubble: { partial_view_enabled: false },
-}
+  net: { network_prediction_options: 2 },
+  browser: { theme: { color_scheme2: isDark ? 2 : 0 } },
+})
 
 /**
  * Makes the profile folder ready for a new browser. Whoever calls this holds the application's lock, so what
  * is still there belongs to nobody, or to a browser whose application was killed and that is about to end.
  */
-export function prepareProfile(profile: string): void {
+export function prepareProfile(profile: string, isDark: boolean): void {
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   for (const file of lockFiles) rmSync(join(profile, file), { force: true })
-  const preferences = join(profile, "Default", "Preferences")
-  // A full disk leaves an empty one.
-  if (statSync(preferences, { throwIfNoEntry: false })?.size) return
-  mkdirSync(dirname(preferences), { recursive: true, mode: 0o700 })
-  writeFileSync(preferences, JSON.stringify(firstPreferences))
+  const file = join(profile, "Default", "Preferences")
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  writeFileSync(file, JSON.stringify(merge(readPreferences(file), preferences(isDark))))
+}
+
+/** A new profile has none, and a full disk leaves an empty file. */
+function readPreferences(file: string): Tree {
+  try {
+    return JSON.parse(readFileSync(file, "utf8"))
+  } catch {
+    return {}
+  }
+}
+
+type Tree = { [name: string]: Tree | unknown }
+
+function merge(tree: Tree, change: Tree): Tree {
+  const merged = { ...tree }
+  for (const [name, value] of Object.entries(change)) {
+    merged[name] = typeof value === "object" ? merge((tree[name] ?? {}) as Tree, value as Tree) : value
+  }
+  return merged
 }
 
 /** The process that still uses this profile. */

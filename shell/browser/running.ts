@@ -1,9 +1,9 @@
 import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
-import { remembered } from "../window/remembered.ts"
+import { isDark, remembered } from "../window/remembered.ts"
 import { Browser, type BrowserCommand } from "./browser.ts"
 import { hasDisplay } from "./display.ts"
-import { utf8Environment } from "./environment.ts"
+import { darkEnvironment, utf8Environment } from "./environment.ts"
 import { findBrowser } from "./find-browser.ts"
 import { browserFlags, windowFlags } from "./flags.ts"
 import { outlastProfileUser, prepareProfile, profileUser } from "./profile.ts"
@@ -36,7 +36,8 @@ async function start(): Promise<Browser> {
   }
   const profile = join(userDataFolder(), "browser")
   if (profileUser(profile)) await outlastProfileUser(profile)
-  prepareProfile(profile)
+  const { background } = remembered()
+  prepareProfile(profile, isDark(background))
 
   const headless = !hasDisplay(process.env)
   if (headless) console.warn("There is no display: Tessro runs without a visible window.")
@@ -46,7 +47,7 @@ async function start(): Promise<Browser> {
     browserFlags: startPage => browserFlags({ ...window, startPage, headless, switches }),
     windowFlags: startPage => windowFlags({ ...window, startPage }),
     headless,
-    env: utf8Environment(process.env),
+    env: utf8Environment(isDark(background) ? darkEnvironment(process.env) : process.env),
   }
-  return new Browser(command, remembered().background)
+  return new Browser(command, background)
 }

@@ -1,6 +1,6 @@
 import type { MenuEntry } from "../page/menu/entries.ts"
 import type { InputEvent, MenuItemOptions } from "../types.ts"
-import type { BrowserWindow } from "../window/browser-window.ts"
+import type { OpenWindow } from "../window/open-windows.ts"
 import { isPressed, keysText } from "./accelerators.ts"
 import { roles } from "./roles.ts"
 
@@ -11,7 +11,7 @@ export function isEnabled(item: MenuItemOptions): boolean {
   return item.enabled !== false && Boolean(item.submenu ?? item.click ?? (item.role && roles[item.role]))
 }
 
-export function runItem(item: MenuItemOptions, window: BrowserWindow): void {
+export function runItem(item: MenuItemOptions, window: OpenWindow): void {
   if (!isEnabled(item)) return
   if (item.click) item.click()
   else if (item.role) roles[item.role]?.run(window)

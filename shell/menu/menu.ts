@@ -1,6 +1,6 @@
 import type { MenuAnswer, MenuContent } from "../page/menu/entries.ts"
 import type { MenuClass, MenuItemOptions, Menu as MenuShape } from "../types.ts"
-import type { BrowserWindow } from "../window/browser-window.ts"
+import type { OpenWindow } from "../window/open-windows.ts"
 import { unusedInput } from "../window/unused-input.ts"
 import { contextMenuItems } from "./context-menu.ts"
 import { drawableEntries, findByKeys, itemAt, runItem } from "./menu-items.ts"
@@ -30,7 +30,7 @@ unusedInput.on("press", (input, window) => {
 unusedInput.on("context-menu", (call, window) => showMenu(contextMenuItems(call), window, call))
 
 /** The menu bar, or a menu at its place. */
-function showMenu(items: MenuItemOptions[], window: BrowserWindow, at?: MenuContent["at"]): void {
+function showMenu(items: MenuItemOptions[], window: OpenWindow, at?: MenuContent["at"]): void {
   const content: MenuContent = { entries: drawableEntries(items), at }
   const menu = window.overlays.open("menu", content, {
     onMessage({ chosen }: MenuAnswer) {

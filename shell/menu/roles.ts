@@ -1,11 +1,11 @@
 import { app } from "../app/app.ts"
 import type { MenuRole } from "../types.ts"
-import type { BrowserWindow } from "../window/browser-window.ts"
+import type { OpenWindow } from "../window/open-windows.ts"
 
 interface Role {
   /** Its usual keys. */
   accelerator?: string
-  run(window: BrowserWindow): void
+  run(window: OpenWindow): void
 }
 
 const edit = (command: string, accelerator?: string): Role => ({
@@ -35,7 +35,7 @@ export const roles: Partial<Record<MenuRole, Role>> = {
     accelerator: "Ctrl+Shift+R",
     run: ({ webContents }) => webContents.reload({ ignoreCache: true }),
   },
-  toggleDevTools: { accelerator: "Ctrl+Shift+I", run: ({ webContents }) => webContents.openDevTools() },
+  toggleDevTools: { accelerator: "Ctrl+Shift+I", run: ({ webContents }) => webContents.toggleDevTools() },
   resetZoom: { accelerator: "Ctrl+0", run: ({ webContents }) => webContents.setZoomLevel(0) },
   zoomIn: {
     accelerator: "Ctrl+Plus",

@@ -1,6 +1,6 @@
 const transparent = "rgba(0, 0, 0, 0)"
 
-/** Reports the page's background, also when the theme changes. */
+/** Reports the page's background as red, green and blue, also when the theme changes. */
 export function watchBackground(report: (colour: string) => void): void {
   let reported = ""
   const check = () => {
@@ -10,7 +10,7 @@ export function watchBackground(report: (colour: string) => void): void {
     const colour = colours.find(colour => colour && colour !== transparent)
     if (!colour || colour === reported) return
     reported = colour
-    report(colour)
+    report(inRgb(colour))
   }
   addEventListener("load", () => {
     check()
@@ -18,4 +18,12 @@ export function watchBackground(report: (colour: string) => void): void {
     changes.observe(document.documentElement, { attributes: true })
     matchMedia("(prefers-color-scheme: dark)").addEventListener("change", () => setTimeout(check, 500))
   })
+}
+
+/** However the style sheet names it. */
+function inRgb(colour: string): string {
+  const context = new OffscreenCanvas(1, 1).getContext("2d")!
+  context.fillStyle = colour
+  context.fillRect(0, 0, 1, 1)
+  return `rgb(${[...context.getImageData(0, 0, 1, 1).data.slice(0, 3)]})`
 }

@@ -8,14 +8,17 @@ const editing =
 
 /**
  * Key combinations go to the application first, then to the page, then to the menu. The browser's own ones
- * (a new tab, print, back) do nothing.
+ * (a new tab, print, back) do nothing. Events that a script has made up are no keys. In a frame the page there
+ * comes first: only the application's own page can ask.
  */
-export function watchKeys(canAsk: boolean, report: (input: InputEvent) => void): void {
+export function watchKeys(report: (input: InputEvent) => void): void {
+  const canAsk = window === window.top
   let altAlone = false
 
   addEventListener(
     "keydown",
     event => {
+      if (!event.isTrusted) return
       altAlone = event.key === "Alt" && !event.ctrlKey && !event.shiftKey && !event.metaKey
       if (!canAsk || !isCombination(event) || !isConsumed(toInput(event))) return
       event.preventDefault()
@@ -24,12 +27,12 @@ export function watchKeys(canAsk: boolean, report: (input: InputEvent) => void):
     true,
   )
   listenLast("keydown", event => {
-    if (event.defaultPrevented || !isCombination(event) || editsText(event)) return
+    if (!event.isTrusted || event.defaultPrevented || !isCombination(event) || editsText(event)) return
     event.preventDefault()
     report(toInput(event))
   })
   listenLast("keyup", event => {
-    if (event.key !== "Alt" || !altAlone || event.defaultPrevented) return
+    if (!event.isTrusted || event.key !== "Alt" || !altAlone || event.defaultPrevented) return
     event.preventDefault()
     report(toInput(event))
   })
@@ -50,15 +53,9 @@ export const editsText = (event: KeyboardEvent) => event.ctrlKey && !event.altKe
 /** The answer must be there before the event goes on, so this waits for it: some 2 ms. */
 function isConsumed(input: InputEvent): boolean {
   const request = new XMLHttpRequest()
-  const origin = location.ancestorOrigins[location.ancestorOrigins.length - 1] ?? location.origin
-  try {
-    request.open("GET", `${origin}${keyPath}?${encodeURIComponent(JSON.stringify(input))}`, false)
-    request.send()
-    return request.responseText === "consumed"
-  } catch {
-    // The frame's own policy may forbid the request.
-    return false
-  }
+  request.open("GET", `${keyPath}?${encodeURIComponent(JSON.stringify(input))}`, false)
+  request.send()
+  return request.responseText === "consumed"
 }
 
 function toInput(event: KeyboardEvent): InputEvent {

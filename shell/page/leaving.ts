@@ -1,23 +1,29 @@
 import { listenLast } from "./last-listener.ts"
 
 /**
- * Keeps the page on its own origin, and a click on the window's close button from ending it unasked. The browser
- * asks the user before a page with a `beforeunload` listener goes; the main process answers in the user's place.
+ * Keeps the page where it is: it may load itself anew, with another query, and goes nowhere else. A click on the
+ * window's close button doesn't end it unasked either: the browser asks the user before a page with a
+ * `beforeunload` listener goes, and the main process answers in the user's place.
  */
 export function watchLeaving(open: (url: string) => void): void {
   let reloads = false
 
   navigation.addEventListener("navigate", event => {
-    if (event.destination.sameDocument || event.downloadRequest !== null) return
-    const { protocol, origin } = new URL(event.destination.url)
-    if (origin === location.origin && protocol === location.protocol) {
+    const { destination, downloadRequest, formData } = event
+    if (destination.sameDocument || downloadRequest !== null) return
+    const { protocol, origin, pathname } = new URL(destination.url)
+    if (
+      origin + pathname === location.origin + location.pathname &&
+      protocol === location.protocol &&
+      !formData
+    ) {
       reloads = true
       setTimeout(() => {
         reloads = false
       })
     } else if (event.cancelable) {
       event.preventDefault()
-      open(event.destination.url)
+      open(destination.url)
     }
   })
 

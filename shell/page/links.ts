@@ -1,6 +1,6 @@
 import { listenLast } from "./last-listener.ts"
 
-/** Stops the clicks that would open a window of the browser, before one shows. */
+/** Stops the clicks that would open a window of the browser, before one shows, or take the window for a frame's page. */
 export function watchLinks(open: (url: string) => void): void {
   const check = (event: MouseEvent) => {
     const link = event.composedPath().find(isLink)
@@ -18,10 +18,12 @@ function isLink(target: EventTarget): target is HTMLAnchorElement | HTMLAreaElem
 
 function wantsWindow(link: HTMLAnchorElement | HTMLAreaElement, event: MouseEvent): boolean {
   if (event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey) return event.button < 2
-  return event.button === 0 && isNewWindow(link.target)
+  return event.button === 0 && isOutside(link.target)
 }
 
-function isNewWindow(target: string): boolean {
-  if (!target || /^_(self|parent|top)$/i.test(target)) return false
+function isOutside(target: string): boolean {
+  if (!target || /^_self$/i.test(target)) return false
+  if (/^_top$/i.test(target)) return window !== window.top
+  if (/^_parent$/i.test(target)) return window !== window.top && window.parent === window.top
   return !document.querySelector(`iframe[name="${CSS.escape(target)}"]`)
 }

@@ -68,8 +68,6 @@ export type OverlayMessage =
 export interface ScriptStart {
   /** The page's own scripts live in "page"; "shell" is a world of its own in the same frame. */
   world: "page" | "shell"
-  /** Whether requests of this frame reach the main process; those of a foreign page don't. */
-  canAsk: boolean
   /** The way to the main process. */
   post(message: string): void
   /** The name under which the main process fetches the port, once. */

@@ -2,13 +2,16 @@ import type { PreloadShell } from "../types.ts"
 import { Bridge } from "./bridge.ts"
 import { FilePaths } from "./file-paths.ts"
 import type { BridgeMessage, BridgePort, PageMessage, ScriptStart } from "./messages.ts"
-import { replaceWindowOpen } from "./new-windows.ts"
+import { replaceWindowOpen, wishForWindow } from "./new-windows.ts"
 
 /** Builds the shell's side of the page, in the world of the page's own scripts. In a frame there is no bridge. */
 export function startPageWorld(start: ScriptStart, installBridge: (shell: PreloadShell) => void): void {
+  if (window !== window.top) {
+    replaceWindowOpen(wishForWindow)
+    return
+  }
   const post = (message: BridgeMessage) => start.post(JSON.stringify(message))
   replaceWindowOpen(url => post({ kind: "address", url }))
-  if (window !== window.top) return
 
   const bridge = new Bridge(post)
   const files = new FilePaths((id, count) => post({ kind: "files", id, count }))

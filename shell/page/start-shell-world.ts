@@ -4,25 +4,30 @@ import { refuseStrayDrops, watchLeaving } from "./leaving.ts"
 import { watchLinks } from "./links.ts"
 import { watchContextMenu } from "./menu/context-menu.ts"
 import type { OverlayMessage, ScriptStart, ShellMessage } from "./messages.ts"
+import { watchWishes } from "./new-windows.ts"
+import { oneForEachClick } from "./one-for-each-click.ts"
 import { createOverlays, overlayFrameName } from "./overlay.ts"
 import { watchWindowState } from "./window-state.ts"
 
 /** Watches a frame for what concerns the window, from a world that the page's scripts can't reach. */
 export function startShellWorld(start: ScriptStart): void {
   if (window.name === overlayFrameName) {
-    watchKeys(false, () => {})
+    watchKeys(() => {})
     return
   }
   const post = (message: ShellMessage) => start.post(JSON.stringify(message))
   const open = (url: string) => post({ kind: "address", url })
-  watchKeys(start.canAsk, input => post({ kind: "key", input }))
-  watchLinks(open)
+  watchKeys(input => post({ kind: "key", input }))
   refuseStrayDrops()
   if (window !== window.top) {
+    const openOnce = oneForEachClick(open)
+    watchLinks(openOnce)
+    watchWishes(openOnce)
     watchContextMenu()
     return
   }
 
+  watchLinks(open)
   watchContextMenu(call => post({ kind: "context-menu", call }))
   watchLeaving(open)
   watchWindowState(state => post({ kind: "state", ...state }))

@@ -2,7 +2,7 @@ import { Message, type MessageBus } from "@jellybrick/dbus-next"
 import { connectSessionBus } from "../desktop/session-bus.ts"
 import { pixmap } from "./pixmap.ts"
 import { StatusItem, statusItemPath } from "./status-item.ts"
-import type { Tray } from "./tray.ts"
+import type { TrayIcon } from "./tray-icon.ts"
 import { menuPath, TrayMenu } from "./tray-menu.ts"
 
 export interface PublishedTray {
@@ -15,7 +15,7 @@ const watcher = "org.kde.StatusNotifierWatcher"
 let published = 0
 
 /** Puts the icon on the session bus, where the desktop's tray finds it, also one that starts later. */
-export async function publish(tray: Tray): Promise<PublishedTray> {
+export async function publish(tray: TrayIcon): Promise<PublishedTray> {
   const [bus, icon] = await Promise.all([connectSessionBus(), pixmap(tray.image)])
   const name = `org.kde.StatusNotifierItem-${process.pid}-${++published}`
   const item = new StatusItem(tray, icon)

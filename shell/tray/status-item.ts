@@ -1,13 +1,13 @@
 import { BusObject } from "./bus-object.ts"
 import type { Pixmap } from "./pixmap.ts"
-import type { Tray } from "./tray.ts"
+import type { TrayIcon } from "./tray-icon.ts"
 import { menuPath } from "./tray-menu.ts"
 
 export const statusItemPath = "/StatusNotifierItem"
 
 /** The icon as the desktop's tray asks for it. */
 export class StatusItem extends BusObject {
-  readonly #tray: Tray
+  readonly #tray: TrayIcon
   readonly Category = "ApplicationStatus"
   readonly Id = "tessro"
   readonly Title = "Tessro"
@@ -18,7 +18,7 @@ export class StatusItem extends BusObject {
   readonly ItemIsMenu = false
   readonly Menu = menuPath
 
-  constructor(tray: Tray, icon: Pixmap) {
+  constructor(tray: TrayIcon, icon: Pixmap) {
     super("org.kde.StatusNotifierItem")
     this.#tray = tray
     this.IconPixmap = [icon]

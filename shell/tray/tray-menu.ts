@@ -1,20 +1,20 @@
 import { DBusError, Variant } from "@jellybrick/dbus-next"
 import { BusObject } from "./bus-object.ts"
 import { allItems, type Layout, layoutOf, numberItems, type Properties, propertiesOf } from "./menu-layout.ts"
-import type { Tray } from "./tray.ts"
+import type { TrayIcon } from "./tray-icon.ts"
 
 export const menuPath = "/MenuBar"
 
 /** The icon's menu, which the desktop's tray draws. */
 export class TrayMenu extends BusObject {
-  readonly #tray: Tray
+  readonly #tray: TrayIcon
   readonly Version = 3
   readonly Status = "normal"
   readonly TextDirection = "ltr"
   readonly IconThemePath: string[] = []
   #revision = 1
 
-  constructor(tray: Tray) {
+  constructor(tray: TrayIcon) {
     super("com.canonical.dbusmenu")
     this.#tray = tray
   }

@@ -1,11 +1,12 @@
 import { EventEmitter } from "node:events"
 import type { EventsOf, Menu, NativeImage, Tray as TrayShape } from "../types.ts"
 import type { PublishedTray } from "./publish.ts"
+import type { TrayIcon } from "./tray-icon.ts"
 
 const doubleClickTime = 400
 
 /** An icon in the desktop's tray. A desktop without one shows nothing, and the rest works on. */
-export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape {
+export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape, TrayIcon {
   readonly image: NativeImage
   toolTip = ""
   menu: Menu = { items: [] }

@@ -9,11 +9,11 @@ import { isDisplayGone } from "../browser/display.ts"
 import { getBrowser } from "../browser/running.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { ShellMessage } from "../page/messages.ts"
-import type { BrowserWindowOptions, BrowserWindow as BrowserWindowShape, EventsOf } from "../types.ts"
+import type { BrowserWindowOptions, EventsOf } from "../types.ts"
 import { blankPage } from "./blank-page.ts"
 import { recoverFromCrash } from "./crashes.ts"
 import { OpenPage, type PageSource } from "./open-page.ts"
-import { forgetWindow, openWindows } from "./open-windows.ts"
+import { forgetWindow, type OpenWindow, openWindows } from "./open-windows.ts"
 import { Overlays } from "./overlays.ts"
 import { pageFiles } from "./page-files.ts"
 import type { PageRequestHandler } from "./page-requests.ts"
@@ -32,9 +32,9 @@ interface Living {
   placement: Placement
 }
 
-export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> implements BrowserWindowShape {
-  static getAllWindows = (): BrowserWindow[] => [...openWindows]
-  static getFocusedWindow = (): BrowserWindow | null =>
+export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements OpenWindow {
+  static getAllWindows = (): OpenWindow[] => [...openWindows]
+  static getFocusedWindow = (): OpenWindow | null =>
     [...openWindows].find(window => window.isFocused()) ?? null
 
   readonly webContents = new WebContents()
@@ -96,6 +96,9 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     const page = new OpenPage(opened, this.#readScript(), {
       onBridgeMessage: message => this.webContents.bridge.receive(message),
       onShellMessage: message => this.#receive(message),
+      onFrameKey: input => {
+        if (!this.webContents.offerKey(input)) unusedInput.emit("press", input, this)
+      },
       onAddress: url => this.#offerAddress(url),
       onDocument: () => this.overlays.pageGone(),
       onReady: (session, port) => this.webContents.bridge.open(session, port),
@@ -256,7 +259,6 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     )
   }
 
-  /** Asks the application; nothing is closed yet. */
   agreesToClose(): boolean {
     const event = cancellableEvent()
     if (!this.#destroyed) this.emit("close", event)
@@ -272,12 +274,10 @@ export class BrowserWindow extends EventEmitter<EventsOf<BrowserWindowShape>> im
     )
   }
 
-  /** Before the browser ends with the application. */
   expectEnd(): void {
     this.#closing = true
   }
 
-  /** Whether its page has been painted and is still there. */
   isReady = (): boolean => this.#painted && this.#living !== undefined
   isVisible = (): boolean => this.#shown && !this.isMinimized()
   isMinimized = (): boolean => this.#shown && this.#placement?.state === "minimized"

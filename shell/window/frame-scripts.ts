@@ -8,36 +8,50 @@ export const shellBinding = "tessroShellBinding"
 export const shellWorld = "tessro-shell"
 export const portName = `tessro-${randomUUID()}`
 
-/** Puts the shell's script into every frame of a session, ahead of the frame's own scripts. */
-export function installFrameScripts(session: CDPSession, script: string, canAsk: boolean): Promise<unknown> {
+/**
+ * Puts the shell's script into every frame of a session, ahead of the frame's own scripts. Some frames have their
+ * document already when their session begins: there it runs at once.
+ */
+export function installFrameScripts(
+  session: CDPSession,
+  script: string,
+  isWindow: boolean,
+): Promise<unknown> {
+  const runImmediately = !isWindow
   return Promise.all([
     session.send("Page.enable"),
     session.send("Runtime.enable"),
-    session.send("Runtime.addBinding", { name: pageBinding }),
+    isWindow && session.send("Runtime.addBinding", { name: pageBinding }),
     session.send("Runtime.addBinding", { name: shellBinding, executionContextName: shellWorld }),
     session.send("Page.addScriptToEvaluateOnNewDocument", {
-      source: wrap(script, pageBinding, { world: "page", canAsk }),
+      source: wrap(script, pageBinding, "page"),
+      runImmediately,
     }),
     session.send("Page.addScriptToEvaluateOnNewDocument", {
-      source: wrap(script, shellBinding, { world: "shell", canAsk }),
+      source: wrap(script, shellBinding, "shell"),
       worldName: shellWorld,
+      runImmediately,
     }),
   ])
 }
 
-/** The binding moves into a closure: whatever runs in the frame after this can't find it. */
-function wrap(script: string, binding: string, frame: Pick<ScriptStart, "world" | "canAsk">): string {
+/**
+ * The binding moves into a closure: whatever runs in the frame after this can't find it. Without one the script has
+ * run already, or it is for the page of a frame, which needs none.
+ */
+function wrap(script: string, binding: string, world: ScriptStart["world"]): string {
   const { NODE_ENV, [pageServerVariable]: pageServer } = process.env
   const start: Omit<ScriptStart, "post"> = {
-    ...frame,
+    world,
     portName,
     platform: process.platform,
     env: { NODE_ENV, [pageServerVariable]: pageServer },
   }
+  const isDue = world === "page" ? "post || window !== window.top" : "post"
   return `{
   const post = globalThis.${binding}
   delete globalThis.${binding}
-  if (post) ((shellStart) => {${script}
+  if (${isDue}) ((shellStart) => {${script}
 })({ ...${JSON.stringify(start)}, post })
 }`
 }

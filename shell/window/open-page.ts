@@ -2,6 +2,7 @@ import type { Protocol } from "puppeteer-core"
 import type { BrowserPage } from "../browser/browser.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import type { BridgeMessage, ShellMessage } from "../page/messages.ts"
+import type { InputEvent } from "../types.ts"
 import { FrameContexts } from "./frame-contexts.ts"
 import { installFrameScripts, pageBinding, portName, shellBinding, shellWorld } from "./frame-scripts.ts"
 import { answerRequest, type PageRequestHandler } from "./page-requests.ts"
@@ -9,6 +10,8 @@ import { answerRequest, type PageRequestHandler } from "./page-requests.ts"
 interface PageEvents {
   onBridgeMessage(message: BridgeMessage): void
   onShellMessage(message: ShellMessage): void
+  /** A key that the page of a frame had no use for. */
+  onFrameKey(input: InputEvent): void
   /** A new document has taken the place of the one before. */
   onDocument(): void
   /** The bridge in the new document is there. */
@@ -33,9 +36,13 @@ export class OpenPage {
   #events: PageEvents
   #contexts: FrameContexts
   #source: PageSource | undefined
-  #reloading = false
+  /** How the window is about to go elsewhere, until it is there or has refused. */
+  #leaving: "reload" | "other" | undefined
+  #forgetting: NodeJS.Timeout | undefined
+  #isLoading = false
   /** Which document is the page's, not the empty one before it. */
   #loader = ""
+  #address = ""
   #loaded = () => {}
   #port: Promise<void> = Promise.resolve()
   #prepared: Promise<unknown>
@@ -64,15 +71,24 @@ export class OpenPage {
     const loaded = new Promise<void>(resolve => {
       this.#loaded = resolve
     })
+    this.#isLoading = true
     const { errorText } = await this.session.send("Page.navigate", { url: source.url })
     if (errorText) throw new Error(`The page ${source.url} could not be loaded: ${errorText}`)
     await loaded
-    // There is no way back to the empty page before it.
-    send(this.session, "Page.resetNavigationHistory")
+    await this.#settleHistory().catch(() => {})
   }
 
+  /** There is no way back to the empty page before this one. Alone in the history, any frame could close the window. */
+  async #settleHistory(): Promise<void> {
+    await this.session.send("Page.resetNavigationHistory")
+    await this.session.send("Runtime.evaluate", { expression: `history.pushState(history.state, "")` })
+  }
+
+  /** Loads the start address. Where the user is within the page stands behind the "#", and stays. */
   reload(ignoreCache: boolean): void {
-    send(this.session, "Page.reload", { ignoreCache })
+    if (!this.#source) return
+    if (this.#address === this.#source.url) send(this.session, "Page.reload", { ignoreCache })
+    else this.load(this.#source).catch(error => console.error("The page could not be loaded:", error))
   }
 
   sendToShellWorld(message: unknown): void {
@@ -101,19 +117,31 @@ export class OpenPage {
       this.#loaded()
       this.#events.onLoad()
     })
+    session.on("Page.frameRequestedNavigation", ({ frameId, reason, disposition }) => {
+      if (disposition === "currentTab") this.#noteLeaving(frameId, reason)
+    })
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
-      if (frameId === this.targetId) this.#reloading = navigationType.startsWith("reload")
+      if (!/sameDocument/i.test(navigationType)) this.#noteLeaving(frameId, navigationType)
+    })
+    session.on("Page.navigatedWithinDocument", ({ frameId }) => {
+      if (frameId === this.targetId) this.#leaving = undefined
     })
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       // Any other question is the user's to answer, in the browser's own dialog.
       if (type !== "beforeunload") return
-      const accept = this.#reloading || this.#events.onCloseRequest()
+      // The page's own scripts go nowhere else: any other wish is that of a frame.
+      const accept = this.#leaving
+        ? this.#isLoading || this.#leaving === "reload"
+        : this.#events.onCloseRequest()
+      this.#leaving = undefined
       send(session, "Page.handleJavaScriptDialog", { accept })
     })
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId || frame.url.startsWith("data:")) return
       this.#loader = frame.loaderId
-      this.#reloading = false
+      this.#address = frame.url
+      this.#leaving = undefined
+      this.#isLoading = false
       this.#events.onDocument()
     })
     session.on("Inspector.targetCrashed", () => this.#events.onCrash())
@@ -122,19 +150,30 @@ export class OpenPage {
     })
   }
 
+  /** The browser's question comes at once. One that comes later is about a click on the close button. */
+  #noteLeaving(frameId: string, how: string): void {
+    if (frameId !== this.targetId) return
+    this.#leaving = how.startsWith("reload") ? "reload" : "other"
+    clearTimeout(this.#forgetting)
+    this.#forgetting = setTimeout(() => {
+      this.#leaving = undefined
+    }, 1000).unref()
+  }
+
   async #answer(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     // The page gets a process of its own, which only hears of what the empty page's process has confirmed.
     await this.#prepared
     const { requestId, request, resourceType, frameId } = event
-    const source = this.#source!
-    const isOwn = URL.parse(request.url)?.origin === new URL(source.url).origin
-    if (isOwn && (await answerRequest(this.session, event, source.handlers))) return
-    if (isOwn || resourceType !== "Document" || frameId !== this.targetId) {
+    const { url, handlers } = this.#source!
+    const [wanted, start] = [new URL(request.url), new URL(url)]
+    const isOwn = wanted.origin === start.origin
+    const isTop = frameId === this.targetId
+    // The window shows the application's page, and no frame does.
+    const mayBeShown = isTop ? isOwn && wanted.pathname === start.pathname : !isOwn
+    if (resourceType === "Document" && !mayBeShown)
+      await this.session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+    else if (!isOwn || !(await answerRequest(this.session, event, handlers, isTop)))
       await this.session.send("Fetch.continueRequest", { requestId })
-      return
-    }
-    await this.session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
-    this.#events.onAddress(request.url)
   }
 
   /** A foreign page in a frame has a process and a session of its own. */
@@ -142,15 +181,18 @@ export class OpenPage {
     session.on("Runtime.bindingCalled", event => this.#receive(session, event))
     forgetConsole(session)
     const installed = installFrameScripts(session, script, session === this.session)
-    session.on("sessionattached", frame => {
-      this.#watchFrames(frame, script).catch(() => {})
-      send(frame, "Runtime.runIfWaitingForDebugger")
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      const child = session.connection()?.session(sessionId)
+      if (!child) return
+      if (targetInfo.type === "iframe") this.#watchFrames(child, script).catch(() => {})
+      send(child, "Runtime.runIfWaitingForDebugger")
     })
     send(session, "Target.setAutoAttach", {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: "iframe" }],
+      // A worker that nobody lets go on never starts.
+      filter: [{ type: "iframe" }, { type: "worker" }],
     })
     return installed
   }
@@ -161,15 +203,22 @@ export class OpenPage {
   ): void {
     const isTop = (world: "page" | "shell") =>
       session === this.session && this.#contexts.isTop(executionContextId, world)
-    const message = parseMessage(payload)
-    if (message?.kind === "address") this.#events.onAddress(message.url)
-    else if (name === shellBinding && (message?.kind === "key" || isTop("shell")))
-      this.#events.onShellMessage(message as ShellMessage)
-    else if (name === pageBinding && isTop("page")) {
-      if (message?.kind === "ready") this.#port = this.#fetchPort(executionContextId).catch(() => {})
-      // The page's first requests come while its port is still on the way.
-      else this.#port.then(() => this.#events.onBridgeMessage(message as BridgeMessage)).catch(() => {})
-    }
+    if (name === shellBinding) this.#receiveFromShell(JSON.parse(payload), isTop("shell"))
+    else if (name === pageBinding && isTop("page"))
+      this.#receiveFromPage(JSON.parse(payload), executionContextId)
+  }
+
+  #receiveFromShell(message: ShellMessage, isTop: boolean): void {
+    if (message.kind === "address") this.#events.onAddress(message.url)
+    else if (isTop) this.#events.onShellMessage(message)
+    else if (message.kind === "key") this.#events.onFrameKey(message.input)
+  }
+
+  #receiveFromPage(message: BridgeMessage, contextId: number): void {
+    if (message.kind === "address") this.#events.onAddress(message.url)
+    else if (message.kind === "ready") this.#port = this.#fetchPort(contextId).catch(() => {})
+    // The page's first requests come while its port is still on the way.
+    else this.#port.then(() => this.#events.onBridgeMessage(message)).catch(() => {})
   }
 
   async #fetchPort(contextId: number): Promise<void> {
@@ -178,15 +227,6 @@ export class OpenPage {
       expression: `window["${portName}"]`,
     })
     if (result.objectId) this.#events.onReady(this.session, result.objectId)
-  }
-}
-
-/** The scripts of a framed page share a world with ours and can make it say anything. */
-function parseMessage(payload: string): BridgeMessage | ShellMessage | null {
-  try {
-    return JSON.parse(payload)
-  } catch {
-    return null
   }
 }
 

@@ -1,7 +1,22 @@
-import type { BrowserWindow } from "./browser-window.ts"
+import type { BrowserWindow } from "../types.ts"
+import type { Overlays } from "./overlays.ts"
+import type { WebContents } from "./web-contents.ts"
+
+/** A window as the rest of the shell sees it. */
+export interface OpenWindow extends BrowserWindow {
+  readonly webContents: WebContents
+  readonly overlays: Overlays
+  toggleFullScreen(): void
+  /** Asks the application; nothing is closed yet. */
+  agreesToClose(): boolean
+  /** Before the browser ends with the application. */
+  expectEnd(): void
+  /** Whether its page has been painted and is still there. */
+  isReady(): boolean
+}
 
 /** All windows that are not closed for good. */
-export const openWindows = new Set<BrowserWindow>()
+export const openWindows = new Set<OpenWindow>()
 
 let allWindowsClosed = () => {}
 
@@ -9,7 +24,7 @@ export function onAllWindowsClosed(listener: () => void): void {
   allWindowsClosed = listener
 }
 
-export function forgetWindow(window: BrowserWindow): void {
+export function forgetWindow(window: OpenWindow): void {
   if (openWindows.delete(window) && !openWindows.size) allWindowsClosed()
 }
 

@@ -2,6 +2,8 @@ import type { Protocol } from "puppeteer-core"
 import type { CDPSession } from "../browser/connect.ts"
 
 interface PageRequest {
+  /** Whether the page itself asks, not one in a frame of it. */
+  isTop: boolean
   url: URL
   method: string
   headers: Record<string, string>
@@ -23,8 +25,10 @@ export async function answerRequest(
   session: CDPSession,
   { requestId, request }: Protocol.Fetch.RequestPausedEvent,
   handlers: PageRequestHandler[],
+  isTop: boolean,
 ): Promise<boolean> {
   const answer = await findAnswer(handlers, {
+    isTop,
     url: new URL(request.url),
     method: request.method,
     headers: request.headers,

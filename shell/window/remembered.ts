@@ -14,12 +14,17 @@ export function remembered(): Remembered {
   try {
     const { background, zoomLevel } = JSON.parse(readFileSync(file(), "utf8"))
     return {
-      background: /^[a-z]+\([\w.%, /-]+\)$/.test(background) ? background : "",
+      background: /^rgb\([\d,]+\)$/.test(background) ? background : "",
       zoomLevel: Number.isFinite(zoomLevel) ? zoomLevel : 0,
     }
   } catch {
     return { background: "", zoomLevel: 0 }
   }
+}
+
+export function isDark(background: string): boolean {
+  const parts = background.match(/\d+/g)?.map(Number) ?? [255]
+  return Math.max(...parts) < 128
 }
 
 export function remember(change: Partial<Remembered>): void {

@@ -13,12 +13,13 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
   readonly bridge = new PageBridge(this)
   #page: { connection: Connection; page: OpenPage } | undefined
   #zoom = new Zoom()
+  #devTools: string | undefined
   #openAddress: (details: { url: string }) => unknown = () => undefined
 
   /** Which the page's requests reach before the page's own files. */
   readonly requestHandlers: PageRequestHandler[] = [
-    request => this.#answerKey(request.url),
-    this.bridge.serveLargeValues,
+    ({ url, isTop }) => (isTop && url.pathname === keyPath ? this.#answerKey(url) : undefined),
+    request => (request.isTop ? this.bridge.serveLargeValues(request) : undefined),
   ]
 
   attach(connection: Connection, page: OpenPage): void {
@@ -39,9 +40,22 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
   }
 
   openDevTools(): void {
+    this.#openDevTools().catch(() => {})
+  }
+
+  async #openDevTools(): Promise<void> {
     if (!this.#page) return
     const { connection, page } = this.#page
-    connection.send("Target.openDevTools", { targetId: page.targetId }).catch(() => {})
+    const { targetId } = await connection.send("Target.openDevTools", { targetId: page.targetId })
+    this.#devTools = targetId
+  }
+
+  toggleDevTools(): void {
+    const targetId = this.#devTools
+    this.#devTools = undefined
+    if (!targetId) this.openDevTools()
+    // The user may have closed them.
+    else this.#page?.connection.send("Target.closeTarget", { targetId }).catch(() => this.openDevTools())
   }
 
   reload(options: { ignoreCache: boolean }): void {
@@ -73,10 +87,13 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
   }
 
   #answerKey(url: URL) {
-    if (url.pathname !== keyPath) return undefined
+    return { body: this.offerKey(JSON.parse(decodeURIComponent(url.search.slice(1)))) ? "consumed" : "" }
+  }
+
+  /** Answers whether the application had a use for the key. */
+  offerKey(input: InputEvent): boolean {
     const event = cancellableEvent()
-    this.emit("before-input-event", event, JSON.parse(decodeURIComponent(url.search.slice(1))) as InputEvent)
-    const headers = { "Access-Control-Allow-Origin": "*" }
-    return { headers, body: event.defaultPrevented ? "consumed" : "" }
+    this.emit("before-input-event", event, input)
+    return event.defaultPrevented
   }
 }

@@ -13,7 +13,7 @@ const highest = 8
  */
 export class Zoom {
   #level: number | undefined
-  #last: Promise<void> = Promise.resolve()
+  #isSetting = false
 
   get level(): number {
     this.#level ??= clamp(remembered().zoomLevel)
@@ -21,12 +21,23 @@ export class Zoom {
   }
 
   set(wanted: number, connection: Connection): void {
-    const level = clamp(wanted)
-    this.#level = level
-    this.#last = this.#last
-      .then(() => setZoom(connection, factorOfLevel ** level))
-      .then(() => remember({ zoomLevel: level }))
-      .catch(error => console.warn("The page could not be zoomed:", error))
+    this.#level = clamp(wanted)
+    if (!this.#isSetting) this.#apply(connection)
+  }
+
+  /** Takes a moment each time: what was wanted meanwhile counts only if nothing newer is. */
+  async #apply(connection: Connection): Promise<void> {
+    this.#isSetting = true
+    try {
+      for (let set: number | undefined; set !== this.level; ) {
+        set = this.level
+        await setZoom(connection, factorOfLevel ** set)
+      }
+      remember({ zoomLevel: this.level })
+    } catch (error) {
+      console.warn("The page could not be zoomed:", error)
+    }
+    this.#isSetting = false
   }
 }
 

@@ -1,4 +1,5 @@
-import type { DrawOverlay } from "../overlay.ts"
+import { showHidden } from "../../../common/hidden-characters.ts"
+import type { DrawOverlay } from "../overlay-surface.ts"
 import type { FileDialogContent, FileDialogNews, FileDialogWish, FolderEntry } from "./contents.ts"
 import { dressDialog } from "./dress-dialog.ts"
 import { drawPathLine, onEnter } from "./file-dialog-tools.ts"
@@ -95,7 +96,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
       showEntries(news.selected)
       list.element.focus()
     } else {
-      note.append(create("span", {}, news.text))
+      note.append(create("span", {}, showHidden(news.text)))
       if (news.kind === "replace") note.append(button(words.replace, () => choose([news.path], true)))
     }
   }

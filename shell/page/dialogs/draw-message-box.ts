@@ -1,4 +1,4 @@
-import type { DrawOverlay } from "../overlay.ts"
+import type { DrawOverlay } from "../overlay-surface.ts"
 import type { MessageBoxAnswer, MessageBoxContent } from "./contents.ts"
 import { dressDialog } from "./dress-dialog.ts"
 import { drawIcon } from "./icons.ts"

@@ -1,3 +1,4 @@
+import { showHidden } from "../../../common/hidden-characters.ts"
 import type { CreateElement } from "../element.ts"
 import type { FolderEntry } from "./contents.ts"
 import { formatDate, formatSize } from "./formats.ts"
@@ -84,17 +85,18 @@ export class FileList {
 
   #drawRow({ name, isFolder, modified, size }: FolderEntry, index: number): HTMLElement {
     const { language } = this.#options
+    const shownName = showHidden(name)
     const row = this.#create(
       "div",
       {
         role: "option",
         id: `entry-${index}`,
-        title: name,
+        title: shownName,
         ariaPosInSet: String(index + 1),
         ariaSetSize: String(this.#entries.length),
       },
       drawIcon(this.element.ownerDocument, isFolder ? "folder" : "file"),
-      this.#create("span", {}, name),
+      this.#create("span", {}, shownName),
       this.#create("span", {}, formatDate(modified, language)),
       this.#create("span", {}, isFolder ? "" : formatSize(size, language)),
     )

@@ -1,6 +1,6 @@
 import { elementsOf } from "../element.ts"
-import type { DrawOverlay } from "../overlay.ts"
 import { dressOverlay } from "../overlay-look/dress-overlay.ts"
+import type { DrawOverlay } from "../overlay-surface.ts"
 import type { MenuAnswer, MenuContent } from "./entries.ts"
 import styles from "./menu.css?raw"
 import { drawList } from "./menu-list.ts"

@@ -1,0 +1,29 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, onTestFinished, test } from "vitest"
+import { prepareProfile } from "./profile.ts"
+
+test("what the browser has noted in its profile stays beside the shell's own preferences", () => {
+  const profile = mkdtempSync(join(tmpdir(), "profile-"))
+  onTestFinished(() => rmSync(profile, { recursive: true }))
+  const file = join(profile, "Default/Preferences")
+  mkdirSync(join(profile, "Default"))
+  // A full disk has left it empty.
+  writeFileSync(file, "")
+  prepareProfile(profile, false)
+  const first = JSON.parse(readFileSync(file, "utf8"))
+  expect(first).toMatchObject({ download: { prompt_for_download: true } })
+
+  writeFileSync(
+    file,
+    JSON.stringify({ zoom: 2, download: { folder: "/home/me" }, browser: { theme: { id: 1 } } }),
+  )
+  prepareProfile(profile, true)
+  expect(JSON.parse(readFileSync(file, "utf8"))).toEqual({
+    ...first,
+    zoom: 2,
+    download: { folder: "/home/me", prompt_for_download: true },
+    browser: { theme: { id: 1, color_scheme2: 2 } },
+  })
+})
