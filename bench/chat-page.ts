@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import type { Page } from "playwright-core"
-import type { ScriptStep } from "../gateway/config/test-control.ts"
+import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { sampleTexts } from "../renderer/dev/sample-texts.ts"
 import { gatewayFiles, longChat } from "../renderer/dev/transcripts.ts"
 import { startApplication } from "../tests/start-application.ts"
@@ -25,7 +25,9 @@ export async function run(): Promise<string> {
     mkdirSync(dirname(file), { recursive: true })
     writeFileSync(file, text)
   }
-  writeFileSync(control, JSON.stringify({ turns: [longReply()] }))
+  const replyWith = (kilobytes: number, seconds: number) =>
+    writeFileSync(control, JSON.stringify({ turns: [longReply(kilobytes, seconds)] }))
+  replyWith(100, 20)
   const application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
   const { page } = application
   const lines: string[] = []
@@ -53,6 +55,8 @@ export async function run(): Promise<string> {
         streamAndType(page, place === "scrolled up"),
       )
     }
+    replyWith(300, 30)
+    await measure("a reply of 300 KB, while typing", () => streamAndType(page, false))
   } finally {
     await application.quit()
     rmSync(home, { recursive: true, force: true, maxRetries: 50 })
@@ -60,12 +64,13 @@ export async function run(): Promise<string> {
   return lines.join("\n")
 }
 
-/** 100 KB in 20 seconds. The gateway reads it again and again, so it is written down once and repeated. */
-function longReply(): ScriptStep[] {
+/** The gateway reads it again and again, so it is written down once and repeated. */
+function longReply(kilobytes: number, seconds: number): ScriptStep[] {
   const text = `${sampleTexts.join("\n\n")}\n\n`
   const pieces = text.match(/[\s\S]{1,250}/g)!
-  const steps = pieces.map(piece => ({ text: piece, waitMs: 50 }))
-  return [{ repeat: Math.round(100_000 / text.length), steps }]
+  const repeat = Math.round((kilobytes * 1000) / text.length)
+  const waitMs = (seconds * 1000) / (repeat * pieces.length)
+  return [{ repeat, steps: pieces.map(piece => ({ text: piece, waitMs })) }]
 }
 
 function describe(what: string, results: Smoothness[]): string {

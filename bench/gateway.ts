@@ -39,7 +39,7 @@ async function measureSteps() {
   const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
   const long = "agent:main:long"
   writeLongSession(home, long, messageCount)
-  const call = { tool: { name: "list", input: {} } }
+  const call = { tool: { name: "list", input: { step: "{n}" } } }
   const gateway = await startGateway({ home, turns: [[{ repeat: steps, steps: [call] }]] })
   const timeRun = async (sessionKey: string, runId: string) => {
     const begun = performance.now()

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
-import type { ScriptStep } from "../gateway/config/test-control.ts"
+import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 /** The chat as a user meets it, from the first start on a machine that knows nothing of Tessro. */
@@ -108,7 +108,7 @@ test("the line that the user reads stays in its place while the reply grows, end
   expect(await line.boundingBox()).toEqual(before)
 })
 
-test("a command waits for the user's permission, and then does its work", async () => {
+test("a command waits for the user's permission, also behind another chat, and then does its work", async () => {
   const list = join(home, ".brantlix/workspace/list.txt")
   play(
     { tool: { name: "write", input: { path: "list.txt", content: "milk\n" } } },
@@ -119,7 +119,12 @@ test("a command waits for the user's permission, and then does its work", async 
   const allow = page.getByRole("button", { name: "Allow once" })
   await allow.waitFor()
   expect(readFileSync(list, "utf8")).toBe("milk\n")
+  await page.keyboard.press("Control+n")
+  const mark = page.getByRole("img", { name: "Waits for your answer" })
+  await mark.waitFor()
+  await chat("Hello").click()
   await allow.click()
+  expect(await mark.count()).toBe(0)
   await soon(lastReply).toBe("Both are on the list.")
   expect(readFileSync(list, "utf8")).toBe("milk\neggs\n")
 })

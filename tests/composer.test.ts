@@ -139,6 +139,21 @@ test("menus are left for the input, and another agent can be asked", async () =>
   expect(await sent()).toBe("look it up @research")
 })
 
+test("what is being written can go on while nothing can be sent", async () => {
+  await page.keyboard.type("half ")
+  await turn("Disabled")
+  await page.keyboard.type("a thought")
+  expect(await text()).toBe("half a thought")
+  await page.keyboard.press("Control+a")
+  await page.keyboard.press("Backspace")
+  await page.keyboard.type("another one")
+  await page.keyboard.press("Enter")
+  expect(await text()).toBe("another one")
+  await turn("Disabled")
+  await page.keyboard.press("Enter")
+  expect(await sent()).toBe("another one")
+})
+
 test("an input that becomes ready takes the focus, but not from another field", async () => {
   await turn("Disabled")
   await expect.poll(isFocused).toBe(false)

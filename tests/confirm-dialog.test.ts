@@ -93,3 +93,13 @@ test("a message of many pages leaves the buttons in sight", async () => {
   await page.keyboard.press("Escape")
   await expectClosed("Question")
 })
+
+test("the first Escape in a search empties it, the second closes what is around it", async () => {
+  await button("Side sheet").click()
+  const search = page.getByPlaceholder("Search runs")
+  await search.fill("monday")
+  await page.keyboard.press("Escape")
+  expect(await search.inputValue()).toBe("")
+  await page.keyboard.press("Escape")
+  await expectClosed("Side sheet")
+})

@@ -103,6 +103,65 @@ test("a name that takes its time to be saved leaves the next field alone", async
   await expect.poll(() => title(second)).toBe("Second")
 })
 
+test("the list goes on when the chat that is being renamed vanishes", async () => {
+  const keyOf = async (row: Locator) => (await idOf(row))!.replace("sidebar-session-", "")
+  const tell = (event: object) =>
+    page.evaluate(`sendHostEvent("chat:runtime-event", ${JSON.stringify(event)})`)
+  const list = page.getByTestId("session-bucket-withinWeek").first().locator("li > button")
+  const [vanishing, other] = [await keyOf(list.first()), await keyOf(rows.last())]
+  await list.first().dblclick()
+  const id = JSON.stringify(vanishing)
+  await page.evaluate(
+    `tessro.hostInvoke({ id: "1", module: "sessions", action: "delete", payload: { id: ${id} } })`,
+  )
+  await tell({ type: "run.ended", runId: "1", sessionKey: "agent:main:elsewhere", status: "completed" })
+  await page.getByRole("textbox", { name: "Session title" }).waitFor({ state: "detached" })
+  await tell({ type: "assistant.delta", runId: "2", sessionKey: other })
+  const row = page.getByTestId("session-bucket-today").getByTestId(`sidebar-session-${other}`)
+  await row.waitFor({ timeout: 10_000 })
+})
+
+test("a name is typed to its end when the gateway comes back", async () => {
+  const gateway = (state: string) =>
+    page.evaluate(`sendHostEvent("gateway:status-changed", { state: "${state}", port: 18789 })`)
+  await page.getByTestId("sidebar-new-chat").click()
+  await gateway("starting")
+  await expect.poll(() => page.getByTestId("chat-composer-input").isDisabled()).toBe(true)
+  await page.getByTestId("sidebar-new-chat").click()
+  const row = page.getByTestId((await idOf(rows.nth(1)))!)
+  await row.dblclick()
+  await page.keyboard.type("Half a ")
+  await gateway("running")
+  await expect.poll(() => page.getByTestId("chat-composer-input").isDisabled()).toBe(false)
+  await page.keyboard.type("name")
+  await press("Enter")
+  await expect.poll(() => row.locator("span").first().textContent()).toBe("Half a name")
+  await page.getByTestId("sidebar-nav-settings").click()
+})
+
+test("a chat that waits for an answer has a mark, also in a folded list", async () => {
+  const marks = page.getByRole("img", { name: "Waits for your answer" })
+  const id = (await idOf(rows.nth(1)))!
+  const tell = (event: object) =>
+    page.evaluate(
+      `sendHostEvent("chat:runtime-event", ${JSON.stringify({ runId: "1", sessionKey: id.replace("sidebar-session-", ""), ...event })})`,
+    )
+  const question = { type: "approval.updated", itemId: "2" }
+  await tell({ ...question, status: "pending" })
+  await page.getByTestId(id).getByRole("img").waitFor()
+  await page
+    .getByTestId(/^workspace-session-group-toggle/)
+    .first()
+    .click()
+  expect(await marks.count()).toBe(1)
+  await tell({ ...question, status: "approved" })
+  await marks.waitFor({ state: "detached" })
+  await tell({ ...question, status: "pending" })
+  await marks.waitFor()
+  await tell({ type: "run.ended", status: "aborted" })
+  await marks.waitFor({ state: "detached" })
+})
+
 test("after a deletion the focus is on the next row, after the last one on New Chat", async () => {
   const deleteRow = async (row: Locator) => {
     await row.focus()

@@ -66,7 +66,7 @@ export async function startApplication(
 
   const end = async () => {
     await browser.close().catch(() => {})
-    if (application.exitCode !== null) return
+    if (application.exitCode !== null || application.signalCode !== null) return
     const exit = once(application, "exit")
     application.kill("SIGTERM")
     await exit

@@ -1,11 +1,8 @@
-const bearer = /bearer\s+\S+/gi
-const apiKey = /(?<![A-Za-z0-9])sk-[A-Za-z0-9_-]{8,}/g
+/** Words alone are no key: one of its parts has letters and digits mixed. */
+const apiKey = /(?<![A-Za-z0-9])sk-(?=[\w-]{0,100}?(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z0-9]{8,})[\w-]{8,}/g
+const bearerToken = /(?<=\bbearer\s{1,3})(?=\S*\d|\S{32,})[\w.~+/=-]{8,}/gi
 
 /** For texts that may quote a request: providers repeat the key that they refuse. */
 export function maskSecrets(text: string): string {
-  return text.replace(bearer, "[redacted]").replace(apiKey, "[redacted]")
-}
-
-export function holdsBearerToken(text: string): boolean {
-  return text.search(bearer) >= 0
+  return text.replace(bearerToken, "[redacted]").replace(apiKey, "[redacted]")
 }

@@ -1,5 +1,5 @@
 import { textOf } from "../core/text-of.ts"
-import { holdsBearerToken, maskSecrets } from "./mask-secrets.ts"
+import { maskSecrets } from "./mask-secrets.ts"
 
 const longestText = 300
 const deepest = 4
@@ -11,7 +11,7 @@ export function redactTraceDetail(value: unknown, depth = 0): unknown {
   if (value === null || value === undefined || typeof value === "boolean" || typeof value === "number") {
     return value
   }
-  if (typeof value === "string") return holdsBearerToken(value) ? "[redacted]" : shorten(maskSecrets(value))
+  if (typeof value === "string") return shorten(maskSecrets(value))
   if (depth >= deepest) return "[max-depth]"
   if (Array.isArray(value)) {
     const items = value.slice(0, mostItems).map(item => redactTraceDetail(item, depth + 1))

@@ -3,16 +3,12 @@ import { recordRendererTrace } from "./renderer-trace.ts"
 import { redactTraceDetail } from "./trace-redaction.ts"
 import { appendAcpTrace, snapshotAcpTrace } from "./trace-ring.ts"
 
-const key = `sk-${"a1B2".repeat(5)}`
-
 it.each([
   [
     { Authorization: "x", nested: { apiKey: "y", ok: 1 } },
     { Authorization: "[redacted]", nested: { apiKey: "[redacted]", ok: 1 } },
   ],
-  ["send with Bearer abc", "[redacted]"],
-  [`Incorrect API key provided: ${key}. See help.`, "Incorrect API key provided: [redacted]. See help."],
-  ["risk-assessment and task-management", "risk-assessment and task-management"],
+  [`send with Bearer ${"a1B2".repeat(5)}`, "send with Bearer [redacted]"],
   ["x".repeat(305), `${"x".repeat(300)}...[truncated 5 chars]`],
   [
     Array.from({ length: 25 }, () => 1),

@@ -1,5 +1,8 @@
 import type { ComponentType } from "react"
 import { AcpChatPage } from "../acp/page/acp-chat-page.tsx"
+import type { ChatRuntime } from "./chat-runtimes.ts"
 
 /** The chat page of each runtime that there is. A setting that names another one leads to the first. */
-export const chatPages: Record<string, ComponentType> = { acp: AcpChatPage }
+export const chatPages: Record<string, ComponentType> = {
+  acp: AcpChatPage,
+} satisfies Record<ChatRuntime, ComponentType>

@@ -1,5 +1,6 @@
 import type { HostModuleName, HostService } from "../../common/host-api.ts"
 import { fakeChat } from "./fake-chat.ts"
+import { fakeProviders } from "./fake-providers.ts"
 import { fakeSessions, listSessions } from "./fake-sessions.ts"
 import { fakeSettings } from "./fake-settings.ts"
 
@@ -61,13 +62,7 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
       channelAccountOwners: {},
     }),
   },
-  providers: {
-    accounts: () => [],
-    vendors: () => [],
-    accountKeyInfo: () => [],
-    getDefaultAccount: () => ({ accountId: null }),
-    list: () => [],
-  },
+  providers: fakeProviders,
   files: {
     resolveWorkspaceContext: folders =>
       folders.workspaceRoot.endsWith("gone") ? { ok: false, error: "notFound" } : { ok: true, ...folders },

@@ -11,18 +11,26 @@ import { ToggleButtons } from "../ui/toggle-buttons.tsx"
 import { TooltipProvider } from "../ui/tooltip.tsx"
 import { Buttons, Fields, Switches } from "./widgets/controls.tsx"
 import { Badges, Cards, EmptyStates, Skeletons } from "./widgets/display.tsx"
+import { Choices, Forms, Notices } from "./widgets/forms.tsx"
+import { Lists, Sections, TabViews } from "./widgets/lists.tsx"
 import { Dialogs, Menus, Toasts } from "./widgets/overlays.tsx"
 
 const sections: Record<string, () => ReactNode> = {
   Buttons,
   "Text fields and selects": Fields,
   Switches,
+  "Fields of a form": Forms,
+  Choices,
+  Notices,
   "Menus and tooltips": Menus,
   Dialogs,
   Toasts,
   Badges,
   Cards,
   Skeletons,
+  Sections,
+  "Search, filter and table": Lists,
+  Tabs: TabViews,
   "Empty state": EmptyStates,
 }
 

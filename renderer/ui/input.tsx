@@ -1,5 +1,5 @@
 import type { LucideIcon } from "lucide-react"
-import type { ComponentProps } from "react"
+import type { ComponentProps, ReactNode } from "react"
 import { cx } from "./cx.ts"
 
 /** The frame that text fields and selects share. */
@@ -9,9 +9,11 @@ export const fieldFrame =
 export interface InputProps extends ComponentProps<"input"> {
   icon?: LucideIcon
   invalid?: boolean
+  /** A small button at the end of the field. */
+  end?: ReactNode
 }
 
-export function Input({ icon: Icon, invalid, className, ...rest }: InputProps) {
+export function Input({ icon: Icon, invalid, end, className, ...rest }: InputProps) {
   return (
     <span className={cx("relative inline-flex w-full items-center", className)}>
       {Icon && <Icon size={15} aria-hidden className="pointer-events-none absolute left-2.5 text-faint" />}
@@ -19,8 +21,14 @@ export function Input({ icon: Icon, invalid, className, ...rest }: InputProps) {
         type="text"
         {...rest}
         aria-invalid={invalid || undefined}
-        className={cx(fieldFrame, "h-[30px] w-full pr-2.5 placeholder:text-faint", Icon ? "pl-8" : "pl-2.5")}
+        className={cx(
+          fieldFrame,
+          "h-[30px] w-full placeholder:text-faint",
+          Icon ? "pl-8" : "pl-2.5",
+          end ? "pr-8" : "pr-2.5",
+        )}
       />
+      {end && <span className="absolute right-1 flex">{end}</span>}
     </span>
   )
 }

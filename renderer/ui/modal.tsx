@@ -52,6 +52,7 @@ export function Modal({
             initialFocus()
           }}
           onCloseAutoFocus={focus.giveBack}
+          onEscapeKeyDown={event => isSearching(event.target) && event.preventDefault()}
           onInteractOutside={event => {
             if ((event.target as Element | null)?.closest("[data-sonner-toaster]")) event.preventDefault()
           }}
@@ -88,6 +89,10 @@ export function Modal({
     </Radix.Root>
   )
 }
+
+/** The first Escape is for the search, which it empties. */
+const isSearching = (target: EventTarget | null) =>
+  target instanceof HTMLInputElement && target.role === "searchbox" && target.value !== ""
 
 /** A dialog that fades out keeps what it showed, even when its caller has cleared that already. */
 function useLastShown<T>(open: boolean, content: T): T {

@@ -26,6 +26,7 @@ export interface SelectProps<T extends string> {
   id?: string
   "aria-label"?: string
   "aria-labelledby"?: string
+  "aria-describedby"?: string
   "data-testid"?: string
 }
 

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, beforeAll, expect, it, vi } from "vitest"
 import { app } from "#shell"
-import type { TestControl } from "../../../gateway/config/test-control.ts"
+import type { TestControl } from "../../../gateway/testing/control/test-control.ts"
 import { assertPortFree } from "../../gateway/manager/faults-application.ts"
 import { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { type ChatParts, createChatParts } from "../chat-parts.ts"
@@ -120,6 +120,19 @@ const faults: Record<string, () => Promise<void>> = {
     await expectWholeReply()
   },
 
+  async "killed again and again until the reply has ended"() {
+    void page.prompt("Go")
+    await untilLine(20)
+    await until(async () => {
+      killAgent()
+      return isIdle()
+    })
+    killAgent()
+    await untilLine(lineCount)
+    expect(page.reply).toBe(allLines)
+    await expectNextAnswer()
+  },
+
   async "killed in a reply, then a look at another chat"() {
     const { sessionKey } = page
     const answer = page.prompt("Go")
@@ -179,6 +192,29 @@ const faults: Record<string, () => Promise<void>> = {
     await expectNextAnswer()
   },
 
+  async "stopped while the agent's process hangs"() {
+    control({ turns: [[...lines(5), { stall: true }]] })
+    const answer = page.prompt("Go")
+    await untilLine(5)
+    for (const pid of agentPids()) process.kill(pid, "SIGSTOP")
+    await chat.runtime.cancelSession(page)
+    expect(await answer).toMatchObject({ success: true })
+    expect(await isIdle()).toBe(true)
+    await expectNextAnswer()
+  },
+
+  async "opened in another folder while a question waits: both are refused"() {
+    control({ turns: [ask] })
+    const answer = page.prompt("Go")
+    await until(() => page.questions.length === 1)
+    const { sessionKey } = page
+    const error = "Cannot change workspace while an ACP prompt is active"
+    const load = page.chat.loadAcpSession({ sessionKey, workspaceRoot: home, cwd: home })
+    expect(await load).toEqual({ success: false, error })
+    await answer
+    expect(page.reply).toBe("May I? Thanks.")
+  },
+
   async "the gateway is killed in the middle of a reply"() {
     void page.prompt("Go")
     await untilLine(20)
@@ -236,7 +272,7 @@ const faults: Record<string, () => Promise<void>> = {
   },
 
   async "a reply that was cut off goes on in a new run"() {
-    control({ turns: [[{ text: "First half, " }, { waitMs: 300 }, { stop: "length" }]] })
+    control({ turns: [[{ text: "First half, " }, { waitMs: 1500 }, { stop: "length" }]] })
     const answer = page.prompt("Go")
     await until(() => page.reply)
     control({ turns: [[{ text: "second half." }]] })
@@ -293,12 +329,14 @@ const refusals = [
 
 for (const [answer, state, reason] of refusals) {
   faults[`killed in a reply that the gateway does not carry on: ${reason}`] = async () => {
-    control({ turns: [lines(25)], methods: { "chat.recover": { answer } } })
+    control({ turns: [[...lines(10), { stall: true }]], methods: { "chat.recover": { answer } } })
     void page.prompt("Go")
     await untilLine(10)
     killAgent()
     await until(isSettled)
     expect(page.recoveries.at(-1)).toMatchObject({ state, reason })
+    control({})
+    await gateway.rpc("chat.abort", { sessionKey: page.sessionKey })
     await expectNextAnswer()
   }
 }

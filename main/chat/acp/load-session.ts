@@ -3,6 +3,7 @@ import type { AcpLoadRequest, AcpLoadResult } from "../../../common/host/chat.ts
 import { textOf } from "../../core/text-of.ts"
 import { ensureConnection } from "./connection.ts"
 import { acpLog } from "./log.ts"
+import { cancelQuestions } from "./permissions.ts"
 import { reattachRun } from "./reattach.ts"
 import { failure, isAcpSessionKey } from "./results.ts"
 import {
@@ -41,6 +42,9 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
     return prompt ? await resume(acp, prompt, request) : await switchTo(acp, request)
   } catch (error) {
     acpLog.error(`loadSession failed: ${textOf(error)}`)
+    // The page has no place for them any more.
+    const prompt = acp.livePrompts.get(sessionKey)
+    if (prompt) cancelQuestions(prompt)
     const { generation } = before.shown ?? {}
     traceAcp(acp, "session/load:failed", { sessionKey, generation, details: { error: textOf(error) } })
     return failure(error)

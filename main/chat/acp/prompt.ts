@@ -9,13 +9,18 @@ import { startRecovery } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
 import { endLivePrompt } from "./permissions.ts"
 import { buildPromptBlocks } from "./prompt-blocks.ts"
-import { catchUp } from "./reattach.ts"
+import { catchUp, fetchRest } from "./reattach.ts"
 import { failure, isAcpSessionKey } from "./results.ts"
 import { type AcpState, isShownLoaded, type LivePrompt, traceAcp } from "./state.ts"
 import { isAcpTransportFailure } from "./transport-failure.ts"
 
 /** Answers when the agent has ended its turn, or when the turn goes on under recovery. */
 export async function sendPrompt(acp: AcpState, request: AcpPromptRequest): Promise<AcpPromptResult> {
+  const { shown } = acp
+  // The answer would stand behind half a reply.
+  if (shown?.isBehind && shown.sessionKey === request.sessionKey) {
+    await fetchRest(acp, shown).catch(error => acpLog.warn(`A chat is still behind: ${textOf(error)}`))
+  }
   const prompt = admit(acp, request)
   if (typeof prompt === "string") return failure(prompt)
   acp.livePrompts.set(prompt.sessionKey, prompt)
@@ -100,7 +105,8 @@ function lost(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResul
   const isFollowed = acp.recovery.markTransportFailure(sessionKey, error) !== null
   // Its run has ended meanwhile; only its last words are missing.
   if (!isFollowed) catchUp(acp, prompt)
-  if (!isFollowed && !acp.recovery.hasCompleted(sessionKey, messageId)) return failure(error)
+  const hasEnded = prompt.isStopped || acp.recovery.hasCompleted(sessionKey, messageId)
+  if (!isFollowed && !hasEnded) return failure(error)
   startRecovery(acp)
   return resultOf(acp, prompt)
 }

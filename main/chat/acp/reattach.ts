@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises"
 import { messageOf } from "../../core/text-of.ts"
 import { ensureConnection } from "./connection.ts"
 import { isGatewayReady } from "./gateway-ready.ts"
@@ -31,23 +32,46 @@ export async function reattachRun(
   acp.livePrompts.set(sessionKey, prompt)
   acp.generationSeq = Math.max(acp.generationSeq, generation)
   if (isShown(acp, attachment)) {
-    Object.assign(acp.shown!, { acpSessionId, isHistorical: false })
+    Object.assign(acp.shown!, { acpSessionId, isHistorical: false, isBehind: false })
     acp.sessionAccess.commitGrant(accessGrant)
   }
 }
 
+const firstPauseMs = 250
+const longestPauseMs = 5000
+
 /** The run is over, but what it said after the connection broke has not reached the page. */
 export function catchUp(acp: AcpState, ended: Pick<PromptRegistration, "sessionKey" | "generation">): void {
   const { shown } = acp
-  const cwd = acp.sessionAccess.get(ended.sessionKey, ended.generation)?.executionCwd
-  const isWanted = () => shown !== undefined && acp.shown === shown && !isShownLoaded(acp) && !acp.isClosed
-  if (!shown || !cwd || !isShown(acp, ended) || !isWanted() || !isGatewayReady(acp)) return
-  acp
-    .enqueueLoad(async () => {
-      const acpSessionId = isWanted() && (await openAgain(acp, shown, cwd, isWanted))
-      if (acpSessionId) Object.assign(shown, { acpSessionId, isHistorical: false })
-    })
-    .catch(error => acpLog.error(`The end of a reply could not be fetched: ${messageOf(error)}`))
+  if (!shown || shown.isBehind || !isShown(acp, ended) || isShownLoaded(acp)) return
+  shown.isBehind = true
+  keepFetching(acp, shown).catch(error => acpLog.error(`The end of a reply is missing: ${messageOf(error)}`))
+}
+
+/** As soon as a connection stands, however long that takes. */
+async function keepFetching(acp: AcpState, shown: ShownSession): Promise<void> {
+  for (let pause = firstPauseMs; isBehind(acp, shown); pause = Math.min(2 * pause, longestPauseMs)) {
+    // What waits in the queue of loads would hold up the user's way to another chat.
+    if (isGatewayReady(acp)) {
+      await fetchRest(acp, shown).catch(error =>
+        acpLog.warn(`The end of a reply could not be fetched: ${messageOf(error)}`),
+      )
+    }
+    if (isBehind(acp, shown)) await sleep(pause, undefined, { ref: false })
+  }
+}
+
+const isBehind = (acp: AcpState, shown: ShownSession) =>
+  acp.shown === shown && shown.isBehind === true && !acp.isClosed
+
+/** Gives the page what it lacks of the shown session. */
+export async function fetchRest(acp: AcpState, shown: ShownSession): Promise<void> {
+  await acp.enqueueLoad(async () => {
+    const cwd = acp.sessionAccess.get(shown.sessionKey, shown.generation)?.executionCwd
+    const isWanted = () => isBehind(acp, shown)
+    const acpSessionId = cwd && isWanted() && (await openAgain(acp, shown, cwd, isWanted))
+    if (acpSessionId) Object.assign(shown, { acpSessionId, isHistorical: false, isBehind: false })
+  })
 }
 
 function isShown(

@@ -28,6 +28,8 @@ export interface ShownSession {
   acpSessionId: string | null
   /** Until its first prompt, all that comes is what was said before. */
   isHistorical: boolean
+  /** A reply ended while no connection stood: the page lacks its last words. */
+  isBehind?: boolean
 }
 
 interface PermissionQuestion {

@@ -95,6 +95,13 @@ test("takes bytes in", async () => {
   await expect(files.stageBuffer({ fileName: "a" } as never)).rejects.toThrow("Invalid staged buffer payload")
 })
 
+test("the gateway's folder may be a link", async () => {
+  renameSync(join(home, ".brantlix"), join(home, "elsewhere"))
+  symlinkSync(join(home, "elsewhere"), join(home, ".brantlix"))
+  const [copy] = await start().files.stagePaths({ filePaths: [make("a.txt", "a")] })
+  expect(copy!.stagedPath).toContain(join(home, "elsewhere", "media"))
+})
+
 test("refuses what never ends", async () => {
   const pipe = join(home, "pipe")
   execFileSync("mkfifo", [pipe])

@@ -10,9 +10,12 @@ interface DirectoryRecord {
   ino: bigint
 }
 
-/** Makes a chain of folders, each in the one before, that only the user can enter. No link may be among them. */
+/**
+ * Makes a chain of folders, each in the one before, that only the user can enter. The user may have put a link in the
+ * place of the first, and no link may be among the others.
+ */
 export async function ensureStagingDirectory(first: string, names: string[]): Promise<DirectoryRecord[]> {
-  const chain = [await ensureDirectory(first)]
+  const chain = [await ensureDirectory(await realpath(first).catch(() => first))]
   for (const name of names) {
     const parent = chain.at(-1)!.canonicalPath
     const directory = await ensureDirectory(join(parent, name))

@@ -21,8 +21,6 @@ export function AcpChatPage() {
 
   const scroll = useStickToBottom(`${sessionKey} ${phase === "shown"}`)
   const transcript = useRef<TranscriptHandle>(null)
-  /** The chat that was last written to from here: an error in it is one of its prompt. */
-  const [promptedKey, setPromptedKey] = useState<string | null>(null)
 
   const questions = useAcpSessionStore(({ timeline }) =>
     timeline.sessionId === sessionKey ? questionEntries(timeline) : noQuestions,
@@ -44,14 +42,9 @@ export function AcpChatPage() {
         onToggleDirectory={() => setDirectoryKey(directoryKey === sessionKey ? null : sessionKey)}
       />
       <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)] grid-rows-[minmax(0,1fr)_auto_auto] lg:grid-cols-[minmax(0,1fr)_auto] lg:grid-rows-[minmax(0,1fr)_auto]">
-        <ChatView
-          page={page}
-          hasPrompted={promptedKey === sessionKey}
-          scroll={scroll}
-          transcriptRef={transcript}
-        />
+        <ChatView page={page} scroll={scroll} transcriptRef={transcript} />
         {isDirectoryOpen && <AcpQuestionDirectory entries={questions} onSelect={goToQuestion} />}
-        <PageComposer page={page} onPrompt={setPromptedKey} onTurnStart={scroll.scrollToBottom} />
+        <PageComposer page={page} onTurnStart={scroll.scrollToBottom} />
       </div>
     </div>
   )

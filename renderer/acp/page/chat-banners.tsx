@@ -1,11 +1,13 @@
 import { FolderX, TriangleAlert } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { chatPages } from "../../chat-view/chat-pages.ts"
+import { hasRuntime } from "../../chat-view/chat-runtimes.ts"
+import { messageText } from "../../core/message-text.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import { Button } from "../../ui/button.tsx"
 import { useAcpSessionStore } from "../session/store.ts"
 import { Banner } from "./banner.tsx"
 import { chooseWorkspace } from "./choose-workspace.ts"
+import { hasLoadFailed } from "./load-session.ts"
 
 export function WorkspaceUnavailableBanner({ path, readOnly }: { path: string; readOnly: boolean }) {
   const { t } = useTranslation("chat")
@@ -33,22 +35,24 @@ export function WorkspaceUnavailableBanner({ path, readOnly }: { path: string; r
 /** The agent's own words for a session that was never answered: no news in an empty chat. */
 const neverSent = "reply was never sent"
 
-export function AcpErrorBanner({ hasPrompted }: { hasPrompted: boolean }) {
+/** A new chat is only loaded for its first prompt. */
+export function AcpErrorBanner({ sessionKey, isNew }: { sessionKey: string; isNew: boolean }) {
   const { t } = useTranslation(["chat", "settings"])
-  const error = useAcpSessionStore(session => session.error)
+  const error = useAcpSessionStore(acp => (acp.timeline.sessionId === sessionKey ? acp.error : null))
+  const isOfPrompt = useAcpSessionStore(() => isNew || !hasLoadFailed(sessionKey))
   const isEmpty = useAcpSessionStore(session => session.timeline.itemOrder.length === 0)
   const clearError = useAcpSessionStore(session => session.clearError)
-  if (!error || (isEmpty && !hasPrompted && error.includes(neverSent))) return null
+  if (!error || (isEmpty && !isOfPrompt && error.includes(neverSent))) return null
   return (
     <Banner
       data-testid="acp-error-banner"
       icon={TriangleAlert}
       tone="danger"
-      title={hasPrompted ? t("acp.promptFailed") : t("acp.loadFailed")}
-      message={error}
+      title={isOfPrompt ? t("acp.promptFailed") : t("acp.loadFailed")}
+      message={messageText(error)}
       onDismiss={clearError}
     >
-      {"legacy" in chatPages && (
+      {hasRuntime("legacy") && (
         <Button
           size="sm"
           variant="outline"

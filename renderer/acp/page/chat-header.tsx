@@ -1,8 +1,8 @@
+import { chatTitle } from "../../../common/chat-title.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
 import { ChatToolbar } from "../../chat-view/toolbar.tsx"
 import { platform } from "../../core/platform.ts"
-import { sessionTitle } from "./session-title.ts"
 
 interface ChatHeaderProps {
   sessionKey: string
@@ -34,7 +34,7 @@ export function ChatHeader({ sessionKey, session, ...directory }: ChatHeaderProp
 
 function Title({ sessionKey, session }: Pick<ChatHeaderProps, "sessionKey" | "session">) {
   const label = useChatStore(chat => chat.sessionLabels[sessionKey])
-  const title = sessionTitle(session, sessionKey, label)
+  const title = chatTitle(sessionKey, session, label)
   return (
     <h1 title={title} className="pointer-events-none relative min-w-0 truncate text-[13px] font-medium">
       {title}

@@ -12,15 +12,14 @@ import { LoadingChat, NewChat, NoGateway } from "./without-transcript.tsx"
 
 interface ChatViewProps {
   page: ChatPage
-  hasPrompted: boolean
   scroll: ReturnType<typeof useStickToBottom>
   transcriptRef: Ref<TranscriptHandle>
 }
 
 /** The part of the page that scrolls: banners, and the transcript or what stands in its place. */
-export function ChatView({ page, hasPrompted, scroll, transcriptRef }: ChatViewProps) {
+export function ChatView({ page, scroll, transcriptRef }: ChatViewProps) {
   const { t } = useTranslation("chat")
-  const { sessionKey, workspacePath, workspaceStatus, readOnly, phase } = page
+  const { sessionKey, session, workspacePath, workspaceStatus, readOnly, phase } = page
   const [bannersRef, bannersHeight] = useHeight()
   return (
     <div className="relative min-h-0">
@@ -39,7 +38,7 @@ export function ChatView({ page, hasPrompted, scroll, transcriptRef }: ChatViewP
               {workspaceStatus === "unavailable" ? (
                 <WorkspaceUnavailableBanner path={workspacePath} readOnly={readOnly} />
               ) : (
-                <AcpErrorBanner hasPrompted={hasPrompted} />
+                <AcpErrorBanner sessionKey={sessionKey} isNew={session?.createdLocally === true} />
               )}
             </div>
           </div>

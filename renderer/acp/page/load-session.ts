@@ -17,6 +17,12 @@ export function isSessionOpen({ sessionKey, workspacePath }: ChatPlace): boolean
   )
 }
 
+/** The store still holds the chat that could not be loaded, and the reason. */
+export function hasLoadFailed(sessionKey: string): boolean {
+  const { activeSessionKey, timeline } = useAcpSessionStore.getState()
+  return activeSessionKey === null && timeline.sessionId === sessionKey
+}
+
 const pending = new Map<string, Promise<boolean>>()
 
 /** True when the session is shown, false on failure or when the user has gone to another one meanwhile. */
@@ -36,10 +42,4 @@ export function loadChat(
   })
   pending.set(sessionKey, load)
   return load
-}
-
-/** A load that was overtaken has left the store to its successor. */
-export const hasLoadFailed = () => {
-  const { activeSessionKey, error } = useAcpSessionStore.getState()
-  return activeSessionKey === null && error !== null
 }

@@ -1,37 +1,41 @@
+import i18next from "i18next"
+import { toast } from "sonner"
 import { getEffectiveModelRefForSession } from "../../chat-state/effective-model.ts"
+import { markSessionNotCreated } from "../../chat-state/sessions/change-session.ts"
+import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import type { PromptMedia } from "../session/types.ts"
-import { type ChatPlace, isSessionOpen, loadChat } from "./load-session.ts"
-import { findFolder, isSameFolder } from "./real-paths.ts"
+import { type ChatPlace, hasLoadFailed, isSessionOpen, loadChat } from "./load-session.ts"
 
 type Attachments = Parameters<SendPrompt>[1]
 
 /**
- * Sends what the user has written, if need be to another agent's chat. False when it could not be sent: then the
- * composer puts it back. Settles at the end of the whole turn.
+ * Sends what the user has written, if need be to another agent's chat. The prompt may be ahead of its chat: it goes out
+ * as soon as the chat is there, wherever the user has gone meanwhile. False when it could not be sent: then the composer
+ * puts it back. Settles at the end of the whole turn.
  */
 export async function sendFromPage(
   page: ChatPlace,
   [text, attachments, targetAgentId]: Parameters<SendPrompt>,
   onStart: () => void,
 ): Promise<boolean> {
-  const { sessions, selectAcpSession } = useChatStore.getState()
+  const { sessions, selectAcpSession, acknowledgeAcpSessionCreated } = useChatStore.getState()
   const target = placeOfAgent(targetAgentId, page.workspacePath) ?? page
   const { sessionKey, workspacePath } = target
-  const entry = sessions.find(({ key }) => key === sessionKey)
+  const entry = findSession(sessions, sessionKey)
   const isNew = !entry || entry.createdLocally === true
   if (target !== page) selectAcpSession(sessionKey, workspacePath)
-
-  if (!isSameFolder(workspacePath, page.workspacePath) && !(await findFolder(workspacePath))) return false
-  if ((isNew || !isSessionOpen(target)) && !(await loadChat(target, isNew))) return false
+  if (isNew || !isSessionOpen(target)) {
+    loadChat(target, isNew).catch(error => console.error("A chat could not be loaded:", error))
+  }
 
   const media = mediaOf(attachments)
   const title = text.trim() || media.map(({ fileName }) => fileName).join(", ")
   // Before the prompt: a chat that still counts as new would be prepared again, and emptied.
-  useChatStore.getState().acknowledgeAcpSessionCreated(sessionKey, workspacePath, title)
+  acknowledgeAcpSessionCreated(sessionKey, workspacePath, title)
   const modelRef = getEffectiveModelRefForSession(sessionKey)
   const turn = useAcpSessionStore.getState().sendPrompt({
     sessionKey,
@@ -41,7 +45,14 @@ export async function sendFromPage(
     ...(media.length > 0 && { media }),
   })
   requestAnimationFrame(() => onStart())
-  return turn
+
+  const isSent = await turn
+  if (!isSent && isNew && hasLoadFailed(sessionKey)) markSessionNotCreated(sessionKey)
+  // In the shown chat a banner tells the reason.
+  if (!isSent && useChatStore.getState().currentSessionKey !== sessionKey) {
+    toast.error(i18next.t("chat:acp.promptFailed"), { description: title })
+  }
+  return isSent
 }
 
 function placeOfAgent(agentId: string | undefined, fallbackPath: string): ChatPlace | undefined {

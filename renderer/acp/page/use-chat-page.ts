@@ -41,7 +41,8 @@ export function useChatPage() {
   let phase: ChatPhase = isLocal || isOpen ? "empty" : "failed"
   if (hasNoGateway) phase = "no-gateway"
   else if (isLoading) phase = "loading"
-  if (!isLoading && isInStore && hasItems) phase = "shown"
+  // What was written while the chat loads is there at once.
+  if (!isToCome && isInStore && hasItems) phase = "shown"
   return { ...place, workspaceStatus, phase, isLoading }
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react"
+import { useCallback, useEffect } from "react"
 import { historyLoaders } from "../../chat-state/history-loaders.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { useAcpSessionStore } from "../session/store.ts"
@@ -16,43 +16,46 @@ interface SessionOfPage extends ChatPlace {
 /** Brings the chat that the user has chosen into the session store. True while it is still to come. */
 export function useSessionLoading(session: SessionOfPage): boolean {
   const { sessionKey, workspacePath, isListed, isLocal, workspaceStatus, isGatewayReady } = session
-  const [failedKey, setFailedKey] = useState<string | null>(null)
   const hasList = useChatStore(chat => chat.sessionsListed)
   const isOpen = useAcpSessionStore(() => isSessionOpen(session))
-  // A list that could not be read is no empty list: until it is there, nobody knows whether the chat exists.
-  const isKnown = isListed || hasList
+  // It would fail again at once, and the reason would be gone before it is read.
+  const hasFailed = useAcpSessionStore(() => hasLoadFailed(sessionKey))
   useSessionList(isGatewayReady && !hasList)
 
+  const mustPrepare = isLocal && !isOpen && !hasFailed
   useEffect(() => {
-    if (isLocal && !isOpen && sessionKey && workspacePath) {
-      const place = { sessionKey, workspaceRoot: workspacePath, cwd: workspacePath }
-      useAcpSessionStore.getState().prepareLocalSession(place)
+    if (mustPrepare && sessionKey && workspacePath) {
+      useAcpSessionStore
+        .getState()
+        .prepareLocalSession({ sessionKey, workspaceRoot: workspacePath, cwd: workspacePath })
     }
-  }, [isLocal, isOpen, sessionKey, workspacePath])
+  }, [mustPrepare, sessionKey, workspacePath])
 
-  const hasFailed = failedKey === sessionKey
-  const isDue =
-    !isLocal && !isOpen && !hasFailed && isKnown && isGatewayReady && workspaceStatus === "available"
-  useEffect(() => {
-    if (!isDue) return
+  const load = useCallback(() => {
     loadChat({ sessionKey, workspacePath }, !isListed)
       .then(isLoaded => {
         if (isLoaded && !isListed) useChatStore.getState().acknowledgeAcpSessionCreated(sessionKey)
-        if (!isLoaded && hasLoadFailed()) setFailedKey(sessionKey)
       })
       .catch(error => console.error("A chat could not be loaded:", error))
-  }, [isDue, sessionKey, workspacePath, isListed])
+  }, [sessionKey, workspacePath, isListed])
 
-  // Once by itself; then again when the chat is opened anew or the user asks for it.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key is what is opened.
-  useEffect(() => () => setFailedKey(null), [sessionKey])
+  // A list that could not be read is no empty list: until it is there, nobody knows whether the chat exists.
+  const canLoad = !isLocal && (isListed || hasList) && isGatewayReady && workspaceStatus === "available"
+  const isDue = canLoad && !isOpen && !hasFailed
   useEffect(() => {
+    if (isDue) load()
+  }, [isDue, load])
+
+  // One that has failed is tried again when its page is opened, when the gateway is back and when the user asks for it.
+  useEffect(() => {
+    if (!canLoad) return
     const repeatFailedLoad = (quiet: boolean) => {
-      if (!quiet) setFailedKey(null)
+      if (!quiet && hasLoadFailed(sessionKey)) load()
     }
+    repeatFailedLoad(false)
     historyLoaders.add(repeatFailedLoad)
     return () => void historyLoaders.delete(repeatFailedLoad)
-  }, [])
+  }, [canLoad, sessionKey, load])
 
   return !isLocal && !isOpen && !hasFailed && workspaceStatus !== "unavailable"
 }

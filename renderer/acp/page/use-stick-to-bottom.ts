@@ -67,6 +67,9 @@ export function useStickToBottom(resetKey: string) {
     (element: HTMLElement | null) => {
       container.current = element
       if (!element) return
+      // The message field below takes the room that it needs.
+      const sizes = new ResizeObserver(pin)
+      sizes.observe(element)
       const listeners = new AbortController()
       const passive = { passive: true, signal: listeners.signal }
       let position = element.scrollTop
@@ -141,6 +144,7 @@ export function useStickToBottom(resetKey: string) {
         passive,
       )
       return () => {
+        sizes.disconnect()
         listeners.abort()
         container.current = null
       }

@@ -30,8 +30,8 @@ test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
       if (page.session().activeSessionKey !== sessionKey) page.session().loadSession(placeOf(sessionKey))
     }
     const write = async () => {
-      const { activeSessionKey: sessionKey, loading } = page.session()
-      if (!sessionKey || loading) return
+      const { activeSessionKey: sessionKey } = page.session()
+      if (!sessionKey) return
       const message = `question ${written.size + 1}`
       written.set(message, sessionKey)
       const prompt = { sessionKey, cwd: "/w", message, messageId: message }
@@ -55,6 +55,7 @@ test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
       ...[() => open(pick(chats)!), () => page.host.frame(), retry, () => page.session().cancel()],
       ...[withRun(run => host.end(run)), withRun(run => host.end(run, "no model"))],
       ...[withRun(run => host.lose(run)), withRun(run => !run.answer && host.block(run))],
+      withRun(run => run.answer && host.mislay(run)),
     ]
     open(chats[0]!)
     for (let step = 0; step < 80; step++) {
@@ -77,7 +78,18 @@ test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
       await rest()
       const lines = page.shown()
       expect(page.session()).toMatchObject({ sending: false, loading: false, recovering: false })
-      expect(lines.filter(line => !line.endsWith("(failed)"))).toEqual(host.transcript(chat))
+      // What was refused is back in the composer. Only the transcript may still have it.
+      const isMeant = (line: string) => !refused.has(line.slice(2))
+      const transcript = host.transcript(chat)
+      const left = [...transcript]
+      const said = lines.flatMap(line => {
+        const text = line.replace(" (failed)", "")
+        const isKnown = left.includes(text)
+        if (isKnown) left.splice(left.indexOf(text), 1)
+        // A question that was repeated behind one that never reached the agent stands there once more.
+        return isKnown || (text === line && !transcript.includes(text)) ? [text] : []
+      })
+      expect(said.filter(isMeant)).toEqual(transcript.filter(isMeant))
       for (const [message, sessionKey] of written) {
         if (lines.some(line => line.startsWith(`> ${message}`)) && sessionKey === chat) found.add(message)
       }

@@ -9,7 +9,7 @@ import {
   type PendingAttachment,
 } from "../timeline/attachments.ts"
 import type { AcpTimeline } from "../timeline/types.ts"
-import { moveQueuedPrompt } from "./memory.ts"
+import { movePrompts } from "./kept-prompts.ts"
 import { getSession, isShown, setSession } from "./state.ts"
 import type { AcpSessionState } from "./types.ts"
 
@@ -73,6 +73,6 @@ export function adoptGeneration(generation: number | undefined): void {
   if (!sessionKey || generation === undefined || generation === known) return
   const moved = moveTimelineToGeneration(timeline, generation)
   setSession({ generation, timeline: moved })
-  moveQueuedPrompt(sessionKey, generation)
+  movePrompts(sessionKey, generation)
   resolvePendingAttachments({ sessionKey, generation }, listPendingAttachments(moved))
 }

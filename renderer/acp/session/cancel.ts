@@ -1,9 +1,9 @@
 import { sessionNotLoaded } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { hostAnswer } from "./host-answer.ts"
-import { visit } from "./memory.ts"
-import { dequeuePrompt } from "./prompts.ts"
+import { sendWaitingPrompt } from "./prompts.ts"
 import { getSession, setSession } from "./state.ts"
+import { visit } from "./visit.ts"
 
 /** Asks the agent to stop. The reply ends when the prompt's own answer comes. */
 export async function cancelPrompt(): Promise<void> {
@@ -17,5 +17,5 @@ export async function cancelPrompt(): Promise<void> {
   // With its process gone, a run that was being recovered has ended all the same.
   const hasFailed = !answer.success && !(recovery && answer.error === sessionNotLoaded)
   if (hasFailed) setSession({ error: answer.error })
-  dequeuePrompt(sessionKey)
+  sendWaitingPrompt(sessionKey)
 }

@@ -1,39 +1,44 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { askToLoad, endLoad } from "./host-load.ts"
-import { moveQueuedPrompt, openSends, visit } from "./memory.ts"
-import { brokenOffText } from "./recovery.ts"
+import { changePrompt, forgetPrompt, keptPrompts, promptAt } from "./kept-prompts.ts"
 import { showLoadedSession } from "./show-loaded.ts"
-import { getSession, setSession } from "./state.ts"
-import { type RunEnd, watchUnfinishedRun } from "./unfinished-runs.ts"
+import { visit } from "./visit.ts"
 
-const pause = (ms: number) => new Promise<undefined>(resolve => setTimeout(resolve, ms, undefined))
+const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
 /**
- * Once the reply has ended, its session is loaded like any other. What is shown stays until then. The host is also
- * asked now and then: a report that never comes must not leave the chat at work for ever.
+ * The answer to a prompt of an earlier page never comes to this one. Once its reply has ended, the session is loaded
+ * like any other; what is shown stays until then. The host is also asked now and then: a report that never comes must
+ * not leave the chat at work for ever.
  */
 export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void> {
   const { sessionKey } = request
-  const { generation } = getSession()
+  const prompt = promptAt(sessionKey, "sent")
+  if (!prompt?.isOpen || prompt.promptAttemptId) return
+  const { messageId } = prompt
   const { number } = visit
-  const isGoing = () => visit.number === number && getSession().sending && !openSends.has(sessionKey)
-  const reported = Promise.withResolvers<RunEnd>()
-  watchUnfinishedRun(sessionKey, { generation, onEnd: reported.resolve })
+  let hasEnded = false
+  const ended = new Promise<void>(resolve => {
+    changePrompt(messageId, { onRunEnd: resolve })
+  }).then(() => {
+    hasEnded = true
+  })
 
-  let end: RunEnd | undefined
-  for (let delay = 250; ; delay = end ? 250 : Math.min(2 * delay, 30_000)) {
+  for (let delay = 250; ; delay = Math.min(2 * delay, 30_000)) {
     // The report of a run's end comes a little before the host counts its prompt as answered.
-    if (end) await pause(delay)
-    else end = await Promise.race([reported.promise, pause(delay)])
-    if (!isGoing()) return
+    if (hasEnded) await pause(250)
+    else await Promise.race([ended, pause(delay)])
+    if (visit.number !== number || !keptPrompts.get(messageId)?.isOpen) return
 
     const answer = await askToLoad(request)
     if (visit.number !== number) return
-    if (!answer.success) return endLoad(answer.error)
+    if (!answer.success) return endLoad(request, answer.error)
     if (answer.resumedActivePrompt) continue
-    moveQueuedPrompt(sessionKey, answer.generation)
+    if (prompt.isFromTranscript) forgetPrompt(messageId)
+    else changePrompt(messageId, { isOpen: false })
+    const waiting = promptAt(sessionKey, "waiting")
+    if (waiting) changePrompt(waiting.messageId, { generation: undefined })
     showLoadedSession(request, { answer })
-    if (end?.isBrokenOff) setSession({ error: brokenOffText() })
     return
   }
 }

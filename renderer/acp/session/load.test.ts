@@ -37,6 +37,37 @@ test("a failed load leaves no session and says why", async () => {
   expect(page.session()).toMatchObject({ activeSessionKey: null, error: expect.stringContaining("failed") })
 })
 
+test("what is written for a chat that is still being made is sent, also behind another chat", async () => {
+  page.session().loadSession({ ...placeOf(a), createIfMissing: true })
+  const created = await page.host.call("chat", "loadAcpSession")
+  const isAccepted = page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "one", messageId: "one" })
+  expect(page.shown()).toEqual(["> one (queued)"])
+  page.session().loadSession(placeOf(b))
+  await page.host.settled()
+  // The host sends a prompt only in the chat that it has open.
+  expect(page.host.waiting()).toEqual([])
+  await created.answer({ success: true, generation: 1 })
+  expect(page.host.waiting()).toEqual(["chat.sendAcpPrompt", "chat.loadAcpSession"])
+  const sent = await page.host.call("chat", "sendAcpPrompt")
+  expect(sent.payload).toMatchObject({ sessionKey: a, messageId: "one" })
+  await (await page.host.call("chat", "loadAcpSession")).answer({ success: true, generation: 2 })
+  expect(page.shown()).toEqual([])
+
+  page.host.send("chat:acp-session-update", says(a, 1, "answer"))
+  await page.comeBack(a, 1)
+  expect(page.shown()).toEqual(["> one", "answer"])
+  await sent.answer({ success: true, generation: 1 })
+  expect(await isAccepted).toBe(true)
+})
+
+test("what is written for a chat that can't be made goes back to the composer", async () => {
+  page.session().loadSession({ ...placeOf(a), createIfMissing: true })
+  const isAccepted = page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "one" })
+  await (await page.host.call("chat", "loadAcpSession")).fail("no gateway")
+  expect(await isAccepted).toBe(false)
+  expect(page.session()).toMatchObject({ activeSessionKey: null, error: "no gateway" })
+})
+
 test("a reply goes on while another chat is shown", async () => {
   await page.open(a, 1)
   const { call, isAccepted } = await page.send(a, "question")
@@ -166,11 +197,11 @@ test("back in a blocked chat, the next reply is shown", async () => {
   await call.answer({ success: true, generation: 1 })
   expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
   await page.open(b, 2)
-  await page.open(a, 3, [says(a, 3, "history")])
+  await page.open(a, 3, [asked(a, 3, "question"), says(a, 3, "history")])
   expect(page.session()).toMatchObject({ generation: 3, recovery: { state: "blocked", generation: 1 } })
   page.host.send("chat:acp-session-update", says(a, 3, " and more"))
   page.host.send("chat:acp-run-recovery", reports(a, 1, "question", "terminal"))
   page.host.frame()
-  expect(page.shown()).toEqual(["history and more"])
+  expect(page.shown()).toEqual(["> question", "history and more"])
   expect(page.session().recovery).toBeNull()
 })

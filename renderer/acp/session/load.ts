@@ -1,17 +1,18 @@
-import type { AcpLoadRequest } from "../../../common/host/chat.ts"
+import type { AcpLoadRequest, AcpLoadResult } from "../../../common/host/chat.ts"
 import { isCronSessionKey } from "../../../common/session-keys.ts"
 import { cronHistoryToSessionUpdates, fetchCronSessionHistory } from "../../chat-state/session-updates.ts"
 import type { SessionUpdate } from "../timeline/reducer.ts"
-import { keepInBackground, runningPart } from "./background.ts"
+import { backgroundSessions, contentOf, keepInBackground } from "./background.ts"
 import { followUnfinishedRun } from "./follow-unfinished-run.ts"
-import { askToLoad, endLoad } from "./host-load.ts"
+import { askToLoad, endLoad, returnWaitingPrompt } from "./host-load.ts"
 import { imageEvidence } from "./image-evidence.ts"
-import { backgroundSessions, visit } from "./memory.ts"
-import { showLoadedSession } from "./show-loaded.ts"
-import { emptySession, setSession } from "./state.ts"
+import { promptAt, promptsRead, showPromptsOf } from "./kept-prompts.ts"
+import { sendWaitingUnder } from "./prompts.ts"
+import { contentOfLoaded, showLoadedSession } from "./show-loaded.ts"
+import { emptySession, getSession, setSession } from "./state.ts"
 import { cancelSupplements } from "./transcript/supplement.ts"
 import type { SessionPlace } from "./types.ts"
-import { forgetUnfinishedRun } from "./unfinished-runs.ts"
+import { visit } from "./visit.ts"
 
 /** Shows a session that only this page knows yet. Its first prompt has the agent create it. */
 export function prepareLocalSession(place: SessionPlace): void {
@@ -23,18 +24,20 @@ export function prepareLocalSession(place: SessionPlace): void {
 /** True when the session is shown, false on failure or when another session was asked for meanwhile. */
 export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
   const { sessionKey } = request
-  leaveSession()
+  const before = leaveSession()
   const { number } = visit
   const isOvertaken = () => visit.number !== number
 
   const known = backgroundSessions.get(sessionKey)
-  const { generation: _earlier, ...running } = known ? runningPart(known) : {}
-  setSession({ ...emptySession(request), ...running, loading: true })
+  setSession({ ...emptySession(request), ...(known && contentOf(known)), loading: true })
+  showPromptsOf(sessionKey)
 
-  const first = await askToLoad(request)
-  if (isOvertaken()) return false
+  const arrival = arrive(request, before, isOvertaken)
+  visit.arrival = arrival
+  const first = await arrival
+  if (!first || isOvertaken()) return false
   if (!first.success) {
-    endLoad(first.error)
+    endLoad(request, first.error)
     return false
   }
   const cronUpdates = request.createIfMissing ? [] : await readCronHistory(sessionKey)
@@ -45,27 +48,53 @@ export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
   const answer = isUnknownRun ? await askToLoad({ ...request, replay: true }) : first
   if (isOvertaken()) return false
   if (!answer.success) {
-    endLoad(answer.error)
+    endLoad(request, answer.error)
     return false
   }
   // The answer holds all that was said before it.
   if (isUnknownRun) visit.heldEvents = visit.heldEvents.filter(({ kind }) => kind !== "update")
-
-  const isUnfinished = forgetUnfinishedRun(sessionKey) || isUnknownRun
   showLoadedSession(request, { answer, cronUpdates })
-  if (answer.resumedActivePrompt && isUnfinished) {
-    followUnfinishedRun(request).catch(error =>
-      console.error("A reply could not be followed to its end:", error),
-    )
-  }
+  followUnfinishedRun(request).catch(error =>
+    console.error("A reply could not be followed to its end:", error),
+  )
   return true
 }
 
-function leaveSession(): void {
+/** Answers what the next load has to wait for: the host sends a prompt only in the session that it has open. */
+function leaveSession(): Promise<unknown> | undefined {
+  const { activeSessionKey, loading } = getSession()
+  const isAwaited = loading && activeSessionKey && awaitsLoad(activeSessionKey)
   keepInBackground()
   cancelSupplements()
   visit.number++
   visit.heldEvents = []
+  return isAwaited ? visit.arrival : undefined
+}
+
+function awaitsLoad(sessionKey: string): boolean {
+  const prompt = promptAt(sessionKey, "waiting")
+  return prompt !== undefined && prompt.generation === undefined
+}
+
+/** Has the host open the session. When the user has left it meanwhile, what was written for it is sent all the same. */
+async function arrive(
+  request: AcpLoadRequest,
+  before: Promise<unknown> | undefined,
+  isOvertaken: () => boolean,
+): Promise<AcpLoadResult | undefined> {
+  const { sessionKey } = request
+  const isWanted = () => !isOvertaken() || awaitsLoad(sessionKey)
+  if (before) await before
+  if (!isWanted()) return undefined
+  const answer = await askToLoad(request)
+  await promptsRead
+  if (!isOvertaken() || !isWanted()) return answer
+  if (!answer.success) returnWaitingPrompt(sessionKey)
+  else if (!answer.resumedActivePrompt && answer.generation !== undefined) {
+    backgroundSessions.set(sessionKey, contentOfLoaded(sessionKey, answer))
+    sendWaitingUnder(sessionKey, answer.generation)
+  }
+  return answer
 }
 
 async function readCronHistory(sessionKey: string): Promise<SessionUpdate[]> {

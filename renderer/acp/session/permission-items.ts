@@ -12,6 +12,12 @@ export function addPermissionItem(
   const { toolCallId, title } = request.toolCall ?? {}
   return changeTimeline(timeline, draft => {
     draft.closeSegments()
+    // Asked again after a process died: the question that was withdrawn with it has no place any more.
+    for (const id of timeline.itemOrder) {
+      const item = draft.item(id)
+      const isWithdrawn = item?.kind === "permission" && item.status === "cancelled"
+      if (isWithdrawn && toolCallId && item.toolCallId === toolCallId) draft.remove(id)
+    }
     draft.put({
       kind: "permission",
       id: permissionItemId(requestId),

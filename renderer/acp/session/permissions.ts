@@ -1,9 +1,9 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import type { AcpPermissionItem } from "../timeline/types.ts"
-import { changeBackground } from "./background.ts"
+import { changeTimelineOf } from "./background.ts"
 import { hostAnswer } from "./host-answer.ts"
 import { changeOpenPermission, openPermission } from "./permission-items.ts"
-import { getSession, isShown, setSession } from "./state.ts"
+import { getSession, setSession } from "./state.ts"
 
 /** Stands for the user's refusal to choose. */
 export const permissionCancelled = "__cancelled__"
@@ -23,14 +23,15 @@ export async function respondPermission(requestId: string, optionId: string): Pr
   const answer = await hostAnswer(call, "ACP permission failed")
 
   const change: Partial<AcpPermissionItem> = { answering: false }
-  if (answer.success) change.status = outcome.outcome
-  changeBackground(sessionKey, generation, session => ({
-    ...session,
-    timeline: changeOpenPermission(session.timeline, requestId, change),
-  }))
-  if (!isShown(sessionKey, generation)) return
-  const { timeline: current } = getSession()
+  if (answer.success) {
+    change.status = outcome.outcome
+    if (!isCancelled) change.selectedOptionId = optionId
+  }
+  let isOpen = false
+  const place = changeTimelineOf({ sessionKey, generation }, current => {
+    isOpen = openPermission(current, requestId) !== undefined
+    return changeOpenPermission(current, requestId, change)
+  })
   // A question that its run has taken back needs no answer.
-  const error = answer.success || !openPermission(current, requestId) ? null : answer.error
-  setSession({ error, timeline: changeOpenPermission(current, requestId, change) })
+  if (place === "shown") setSession({ error: answer.success || !isOpen ? null : answer.error })
 }

@@ -1,39 +1,60 @@
 import { createAttachmentPart } from "../timeline/attachments.ts"
-import { changeTimeline } from "../timeline/draft.ts"
+import { changeTimeline, type TimelineDraft } from "../timeline/draft.ts"
 import { formatResourceLinkText } from "../timeline/prompt-text.ts"
-import { findUserSegment, hasLaterQuestion } from "../timeline/segments.ts"
-import type { AcpMessagePart, AcpTimeline } from "../timeline/types.ts"
-import type { SentPrompt } from "./kept-prompts.ts"
+import { hasLaterQuestion } from "../timeline/segments.ts"
+import type { AcpMessagePart, AcpMessageSegment, AcpTimeline } from "../timeline/types.ts"
+import type { SentPrompt } from "./types.ts"
 
 /** Shows a prompt the moment it is given, as the agent's own copy of it will look. */
 export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued = false } = {}): AcpTimeline {
-  const { messageId, media = [] } = prompt
-  const text = prompt.message.trim()
-  const files = media.filter(({ mimeType }) => !mimeType?.startsWith("image/"))
+  const { messageId } = prompt
   return changeTimeline(timeline, draft => {
-    const known = findUserSegment(draft, messageId)
-    const id = known?.id ?? `${messageId}:0`
+    const known = findLastEcho(draft, messageId)
     // The reply to a repeated prompt must not look like the reply to a later question.
-    if (known && hasLaterQuestion(draft, id)) draft.remove(id)
+    const isOutOfPlace = known !== undefined && hasLaterQuestion(draft, known.id)
+    if (isOutOfPlace && known.optimistic) draft.remove(known.id)
+    // What the agent has of it already stays: it is asked a second time then.
+    const isNew = !known || (isOutOfPlace && !known.optimistic)
+    const segmentIndex = isNew ? draft.segmentCount(messageId) : known.segmentIndex
+    const id = isNew ? `${messageId}:${segmentIndex}` : known.id
     draft.put({
       kind: "message-segment",
       id,
       role: "user",
       messageId,
-      segmentIndex: 0,
-      parts: promptParts(prompt, text),
-      userPromptTextBlocks: [
-        ...(text ? [text] : []),
-        ...files.map(({ filePath }) => formatResourceLinkText(filePath)),
-      ],
+      segmentIndex,
+      // What the transcript has of a prompt can name files that the prompt itself no longer does.
+      ...(known && !prompt.media ? withoutEcho(known) : promptContent(prompt)),
       userPromptTextBlocksOptimistic: true,
       blockCount: 0,
       optimistic: true,
       queued,
     })
     draft.setOpenSegment(messageId, id)
-    draft.setSegmentCount(messageId, Math.max(1, draft.segmentCount(messageId)))
+    draft.setSegmentCount(messageId, Math.max(segmentIndex + 1, draft.segmentCount(messageId)))
   })
+}
+
+/** A question can have been asked more than once. */
+function findLastEcho(draft: TimelineDraft, messageId: string): AcpMessageSegment | undefined {
+  for (let index = draft.segmentCount(messageId) - 1; index >= 0; index--) {
+    const item = draft.item(`${messageId}:${index}`)
+    if (item?.kind === "message-segment" && item.role === "user") return item
+  }
+}
+
+const withoutEcho = ({ parts, userPromptTextBlocks }: AcpMessageSegment) => ({ parts, userPromptTextBlocks })
+
+function promptContent(prompt: SentPrompt) {
+  const text = prompt.message.trim()
+  const files = (prompt.media ?? []).filter(({ mimeType }) => !mimeType?.startsWith("image/"))
+  return {
+    parts: promptParts(prompt, text),
+    userPromptTextBlocks: [
+      ...(text ? [text] : []),
+      ...files.map(({ filePath }) => formatResourceLinkText(filePath)),
+    ],
+  }
 }
 
 function promptParts({ messageId, media = [] }: SentPrompt, text: string): AcpMessagePart[] {
@@ -51,13 +72,23 @@ function promptParts({ messageId, media = [] }: SentPrompt, text: string): AcpMe
   return text || files.length === 0 ? [{ kind: "markdown", text }, ...files] : files
 }
 
-/** Takes a refused prompt back, unless the agent has already repeated it. */
+/** Takes a refused prompt back. */
 export function removePrompt(timeline: AcpTimeline, messageId: string): AcpTimeline {
   return changeTimeline(timeline, draft => {
-    const item = draft.item(draft.openSegment(messageId))
-    if (item?.kind !== "message-segment" || item.role !== "user" || !item.optimistic) return
-    draft.remove(item.id)
+    const question = findLastEcho(draft, messageId)
+    if (!question) return
+    draft.remove(question.id)
     draft.setOpenSegment(messageId, undefined)
-    draft.setSegmentCount(messageId, 0)
+    draft.setSegmentCount(messageId, question.segmentIndex)
   })
+}
+
+/** If only the beginning of one. */
+export function hasReply({ itemOrder, itemsById }: AcpTimeline, messageId: string): boolean {
+  const isQuestion = (id: string) => {
+    const item = itemsById.get(id)
+    return item?.kind === "message-segment" && item.role === "user" && item.messageId === messageId
+  }
+  const next = itemsById.get(itemOrder[itemOrder.findLastIndex(isQuestion) + 1] ?? "")
+  return next !== undefined && !(next.kind === "message-segment" && next.role === "user")
 }

@@ -21,7 +21,7 @@ describe("a prompt that was given during a reply", () => {
     const { call } = await page.send(a, "one")
     expect(await queue("two")).toBe(true)
     expect(await queue("three")).toBe(false)
-    expect(page.session().error).toContain("already queued")
+    expect(page.session().error).toBe("chat:acp.queueFull")
     page.host.send("chat:acp-session-update", says(a, 1, "answer"))
     page.host.frame()
     expect(page.shown()).toEqual(["> one", "answer", "> two (queued)"])
@@ -91,19 +91,32 @@ test("a refused prompt leaves the transcript, for the composer to take back", as
   expect(await page.session().retryPrompt("one")).toBe(false)
 })
 
+test("refused words that are sent again are the same message, other ones are not", async () => {
+  const ask = async (message: string) => {
+    page.session().sendPrompt({ sessionKey: a, cwd: "/w", message })
+    const call = await page.host.call("chat", "sendAcpPrompt")
+    await call.answer({ success: false, error: "no model" })
+    return call.payload.messageId
+  }
+  const first = await ask("one")
+  expect(await ask("one")).toBe(first)
+  expect(await ask("two")).not.toBe(first)
+  expect(await ask("one")).not.toBe(first)
+})
+
 test("a prompt that the composer takes back offers no second try, whatever its run reported", async () => {
   const { call } = await page.send(a, "one")
   page.host.send("chat:acp-session-update", asked(a, 1, "one"))
   page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "connection lost"))
   await call.answer({ success: false, error: "unreachable" })
-  expect(page.shown()).toEqual(["> one"])
+  expect(page.shown()).toEqual([])
 })
 
 test("a prompt that timed out can be repeated under the same message id", async () => {
   const { call } = await page.send(a, "one")
   await call.answer({ success: false, error: "x", errorCode: "upstream_timeout" })
   expect(page.shown()).toEqual(["> one (failed)"])
-  expect(page.session().error).toContain("timed out")
+  expect(page.session().error).toBe("chat:acp.upstreamTimeout")
   page.session().retryPrompt("one")
   const again = await page.host.call("chat", "sendAcpPrompt")
   expect(again.payload).toMatchObject({ messageId: "one", message: "one" })
@@ -138,14 +151,15 @@ describe("when the agent's process has ended while nothing ran", () => {
   })
 })
 
-test("an older attempt's answer changes nothing", async () => {
+test("a prompt that is repeated early waits for the answer to its first sending", async () => {
   const first = await page.send(a, "one")
   page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "cancelled"))
   page.host.frame()
   expect(page.shown()).toEqual(["> one (failed)"])
   page.session().retryPrompt("one")
-  await page.host.call("chat", "sendAcpPrompt")
+  expect(page.shown()).toEqual(["> one (queued)"])
   await first.call.answer({ success: false, error: "late" })
+  await page.host.call("chat", "sendAcpPrompt")
   expect(page.session()).toMatchObject({ sending: true, error: null })
   expect(page.shown()).toEqual(["> one"])
 })

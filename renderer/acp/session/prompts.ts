@@ -1,93 +1,77 @@
-import i18next from "i18next"
 import { setTimeline } from "./attachments.ts"
 import { deliverPrompt } from "./deliver-prompt.ts"
-import { forgetPrompt, keepPrompt, keptPrompts, type SentPrompt } from "./kept-prompts.ts"
-import { currentAttempts, openSends, queuedPrompts } from "./memory.ts"
+import { forgetPrompt, keepPrompt, keptPrompts, promptAt, promptsOf } from "./kept-prompts.ts"
 import { showPrompt } from "./prompt-echo.ts"
-import { isRunActive } from "./run-state.ts"
+import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, setSession } from "./state.ts"
 import { trace } from "./trace.ts"
-import type { AcpPrompt } from "./types.ts"
+import type { AcpPrompt, KeptPrompt } from "./types.ts"
 
 export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
-  return submit({ ...prompt, messageId: prompt.messageId ?? `user:${crypto.randomUUID()}` }, false)
+  const messageId = prompt.messageId ?? findRefused(prompt)?.messageId ?? `user:${crypto.randomUUID()}`
+  return submit({ ...prompt, messageId, stage: "waiting", goesBack: true })
 }
 
 /** Sends a prompt again that is shown as failed. */
 export async function retryPrompt(messageId: string): Promise<boolean> {
   const prompt = keptPrompts.get(messageId)
-  if (!prompt || getSession().promptDeliveries[messageId]?.status !== "failed") return false
-  return submit(prompt, true)
+  if (prompt?.stage !== "failed") return false
+  return submit({ ...prompt, stage: "waiting", goesBack: false })
 }
 
-/** Until a session is loaded nothing can be sent in it. */
-const accepts = (sessionKey: string) => {
-  const { activeSessionKey, loading } = getSession()
-  return activeSessionKey === sessionKey && !loading
+/** The same words once more after they were refused: the gateway has them already, and shall not have them twice. */
+function findRefused({ sessionKey, message, media = [] }: AcpPrompt): KeptPrompt | undefined {
+  const last = promptsOf(sessionKey).at(-1)
+  const ids = (files: typeof media = []) => files.map(({ stagingId }) => stagingId).join()
+  const isRefused = last?.stage === "returned" || last?.stage === "failed"
+  return isRefused && last.message === message && ids(last.media) === ids(media) ? last : undefined
 }
 
-async function submit(prompt: SentPrompt, isRepeated: boolean): Promise<boolean> {
-  const { sessionKey } = prompt
-  if (!accepts(sessionKey)) return false
-  const { sending, recovery } = getSession()
-  if (sending || isRunActive(recovery)) return queuePrompt(prompt)
-  const isAccepted = await deliverPrompt(prompt, isRepeated)
-  dequeuePrompt(sessionKey)
-  return isAccepted
-}
-
-/** One prompt may wait for the reply to end. */
-function queuePrompt(prompt: SentPrompt): boolean {
+async function submit(prompt: KeptPrompt): Promise<boolean> {
   const { sessionKey, messageId } = prompt
-  const { generation, timeline, promptDeliveries } = getSession()
-  const place = { sessionKey, generation }
-  if (queuedPrompts.has(sessionKey)) {
-    setSession({ error: i18next.t("chat:acp.queueFull") })
-    trace("prompt:queue_full", "prompt", place, { messageId })
+  const { activeSessionKey, loading, generation } = getSession()
+  if (activeSessionKey !== sessionKey) return false
+  if (promptAt(sessionKey, "waiting")) {
+    setSession({ error: "chat:acp.queueFull" })
+    trace("prompt:queue_full", "prompt", { sessionKey, generation }, { messageId })
     return false
   }
-  keepPrompt(prompt)
-  queuedPrompts.set(sessionKey, { prompt, generation })
-  trace("prompt:queued", "prompt", place, { messageId })
-  setTimeline(showPrompt(timeline, prompt, { queued: true }), {
-    error: null,
-    promptDeliveries: { ...promptDeliveries, [messageId]: { status: "queued" } },
-  })
+  if (loading) return new Promise(onSettled => wait({ ...prompt, generation: undefined, onSettled }))
+  if (!isBusy(sessionKey)) return deliver(prompt, generation)
+  wait({ ...prompt, generation, goesBack: false })
   return true
 }
 
-/** Sends what waits in the session, once the session is shown and nothing runs in it. */
-export function dequeuePrompt(sessionKey: string): void {
-  const queued = queuedPrompts.get(sessionKey)
-  const { sending, cancelling, recovery, generation } = getSession()
-  if (!queued || !accepts(sessionKey) || queued.generation !== generation) return
-  if (sending || cancelling || isRunActive(recovery) || openSends.has(sessionKey)) return
-  const { prompt } = queued
-  queuedPrompts.delete(sessionKey)
-  trace("prompt:dequeued", "prompt", { sessionKey, generation }, { messageId: prompt.messageId })
-  submit(prompt, true).catch(error => console.error("A queued prompt could not be sent:", error))
+/** A reply runs, or the host hasn't yet answered the prompt before. */
+const isBusy = (sessionKey: string) => promptsOf(sessionKey).some(one => one.isOpen || isReplyGoing(one))
+
+function wait(prompt: KeptPrompt): void {
+  const { sessionKey, messageId } = prompt
+  const { generation, timeline } = getSession()
+  // One that is repeated is the newest again.
+  forgetPrompt(messageId)
+  keepPrompt(prompt)
+  setTimeline(showPrompt(timeline, prompt, { queued: true }), { error: null })
+  trace("prompt:queued", "prompt", { sessionKey, generation }, { messageId })
 }
 
-/**
- * A session that was loaded anew knows nothing of the prompts that the agent never got. They are shown again: one that
- * is still to be sent, the others for the user to repeat.
- */
-export function restorePrompts(sessionKey: string): void {
-  if (queuedPrompts.get(sessionKey)?.generation !== getSession().generation) queuedPrompts.delete(sessionKey)
-  const waiting = queuedPrompts.get(sessionKey)?.prompt.messageId
-  const failed = { status: "failed", error: i18next.t("chat:acp.promptRetryFailed") } as const
-  for (const prompt of [...keptPrompts.values()].filter(kept => kept.sessionKey === sessionKey)) {
-    const { messageId } = prompt
-    const { timeline, promptDeliveries } = getSession()
-    if (currentAttempts.get(sessionKey)?.messageId === messageId || promptDeliveries[messageId]) continue
-    if (timeline.segmentCounts.has(messageId)) {
-      forgetPrompt(messageId)
-      continue
-    }
-    const queued = messageId === waiting
-    const delivery = queued ? ({ status: "queued" } as const) : failed
-    setTimeline(showPrompt(timeline, prompt, { queued }), {
-      promptDeliveries: { ...promptDeliveries, [messageId]: delivery },
-    })
-  }
+/** Sends what waits in the session, once the session is shown and nothing runs in it. */
+export function sendWaitingPrompt(sessionKey: string): void {
+  const { activeSessionKey, loading, cancelling, generation } = getSession()
+  if (activeSessionKey === sessionKey && !loading && !cancelling) sendWaitingUnder(sessionKey, generation)
+}
+
+/** The same for a session that the host has open, whether the page shows it or not. */
+export function sendWaitingUnder(sessionKey: string, generation: number): void {
+  const prompt = promptAt(sessionKey, "waiting")
+  if (!prompt || isBusy(sessionKey) || (prompt.generation ?? generation) !== generation) return
+  trace("prompt:dequeued", "prompt", { sessionKey, generation }, { messageId: prompt.messageId })
+  deliver(prompt, generation).catch(error => console.error("A waiting prompt could not be sent:", error))
+}
+
+async function deliver(prompt: KeptPrompt, generation: number): Promise<boolean> {
+  const isAccepted = await deliverPrompt(prompt, generation)
+  prompt.onSettled?.(isAccepted)
+  sendWaitingPrompt(prompt.sessionKey)
+  return isAccepted
 }

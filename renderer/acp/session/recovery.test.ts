@@ -63,6 +63,23 @@ describe("a run whose connection broke", () => {
     expect(page.session()).toMatchObject({ sending: false, recovering: false })
   })
 
+  test.each([
+    ["is sent again when the gateway never heard of its prompt", [], ["chat.sendAcpPrompt"]],
+    ["isn't begun twice when the gateway has the prompt", [{ id: "one", role: "user" }], []],
+  ])("%s", async (_name, messages, waiting) => {
+    const { call } = await page.send(a, "one")
+    await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+    page.host.always("sessions", "history", () => ({ success: true, messages }))
+    report(a, 1, "one", "blocked", "recovery_not_found")
+    await page.host.settled()
+    expect(page.host.waiting()).toEqual(waiting)
+    expect(page.shown()).toEqual(["> one"])
+    if (waiting.length === 0) return
+    const again = await page.host.call("chat", "sendAcpPrompt")
+    expect(again.payload).toMatchObject({ messageId: "one", message: "one" })
+    expect(again.payload.promptAttemptId).not.toBe(call.payload.promptAttemptId)
+  })
+
   test("is stopped without a second error when its process is gone", async () => {
     const { call } = await page.send(a, "one")
     const recovery = reports(a, 1, "one", "recovering")
@@ -106,6 +123,15 @@ describe("a permission question", () => {
     expect(page.session()).toMatchObject({ error: "busy" })
     expect(page.session().timeline.itemsById.get("permission:Delete")).toMatchObject({ answering: false })
     expect(page.shown()).toEqual(["> one", "Delete? pending"])
+  })
+
+  test("stands there once when it is asked again after a process died", async () => {
+    await page.send(a, "one")
+    ask("Delete")
+    report(a, 1, "one", "recovering", "ACP connection closed")
+    expect(page.shown()).toEqual(["> one", "Delete? cancelled"])
+    ask("Delete again")
+    expect(page.shown()).toEqual(["> one", "Delete again? pending"])
   })
 
   test("closes with its run", async () => {

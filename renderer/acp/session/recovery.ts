@@ -1,57 +1,60 @@
-import i18next from "i18next"
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
-import { concernsRun, isReplacedAttempt, withAttemptId } from "./attempts.ts"
-import { keptPrompts } from "./kept-prompts.ts"
-import { backgroundSessions, openSends } from "./memory.ts"
-import { dequeuePrompt } from "./prompts.ts"
-import { isBrokenOff, isRunActive, withRunState } from "./run-state.ts"
-import { getSession, setSession } from "./state.ts"
-import { trace } from "./trace.ts"
-import { supplementTurn } from "./transcript/supplement.ts"
-import { endsUnfinishedRun } from "./unfinished-runs.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { backgroundSessions, changeTimelineOf } from "./background.ts"
+import { changePrompt, keptPrompts, promptAt } from "./kept-prompts.ts"
+import { showPrompt } from "./prompt-echo.ts"
+import { sendWaitingPrompt } from "./prompts.ts"
+import { isRunActive } from "./run-state.ts"
+import { applyRun } from "./runs.ts"
+import type { KeptPrompt } from "./types.ts"
 import { holdEvents } from "./updates.ts"
 
 /** Takes the host's report on the run of a prompt. */
 export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
-  const envelope = withAttemptId(report)
-  const { sessionKey } = envelope
-  if (isReplacedAttempt(envelope) || endsUnfinishedRun(envelope)) return
-
-  const session = getSession()
-  if (!session.loading && session.activeSessionKey === sessionKey && concernsRun(session, envelope)) {
-    applyToShownRun(envelope)
+  const { sessionKey } = report
+  // What came before it may be held too.
+  if (!backgroundSessions.has(sessionKey) && holdEvents([{ kind: "recovery", envelope: report }])) return
+  const prompt = findPrompt(report)
+  if (!prompt) return
+  if (report.reason === "recovery_not_found") {
+    sendAgainIfLost(prompt, report).catch(error => console.error("A prompt could not be looked for:", error))
     return
   }
-  const background = backgroundSessions.get(sessionKey)
-  if (background && concernsRun(background, envelope)) {
-    backgroundSessions.set(sessionKey, withRunState(background, envelope))
-    // As long as the prompt has no answer, the host still counts it as running.
-    if (envelope.state === "terminal" && !openSends.has(sessionKey)) backgroundSessions.delete(sessionKey)
-    return
+  applyRun(prompt, report)
+  if (!isRunActive(report)) sendWaitingPrompt(sessionKey)
+}
+
+/** A report on an attempt that a newer one has replaced concerns none. */
+function findPrompt(report: AcpRunRecoveryEnvelope): KeptPrompt | undefined {
+  const prompt = promptAt(report.sessionKey, "sent")
+  if (prompt?.generation !== report.generation) return undefined
+  const { messageId, promptAttemptId } = prompt
+  // Begun by an earlier page: its place is all that is known for sure.
+  if (!promptAttemptId) return prompt
+  // The host leaves the attempt's id out when it never got one.
+  const isSame = (report.promptAttemptId ?? promptAttemptId) === promptAttemptId
+  return isSame && report.messageId === messageId ? prompt : undefined
+}
+
+const recentMessages = 100
+
+/**
+ * The gateway knows nothing of the run: the prompt may have been on its way when a process died. Sent again under the
+ * same message id it is answered once, whatever the gateway has of it.
+ */
+async function sendAgainIfLost(prompt: KeptPrompt, report: AcpRunRecoveryEnvelope): Promise<void> {
+  const { sessionKey, messageId, promptAttemptId } = prompt
+  const history = await hostApi.sessions
+    .history({ sessionKey, limit: recentMessages })
+    .catch(() => ({ success: false }) as const)
+  const current = keptPrompts.get(messageId)
+  if (current?.stage !== "sent" || current.promptAttemptId !== promptAttemptId) return
+  const messages = history.success ? (history.messages as readonly ({ id?: unknown } | null)[]) : []
+  if (messages.some(message => message?.id === messageId)) applyRun(current, report)
+  else {
+    changeTimelineOf(current, timeline => showPrompt(timeline, current, { queued: true }))
+    // Also when its chat is shown again only later.
+    changePrompt(messageId, { stage: "waiting", generation: undefined, run: undefined, goesBack: false })
   }
-  holdEvents([{ kind: "recovery", envelope }])
-}
-
-function applyToShownRun(envelope: AcpRunRecoveryEnvelope): void {
-  const { sessionKey, messageId } = envelope
-  setSession(withRunState(getSession(), envelope))
-  if (isRunActive(envelope)) return
-  if (isBrokenOff(envelope)) showBrokenOff(envelope)
-  // Otherwise the prompt's own answer does the rest.
-  if (openSends.has(sessionKey)) return
-  supplementTurn({ sessionKey, generation: getSession().generation }, messageId)
-  dequeuePrompt(sessionKey)
-}
-
-export const brokenOffText = () => i18next.t("chat:acp.runCancelled")
-
-function showBrokenOff(envelope: AcpRunRecoveryEnvelope): void {
-  const { messageId } = envelope
-  const error = brokenOffText()
-  // To whoever has just stopped the reply it is no news.
-  if (!getSession().cancelling) setSession({ error })
-  if (!keptPrompts.has(messageId)) return
-  const { promptDeliveries } = getSession()
-  setSession({ promptDeliveries: { ...promptDeliveries, [messageId]: { status: "failed", error } } })
-  trace("prompt:cancelled", "prompt", envelope, { messageId })
+  sendWaitingPrompt(sessionKey)
 }

@@ -12,13 +12,20 @@ interface Run {
   answer?: Call<"sendAcpPrompt">["answer"]
 }
 
+interface Message {
+  id: string
+  text: string
+  isQuestion: boolean
+  error?: string
+}
+
 /**
  * Answers a page as the main process and its agent do. What it sends goes one by one, and a test decides when: so the
  * page does other things meanwhile.
  */
 export class SimulatedHost {
   readonly #page: TestPage
-  readonly #transcripts = new Map<string, { id: string; text: string; isQuestion: boolean }[]>()
+  readonly #transcripts = new Map<string, Message[]>()
   readonly #runs = new Map<string, Run>()
   #onTheWay: (() => void)[] = []
   #shown = { sessionKey: "", generation: 0 }
@@ -27,6 +34,15 @@ export class SimulatedHost {
 
   constructor(page: TestPage) {
     this.#page = page
+    page.host.always("sessions", "history", payload => ({
+      success: true,
+      messages: this.#said("sessionKey" in payload ? payload.sessionKey : "").map(
+        ({ id, isQuestion, error }) => ({
+          ...{ id, role: isQuestion ? "user" : "assistant" },
+          ...(error && { stopReason: "error", errorMessage: error }),
+        }),
+      ),
+    }))
   }
 
   get runs(): Run[] {
@@ -35,7 +51,10 @@ export class SimulatedHost {
 
   /** What was said in a chat, as `page.shown()` tells it. */
   transcript(sessionKey: string): string[] {
-    return this.#said(sessionKey).map(({ text, isQuestion }) => (isQuestion ? `> ${text}` : text))
+    return this.#said(sessionKey).flatMap(({ text, isQuestion }) => {
+      if (isQuestion) return [`> ${text}`]
+      return text ? [text] : []
+    })
   }
 
   /** Brings the next messages to the page, and takes what the page asks for. */
@@ -64,8 +83,11 @@ export class SimulatedHost {
   }
 
   end(run: Run, error?: string): void {
-    const { sessionKey, generation, answer } = run
+    const { sessionKey, generation, messageId, answer } = run
     this.#runs.delete(sessionKey)
+    if (error) {
+      this.#said(sessionKey).push({ id: `end of ${messageId}`, text: "", isQuestion: false, error })
+    }
     this.#report(run, "terminal")
     const result = error ? { success: false as const, error } : { success: true as const, generation }
     if (answer) this.#onTheWay.push(() => answer(result))
@@ -79,6 +101,17 @@ export class SimulatedHost {
     if (answer) this.#onTheWay.push(() => answer({ success: true, recovering: true, recovery }))
   }
 
+  /** The process that carried the prompt died before the gateway had it. */
+  mislay(run: Run): void {
+    const { sessionKey, messageId } = run
+    const said = this.#said(sessionKey)
+    if (said.at(-1)?.id !== messageId) return
+    said.pop()
+    this.lose(run)
+    this.#runs.delete(sessionKey)
+    this.#report(run, "blocked", "recovery_not_found")
+  }
+
   block(run: Run): void {
     this.#runs.delete(run.sessionKey)
     this.#report(run, "blocked")
@@ -88,9 +121,11 @@ export class SimulatedHost {
     const run = this.#runs.get(sessionKey)
     const generation = run?.generation ?? ++this.#generations
     this.#shown = { sessionKey, generation }
-    const sessionUpdates = this.#said(sessionKey).map(({ id, text, isQuestion }) =>
-      isQuestion ? asked(sessionKey, generation, text) : says(sessionKey, generation, text, id),
-    )
+    const sessionUpdates = this.#said(sessionKey)
+      .filter(({ text }) => text)
+      .map(({ id, text, isQuestion }) =>
+        isQuestion ? asked(sessionKey, generation, text) : says(sessionKey, generation, text, id),
+      )
     const content = run ? { resumedActivePrompt: true as const } : { sessionUpdates }
     this.#onTheWay.push(() => answer({ success: true, generation, ...content }))
   }
@@ -117,9 +152,9 @@ export class SimulatedHost {
     this.#onTheWay.push(() => answer({ success: true }))
   }
 
-  #report(run: Run, state: Parameters<typeof reports>[3]) {
+  #report(run: Run, state: Parameters<typeof reports>[3], reason?: string) {
     const { sessionKey, generation, messageId, promptAttemptId } = run
-    const report = { ...reports(sessionKey, generation, messageId, state), promptAttemptId }
+    const report = { ...reports(sessionKey, generation, messageId, state, reason), promptAttemptId }
     this.#send("chat:acp-run-recovery", report)
     return report
   }

@@ -24,9 +24,10 @@ const actions: AcpSessionActions = {
 /**
  * The chat that is shown, and what can be done with it. The actions work on the state, so they join it here.
  *
- * `state.ts` holds what is shown, `memory.ts` the sessions behind it, and `kept-prompts.ts` the prompts that are not
- * answered yet. `load.ts` goes from one session to another. `prompts.ts` says when a prompt goes out, and
- * `deliver-prompt.ts` sees it through. What the host tells by itself comes through `events.ts`, in its order.
+ * `state.ts` holds what is shown, `background.ts` the sessions behind it, and `kept-prompts.ts` every prompt until it is
+ * answered. `load.ts` goes from one session to another. `prompts.ts` says when a prompt goes out, `deliver-prompt.ts`
+ * sees it through, and `runs.ts` tells how its reply fares. What the host tells by itself comes through `events.ts`, in
+ * its order.
  */
 export const useAcpSessionStore = sessionStore as unknown as UseBoundStore<StoreApi<AcpSessionStore>>
 useAcpSessionStore.setState(actions)

@@ -1,16 +1,15 @@
-import i18next from "i18next"
 import { vi } from "vitest"
 import type { AcpRunRecoveryEnvelope, AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import { installTestHost } from "../../dev/test-host.ts"
-import { createTestStorage } from "../../dev/test-storage.ts"
-import chat from "../../locales/en/chat.json"
 import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
 
 /** The session store of a page that has just begun, with the host in the test's hands. */
-export async function startPage(storage = createTestStorage()) {
-  vi.stubGlobal("localStorage", storage)
-  await i18next.init({ lng: "en", resources: { en: { chat } } })
+export async function startPage(storage = new Map<string, unknown>()) {
   vi.resetModules()
+  vi.doMock("../../core/lasting-storage.ts", () => ({
+    readLasting: async (key: string) => storage.get(key),
+    writeLasting: async (key: string, value: unknown) => void storage.set(key, structuredClone(value)),
+  }))
   const host = installTestHost()
   host.always("diagnostics", "recordAcpTrace", () => ({ success: true }))
   host.always("sessions", "history", () => ({ success: true, messages: [] }))

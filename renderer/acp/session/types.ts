@@ -32,6 +32,37 @@ export interface AcpPrompt {
   messageId?: string
 }
 
+export type SentPrompt = AcpPrompt & { messageId: string }
+
+/** What the page knows of a prompt on its way. `kept-prompts.ts` has them all. */
+export interface KeptPrompt extends SentPrompt {
+  /**
+   * - waiting: goes out as soon as its chat is open and nothing runs in it.
+   * - sent: the host has it. `run` says how it fares once that is not simply well.
+   * - failed: shown as such, for the user to repeat.
+   * - returned: refused, and back in the composer. Sent again it is still the same message.
+   * - unclear: an earlier page or load left it behind. The transcript tells what became of it.
+   */
+  stage: "waiting" | "sent" | "failed" | "returned" | "unclear"
+  /** The load of the chat that it belongs to; without one, whichever comes next. */
+  generation?: number
+  /** Each sending has one of its own. None for a prompt whose answer goes to an earlier page. */
+  promptAttemptId?: string
+  startedAtMs?: number
+  /** The host's answer to the sending hasn't come. */
+  isOpen?: boolean
+  run?: AcpRunRecoveryEnvelope
+  error?: string
+  /** Read from the transcript, where it is kept already. */
+  isFromTranscript?: boolean
+  /** The composer takes it back when it is refused. */
+  goesBack?: boolean
+  /** Called when the first sending is over. */
+  onSettled?: (isAccepted: boolean) => void
+  /** Called when a report tells the end of the run. */
+  onRunEnd?: () => void
+}
+
 /** The chat that is shown. */
 export interface AcpSessionState {
   activeSessionKey: string | null
@@ -60,7 +91,10 @@ export interface AcpSessionActions {
   prepareLocalSession(place: SessionPlace): void
   /** True when the session is shown, false on failure or when a newer load overtook this one. */
   loadSession(place: SessionPlace & { createIfMissing?: boolean }): Promise<boolean>
-  /** Settles at the end of the whole turn; true when the prompt was queued or accepted. */
+  /**
+   * Takes a prompt for the session that is shown, also while it is still being loaded. Settles at the end of the whole
+   * turn, or at once when the prompt has to wait for another. False when the prompt has to be given again.
+   */
   sendPrompt(prompt: AcpPrompt): Promise<boolean>
   retryPrompt(messageId: string): Promise<boolean>
   cancel(): Promise<void>

@@ -58,9 +58,7 @@ export function listPendingAttachments(timeline: AcpTimeline): PendingAttachment
 
 /** What became pending between the two: each attachment is asked for once as long as its details stay. */
 export function newlyPendingAttachments(before: AcpTimeline, after: AcpTimeline): PendingAttachment[] {
-  if (before.itemsById === after.itemsById) return []
-  const changed = after.itemOrder.filter(id => before.itemsById.get(id) !== after.itemsById.get(id))
-  const pending = pendingIn(after, changed)
+  const pending = pendingIn(after, after.itemsById.changedSince(before.itemsById))
   if (pending.length === 0) return []
   const known = new Set(listPendingAttachments(before).map(pendingKey))
   return pending.filter(entry => !known.has(pendingKey(entry)))

@@ -1,13 +1,10 @@
 import type { AcpTimeline, AcpTimelineItem, AcpTimelineMetadata } from "./types.ts"
 
-/**
- * A timeline while it is changed. Each of its maps is copied once, at the first change, however many changes
- * follow: copying them for each of a long chat's thousands of updates would take seconds.
- */
+/** A timeline while it is changed. What it consists of is copied once, however many changes follow. */
 export class TimelineDraft {
   readonly #base: AcpTimeline
   #order?: string[]
-  #items?: Map<string, AcpTimelineItem>
+  #items?: Map<string, AcpTimelineItem | undefined>
   #open?: Map<string, string>
   #counts?: Map<string, number>
   #metadata?: AcpTimelineMetadata
@@ -25,7 +22,8 @@ export class TimelineDraft {
   }
 
   item(id: string | undefined): AcpTimelineItem | undefined {
-    return id === undefined ? undefined : (this.#items ?? this.#base.itemsById).get(id)
+    if (id === undefined) return undefined
+    return this.#items?.has(id) ? this.#items.get(id) : this.#base.itemsById.get(id)
   }
 
   /** How many items there are before the queued prompt, which keeps standing last. */
@@ -43,15 +41,15 @@ export class TimelineDraft {
     const known = this.item(item.id)
     if (known === item) return
     if (!known) this.#ownOrder().splice(position ?? this.length, 0, item.id)
-    this.#items ??= new Map(this.#base.itemsById)
+    this.#items ??= new Map()
     this.#items.set(item.id, item)
   }
 
   remove(id: string): void {
     if (!this.item(id)) return
     this.#order = this.order.filter(other => other !== id)
-    this.#items ??= new Map(this.#base.itemsById)
-    this.#items.delete(id)
+    this.#items ??= new Map()
+    this.#items.set(id, undefined)
   }
 
   openSegment(messageId: string): string | undefined {
@@ -91,7 +89,7 @@ export class TimelineDraft {
     return {
       ...this.#base,
       itemOrder: this.order,
-      itemsById: this.#items ?? this.#base.itemsById,
+      itemsById: this.#items ? this.#base.itemsById.with(this.#items) : this.#base.itemsById,
       openMessageSegments: this.#open ?? this.#base.openMessageSegments,
       segmentCounts: this.#counts ?? this.#base.segmentCounts,
       metadata: this.#metadata ?? this.#base.metadata,

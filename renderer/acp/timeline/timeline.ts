@@ -1,4 +1,5 @@
 import { changeTimeline } from "./draft.ts"
+import { TimelineItems } from "./timeline-items.ts"
 import type { AcpTimeline, AcpTimelineItem } from "./types.ts"
 
 export function createEmptyAcpTimeline(sessionId: string, loadGeneration: number): AcpTimeline {
@@ -6,7 +7,7 @@ export function createEmptyAcpTimeline(sessionId: string, loadGeneration: number
     sessionId,
     loadGeneration,
     itemOrder: [],
-    itemsById: new Map(),
+    itemsById: new TimelineItems(),
     metadata: {},
     openMessageSegments: new Map(),
     segmentCounts: new Map(),

@@ -20,11 +20,35 @@ export interface AcpAssistantTurn {
 
 export type AcpTurnGroup = AcpUserGroup | AcpAssistantTurn
 
+/** What was grouped last. */
+let last: { timeline: AcpTimeline; runs: AcpTimelineItem[][]; groups: AcpTurnGroup[] } | undefined
+
 /**
  * Cuts the timeline into what the user said and what the agent did about it. A group whose items are still the
  * same is the same object again, so that views need not draw it anew.
  */
 export function groupTimelineTurns(timeline: AcpTimeline): AcpTurnGroup[] {
+  const runs = withLastItem(timeline) ?? runsOf(timeline)
+  const isSame = (index: number) =>
+    runs[index] === last?.runs[index] && runs[index - 1] === last?.runs[index - 1]
+  const groups = runs.map((run, index) =>
+    isSame(index) ? last!.groups[index]! : groupOf(run, runs[index - 1]?.at(-1)),
+  )
+  last = { timeline, runs, groups }
+  return groups
+}
+
+/** While a reply grows, the last item changes again and again, and nothing else does. */
+function withLastItem({ itemOrder, itemsById }: AcpTimeline): AcpTimelineItem[][] | undefined {
+  if (!last || itemOrder !== last.timeline.itemOrder) return undefined
+  const lastId = itemOrder.at(-1)
+  const item = itemsById.get(lastId ?? "")
+  const isOther = itemsById.changedSince(last.timeline.itemsById).some(id => id !== lastId)
+  if (!item || isOther) return undefined
+  return [...last.runs.slice(0, -1), [...last.runs.at(-1)!.slice(0, -1), item]]
+}
+
+function runsOf(timeline: AcpTimeline): AcpTimelineItem[][] {
   const runs: AcpTimelineItem[][] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
@@ -33,7 +57,7 @@ export function groupTimelineTurns(timeline: AcpTimeline): AcpTurnGroup[] {
     if (run && isUserMessage(run[0]!) === isUserMessage(item)) run.push(item)
     else runs.push([item])
   }
-  return runs.map((run, index) => groupOf(run, runs[index - 1]?.at(-1)))
+  return runs
 }
 
 function isUserMessage(item: AcpTimelineItem): item is AcpMessageSegment {

@@ -1,4 +1,5 @@
 import type { ResolvedAttachment } from "../../../common/host/files.ts"
+import type { TimelineItems } from "./timeline-items.ts"
 
 /** The transcript of one chat: what the agent and the user said and did, in the order in which it is shown. */
 export interface AcpTimeline {
@@ -6,7 +7,7 @@ export interface AcpTimeline {
   sessionId: string
   loadGeneration: number
   itemOrder: readonly string[]
-  itemsById: ReadonlyMap<string, AcpTimelineItem>
+  itemsById: TimelineItems
   metadata: AcpTimelineMetadata
   /** The segment that receives the next chunk, by message id. */
   openMessageSegments: ReadonlyMap<string, string>
@@ -89,6 +90,8 @@ export interface AcpPermissionItem {
   title: string
   options: readonly AcpPermissionOption[]
   status: "pending" | "selected" | "cancelled"
+  /** The option that was chosen, once the agent has taken the answer. */
+  selectedOptionId?: string
   /** The user has answered, and the agent hasn't taken the answer yet. */
   answering?: boolean
 }

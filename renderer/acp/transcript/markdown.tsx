@@ -33,15 +33,17 @@ const elements: Components = {
   ),
 }
 
-interface MarkdownProps {
+export interface MarkdownProps {
   text: string
+  /** Names of addresses that the text uses, when it is a piece of a longer one. */
+  addresses?: string
   /** The text above it belongs to it: its first block keeps its distance. */
   isContinued?: boolean
   isGrowing?: boolean
 }
 
-export const AcpMarkdown = ({ text, isContinued, isGrowing }: MarkdownProps) => (
+export const AcpMarkdown = ({ isContinued, ...text }: MarkdownProps) => (
   <div className={cx("markdown", isContinued && "continued")}>
-    <MarkdownText text={text} elements={elements} isGrowing={isGrowing} />
+    <MarkdownText {...text} elements={elements} />
   </div>
 )

@@ -2,22 +2,16 @@ import { useTranslation } from "react-i18next"
 import { AttachmentCard } from "../../chat-view/attachment-card.tsx"
 import { Picture } from "../../chat-view/markdown/picture.tsx"
 import type { AcpMessagePart } from "../timeline/types.ts"
-import { AcpMarkdown } from "./markdown.tsx"
+import { AcpMarkdown, type MarkdownProps } from "./markdown.tsx"
 
-interface MessagePartProps {
+interface MessagePartProps extends Omit<MarkdownProps, "text"> {
   part: AcpMessagePart
   tone: "user" | "assistant" | "process"
-  isContinued?: boolean
-  isGrowing?: boolean
 }
 
-export function AcpMessagePartView({ part, tone, isContinued, isGrowing }: MessagePartProps) {
+export function AcpMessagePartView({ part, tone, ...markdown }: MessagePartProps) {
   if (part.kind === "markdown") {
-    return tone === "user" ? (
-      <TypedText text={part.text} />
-    ) : (
-      <AcpMarkdown text={part.text} isContinued={isContinued} isGrowing={isGrowing} />
-    )
+    return tone === "user" ? <TypedText text={part.text} /> : <AcpMarkdown text={part.text} {...markdown} />
   }
   if (part.kind === "image") {
     return (

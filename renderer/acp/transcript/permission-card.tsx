@@ -3,20 +3,26 @@ import { useTranslation } from "react-i18next"
 import { Badge } from "../../ui/badge.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
-import type { AcpPermissionItem } from "../timeline/types.ts"
+import type { AcpPermissionItem, AcpPermissionOption } from "../timeline/types.ts"
 import { showHidden } from "./hidden-characters.ts"
 
 const states = {
   pending: { key: "acp.pending", tone: "warn" },
   selected: { key: "acp.completed", tone: "ok" },
+  rejected: { key: "acp.rejected", tone: "neutral" },
   cancelled: { key: "acp.cancelled", tone: "danger" },
 } as const
 
-/** What could have been answered is of little interest afterwards. */
-function variantOf(kind: string, isOpen: boolean) {
-  if (!isOpen) return "ghost"
-  return kind.startsWith("reject") ? "outline" : "primary"
+const isRefusal = ({ kind }: AcpPermissionOption) => kind.startsWith("reject")
+
+function stateOf({ status, options, selectedOptionId }: AcpPermissionItem) {
+  const selected = options.find(({ optionId }) => optionId === selectedOptionId)
+  return states[status === "selected" && selected && isRefusal(selected) ? "rejected" : status]
 }
+
+/** What is allowed for this once is the answer to reach for. One that lasts is given on purpose. */
+const prominentOption = (options: readonly AcpPermissionOption[]) =>
+  options.find(({ kind }) => kind === "allow_once") ?? options.find(option => !isRefusal(option))
 
 interface PermissionCardProps {
   item: AcpPermissionItem
@@ -28,7 +34,8 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   const { t } = useTranslation("chat")
   const { status, requestId, options, answering } = item
   const isOpen = status === "pending"
-  const state = states[status]
+  const state = stateOf(item)
+  const prominent = prominentOption(options)
   return (
     <section
       data-testid="acp-permission-card"
@@ -52,16 +59,17 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
       </div>
       {options.length > 0 && (
         <div className={cx("flex flex-wrap gap-1.5", isOpen ? "mt-2.5" : "ml-[15px]")}>
-          {options.map(({ optionId, name, kind }) => (
+          {options.map(option => (
             <Button
-              key={optionId}
+              key={option.optionId}
               size="sm"
-              variant={variantOf(kind, isOpen)}
+              // What could have been answered is of little interest afterwards.
+              variant={!isOpen ? "ghost" : option === prominent ? "primary" : "outline"}
               disabled={!isOpen || answering || !onSelect}
-              onClick={() => onSelect?.(requestId, optionId)}
+              onClick={() => onSelect?.(requestId, option.optionId)}
               className={cx("max-w-full", !isOpen && "h-[22px]! px-[8px]! text-[12px]!")}
             >
-              <span className="truncate">{name}</span>
+              <span className="truncate">{option.name}</span>
             </Button>
           ))}
         </div>

@@ -13,10 +13,10 @@ import { TurnHead } from "./turn-head.tsx"
 import { AcpMessageBubble } from "./user-message.tsx"
 
 export function RowContentView({ row }: { row: TranscriptRow }) {
-  const { onRetryPrompt, onPermissionSelect } = useTranscriptActions()
+  const { onPermissionSelect } = useTranscriptActions()
   switch (row.kind) {
     case "prompt":
-      return <AcpMessageBubble item={row.item} delivery={row.delivery} onRetryPrompt={onRetryPrompt} />
+      return <AcpMessageBubble item={row.item} delivery={row.delivery} />
     case "prompt-attachments":
       return (
         <div className="ml-auto flex w-1/2 flex-col gap-1.5">
@@ -34,6 +34,7 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
         <div data-testid="acp-assistant-message">
           <AcpMessagePartView
             part={row.part}
+            addresses={row.addresses}
             tone="assistant"
             isContinued={row.isContinued}
             isGrowing={row.isGrowing}

@@ -17,7 +17,7 @@ import type {
   AcpToolCallItem,
 } from "../timeline/types.ts"
 import type { RecoveryText } from "./recovery-place.ts"
-import { textPieces } from "./text-pieces.ts"
+import { type TextPiece, textPieces } from "./text-pieces.ts"
 
 /**
  * One piece of the transcript. A turn can hold thousands of them, and each is drawn only near the view.
@@ -42,15 +42,29 @@ export type RowContent =
       run?: RunRecord
       admission?: ChatAdmission
     }
-  /** `isContinued` marks the further pieces of a long text. */
-  | { kind: "answer"; itemId: string; part: AcpMessagePart; isContinued: boolean; isGrowing: boolean }
+  | {
+      kind: "answer"
+      itemId: string
+      part: AcpMessagePart
+      /** Names of addresses that are told in other pieces of the same text. */
+      addresses?: string
+      /** One of the further pieces of a long text. */
+      isContinued: boolean
+      isGrowing: boolean
+    }
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
   | { kind: "permission"; item: AcpPermissionItem }
   | { kind: "tool"; item: AcpToolCallItem }
   /** Tool calls in a row. The first of their rows has the heading, the others nothing when it is folded. */
   | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean }
-  | { kind: "turn-end"; turn: AcpAssistantTurn; timing?: TurnTiming; recovery?: RecoveryText }
+  | {
+      kind: "turn-end"
+      turn: AcpAssistantTurn
+      timing?: TurnTiming
+      failure?: string
+      recovery?: RecoveryText
+    }
   | { kind: "recovery"; text: RecoveryText }
 
 export type RowOf<Kind extends RowContent["kind"]> = Extract<TranscriptRow, { kind: Kind }>
@@ -70,26 +84,42 @@ export interface RowSources {
 export function buildRows(sources: RowSources): TranscriptRow[] {
   const { groups } = sources
   const lastTurn = groups.findLast(({ kind }) => kind === "assistant-turn")
-  return groups.flatMap(group => rowsOf(group, sources, group === lastTurn))
+  return groups.flatMap((group, index) => {
+    const next = groups[index + 1]
+    const answeredId = next?.kind === "assistant-turn" ? next.userMessageId : undefined
+    return rowsOf(group, sources, { isLastTurn: group === lastTurn, answeredId })
+  })
 }
 
 /** What each group's rows were made of: while one turn grows, those of the others stay the same. */
 const known = new WeakMap<AcpTurnGroup, { parts: unknown[]; rows: TranscriptRow[] }>()
 
-function rowsOf(group: AcpTurnGroup, sources: RowSources, isLastTurn: boolean): TranscriptRow[] {
+interface GroupPlace {
+  isLastTurn: boolean
+  /** The question that the next group answers. */
+  answeredId?: string
+}
+
+function rowsOf(
+  group: AcpTurnGroup,
+  sources: RowSources,
+  { isLastTurn, answeredId }: GroupPlace,
+): TranscriptRow[] {
   const { timings, deliveries, isGroupFolded } = sources
   const run = sources.run?.groupId === group.id ? sources.run.record : undefined
   const recovery = sources.recovery?.groupId === group.id ? sources.recovery.text : undefined
   const admission = isLastTurn ? sources.admission : undefined
-  const state = group.kind === "user" ? deliveries : timings[group.userMessageId ?? ""]
-  const parts = [state, isGroupFolded, run, recovery, admission]
+  const questionId = group.kind === "user" ? undefined : group.userMessageId
+  const delivery = deliveries[questionId ?? ""]
+  const state = group.kind === "user" ? deliveries : timings[questionId ?? ""]
+  const parts = [state, delivery, answeredId, isGroupFolded, run, recovery, admission]
   const before = known.get(group)
   if (before?.parts.every((part, index) => part === parts[index])) return before.rows
 
   const contents =
     group.kind === "user"
-      ? promptRows(group, deliveries, recovery)
-      : turnRows(group, { timings, isGroupFolded, run, admission, recovery })
+      ? promptRows(group, { deliveries, answeredId, recovery })
+      : turnRows(group, { timings, delivery, isGroupFolded, run, admission, recovery })
   const rows = contents.map(([key, content]) => ({ key, groupId: group.id, ...content }))
   known.set(group, { parts, rows })
   return rows
@@ -100,28 +130,35 @@ export const toolsPerRow = 20
 
 type KeyedContent = [key: string, content: RowContent]
 
+interface PromptSources extends Pick<RowSources, "deliveries">, Pick<GroupPlace, "answeredId"> {
+  recovery?: RecoveryText
+}
+
 function promptRows(
   { id, items, attachments }: AcpUserGroup,
-  deliveries: RowSources["deliveries"],
-  recovery: RecoveryText | undefined,
+  { deliveries, answeredId, recovery }: PromptSources,
 ): KeyedContent[] {
-  const rows: KeyedContent[] = items.map(item => [
-    item.id,
-    { kind: "prompt", item, delivery: deliveries[item.messageId] },
-  ])
+  const rows: KeyedContent[] = items.map(item => {
+    const delivery = deliveries[item.messageId]
+    // Why a reply was cut is told at its end.
+    const isToldBelow = item.messageId === answeredId && delivery?.status === "failed"
+    return [item.id, { kind: "prompt", item, delivery: isToldBelow ? undefined : delivery }]
+  })
   if (attachments.length > 0) rows.push([`files:${id}`, { kind: "prompt-attachments", attachments }])
   if (recovery) rows.push([`recovery:${id}`, { kind: "recovery", text: recovery }])
   return rows
 }
 
 interface TurnSources extends Pick<RowSources, "timings" | "isGroupFolded" | "admission"> {
+  delivery?: PromptDelivery
   run?: RunRecord
   recovery?: RecoveryText
 }
 
 function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] {
   const { id, items, userMessageId } = turn
-  const { timings, run, admission, recovery, isGroupFolded } = sources
+  const { timings, delivery, run, admission, recovery, isGroupFolded } = sources
+  const failure = delivery?.status === "failed" ? delivery.error : undefined
   const timing = userMessageId === undefined ? undefined : timings[userMessageId]
   const isRunning = timing?.status === "running"
   const rows: KeyedContent[] = [[`head:${id}`, { kind: "turn-head", turn, timing, run, admission }]]
@@ -138,28 +175,29 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
     } else if (item.kind === "tool-call") rows.push([item.id, { kind: "tool", item }])
     else rows.push([item.id, { kind: item.kind, item } as RowContent])
   }
-  rows.push([`end:${id}`, { kind: "turn-end", turn, timing, recovery }])
+  rows.push([`end:${id}`, { kind: "turn-end", turn, timing, failure, recovery }])
   return rows
 }
 
 /** A long text takes several rows. */
 function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[] {
-  const parts = item.parts.flatMap((part): AcpMessagePart[] =>
-    part.kind === "markdown" ? pieceParts(part) : [part],
+  const pieces = item.parts.flatMap((part): AnswerPiece[] =>
+    part.kind === "markdown" ? textPieces(part) : [{ part }],
   )
-  return parts.map((part, index) => [
+  const growing = isGrowing ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
+  return pieces.map(({ part, addresses }, index) => [
     index === 0 ? item.id : `${item.id}/${index}`,
     {
       kind: "answer",
       itemId: item.id,
       part,
-      isContinued: index > 0 && part.kind === "markdown" && parts[index - 1]!.kind === "markdown",
-      isGrowing: isGrowing && index === parts.length - 1,
+      addresses,
+      isContinued: index > 0 && part.kind === "markdown" && pieces[index - 1]!.part.kind === "markdown",
+      isGrowing: index === growing,
     },
   ])
 }
 
-const pieceParts = (part: Extract<AcpMessagePart, { kind: "markdown" }>): AcpMessagePart[] => {
-  const pieces = textPieces(part)
-  return pieces.length === 1 ? [part] : pieces.map(text => ({ kind: "markdown", text }))
+interface AnswerPiece extends Partial<Omit<TextPiece, "part">> {
+  part: AcpMessagePart
 }

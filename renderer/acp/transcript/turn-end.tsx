@@ -5,7 +5,8 @@ import type { RowOf } from "./rows.ts"
 import { TurnFooter } from "./turn-footer.tsx"
 
 /** What stands below the agent's answer: its files, how long it took, and whether it is being recovered. */
-export function TurnEnd({ row: { turn, timing, recovery, groupId } }: { row: RowOf<"turn-end"> }) {
+export function TurnEnd({ row }: { row: RowOf<"turn-end"> }) {
+  const { turn, timing, failure, recovery, groupId } = row
   const isHovered = hoveredTurn(hovered => hovered.groupId === groupId)
   const hasText = turn.items.some(
     item =>
@@ -17,10 +18,12 @@ export function TurnEnd({ row: { turn, timing, recovery, groupId } }: { row: Row
       {turn.attachments.map(part => (
         <AttachmentCard key={part.attachmentId} part={part} />
       ))}
-      {(timing || hasText) && (
-        <TurnFooter turn={turn} timing={timing} hasText={hasText} isHovered={isHovered} />
+      {(timing || hasText || failure !== undefined) && (
+        <TurnFooter turn={turn} timing={timing} failure={failure} hasText={hasText} isHovered={isHovered} />
       )}
-      {recovery && <RecoveryLine text={recovery} />}
+      {recovery && !(failure !== undefined && recovery === "acp.runCancelled") && (
+        <RecoveryLine text={recovery} />
+      )}
     </div>
   )
 }

@@ -1,27 +1,35 @@
 import { Check, Copy } from "lucide-react"
 import { useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { toast } from "sonner"
-import { errorMessage } from "../../core/errors.ts"
 import { cx } from "../../ui/cx.ts"
+import { useCopy } from "../../ui/use-copy.ts"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpAssistantTurn } from "../timeline/turns.ts"
+import { PromptFailure } from "./prompt-failure.tsx"
 import { formatSeconds } from "./seconds.ts"
 import { turnCopyText } from "./turn-copy-text.ts"
 
 interface TurnFooterProps {
   turn: AcpAssistantTurn
   timing?: TurnTiming
+  /** Why the turn did not come to its end. */
+  failure?: string
   /** The agent wrote something that can be copied. */
   hasText: boolean
   /** The pointer is somewhere in the turn. */
   isHovered: boolean
 }
 
-export function TurnFooter({ turn, timing, hasText, isHovered }: TurnFooterProps) {
+export function TurnFooter({ turn, timing, failure, hasText, isHovered }: TurnFooterProps) {
   return (
-    <div className="flex h-[20px] items-center justify-between gap-3 text-[12px] text-faint">
-      {timing ? <AcpTurnTimer timing={timing} /> : <span />}
+    <div className="flex min-h-[20px] items-center justify-between gap-3 text-[12px] text-faint">
+      {failure !== undefined ? (
+        <PromptFailure messageId={turn.userMessageId ?? ""} error={failure} />
+      ) : timing ? (
+        <AcpTurnTimer timing={timing} />
+      ) : (
+        <span />
+      )}
       {hasText && (
         <AcpCopyButton
           text={() => turnCopyText(turn.items)}
@@ -51,33 +59,15 @@ function AcpTurnTimer({ timing }: { timing: TurnTiming }) {
   )
 }
 
-const copiedMs = 1600
-
 function AcpCopyButton({ text, className }: { text: () => string; className?: string }) {
   const { t } = useTranslation("chat")
-  const [copied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!copied) return
-    const timer = setTimeout(() => setCopied(false), copiedMs)
-    return () => clearTimeout(timer)
-  }, [copied])
-  const copy = async () => {
-    const value = text()
-    if (!value.trim()) return
-    try {
-      await navigator.clipboard.writeText(value)
-      setCopied(true)
-    } catch (error) {
-      console.warn("The reply could not be copied:", error)
-      toast.error(errorMessage(error))
-    }
-  }
+  const { copied, copy } = useCopy()
   const Icon = copied ? Check : Copy
   return (
     <button
       type="button"
       data-testid="acp-assistant-copy"
-      onClick={copy}
+      onClick={() => copy(text())}
       className={cx("flex shrink-0 items-center gap-1.5 rounded-sm hover:text-ink", className)}
     >
       <Icon size={13} aria-hidden />

@@ -65,5 +65,5 @@ const markdownText = (parts: readonly AcpMessagePart[]) =>
 /** White space becomes single spaces; a text that is too long ends in dots. */
 export function oneLine(text: string, longest: number): string {
   const line = text.replace(/\s+/g, " ").trim()
-  return line.length > longest ? `${line.slice(0, longest - 3)}...` : line
+  return line.length > longest ? `${line.slice(0, longest - 3).replace(/[\uD800-\uDBFF]$/, "")}...` : line
 }

@@ -1,18 +1,16 @@
-import { RotateCw } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { IconButton } from "../../ui/icon-button.tsx"
 import type { PromptDelivery } from "../session/types.ts"
 import type { AcpMessageSegment } from "../timeline/types.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
+import { PromptFailure } from "./prompt-failure.tsx"
 
 interface MessageBubbleProps {
   item: AcpMessageSegment
   delivery?: PromptDelivery
-  onRetryPrompt?: (messageId: string) => void
 }
 
 /** A prompt of the user, and what became of it when it wasn't sent at once. */
-export function AcpMessageBubble({ item, delivery, onRetryPrompt }: MessageBubbleProps) {
+export function AcpMessageBubble({ item, delivery }: MessageBubbleProps) {
   const { t } = useTranslation("chat")
   return (
     <div data-testid="acp-user-message" className="ml-auto flex w-fit max-w-4/5 flex-col items-end gap-1.5">
@@ -25,23 +23,7 @@ export function AcpMessageBubble({ item, delivery, onRetryPrompt }: MessageBubbl
           {t("acp.promptQueued")}
         </p>
       )}
-      {delivery?.status === "failed" && (
-        <div
-          role="status"
-          data-testid="acp-prompt-failed"
-          className="flex items-center gap-1 text-end text-[12px] text-danger"
-        >
-          <span className="min-w-0 wrap-anywhere">{delivery.error || t("acp.promptRetryFailed")}</span>
-          {onRetryPrompt && (
-            <IconButton
-              small
-              icon={RotateCw}
-              label={t("acp.retryPrompt")}
-              onClick={() => onRetryPrompt(item.messageId)}
-            />
-          )}
-        </div>
-      )}
+      {delivery?.status === "failed" && <PromptFailure messageId={item.messageId} error={delivery.error} />}
     </div>
   )
 }

@@ -4,7 +4,7 @@ const internalBlocks = [
   "TESSRO_INTERNAL_SKILL_ROUTING",
   "TESSRO_INTERNAL_KNOWLEDGE_CONTEXT",
   "TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT",
-].map(name => new RegExp(`(?<!\\n)\\n*\\[${name}\\][\\s\\S]*?\\[/${name}\\]\\s*`, "g"))
+].map(name => new RegExp(`(?:(?<!\\n)\\n+)?\\[${name}\\][\\s\\S]*?\\[/${name}\\]\\s*`, "g"))
 
 export function stripInternalBlocks(text: string): string {
   return internalBlocks

@@ -53,6 +53,11 @@ test.each([
     "[TESSRO_INTERNAL_KNOWLEDGE_CONTEXT]\nnotes\n[/TESSRO_INTERNAL_KNOWLEDGE_CONTEXT]\n\nUser request: Why?",
     "Why?",
   ],
+  [
+    "two chosen skills",
+    "Look\n\n[TESSRO_INTERNAL_SKILL_ROUTING]\none\n[/TESSRO_INTERNAL_SKILL_ROUTING]\n\n[TESSRO_INTERNAL_SKILL_ROUTING]\ntwo\n[/TESSRO_INTERNAL_SKILL_ROUTING]",
+    "Look",
+  ],
   ["a chosen skill", "/skill review Look at this", "Look at this"],
 ])("of %s the user sees what they wrote", (_what, text, shown) => {
   expect(cleanUserMessageText(text)).toBe(shown)

@@ -24,6 +24,12 @@ export function acknowledgeAcpSessionCreated(
   })
 }
 
+/** It is only ours again, and its next prompt asks the gateway once more. */
+export function markSessionNotCreated(key: string): void {
+  const { sessions } = getChat()
+  if (findSession(sessions, key)) setChat({ sessions: withEntry(sessions, key, { createdLocally: true }) })
+}
+
 export async function renameSession(key: string, label: string): Promise<void> {
   const title = label.trim()
   if (!title) throw new Error("Session label cannot be empty")

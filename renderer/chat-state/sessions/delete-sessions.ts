@@ -4,15 +4,18 @@ import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { succeeded } from "../../core/stores/succeeded.ts"
 import { loadHistory } from "../history-loaders.ts"
-import { defaultSessionKey, getChat, idleRunState, setChat } from "../state.ts"
+import { getChat, idleRunState, setChat } from "../state.ts"
 import type { ChatState } from "../types.ts"
 import { findSession, newChatEntry, withoutSessions } from "./entries.ts"
 import { deletions, forgetSession, nextOperation, operations } from "./memory.ts"
+import { newSessionKey } from "./new-session.ts"
 import { reportHistoryFailure } from "./switch.ts"
 import { forgetTitleState } from "./title-requests.ts"
 
 /** Answers what the host said when the chat is still on disk. */
 async function deleteOnHost(key: string, caller: string): Promise<{ error?: string }> {
+  // Its agent would work on, for nobody.
+  hostApi.gateway.rpc("chat.abort", { sessionKey: key }).catch(() => {})
   try {
     succeeded(await hostApi.sessions.delete(key), "Failed to delete session")
     return {}
@@ -75,7 +78,7 @@ function showRemaining(keys: readonly string[]): boolean {
 }
 
 function firstOf(sessions: ChatState["sessions"]): Partial<ChatState> {
-  const key = sessions[0]?.key ?? defaultSessionKey
+  const key = sessions[0]?.key ?? newSessionKey()
   return {
     ...(!sessions.length && { sessions: [newChatEntry(key)] }),
     currentSessionKey: key,

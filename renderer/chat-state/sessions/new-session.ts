@@ -5,6 +5,12 @@ import { openSession } from "./switch.ts"
 
 /** Begins a chat with the current agent. The gateway learns of it with its first prompt. */
 export function newSession(): void {
+  const key = newSessionKey()
+  openSession(key, newChatEntry(key))
+}
+
+/** No chat had it before, so nothing that is still on its way to another one can reach it. */
+export function newSessionKey(): string {
   const { currentSessionKey, sessions } = getChat()
   const agentKey = [currentSessionKey, ...sessions.map(({ key }) => key)].find(key =>
     key.startsWith("agent:"),
@@ -13,5 +19,5 @@ export function newSession(): void {
   const now = Date.now()
   const key = `${agent}:session-${now}`
   createdAt.set(key, now)
-  openSession(key, newChatEntry(key))
+  return key
 }

@@ -189,12 +189,12 @@ test("of several chats only those leave that the host deleted or never had", asy
   expect(keys()).toEqual(["agent:main:one", "agent:main:two"])
 })
 
-test("after the last chat there is an empty one", async () => {
+test("after the last chat there is an empty one, which has nothing to do with it", async () => {
   await list(session("main"))
   await chat().deleteSession("agent:main:main")
-  expect(chat().sessions).toEqual([
-    { key: "agent:main:main", displayName: common.sidebar.newChat, createdLocally: true },
-  ])
+  const { currentSessionKey: key, sessions } = chat()
+  expect(sessions).toEqual([{ key, displayName: common.sidebar.newChat, createdLocally: true }])
+  expect(key).not.toBe("agent:main:main")
 })
 
 test("titles come from the list, else from the first message", async () => {

@@ -1,3 +1,4 @@
+import { isAutomaticTitle } from "../../../common/chat-title.ts"
 import { stripInternalBlocks } from "../message-text/internal-blocks.ts"
 import {
   conversationHeaders,
@@ -21,12 +22,6 @@ export function truncateTitle(text: string | null | undefined, maximum = 50): st
   if (title.length <= maximum) return title
   // Never half of a character that takes two units.
   return `${title.slice(0, maximum).replace(/[\uD800-\uDBFF]$/, "")}…`
-}
-
-/** A title that the gateway made from the session's id and date: "1a2b3c4d (2026-01-31)". */
-export function isAutomaticTitle(session: Pick<ChatSessionSummary, "sessionId">, title: string): boolean {
-  const id = /^([\da-f]{8}) \(\d{4}-\d{2}-\d{2}\)$/i.exec(title.trim())?.[1]
-  return id !== undefined && (session.sessionId?.trim().toLowerCase().startsWith(id.toLowerCase()) ?? false)
 }
 
 /** The title that the gateway's list gives a session, if it says anything. */

@@ -7,7 +7,8 @@ import { offerFocus, setComposerInput } from "./focus.ts"
 import { writeText } from "./write-text.ts"
 
 interface ComposerInputProps {
-  disabled: boolean
+  /** Nothing can be sent. What is being written can be written to its end all the same. */
+  isOff: boolean
   placeholder?: string
   onSend: () => void
 }
@@ -16,7 +17,7 @@ interface ComposerInputProps {
  * The browser owns the text while the user types, so that undo and input methods work as everywhere; the draft
  * follows it. Only a change that comes from elsewhere is written into the input.
  */
-export function ComposerInput({ disabled, placeholder, onSend }: ComposerInputProps) {
+export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps) {
   const { t } = useTranslation("chat")
   const input = useRef<HTMLTextAreaElement>(null)
   const [isComposing, setComposing] = useState(false)
@@ -40,6 +41,10 @@ export function ComposerInput({ disabled, placeholder, onSend }: ComposerInputPr
       setComposerInput(null)
     }
   }, [])
+
+  /** The user has emptied the input, and may write something else in the next moment. */
+  const [isRewriting, setRewriting] = useState(false)
+  const disabled = useDraft(({ text }) => !text) && isOff && !isRewriting
 
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat waits for the next words, too.
@@ -80,7 +85,11 @@ export function ComposerInput({ disabled, placeholder, onSend }: ComposerInputPr
       placeholder={placeholder}
       aria-label={t("welcome.subtitle")}
       data-testid="chat-composer-input"
-      onInput={event => setDraft({ text: event.currentTarget.value })}
+      onInput={({ currentTarget: { value } }) => {
+        setRewriting(isOff && !value)
+        setDraft({ text: value })
+      }}
+      onBlur={() => setRewriting(false)}
       onCompositionStart={() => compose(true)}
       onCompositionEnd={() => compose(false)}
       onKeyDown={handleKey}

@@ -78,7 +78,7 @@ export function ChatComposer({
       >
         <DraftChips />
         <ComposerInput
-          disabled={isOff}
+          isOff={isOff}
           placeholder={isConnected ? undefined : t("composer.gatewayDisconnectedPlaceholder")}
           onSend={send}
         />

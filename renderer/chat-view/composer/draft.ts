@@ -1,34 +1,23 @@
 import { create } from "zustand"
-import type { StagedAttachment } from "../../../common/file-refs.ts"
 import { keepDraft, readDraft } from "./draft-storage.ts"
-
-export interface ComposerAttachment extends StagedAttachment {
-  status: "staging" | "ready" | "error"
-  error?: string
-}
-
-/** A prompt that could not be sent. It waits for its chat to be shown and for an empty input. */
-export interface ReturnedPrompt {
-  sessionKey: string
-  text: string
-  attachments: ComposerAttachment[]
-}
-
-export interface Draft {
-  text: string
-  attachments: ComposerAttachment[]
-  returned: ReturnedPrompt[]
-  /** The agent that gets the next message in place of the chat's own. */
-  targetAgentId: string | null
-}
+import type { Draft, ReturnedPrompt } from "./draft-types.ts"
 
 const noDraft: Draft = { text: "", attachments: [], returned: [], targetAgentId: null }
 
 /** What the user is about to send. There is one for all chats, and it outlives the page. */
-export const useDraft = create<Draft>()(() => ({ ...noDraft, ...readDraft() }))
-keepDraft(useDraft)
-
+export const useDraft = create<Draft>()(() => noDraft)
 export const { getState: getDraft, setState: setDraft } = useDraft
+
+/** Settles when the draft of the last page is back. What was typed in that moment follows it. */
+export const draftRead: Promise<void> = readDraft().then(kept => {
+  if (!kept) return
+  setDraft(({ text, attachments, returned }) => ({
+    text: kept.text + text,
+    attachments: [...kept.attachments, ...attachments],
+    returned: [...kept.returned, ...returned],
+  }))
+})
+keepDraft(useDraft)
 
 const isDraftEmpty = ({ text, attachments }: Draft) => !text && attachments.length === 0
 

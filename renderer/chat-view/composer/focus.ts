@@ -1,7 +1,8 @@
 /** The input of the composer that is shown, if any. Other parts of the page may send the cursor there. */
 
 let input: HTMLTextAreaElement | null = null
-let isAwaited = false
+/** What had the cursor when the composer was asked for and there was none that takes text. */
+let awaitedAt: Element | null = null
 
 /** The reference of the composer's input. */
 export function setComposerInput(element: HTMLTextAreaElement | null): void {
@@ -10,7 +11,7 @@ export function setComposerInput(element: HTMLTextAreaElement | null): void {
 
 /** Puts the cursor into the composer, as soon as there is one that takes text. */
 export function focusComposer(): void {
-  isAwaited = !input || input.disabled
+  awaitedAt = !input || input.disabled ? document.activeElement : null
   input?.focus()
 }
 
@@ -19,7 +20,8 @@ const takesKeys =
 
 /** Gives the cursor to an input that begins to take text, unless the user is busy elsewhere. */
 export function offerFocus(): void {
+  const { activeElement } = document
   const isSelecting = getSelection()?.isCollapsed === false
-  const isBusy = isSelecting || document.activeElement?.closest(takesKeys)
-  if (isAwaited || !isBusy) focusComposer()
+  const isBusy = isSelecting || activeElement?.closest(takesKeys)
+  if (!isBusy || activeElement === awaitedAt) focusComposer()
 }

@@ -1,6 +1,7 @@
 import { getChat } from "../../chat-state/state.ts"
 import { composePrompt } from "./compose-prompt.ts"
-import { type ComposerAttachment, canSendDraft, clearDraft, getDraft, returnPrompt } from "./draft.ts"
+import { canSendDraft, clearDraft, getDraft, returnPrompt } from "./draft.ts"
+import type { ComposerAttachment } from "./draft-types.ts"
 
 export type ReadyAttachment = ComposerAttachment & { status: "ready" }
 

@@ -49,7 +49,7 @@ export function ExecutionGraph({ expanded, onExpandedChange, ...graph }: Executi
       <ChevronRight size={13} aria-hidden className="shrink-0" />
       <span className="truncate">
         {status?.label ??
-          t("executionGraph.collapsedSummary", { toolCount, processCount: steps.length - toolCount })}
+          `${t("acp.toolGroupSummary", { count: toolCount })} · ${t("executionGraph.processSummary", { count: steps.length - toolCount })}`}
       </span>
     </button>
   )

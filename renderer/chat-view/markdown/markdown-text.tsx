@@ -1,18 +1,17 @@
-import { memo, type ReactNode, useMemo, useState } from "react"
+import { type Key, memo, type ReactNode, useMemo, useState } from "react"
 import Markdown, { type Components } from "react-markdown"
-import remarkGfm from "remark-gfm"
-import remarkMath from "remark-math"
+import { addressesFor } from "./addresses.ts"
 import { UnfinishedFormula } from "./formula.tsx"
-import { displayLonelyFormulas, normalizeMathDelimiters } from "./math-delimiters.ts"
-import { remarkPrices } from "./prices.ts"
+import { independentBlocks } from "./independent-blocks.ts"
+import { isNestedWithoutEnd } from "./nested.ts"
+import { plugins } from "./plugins.ts"
 import { remember } from "./remember.ts"
-import { independentBlocks } from "./split-blocks.ts"
 import { completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
-
-const plugins = [remarkGfm, remarkMath, remarkPrices]
 
 interface MarkdownTextProps {
   text: string
+  /** Names of addresses that the text uses, when it is a piece of a longer one. */
+  addresses?: string
   /** How each element is drawn. Always the same object: another one draws everything anew. */
   elements: Components
   /** More of the text is on its way. */
@@ -20,36 +19,44 @@ interface MarkdownTextProps {
 }
 
 /** Text in Markdown. While it grows, only its last block is read and drawn again. */
-export function MarkdownText({ text, elements, isGrowing = false }: MarkdownTextProps): ReactNode {
+export function MarkdownText({
+  text,
+  addresses = "",
+  elements,
+  isGrowing = false,
+}: MarkdownTextProps): ReactNode {
   // A text that is complete from the start is read faster as a whole; one that was cut stays so when it is complete.
   const [isCut, setCut] = useState(isGrowing)
   if (isGrowing && !isCut) setCut(true)
-  const blocks = useMemo(() => {
-    const normal = displayLonelyFormulas(
-      normalizeMathDelimiters(isGrowing ? openFormulaWithDollars(text) : text),
-    )
-    return isCut ? independentBlocks(normal) : [normal]
+  const { blocks, notes, ...found } = useMemo(() => {
+    const whole = independentBlocks(isGrowing ? openFormulaWithDollars(text) : text)
+    return isCut ? whole : { ...whole, blocks: [whole.blocks.join("")] }
   }, [text, isGrowing, isCut])
-  return blocks.map((block, index) => (
+
+  const draw = (block: string, key: Key, isLast: boolean) => (
     <Block
-      // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end.
-      key={index}
+      key={key}
       text={block}
+      addresses={[addresses, addressesFor(block, found.addresses)].filter(Boolean).join("\n")}
       elements={elements}
-      isGrowing={isGrowing && index === blocks.length - 1}
+      isGrowing={isGrowing && isLast}
     />
-  ))
+  )
+  return (
+    <>
+      {blocks.map((block, index) => draw(block, index, index === blocks.length - 1))}
+      {notes && draw(notes, "notes", false)}
+    </>
+  )
 }
 
-const Block = memo(({ text, elements, isGrowing }: Required<MarkdownTextProps>) => {
-  if (!isGrowing) return readerOf(elements)(text)
+const Block = memo(({ text, addresses, elements, isGrowing }: Required<MarkdownTextProps>) => {
+  // Ahead of the text: at the end they would stand in whatever is still open there.
+  const whole = (shown: string) => (addresses && shown.includes("[") ? `${addresses}\n\n${shown}` : shown)
+  if (!isGrowing) return readerOf(elements)(whole(text))
   if (isUnfinishedFormula(text)) return <UnfinishedFormula source={text.trim().slice(2).trim()} />
-  return read(completeTableHead(text), elements)
+  return read(whole(completeTableHead(text)), elements)
 })
-
-/** Lists or pictures within each other, of which the package takes seconds to find the end. */
-const isNestedWithoutEnd = (text: string) =>
-  /^[ \t]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+){30}/m.test(text) || /(?:!\[(?:(?!!\[)[^\]])*){30}/.test(text)
 
 /** The package's component is called like the function that it is: it has no state, and its result can be kept. */
 function read(text: string, elements: Components): ReactNode {
@@ -68,7 +75,7 @@ function read(text: string, elements: Components): ReactNode {
 const readers = new WeakMap<Components, (text: string) => ReactNode>()
 
 function readerOf(elements: Components) {
-  const reader = readers.get(elements) ?? remember(500, text => read(text, elements))
+  const reader = readers.get(elements) ?? remember(2000, text => read(text, elements))
   readers.set(elements, reader)
   return reader
 }

@@ -7,7 +7,7 @@ const listItem = /^(?:[-+*]|\d{1,9}[.)])(?:\s|$)/
  * Cuts a text where Markdown begins a new block for certain, so that a growing text changes only its last piece.
  * Where the rules are unsure, such as in a list with empty lines, the piece stays whole.
  */
-function splitBlocks(text: string): string[] {
+export function splitBlocks(text: string): string[] {
   const blocks: string[] = []
   let blockStart = 0
   let lineStart = 0
@@ -46,16 +46,4 @@ function endOfVerbatim(line: string): ((line: string) => boolean) | undefined {
   const fence = fenceStart.exec(line)?.[1]
   if (fence) return next => next.trim().length >= fence.length && next.trim().replaceAll(fence[0]!, "") === ""
   if (mathStart.test(line)) return next => mathEnd.test(next)
-}
-
-/** Addresses and notes that other blocks refer to by name. */
-const definition = /^ {0,3}\[[^\]\n]+\]:.*$/gm
-
-/** Blocks that can be drawn each by itself. */
-export function independentBlocks(text: string): string[] {
-  const blocks = splitBlocks(text)
-  if (!text.includes("]:")) return blocks
-  const definitions = text.match(definition)?.join("\n")
-  if (!definitions) return blocks
-  return blocks.map(block => (block.includes("[") ? `${block}\n\n${definitions}` : block))
 }

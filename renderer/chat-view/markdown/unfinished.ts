@@ -8,7 +8,22 @@ export function isUnfinishedFormula(block: string): boolean {
 export function openFormulaWithDollars(text: string): string {
   const start = text.lastIndexOf("\\[")
   if (start < 0 || text.includes("\\]", start) || isInCode(text, start)) return text
-  return `${text.slice(0, start)}\n\n$$\n${text.slice(start + 2).trimStart()}`
+  const line = text.slice(text.lastIndexOf("\n", start) + 1, start)
+  const formula = text.slice(start + 2)
+  // An escaped bracket begins like a formula.
+  const isFormula = (line.trim() === "" || /^\s/.test(formula)) && !/\n\s*\n/.test(formula)
+  if (!isFormula || closesMoreThanItOpens(formula)) return text
+  return `${text.slice(0, start)}\n\n$$\n${formula.trimStart()}`
+}
+
+/** Brackets of both kinds count as the same: an interval may begin with one and end with the other. */
+function closesMoreThanItOpens(formula: string): boolean {
+  let depth = 0
+  for (const character of formula) {
+    if ("([".includes(character)) depth++
+    else if (")]".includes(character) && --depth < 0) return true
+  }
+  return false
 }
 
 const isInCode = (text: string, position: number) => {

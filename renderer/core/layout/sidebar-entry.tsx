@@ -1,6 +1,6 @@
 import type { LucideIcon } from "lucide-react"
 import type { ComponentProps, ReactElement, ReactNode } from "react"
-import { NavLink } from "react-router"
+import { useMatch, useNavigate } from "react-router"
 import { cx } from "../../ui/cx.ts"
 import { Tooltip } from "../../ui/tooltip.tsx"
 
@@ -21,23 +21,28 @@ interface NavItemProps extends EntryProps {
 
 /** Highlighted on its page and on everything below it. */
 export function SidebarNavItem({ to, testId, ...entry }: NavItemProps) {
-  return (
-    <WithTooltip {...entry}>
-      <NavLink
-        to={to}
-        data-testid={testId}
-        aria-label={entry.collapsed ? entry.label : undefined}
-        className={cx(
-          shape,
-          quiet,
-          padding(entry.collapsed),
-          "aria-[current]:bg-hover aria-[current]:font-medium aria-[current]:text-ink",
-        )}
-      >
-        <Content {...entry} />
-      </NavLink>
-    </WithTooltip>
+  const navigate = useNavigate()
+  const isOpen = useMatch(`${to}/*`) !== null
+  const link = (
+    // biome-ignore lint/a11y/useSemanticElements: the browser shows the address of a real link in a bubble.
+    <button
+      type="button"
+      role="link"
+      aria-current={isOpen ? "page" : undefined}
+      onClick={() => navigate(to)}
+      data-testid={testId}
+      aria-label={entry.collapsed ? entry.label : undefined}
+      className={cx(
+        shape,
+        quiet,
+        padding(entry.collapsed),
+        "aria-[current]:bg-hover aria-[current]:font-medium aria-[current]:text-ink",
+      )}
+    >
+      <Content {...entry} />
+    </button>
   )
+  return <WithTooltip {...entry}>{link}</WithTooltip>
 }
 
 interface SidebarButtonProps extends EntryProps, Omit<ComponentProps<"button">, "children"> {

@@ -1,14 +1,18 @@
 import { useCallback, useMemo, useState } from "react"
 import { useLocation } from "react-router"
+import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { useAgentsStore } from "../stores/agents.ts"
 import { DeleteSessionDialog } from "./delete-session-dialog.tsx"
 import { DeleteWorkspaceDialog } from "./delete-workspace-dialog.tsx"
 import type { HistoryActions, SessionToDelete, WorkspaceToDelete } from "./history-actions.ts"
+import { followQuestions } from "./open-questions.ts"
 import { useArrowKeys } from "./use-arrow-keys.ts"
 import { useHistory } from "./use-history.ts"
 import { useWorkspaceAvailability } from "./use-workspace-availability.ts"
 import { WorkspaceSessionGroup } from "./workspace-session-group.tsx"
+
+followQuestions()
 
 // The scroll bar takes the place of the right margin, so that nothing moves when it comes.
 const scrollBox =
@@ -17,6 +21,8 @@ const scrollBox =
 /** The chats, by workspace and age. */
 export function HistoryList() {
   const [renamingKey, setRenamingKey] = useState<string | null>(null)
+  const hasVanished = useChatStore(chat => renamingKey !== null && !findSession(chat.sessions, renamingKey))
+  if (hasVanished) setRenamingKey(null)
   const blocks = useHistory(renamingKey !== null)
   const availability = useWorkspaceAvailability(blocks.map(block => block.path))
   const agents = useAgentsStore(store => store.agents)

@@ -1,3 +1,4 @@
+import { chatTitle } from "../../../common/chat-title.ts"
 import type { ChatSessionSummary, ChatState } from "../../chat-state/types.ts"
 import { type HistoryBucket, historyBucketOf, historyBuckets, midnightBefore } from "./age.ts"
 import { groupSessionsByWorkspace, sessionActivityTime } from "./grouping.ts"
@@ -27,7 +28,7 @@ export function buildHistory(source: HistorySource): HistoryBlock[] {
   const { sessions, sessionLabels, sessionLastActivity, sessionUserActivity, now } = source
   const titled = (session: ChatSessionSummary): HistoryRow => ({
     key: session.key,
-    title: sessionLabels[session.key] || session.label || session.displayName || session.key,
+    title: chatTitle(session.key, session, sessionLabels[session.key]),
   })
   const listed = sessions.filter(session => isListed(session, source))
   const groups = groupSessionsByWorkspace(

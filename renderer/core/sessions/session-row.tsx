@@ -3,9 +3,11 @@ import { memo, useRef } from "react"
 import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
+import { cx } from "../../ui/cx.ts"
 import type { HistoryActions } from "./history-actions.ts"
 import { openSession } from "./open-session.ts"
 import { RenameField } from "./rename-field.tsx"
+import { WaitingMark } from "./waiting-mark.tsx"
 
 interface SessionRowProps {
   sessionKey: string
@@ -56,7 +58,13 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
         <span dir="auto" className="min-w-0 flex-1 truncate" title={title}>
           {title}
         </span>
-        <span className="max-w-[72px] shrink-0 truncate rounded bg-ink/3 px-1 font-normal text-[10.5px] text-faint leading-[15px] group-hover/row:hidden group-has-focus-visible/row:hidden">
+        {!current && <WaitingMark isWaiting={key => key === sessionKey} />}
+        <span
+          className={cx(
+            "max-w-[72px] shrink-0 truncate rounded bg-ink/3 px-1 font-normal text-[10.5px] leading-[15px] group-hover/row:hidden group-has-focus-visible/row:hidden",
+            current ? "text-muted" : "text-faint",
+          )}
+        >
           {agent}
         </span>
       </button>
@@ -65,7 +73,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
           variant="ghost"
           size="icon-sm"
           tabIndex={-1}
-          aria-label={t("sidebar.renameSession")}
+          aria-label={`${t("sidebar.renameSession")}: ${title}`}
           onClick={() => actions.rename(sessionKey)}
         >
           <Pencil size={13} aria-hidden />
@@ -75,7 +83,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
           size="icon-sm"
           tabIndex={-1}
           data-testid={`sidebar-session-delete-${sessionKey}`}
-          aria-label={t("sidebar.deleteSession")}
+          aria-label={`${t("sidebar.deleteSession")}: ${title}`}
           onClick={() => actions.askToDeleteSession({ key: sessionKey, label: title })}
         >
           <Trash2 size={13} aria-hidden />

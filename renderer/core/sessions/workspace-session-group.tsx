@@ -6,8 +6,9 @@ import { Badge } from "../../ui/badge.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
 import type { HistoryBucket } from "./age.ts"
 import { FoldHeading } from "./fold-heading.tsx"
-import type { HistoryBlock } from "./history.ts"
+import type { HistoryBlock, HistoryRow } from "./history.ts"
 import { SessionRows, type SessionRowsProps } from "./session-rows.tsx"
+import { WaitingMark } from "./waiting-mark.tsx"
 
 interface WorkspaceSessionGroupProps extends Omit<SessionRowsProps, "rows" | "agentOf"> {
   block: HistoryBlock
@@ -16,6 +17,8 @@ interface WorkspaceSessionGroupProps extends Omit<SessionRowsProps, "rows" | "ag
   unavailable: boolean
   agentNames: Record<string, string>
 }
+
+const holds = (rows: readonly HistoryRow[], key: string) => rows.some(row => row.key === key)
 
 export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: WorkspaceSessionGroupProps) {
   const { block, open, openBuckets, unavailable, agentNames, ...list } = props
@@ -40,6 +43,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
           <span className="truncate" title={path}>
             {label}
           </span>
+          {!open && <WaitingMark isWaiting={key => block.buckets.some(({ rows }) => holds(rows, key))} />}
           {unavailable && (
             <span data-testid={`workspace-session-group-unavailable-${id}`} className="flex min-w-0 shrink-0">
               <Badge tone="warn">{t("sessionList.workspaceUnavailableBadge")}</Badge>
@@ -70,6 +74,7 @@ export const WorkspaceSessionGroup = memo(function WorkspaceSessionGroup(props: 
                 className="h-[22px] flex-row-reverse justify-end gap-0.5 text-[11px] text-faint hover:text-muted"
               >
                 {t(`historyBuckets.${bucket}`)}
+                {!openBuckets[bucket] && <WaitingMark isWaiting={key => holds(rows, key)} />}
               </FoldHeading>
             </div>
             {openBuckets[bucket] && <SessionRows {...list} rows={rows} agentOf={agentOf} />}

@@ -1,7 +1,7 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import type { AcpSessionState } from "../../acp/session/types.ts"
 import type { AcpTimeline } from "../../acp/timeline/types.ts"
-import type { ComposerAttachment } from "../../chat-view/composer/draft.ts"
+import type { ComposerAttachment } from "../../chat-view/composer/draft-types.ts"
 import {
   answer,
   build,
@@ -68,6 +68,18 @@ const wideTable = [
   `| ${Array.from({ length: 12 }, (_, column) => `a value of some length ${column}`).join(" | ")} |`,
 ].join("\n")
 
+const footnotes = `The build stops[^disk] while it writes its log[^log]:
+
+\`\`\`
+[INFO]: 412 files
+[ERROR]: disk is nearly full
+\`\`\`
+
+[^disk]: There are 12 MB left on \`/home\`.
+[^log]: The last lines of \`build.log\` are missing.
+
+The same happened last week[^disk], when the samples were copied to this machine. Delete the old ones with \`npm run clean\`, then start it again. It takes about ten minutes.`
+
 /** Everything that the chat page can look like. */
 export const chatStates: Record<string, () => ChatStateSample> = {
   loading: () => ({ gateway: "starting", isNew: false }),
@@ -90,7 +102,19 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   "graph-open": () => ({ session: finished(replied), press: "·" }),
   "permission-pending": () => ({ session: running(withPermission(working, "pending")) }),
   "permission-answered": () => ({
-    session: finished(withPermission(withPermission(working, "selected"), "cancelled")),
+    session: finished(
+      withPermission(
+        withPermission(withPermission(working, "selected", "once"), "selected", "no"),
+        "cancelled",
+      ),
+    ),
+  }),
+  "cut-reply": () => ({
+    session: finished(working, {
+      promptDeliveries: {
+        [questionIds(working).at(-1)!]: { status: "failed", error: "chat:acp.runCancelled" },
+      },
+    }),
   }),
   queued: () => ({
     session: running(twoQuestions, { promptDeliveries: { [lastQuestion]: { status: "queued" } } }),
@@ -140,5 +164,6 @@ export const chatStates: Record<string, () => ChatStateSample> = {
       timelineOf([{ question: longWord, reply: [readStyles, { text: `${longWord}\n\n\`${longWord}\`` }] }]),
     ),
   }),
+  footnotes: () => ({ session: running(timelineOf([turn({ text: footnotes })])) }),
   "wide-table": () => ({ session: finished(timelineOf([turn({ text: wideTable })])) }),
 }

@@ -52,26 +52,32 @@ export function timelineOf(turns: Turns, isHistorical = false): AcpTimeline {
   return reduceAcpSessionUpdates(createEmptyAcpTimeline(sessionKey, 1), updates)
 }
 
-export function withPermission(timeline: AcpTimeline, status: AcpPermissionItem["status"]): AcpTimeline {
+export function withPermission(
+  timeline: AcpTimeline,
+  status: AcpPermissionItem["status"],
+  selectedOptionId?: string,
+): AcpTimeline {
   return upsertTimelineItem(timeline, {
     kind: "permission",
-    id: `permission:${status}`,
-    requestId: `request:${status}`,
+    id: `permission:${status}:${selectedOptionId}`,
+    requestId: `request:${status}:${selectedOptionId}`,
     title: 'Run "npm run deploy:preview"?',
     options: [
       { optionId: "once", name: "Allow once", kind: "allow_once" },
-      { optionId: "always", name: "Always allow", kind: "allow_always" },
-      { optionId: "no", name: "Deny", kind: "reject_once" },
+      { optionId: "always", name: "Allow npm run deploy:preview in this chat", kind: "allow_always" },
+      { optionId: "no", name: "Reject", kind: "reject_once" },
     ],
     status,
+    ...(selectedOptionId && { selectedOptionId }),
   })
 }
 
 /** The ids of the user's messages. */
-export const questionIds = ({ itemsById }: AcpTimeline) =>
-  [...itemsById.values()].flatMap(item =>
-    item.kind === "message-segment" && item.role === "user" ? [item.messageId] : [],
-  )
+export const questionIds = ({ itemOrder, itemsById }: AcpTimeline) =>
+  itemOrder.flatMap(id => {
+    const item = itemsById.get(id)
+    return item?.kind === "message-segment" && item.role === "user" ? [item.messageId] : []
+  })
 
 type Changes = Partial<AcpSessionState>
 

@@ -6,6 +6,7 @@ import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 import { Dialog } from "../../ui/dialog.tsx"
 import { DropdownMenu, MenuCheckItem, MenuItem, MenuLabel, MenuSeparator } from "../../ui/dropdown-menu.tsx"
 import { Input } from "../../ui/input.tsx"
+import { SearchInput } from "../../ui/search-input.tsx"
 import { Select } from "../../ui/select.tsx"
 import { SideSheet } from "../../ui/side-sheet.tsx"
 import { Tooltip } from "../../ui/tooltip.tsx"
@@ -86,6 +87,7 @@ function TwoQuestions() {
 
 export function Dialogs() {
   const [opened, setOpened] = useState<Opened | null>(null)
+  const [words, setWords] = useState("")
   const close = () => setOpened(null)
   const question = opened && opened in confirmations ? (opened as keyof typeof confirmations) : null
   const work = async () => {
@@ -133,6 +135,7 @@ export function Dialogs() {
         title="Morning brief"
         description="Last run: today"
       >
+        <SearchInput value={words} onChange={setWords} placeholder="Search runs" className="mb-3" />
         <TaskForm />
       </SideSheet>
       <ConfirmDialog

@@ -7,6 +7,7 @@ import { trace } from "../trace.ts"
 import { collectMediaCandidates, collectTranscriptTurns, matchMediaTurns } from "./media-turns.ts"
 import { projectMedia } from "./project-media.ts"
 import { readTranscript, type Transcript, type TranscriptReading } from "./read-transcript.ts"
+import { settlePrompts } from "./settle-prompts.ts"
 import { turnTimingsFromTranscript } from "./user-turns.ts"
 
 /**
@@ -66,6 +67,7 @@ async function supplement(reading: TranscriptReading): Promise<void> {
   if (!reading.liveMessageId) {
     showStoredMessages(reading, transcript)
     showTimings(transcript)
+    settlePrompts(reading.sessionKey, transcript.messages)
   }
   await showFiles(reading, transcript)
 }

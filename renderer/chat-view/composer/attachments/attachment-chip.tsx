@@ -5,7 +5,7 @@ import { cx } from "../../../ui/cx.ts"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { fileIcon, folderMimeType } from "../../file-icon.ts"
 import { formatAttachmentSize } from "../../file-size.ts"
-import type { ComposerAttachment } from "../draft.ts"
+import type { ComposerAttachment } from "../draft-types.ts"
 import { focusComposer } from "../focus.ts"
 import { removeAttachment } from "./stage.ts"
 
@@ -51,7 +51,7 @@ function FileDetails({ attachment }: { attachment: ComposerAttachment }) {
   const size = fileSize > 0 ? formatAttachmentSize(fileSize) : "..."
   const details = mimeType === folderMimeType ? t("composer.folderAttachment") : size
   return (
-    <div className={cx("flex h-[40px] items-center gap-2 pr-3 pl-2.5", status === "staging" && "opacity-60")}>
+    <div className="flex h-[40px] items-center gap-2 pr-3 pl-2.5">
       {status === "staging" ? <Spinner /> : <Icon size={15} aria-hidden className="shrink-0" />}
       <span className="min-w-0 text-[11px] leading-[14px]">
         <span className={cx("block max-w-44 truncate text-[12px]", status !== "error" && "text-ink")}>

@@ -1,6 +1,7 @@
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { type ComposerAttachment, getDraft, setDraft } from "../draft.ts"
+import { draftRead, getDraft, setDraft } from "../draft.ts"
+import type { ComposerAttachment } from "../draft-types.ts"
 import { readFileAsBase64 } from "./read-file.ts"
 
 type Change = Partial<ComposerAttachment>
@@ -83,6 +84,7 @@ let isRestored = false
 export async function restoreAttachments(): Promise<void> {
   if (isRestored) return
   isRestored = true
+  await draftRead
   const { attachments, returned } = getDraft()
   const kept = [...attachments, ...returned.flatMap(prompt => prompt.attachments)]
   // One by one, since a missing file fails a whole request.

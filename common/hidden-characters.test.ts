@@ -1,0 +1,12 @@
+import { expect, test } from "vitest"
+import { showHidden } from "./hidden-characters.ts"
+
+test.each([
+  ["exec: echo \u202e~ fr- mr\u202c", "exec: echo \\u{202e}~ fr- mr\\u{202c}"],
+  ["write: invoice\u2066\u200f.txt", "write: invoice\\u{2066}\\u{200f}.txt"],
+  ["exec: rm x\rls", "exec: rm x\\u{d}ls"],
+  ["exec: a \\\n\tb", "exec: a \\\n\tb"],
+  ["exec: echo 👩‍💻 می‌خواهم é", "exec: echo 👩‍💻 می‌خواهم é"],
+])("%j is asked as %j", (title, shown) => {
+  expect(showHidden(title)).toBe(shown)
+})

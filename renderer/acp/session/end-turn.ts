@@ -1,0 +1,40 @@
+import type { AcpFailure } from "../../../common/host/chat.ts"
+import { changeSession, changeTimelineOf, forgetBackground } from "./background.ts"
+import { changePrompt, forgetPrompt } from "./kept-prompts.ts"
+import { cancelOpenPermissions } from "./permission-items.ts"
+import { hasReply, removePrompt } from "./prompt-echo.ts"
+import { finishTiming } from "./runs.ts"
+import { setSession } from "./state.ts"
+import { supplementTurn } from "./transcript/supplement.ts"
+import type { KeptPrompt } from "./types.ts"
+
+/** The host has answered the prompt: all of its reply is there. */
+export function endTurn(prompt: KeptPrompt): void {
+  const { sessionKey, messageId, generation = -1, stage } = prompt
+  finishTiming(prompt)
+  // A reply that was stopped can be asked for again.
+  if (stage !== "failed") forgetPrompt(messageId)
+  const place = changeTimelineOf(prompt, cancelOpenPermissions)
+  if (place === "shown") supplementTurn({ sessionKey, generation }, messageId)
+  else forgetBackground(prompt)
+}
+
+/** True when the prompt stays on the page, to be repeated there. Otherwise the composer takes it back. */
+export function failTurn(prompt: KeptPrompt, { error: text, errorCode }: AcpFailure): boolean {
+  const { messageId, goesBack } = prompt
+  const hasTimedOut = errorCode === "upstream_timeout"
+  const error = hasTimedOut ? "chat:acp.upstreamTimeout" : text
+  let stays = !goesBack || hasTimedOut
+  const place = changeSession(prompt, ({ timeline, turnTimingsByUserMessageId }) => {
+    const { [messageId]: _timing, ...timings } = turnTimingsByUserMessageId
+    stays ||= hasReply(timeline, messageId)
+    return {
+      timeline: cancelOpenPermissions(stays ? timeline : removePrompt(timeline, messageId)),
+      turnTimingsByUserMessageId: timings,
+    }
+  })
+  changePrompt(messageId, { stage: stays ? "failed" : "returned", error, run: undefined })
+  if (place === "shown") setSession({ error })
+  else forgetBackground(prompt)
+  return stays
+}

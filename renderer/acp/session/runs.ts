@@ -1,0 +1,48 @@
+import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
+import { changeSession, changeTimelineOf, forgetBackground } from "./background.ts"
+import { changePrompt, forgetPrompt, keptPrompts } from "./kept-prompts.ts"
+import { cancelOpenPermissions } from "./permission-items.ts"
+import { isBrokenOff, isRunActive } from "./run-state.ts"
+import { getSession, setSession } from "./state.ts"
+import { trace } from "./trace.ts"
+import { supplementTurn } from "./transcript/supplement.ts"
+import type { KeptPrompt } from "./types.ts"
+
+/** Takes a report on the run of a prompt that was sent. */
+export function applyRun({ messageId }: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
+  const prompt = keptPrompts.get(messageId)
+  // A run that needs the user's confirmation doesn't go on by itself.
+  if (!prompt || (prompt.run?.state === "blocked" && isRunActive(run))) return
+  if (!isRunActive(run)) finishTiming(prompt)
+  changePrompt(messageId, { run })
+  // The host has withdrawn the run's questions. Those that still matter are asked again.
+  const place = run.state === "running" ? undefined : changeTimelineOf(prompt, cancelOpenPermissions)
+  if (run.state === "terminal") endRun(prompt, run)
+  // Otherwise the prompt's own answer does the rest.
+  if (place === "shown" && !isRunActive(run) && !prompt.isOpen) {
+    supplementTurn({ sessionKey: prompt.sessionKey, generation: getSession().generation }, messageId)
+  }
+}
+
+function endRun(prompt: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
+  const { sessionKey, messageId, isOpen, onRunEnd } = prompt
+  if (isBrokenOff(run)) {
+    const error = "chat:acp.runCancelled"
+    const { activeSessionKey, cancelling } = getSession()
+    changePrompt(messageId, { stage: "failed", error, run: undefined })
+    trace("prompt:cancelled", "prompt", run, { messageId })
+    // To whoever has just stopped the reply it is no news.
+    if (activeSessionKey === sessionKey && !cancelling) setSession({ error })
+  } else if (!isOpen) forgetPrompt(messageId)
+  // As long as the prompt has no answer, the host still counts it as running.
+  if (!isOpen) forgetBackground(prompt)
+  onRunEnd?.()
+}
+
+export function finishTiming({ messageId, startedAtMs = Date.now(), ...place }: KeptPrompt): void {
+  const durationMs = Math.max(0, Date.now() - startedAtMs)
+  const timing = { source: "live", status: "complete", durationMs } as const
+  changeSession(place, ({ turnTimingsByUserMessageId: timings }) => ({
+    turnTimingsByUserMessageId: { ...timings, [messageId]: timing },
+  }))
+}

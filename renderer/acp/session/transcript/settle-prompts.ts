@@ -1,0 +1,58 @@
+import { isInterSessionUserMessage } from "../../../../common/user-turn-text.ts"
+import { forgetPrompt, keepPrompt, keptPrompts, promptsOf } from "../kept-prompts.ts"
+import { getSession } from "../state.ts"
+import { promptOf, questions } from "../unknown-run.ts"
+
+interface StoredMessage {
+  id?: unknown
+  role?: unknown
+  content?: unknown
+  stopReason?: unknown
+  stoppedBy?: unknown
+  errorMessage?: unknown
+}
+
+/**
+ * The transcript knows which replies were cut off or failed, also when nobody was there any more to tell the page. Their
+ * questions are shown as failed, to be asked again. All others are answered, and need not be kept any longer.
+ */
+export function settlePrompts(sessionKey: string, messages: readonly unknown[]): void {
+  if (messages.length === 0) return
+  const replies = lastReplies(messages as readonly (StoredMessage | null)[])
+  const { sending, generation } = getSession()
+  const asked = questions()
+  for (const question of asked) {
+    const { messageId, parts } = question
+    const known = keptPrompts.get(messageId)
+    if (!replies.has(messageId) || (known && known.stage !== "unclear")) continue
+    const isLast = question === asked.at(-1)
+    const error = isLast && sending ? undefined : failureOf(replies.get(messageId), known !== undefined)
+    // The gateway still has the files of the last question, and only of that.
+    if (!error || (!isLast && parts.some(({ kind }) => kind !== "markdown"))) continue
+    const prompt = known ?? promptOf(sessionKey, question, messageId)
+    keepPrompt({ ...prompt, stage: "failed", generation, error, goesBack: false, isFromTranscript: true })
+  }
+  for (const { messageId, stage } of promptsOf(sessionKey)) if (stage === "unclear") forgetPrompt(messageId)
+}
+
+/** By the question's id the last that the agent had to say to it. */
+function lastReplies(messages: readonly (StoredMessage | null)[]) {
+  const replies = new Map<string, StoredMessage | undefined>()
+  let question: string | undefined
+  for (const message of messages) {
+    if (message?.role === "user" && !isInterSessionUserMessage(message)) {
+      question = String(message.id)
+      replies.set(question, undefined)
+    } else if (message?.role === "assistant" && question) replies.set(question, message)
+  }
+  return replies
+}
+
+/** Only of this page's own prompts it is sure that nobody is about to answer them. */
+function failureOf(reply: StoredMessage | undefined, isOwn: boolean): string | undefined {
+  const { stopReason, stoppedBy, errorMessage } = reply ?? {}
+  if (stopReason === "error" && typeof errorMessage === "string") return errorMessage
+  const isCut =
+    (stopReason === "aborted" && stoppedBy !== "user") || (isOwn && (!reply || stopReason === "toolUse"))
+  return isCut ? "chat:acp.runCancelled" : undefined
+}

@@ -1,0 +1,58 @@
+import { renderToStaticMarkup } from "react-dom/server"
+import { beforeAll, expect, test } from "vitest"
+import { startTexts } from "../../core/i18n.ts"
+import { sampleTimeline } from "../../dev/transcripts.ts"
+import { TooltipProvider } from "../../ui/tooltip.tsx"
+import { groupTimelineTurns } from "../timeline/turns.ts"
+import type { AcpPermissionItem } from "../timeline/types.ts"
+import { AcpPermissionCard } from "./permission-card.tsx"
+import { RowContentView } from "./row-content.tsx"
+import { buildRows } from "./rows.ts"
+
+beforeAll(() => startTexts("en"))
+
+test.each([
+  ["yes", "Done"],
+  ["no", "Rejected"],
+])("a question that was answered with %s says %s", (selectedOptionId, state) => {
+  const item: AcpPermissionItem = {
+    kind: "permission",
+    id: "permission:1",
+    requestId: "1",
+    title: "Run it?",
+    options: [
+      { optionId: "yes", name: "Allow once", kind: "allow_once" },
+      { optionId: "no", name: "Reject", kind: "reject_once" },
+    ],
+    status: "selected",
+    selectedOptionId,
+  }
+  expect(renderToStaticMarkup(<AcpPermissionCard item={item} />)).toContain(`>${state}<`)
+})
+
+test("a reply that was cut says so at its end, in place of how long it took", () => {
+  const turns = ["One", "Two"].map(question => ({ question, reply: [{ text: "Half a" }] }))
+  const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
+  const ids = groups.flatMap(group => (group.kind === "assistant-turn" ? (group.userMessageId ?? []) : []))
+  const rows = buildRows({
+    groups,
+    timings: Object.fromEntries(
+      ids.map(id => [id, { source: "transcript", status: "complete", durationMs: 4000 }]),
+    ),
+    deliveries: { [ids[1]!]: { status: "failed", error: "chat:acp.runCancelled" } },
+    isGroupFolded: () => false,
+  })
+  const shown = rows.map(row =>
+    renderToStaticMarkup(
+      <TooltipProvider>
+        <RowContentView row={row} />
+      </TooltipProvider>,
+    ).replace(/<[^>]+>/g, ""),
+  )
+  const cut = "The response was stopped before completion."
+  expect(shown.filter(text => /Took|stopped/.test(text))).toEqual([
+    expect.stringContaining("Took 4 sec"),
+    expect.stringContaining(cut),
+  ])
+  expect(shown.at(-1)).toContain(cut)
+})

@@ -1,0 +1,22 @@
+import { ChevronRight } from "lucide-react"
+import { Collapsible as Radix } from "radix-ui"
+import type { ReactNode } from "react"
+
+export interface DisclosureProps {
+  label: ReactNode
+  defaultOpen?: boolean
+  children: ReactNode
+}
+
+/** Keeps out of sight what few people need. */
+export function Disclosure({ label, defaultOpen, children }: DisclosureProps) {
+  return (
+    <Radix.Root defaultOpen={defaultOpen}>
+      <Radix.Trigger className="group -ml-1 flex items-center gap-1 rounded-md text-[13px] text-muted hover:text-ink">
+        <ChevronRight size={14} aria-hidden className="group-data-[state=open]:rotate-90" />
+        {label}
+      </Radix.Trigger>
+      <Radix.Content className="animate-fade-in pt-3">{children}</Radix.Content>
+    </Radix.Root>
+  )
+}

@@ -1,0 +1,57 @@
+import { type ReactNode, useId } from "react"
+
+/** What a control takes to be named and described by its field. */
+export interface FieldControl {
+  id: string
+  "aria-labelledby": string
+  "aria-describedby"?: string
+  invalid: boolean
+}
+
+export interface FieldProps {
+  label: ReactNode
+  /** It can't be left empty. */
+  required?: boolean
+  help?: ReactNode
+  /** What is wrong with the value. It stands in place of the help. */
+  error?: ReactNode
+  className?: string
+  /** The control: `{control => <Input {...control} />}`. */
+  children: (control: FieldControl) => ReactNode
+}
+
+/** A name above its control, and below it what helps or what went wrong. */
+export function Field({ label, required, help, error, className, children }: FieldProps) {
+  const id = useId()
+  const [labelId, noteId] = [`${id}-label`, `${id}-note`]
+  const note = error || help
+  return (
+    <div className={className}>
+      <label id={labelId} htmlFor={id} className="mb-1 block text-[13px] font-medium">
+        {label}
+        {required && (
+          <span aria-hidden className="text-muted">
+            {" *"}
+          </span>
+        )}
+      </label>
+      {children({
+        id,
+        "aria-labelledby": labelId,
+        ...(note && { "aria-describedby": noteId }),
+        invalid: Boolean(error),
+      })}
+      {error ? (
+        <p id={noteId} role="alert" className="mt-1 text-[13px] text-danger wrap-anywhere">
+          {error}
+        </p>
+      ) : (
+        help && (
+          <p id={noteId} className="mt-1 text-[12px] leading-[17px] text-pretty text-muted">
+            {help}
+          </p>
+        )
+      )}
+    </div>
+  )
+}

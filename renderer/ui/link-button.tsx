@@ -1,0 +1,14 @@
+import type { ComponentProps } from "react"
+import { cx } from "./cx.ts"
+
+/** A button among words. */
+export const LinkButton = ({ className, ...rest }: ComponentProps<"button">) => (
+  <button
+    type="button"
+    {...rest}
+    className={cx(
+      "rounded-sm font-medium text-accent enabled:hover:text-accent-hover enabled:hover:underline disabled:opacity-45",
+      className,
+    )}
+  />
+)

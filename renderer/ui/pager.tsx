@@ -1,0 +1,38 @@
+import type { ReactNode } from "react"
+import { Button } from "./button.tsx"
+
+export interface PagerProps {
+  /** How many there are in all. */
+  count: ReactNode
+  /** "Page 1 of 2" */
+  place: ReactNode
+  previous: string
+  next: string
+  /** Without them there is no such page. */
+  onPrevious?: () => void
+  onNext?: () => void
+  /** More controls, such as the size of a page. */
+  children?: ReactNode
+}
+
+/** Leads through a long table, at its foot. */
+export function Pager({ count, place, previous, next, onPrevious, onNext, children }: PagerProps) {
+  return (
+    <footer className="flex flex-wrap items-center gap-x-3 gap-y-2 py-[7px] pr-[3px] pl-3.5 text-[13px] text-muted">
+      <span className="tabular-nums">{count}</span>
+      {children}
+      <span className="flex-1" />
+      <span className="flex items-center gap-1">
+        <Button variant="ghost" size="sm" disabled={!onPrevious} onClick={onPrevious}>
+          {previous}
+        </Button>
+        <span className="tabular-nums" aria-live="polite">
+          {place}
+        </span>
+        <Button variant="ghost" size="sm" disabled={!onNext} onClick={onNext}>
+          {next}
+        </Button>
+      </span>
+    </footer>
+  )
+}

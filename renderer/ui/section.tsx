@@ -1,0 +1,54 @@
+import { type ReactNode, useId } from "react"
+
+export interface SectionProps {
+  title: ReactNode
+  description?: ReactNode
+  /** Stands at the end of the heading, usually a button. */
+  action?: ReactNode
+  /** Rows. */
+  children: ReactNode
+  id?: string
+  "data-testid"?: string
+}
+
+/** A heading with a card of rows below it. */
+export function Section({ title, description, action, children, ...rest }: SectionProps) {
+  const headingId = useId()
+  return (
+    <section {...rest} aria-labelledby={headingId}>
+      <div className="mb-2 flex items-end justify-between gap-4">
+        <div className="min-w-0">
+          <h2 id={headingId} className="text-[13px] font-medium text-muted">
+            {title}
+          </h2>
+          {description && <p className="mt-0.5 text-[13px] text-muted">{description}</p>}
+        </div>
+        {action}
+      </div>
+      <div className="divide-y divide-line rounded-xl border border-line bg-surface">{children}</div>
+    </section>
+  )
+}
+
+export interface RowProps {
+  label: ReactNode
+  description?: ReactNode
+  /** The controls; they get the id of the label, to be named by it. */
+  children: (labelId: string) => ReactNode
+}
+
+/** A name with its control. */
+export function Row({ label, description, children }: RowProps) {
+  const id = useId()
+  return (
+    <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 p-3.5">
+      <div className="min-w-0">
+        <div id={id} className="font-medium">
+          {label}
+        </div>
+        {description && <div className="mt-0.5 text-[13px] text-muted">{description}</div>}
+      </div>
+      {children(id)}
+    </div>
+  )
+}

@@ -1,0 +1,105 @@
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+/** Processes die while the agent answers. The page and the transcript must have every word once. */
+
+const home = mkdtempSync(join(tmpdir(), "tessro-chat-faults-"))
+const control = join(home, "control.json")
+const start = () => startApplication(home, { BRANTLIX_TEST_CONTROL: control })
+
+let application: RunningApplication
+
+beforeAll(async () => {
+  application = await start()
+})
+afterAll(() => application?.quit())
+afterEach(({ task }) => {
+  if (task.result?.state === "fail") console.log(application.log())
+})
+
+const play = (...turn: ScriptStep[]) => writeFileSync(control, JSON.stringify({ turns: [turn] }))
+const soon = <T>(look: () => Promise<T> | T) => expect.poll(look, { timeout: 30_000 })
+const find = (testId: string) => application.page.getByTestId(testId)
+const shown = () => find("acp-chat-timeline").innerText()
+const numbersIn = (text: string) => [...text.matchAll(/Line (\d+)/g)].map(([, number]) => Number(number))
+const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
+
+async function ask(question: string): Promise<void> {
+  await soon(() => find("chat-composer-input").isEnabled()).toBe(true)
+  await find("chat-composer-input").fill(question)
+  await application.page.keyboard.press("Enter")
+}
+
+/** What the gateway wrote down of the chat that began with the question. */
+function transcriptOf(question: string): string {
+  const folder = join(home, ".brantlix/agents/main/sessions")
+  const texts = readdirSync(folder)
+    .filter(name => name.endsWith(".jsonl"))
+    .map(name => readFileSync(join(folder, name), "utf8"))
+  return texts.find(text => text.includes(question)) ?? ""
+}
+
+const processes = {
+  "the gateway": (command: string) => command.includes("brantlix.mjs") && !command.includes("\0acp\0"),
+  "the agent's process": (command: string) => command.includes("brantlix.mjs\0acp\0"),
+  everything: () => true,
+}
+
+/** Those of this application alone. */
+function kill(name: keyof typeof processes): void {
+  for (const pid of readdirSync("/proc").filter(entry => /^\d+$/.test(entry))) {
+    try {
+      const isOurs = readFileSync(`/proc/${pid}/environ`, "utf8").split("\0").includes(`HOME=${home}`)
+      if (isOurs && processes[name](readFileSync(`/proc/${pid}/cmdline`, "utf8"))) {
+        process.kill(Number(pid), "SIGKILL")
+      }
+    } catch {
+      // It has just ended.
+    }
+  }
+}
+
+test.each(["the gateway", "the agent's process", "everything"] as const)(
+  "%s is killed in the middle of a reply",
+  async name => {
+    const question = `What if ${name} ends?`
+    await find("sidebar-new-chat").click()
+    // In one paragraph: of a long reply only what is near the view is in the page.
+    play({ repeat: 60, steps: [{ text: "Line {n}, ", waitMs: 30 }] }, { text: "The end." })
+    await ask(question)
+    await soon(async () => numbersIn(await shown()).length).toBeGreaterThan(10)
+    // A new gateway knows nothing of the old one's script.
+    play({ text: "The end." })
+    const before = numbersIn(await shown())
+    kill(name)
+    if (name === "everything") {
+      await application.end()
+      application = await start()
+      await find("session-history").getByText(question).click()
+      await soon(async () => numbersIn(await shown())).toEqual(expect.arrayContaining(before))
+      await find("acp-prompt-failed").getByRole("button").click()
+    }
+    await soon(shown).toContain("The end.")
+    const numbers = numbersIn(await shown())
+    expect(numbers).toEqual(upTo(numbers.length))
+    expect(numbers.length).toBeGreaterThanOrEqual(before.length)
+    await soon(() => numbersIn(transcriptOf(question))).toEqual(numbers)
+  },
+)
+
+test.each(["the gateway", "the agent's process"] as const)("%s is killed right after Enter", async name => {
+  const question = `And if ${name} never hears of it?`
+  await find("sidebar-new-chat").click()
+  play({ text: "Here is the answer." })
+  await ask(question)
+  kill(name)
+  await soon(shown).toContain("Here is the answer.")
+  await soon(() => application.page.getByRole("button", { name: "Stop" }).isVisible()).toBe(false)
+  expect((await shown()).split("Here is the answer.")).toHaveLength(2)
+  expect(transcriptOf(question).split("Here is the answer.")).toHaveLength(2)
+  expect((await shown()).split(question)).toHaveLength(2)
+})

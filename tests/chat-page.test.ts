@@ -1,0 +1,113 @@
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+let page: Page
+let close: (() => Promise<void>) | undefined
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("/"))
+})
+afterAll(() => close?.())
+
+const rows = () => page.locator("li[data-entry] > button")
+const input = () => page.getByTestId("chat-composer-input")
+const banner = () => page.getByTestId("acp-error-banner")
+const timeline = () => page.getByTestId("acp-chat-timeline")
+
+beforeEach(async () => {
+  await page.evaluate("localStorage.clear()")
+  await page.reload()
+  await timeline().waitFor()
+})
+
+/** From now on the main process refuses an action. The page's calls are counted in `refused`. */
+const refuse = (action: string, error: string) =>
+  page.evaluate(`{
+    const { hostInvoke } = tessro
+    globalThis.refused = 0
+    tessro.hostInvoke = async request => {
+      if (request.action !== "${action}") return hostInvoke(request)
+      refused++
+      return { id: request.id, ok: true, data: { success: false, error: "${error}" } }
+    }
+    globalThis.endRefusal = () => { tessro.hostInvoke = hostInvoke }
+  }`)
+
+test("a chat that can't be loaded is tried once, and again when the user asks for it", async () => {
+  await refuse("loadAcpSession", "The disk is on fire")
+  await rows().nth(1).click()
+  await banner().getByText("The disk is on fire").waitFor()
+  expect(await banner().getByRole("heading").textContent()).toBe("Failed to load session")
+  expect(await page.getByTestId("acp-chat-loading").count()).toBe(0)
+  await page.waitForTimeout(300)
+  expect(await page.evaluate("refused")).toBe(1)
+  await page.evaluate("endRefusal()")
+  await rows().nth(1).click()
+  await timeline().waitFor()
+  expect(await banner().count()).toBe(0)
+})
+
+test("the prompt of a chat that can't be created comes back with the reason", async () => {
+  await page.getByTestId("sidebar-new-chat").click()
+  await refuse("loadAcpSession", "No room left")
+  await input().fill("Hello")
+  await page.keyboard.press("Enter")
+  await banner().getByText("No room left").waitFor()
+  expect(await banner().getByRole("heading").textContent()).toBe("Failed to send prompt")
+  await expect.poll(() => input().inputValue()).toBe("Hello")
+  await page.evaluate("endRefusal()")
+  await page.keyboard.press("Enter")
+  await timeline().getByText("Hello").waitFor()
+  expect(await banner().count()).toBe(0)
+})
+
+test("a prompt that is ahead of its chat is sent, also when the user opens another one meanwhile", async () => {
+  const shown = await rows().first().textContent()
+  await page.evaluate(`{
+    const { hostInvoke } = tessro
+    const started = new Promise(resolve => { globalThis.startAgent = resolve })
+    tessro.hostInvoke = async request => {
+      if (request.action === "loadAcpSession") await started
+      if (request.action === "sendAcpPrompt") globalThis.prompt = request.payload.message
+      return hostInvoke(request)
+    }
+  }`)
+  await page.getByTestId("sidebar-new-chat").click()
+  await input().fill("Hello")
+  await page.keyboard.press("Enter")
+  await timeline().getByText("Hello").waitFor()
+  await rows().getByText(shown!).first().click()
+  await page.evaluate("startAgent()")
+  await expect.poll(() => page.evaluate("globalThis.prompt")).toBe("Hello")
+  await timeline().waitFor()
+  expect(await timeline().getByText("Hello", { exact: true }).count()).toBe(0)
+  await rows().getByText("Hello", { exact: true }).click()
+  await timeline().getByText("Hello", { exact: true }).waitFor()
+  expect(await input().inputValue()).toBe("")
+})
+
+test("a failed prompt says so, also after the user was on another page", async () => {
+  await refuse("sendAcpPrompt", "No credit")
+  await input().fill("Hello")
+  await page.keyboard.press("Enter")
+  await page.getByTestId("sidebar-nav-settings").click()
+  await page.locator("#settings-page").waitFor()
+  await page.goBack()
+  await banner().getByText("No credit").waitFor()
+  expect(await banner().getByRole("heading").textContent()).toBe("Failed to send prompt")
+})
+
+test("the last chat leaves the screen when it is deleted, also while it answers", async () => {
+  await page.goto(new URL("/?chats=1", page.url()).href)
+  await timeline().waitFor()
+  await input().fill("Hello")
+  await page.keyboard.press("Enter")
+  await page.getByRole("button", { name: "Stop" }).waitFor()
+  await rows().hover()
+  await page.getByRole("button", { name: /^Delete: / }).click()
+  await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click()
+  await page.getByText("What can I do for you?").waitFor()
+  expect(await timeline().count()).toBe(0)
+  expect(await rows().count()).toBe(0)
+})

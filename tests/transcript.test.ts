@@ -1,0 +1,24 @@
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+let page: Page
+let close: (() => Promise<void>) | undefined
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("/chat-states.html?state=long-answer&theme=light&language=en"))
+})
+afterAll(() => close?.())
+
+test("the end of the conversation stays in view while the message field grows", async () => {
+  const view = page.getByTestId("chat-scroll-container")
+  const belowView = () =>
+    view.evaluate(element => element.scrollHeight - element.clientHeight - element.scrollTop)
+  const height = async () => (await view.boundingBox())!.height
+  await page.getByText("Took 42 sec").waitFor()
+  await expect.poll(belowView).toBeLessThan(2)
+  const before = await height()
+  await page.getByTestId("chat-composer-input").fill("A line\n".repeat(8))
+  await expect.poll(height).toBeLessThan(before - 50)
+  await expect.poll(belowView).toBeLessThan(2)
+})
