@@ -8,7 +8,7 @@ export async function connectToWindow(userData: string): Promise<{ browser: Brow
   const [port] = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   for (;;) {
-    const pages = browser.contexts()[0]!.pages()
+    const pages = browser.contexts().flatMap(context => context.pages())
     const page = pages.find(page => page.url().startsWith("https:"))
     if (page) return { browser, page }
     await wait(25)

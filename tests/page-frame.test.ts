@@ -1,5 +1,7 @@
+import { globSync, renameSync } from "node:fs"
 import type { Locator } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { inProject } from "../scripts/project.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 let application: RunningApplication
@@ -81,10 +83,14 @@ test("language and theme change at once and are there in the first frame after a
 
 test("a page that can't be drawn says why, and works again after a reload", async () => {
   const { page } = application
-  await page.route(/settings-page/, route => route.abort())
-  await page.reload()
-  await page.getByText("Something went wrong").waitFor()
-  await page.unroute(/settings-page/)
+  const code = globSync(inProject("build/page/assets/settings-page-*.js"))[0]!
+  renameSync(code, `${code}.away`)
+  try {
+    await page.reload()
+    await page.getByText("Something went wrong").waitFor()
+  } finally {
+    renameSync(`${code}.away`, code)
+  }
   await page.keyboard.press("Tab")
   await page.keyboard.press("Enter")
   await page.locator("#settings-page").waitFor()
