@@ -5,7 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { describe, expect, test } from "vitest"
 import { WebSocket } from "ws"
-import { start } from "./testing/chat.ts"
+import { ended, start } from "./testing/chat.ts"
 import { runCommand } from "./testing/command-line.ts"
 import { openSocket } from "./testing/socket.ts"
 
@@ -189,11 +189,14 @@ test("a run of chat.send is told in order, with whole texts", async () => {
     { tool: { name: "write", input: { path: "new.txt", content: "x" } } },
     { text: "End." },
   ]
-  const { call, event, events } = await start({ turns: [steps] })
+  const gateway = await start({ turns: [steps] })
+  const { call, event, events } = gateway
   const sessionKey = "agent:main:main"
   const sent = { sessionKey, message: "Go", deliver: false, idempotencyKey: "run-1" }
   expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
   expect(await call("chat.send", sent)).toMatchObject({ runId: "run-1", status: "accepted" })
+  // The last that is told of a run.
+  await ended(gateway, "run-1")
   const end = await event("agent", ({ data }) => data.phase === "completed")
   expect(end.data).toEqual({ phase: "completed", endedAt: expect.any(Number), origin: "chat" })
   const patch = await event("agent", ({ stream }) => stream === "patch")

@@ -1,7 +1,7 @@
 import type { TextBlock } from "../protocol/messages.ts"
 import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
 import { messageText } from "../sessions/summary.ts"
-import { type MessageRecord, readRecords, waitingIn } from "../sessions/transcript.ts"
+import { isNotice, type MessageRecord, readRecords, waitingIn } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import { messageChunk, planShown, thoughtChunks, toolEnded, toolStarted, type Update } from "./updates.ts"
@@ -30,7 +30,7 @@ function promptShown({ message, prompt }: MessageRecord): Update[] {
 
 function updatesOf(record: MessageRecord, calls: Map<string, ToolCall>, cwd: string): Update[] {
   const { message } = record
-  if (message.role === "user") return promptShown(record)
+  if (message.role === "user") return isNotice(message) ? [] : promptShown(record)
   if (message.role === "toolResult") {
     const call = calls.get(message.toolCallId)
     calls.delete(message.toolCallId)

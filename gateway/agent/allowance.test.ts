@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, test } from "vitest"
+import { exec } from "../tools/exec.ts"
 import { allowanceFor, allowanceForFiles, knownSubcommand } from "./allowance.ts"
 
 const call = (command: string, cwd?: string) => ({
@@ -18,6 +19,8 @@ test.each([
   ["  git  status  -s", "git status"],
   ['git commit -am "What now? [1]"', "git commit"],
   ["git diff --stat HEAD~2 -- src/a.ts", "git diff"],
+  ["git diff HEAD@{1} -- src/*.ts", "git diff"],
+  ["git add *", "git add"],
   ["npm run build:page -- --watch", "npm run build:page"],
   ["pnpm test a", "pnpm test"],
   ["cargo build --release", "cargo build"],
@@ -72,6 +75,8 @@ test.each([
   "git diff -{-output=.bashrc,x}",
   "git log --format=x */.bashrc",
   "git log --format=x -[-]output*",
+  "go build -toolexec 'rm -rf' .",
+  "go test -exec=rm ./...",
   "",
 ])("%j can be allowed only as it stands", command => {
   expect(knownSubcommand(command)).toBeUndefined()
@@ -88,6 +93,13 @@ test("a command is allowed for its folder alone", () => {
   expect(keys()).not.toEqual(keys(undefined, "/b"))
 })
 
+test("no line of a command can pass for the folder that it runs in", () => {
+  const title = (command: string, cwd?: string) => exec.title({ command, cwd })
+  expect(title("rm -rf .")).toBe("rm -rf .")
+  expect(title("rm -rf .", "b")).toBe("rm -rf .\n(in b)")
+  expect(title("rm -rf .\n(in /tmp/x)")).toBe("rm -rf .\n(in /tmp/x)\n(in .)")
+})
+
 const home = mkdtempSync(join(tmpdir(), "allowance-"))
 afterAll(() => rmSync(home, { recursive: true }))
 
@@ -102,6 +114,10 @@ test("files are allowed with the others directly in their folder, by where they 
   expect(keys("a.txt", "sub/a.txt")).toHaveLength(2)
   for (const asked of [".env", "link", ".git", ".git/config", ".GIT/config", "harmless/config", "../.git"])
     expect(keys("a.txt", asked)).toBeUndefined()
+  expect(keys("config", "hooks/use-it.ts", "HEAD.md")).toBeDefined()
+  writeFileSync(join(home, "notes", "HEAD"), "")
+  for (const ofRepository of ["HEAD", "config", "hooks/pre-commit"])
+    expect(keys("a.txt", ofRepository)).toBeUndefined()
   expect(allowanceForFiles([join(homedir(), "notes", "a.txt")])?.name).toBe(
     "Allow writing in ~/notes in this chat",
   )

@@ -1,5 +1,6 @@
+import { existsSync } from "node:fs"
 import { homedir } from "node:os"
-import { basename, dirname } from "node:path"
+import { basename, dirname, join } from "node:path"
 import { realTarget } from "../config/real-target.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
 import { resolvePath } from "../tools/paths.ts"
@@ -30,13 +31,26 @@ export function knownSubcommand(command: string): string | undefined {
   if (shellSyntax.test(command)) return undefined
   const [program = "", subcommand = "", script = ""] = command.trim().split(/ +/)
   if (!Object.hasOwn(subcommands, program) || !subcommands[program]!.includes(subcommand)) return undefined
-  if (program === "git" && /^(diff|log)$/.test(subcommand) && mayWrite(command)) return undefined
+  if (doesMore(`${program} ${subcommand}`, command)) return undefined
   if (subcommand !== "run") return `${program} ${subcommand}`
   return /^\w[\w:./@-]*$/.test(script) ? `${program} run ${script}` : undefined
 }
 
-/** `--output` writes any text into any file. The shell can put it together from quotes, braces and file names. */
-const mayWrite = (command: string) => /--outp|[*?[{]/.test(command.replace(/["'\\]/g, ""))
+/** Options with which a subcommand does more than its name says: writes any file, or starts any program. */
+const options: Record<string, RegExp> = {
+  "git diff": /--outp/,
+  "git log": /--outp/,
+  "go build": /-toolexec/,
+  "go test": /-(tool)?exec/,
+}
+
+/** The shell can put an option together from quotes, braces and file names. */
+const madeByShell = /(^| )(-[^ ]*)?[*?[{]/
+
+function doesMore(subcommand: string, command: string): boolean {
+  const words = command.replace(/["'\\]/g, "")
+  return Boolean(options[subcommand]?.test(words)) || (subcommand in options && madeByShell.test(words))
+}
 
 /** For a call that needs the user's word whatever it is about. */
 export function allowanceFor({ kind, name, input }: ToolCall, cwd: string): Allowance {
@@ -68,6 +82,14 @@ export function allowanceForFiles(paths: string[]): Allowance | undefined {
 
 const isOrBelow = (folder: string, path: string) => path === folder || path.startsWith(`${folder}/`)
 
-/** What stands in `.git` is run by the next git command, whoever gives it. */
-export const runsByItself = (path: string) =>
-  [path, realTarget(path)].some(one => one.split(/[/\\]/).some(part => part.toLowerCase() === ".git"))
+/** What stands in a repository's own files is run by the next git command, whoever gives it. */
+export const runsByItself = (path: string) => [path, realTarget(path)].some(isOfRepository)
+
+/** Mostly they are in `.git`. But git takes any folder with a HEAD for a repository, also the one that it works in. */
+function isOfRepository(path: string): boolean {
+  if (path.split(/[/\\]/).some(part => part.toLowerCase() === ".git")) return true
+  const [name, folder] = [basename(path).toLowerCase(), dirname(path)]
+  const repository = basename(folder).toLowerCase() === "hooks" ? dirname(folder) : folder
+  const canRun = repository !== folder || /^config(\.worktree)?$/.test(name)
+  return name === "head" || (canRun && existsSync(join(repository, "HEAD")))
+}

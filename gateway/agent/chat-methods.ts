@@ -5,7 +5,7 @@ import type { PromptBlock } from "../protocol/messages.ts"
 import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { activeRuns, runsOf } from "./active-run.ts"
-import { isKept } from "./prompt.ts"
+import { placeOf } from "./prompt.ts"
 import { recoverRun } from "./recover.ts"
 import { acceptRun, cancelRuns } from "./run.ts"
 import { type Admission, acknowledge, newestFinishedRun, type RunRecord, runByKey } from "./runs-table.ts"
@@ -69,7 +69,7 @@ function admissionOf(idempotencyKey: string): Admission | undefined {
   const active = activeRuns().find(run => run.admission.idempotencyKey === idempotencyKey)
   const finished = active ? undefined : runByKey(idempotencyKey)
   // Cut before it was written: only the caller still has it.
-  const isLost = finished?.reason === "gateway_interrupted" && !isKept(finished.sessionKey, finished.runId)
+  const isLost = finished?.reason === "gateway_interrupted" && !placeOf(finished.sessionKey, finished.runId)
   return active?.admission ?? (finished && !isLost ? plain(finished) : undefined)
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
+import { ask } from "../models/ask.ts"
 import type { Model, RequestMessage } from "../models/model.ts"
-import { appendRecord, readRecords } from "../sessions/transcript.ts"
+import { appendRecord, messagesIn, readRecords, turnsIn } from "../sessions/transcript.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { readConversation } from "./conversation.ts"
@@ -18,9 +19,8 @@ export function isNearlyFull(sessionKey: string, { contextWindow }: Model): bool
   if (!contextWindow) return false
   const records = readRecords(sessionKey)
   const current = records.slice(records.findLastIndex(record => record.type === "compaction") + 1)
-  const used = current.findLast(record => record.type === "message" && record.message.role === "assistant")
-  const usage = used?.type === "message" && used.message.role === "assistant" ? used.message.usage : undefined
-  return (usage?.totalTokens ?? 0) > contextWindow * fullFrom
+  const usages = messagesIn(current).flatMap(message => (message.role === "assistant" && message.usage) || [])
+  return (usages.at(-1)?.totalTokens ?? 0) > contextWindow * fullFrom
 }
 
 /** Lets the model sum up the older turns. The messages stay in the transcript; requests begin from the summary. */
@@ -36,9 +36,11 @@ export async function compact(run: ActiveRun, model: Model) {
     Math.max(limit, longestText),
   )
 
-  const summary = await ask(run, model, text)
+  const summary = await ask(model, instructions, text, run.stop.signal)
   if (!summary) throw new Error("the model answered nothing")
-  const words = describe(messages[lastPrompt]!)
+  // In a long turn the conversation can begin with a summary, which is not what the user said.
+  const question = turnsIn(readRecords(run.sessionKey)).findLast(({ role }) => role === "user")
+  const words = describe(question ?? messages[lastPrompt]!)
   appendRecord(run.sessionKey, {
     type: "compaction",
     id: randomUUID(),
@@ -48,20 +50,6 @@ export async function compact(run: ActiveRun, model: Model) {
       : `${summary}\n\nThe user's last message, which you are working on:\n\n${words}`,
     ...(keepTurn && { keptFrom: current[0]!.id }),
   })
-}
-
-async function ask(run: ActiveRun, model: Model, text: string): Promise<string> {
-  const request = {
-    instructions,
-    messages: [
-      { role: "user" as const, id: "summary", timestamp: 0, content: [{ type: "text" as const, text }] },
-    ],
-    tools: [],
-  }
-  let summary = ""
-  for await (const part of model.reply(request, run.stop.signal))
-    if (part.type === "text") summary += part.delta
-  return summary.trim()
 }
 
 const sizeOf = (messages: RequestMessage[]) => JSON.stringify(messages).length

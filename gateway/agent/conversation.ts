@@ -1,7 +1,7 @@
 import type { RequestMessage } from "../models/model.ts"
 import { offlineModel } from "../models/offline.ts"
 import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
-import { readRecords } from "../sessions/transcript.ts"
+import { begunIn, isNotice, readRecords } from "../sessions/transcript.ts"
 import { runById } from "./runs-table.ts"
 
 /** What the next request tells the model of a chat: everything since the last summary. */
@@ -15,15 +15,25 @@ export function readConversation(sessionKey: string): RequestMessage[] {
     messages.push({ role: "user", id: summary.id, timestamp: 0, content: [{ type: "text", text }] })
   }
   const firstKept = summary?.type === "compaction" ? summary.keptFrom : undefined
-  const keptFrom =
-    firstKept === undefined
-      ? -1
-      : records.findIndex(record => record.type === "message" && record.id === firstKept)
+  // A prompt that was sent again stands there twice.
+  const keptFrom = records.findLastIndex(
+    ({ type, id }, index) => index < last && type === "message" && id === firstKept,
+  )
   for (const record of records.slice(keptFrom >= 0 ? keptFrom : last + 1)) {
     if (record.type === "message" && record.message)
       messages.push(withPictures(record.message, record.prompt))
   }
-  return answerOpenCalls(markStopped(sessionKey, withoutRepeated(messages.filter(says))))
+  const told = markStopped(sessionKey, withoutRepeated(noticesFirst(messages.filter(says))))
+  return answerOpenCalls(told, begunIn(records))
+}
+
+/** What was told while a turn was interrupted stands before it: the model goes on from its own words. */
+function noticesFirst(messages: RequestMessage[]): RequestMessage[] {
+  const prompt = messages.findLastIndex(message => message.role === "user" && !isNotice(message))
+  const start = Math.max(0, prompt)
+  const turn = messages.slice(start)
+  const own = turn.filter(message => !isNotice(message))
+  return [...messages.slice(0, start), ...turn.filter(isNotice), ...own]
 }
 
 /** A prompt that was refused and sent again later reaches the model once. */
@@ -65,7 +75,7 @@ function says(message: RequestMessage): boolean {
 }
 
 /** Providers refuse a conversation in which a call has no result, or one that does not stand right behind it. */
-function answerOpenCalls(messages: RequestMessage[]): RequestMessage[] {
+function answerOpenCalls(messages: RequestMessage[], begun: Set<string>): RequestMessage[] {
   const results = new Map(
     messages.flatMap(message =>
       message.role === "toolResult" ? [[message.toolCallId, message] as const] : [],
@@ -74,19 +84,21 @@ function answerOpenCalls(messages: RequestMessage[]): RequestMessage[] {
   return messages.flatMap((message): RequestMessage[] => {
     if (message.role === "toolResult") return []
     if (message.role === "user") return [message]
-    return [message, ...callsOf(message).map(call => results.get(call.id) ?? lost(call))]
+    return [message, ...callsOf(message).map(call => results.get(call.id) ?? lost(call, begun.has(call.id)))]
   })
 }
 
 export const callsOf = (message: AssistantMessage) =>
   message.content.filter(block => block.type === "toolCall")
 
-const lost = (call: { id: string; name: string }): ToolResultMessage => ({
+const lost = (call: { id: string; name: string }, hasBegun: boolean): ToolResultMessage => ({
   role: "toolResult",
   id: `${call.id}-lost`,
   timestamp: 0,
   toolCallId: call.id,
   toolName: call.name,
-  content: [{ type: "text", text: "No result: the program stopped while this ran." }],
+  content: [
+    { type: "text", text: `No result: the program stopped ${hasBegun ? "while" : "before"} this ran.` },
+  ],
   isError: true,
 })

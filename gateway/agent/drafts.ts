@@ -37,22 +37,27 @@ const append = (file: number, line: Owner | Piece) => appendFileSync(file, `${JS
 
 /** The message is in the transcript now, or its chat is gone. */
 export function dropDraft(messageId: string) {
-  const file = open.get(messageId)
-  if (file === undefined) return
-  open.delete(messageId)
-  closeSync(file)
-  rmSync(fileOf(messageId), { force: true })
+  if (leaveDraft(messageId)) rmSync(fileOf(messageId), { force: true })
 }
 
-/** Puts the replies into their chats that the last process left unfinished. */
+/** The message could not be written to the transcript: a full disk can have room again later. */
+export function leaveDraft(messageId: string): boolean {
+  const file = open.get(messageId)
+  if (file !== undefined) closeSync(file)
+  return open.delete(messageId)
+}
+
+/** Puts the replies into their chats that the last process, or a run on a full disk, left behind. */
 export function restoreDrafts() {
   mkdirSync(draftPath(), { recursive: true, mode: 0o700 })
   for (const name of readdirSync(draftPath())) {
+    const id = name.replace(/\.jsonl$/, "")
+    if (open.has(id)) continue
     try {
-      restore(name.replace(/\.jsonl$/, ""), readFileSync(draftPath(name), "utf8"))
+      restore(id, readFileSync(draftPath(name), "utf8"))
     } catch (error) {
       if (!(error instanceof SessionGone)) {
-        log.error(`A reply that was cut waits for the next start: ${messageOf(error)}`)
+        log.error(`A reply that was cut waits for the next prompt: ${messageOf(error)}`)
         continue
       }
     }

@@ -1,7 +1,15 @@
 import { randomUUID } from "node:crypto"
 import type { Message, PromptBlock, UserMessage } from "../protocol/messages.ts"
-import { appendRecord, appendWaiting, messagesIn, readRecords, waitingIn } from "../sessions/transcript.ts"
+import {
+  appendRecord,
+  appendWaiting,
+  type MessageRecord,
+  readRecords,
+  turnsIn,
+  waitingIn,
+} from "../sessions/transcript.ts"
 import { type ActiveRun, runsOf } from "./active-run.ts"
+import { restoreDrafts } from "./drafts.ts"
 import { emit } from "./emit.ts"
 
 export type Prompt = {
@@ -9,6 +17,8 @@ export type Prompt = {
   text?: string
   /** The original blocks, kept beside the message; image data is left out, their `uri` names the file. */
   prompt?: PromptBlock[]
+  /** The id of that earlier one. */
+  earlierPrompt?: string
 }
 
 const messageOf = (run: ActiveRun, text: string): UserMessage => ({
@@ -24,26 +34,30 @@ export function keepPrompt(run: ActiveRun, { text, prompt }: Prompt) {
 }
 
 /**
- * Puts the prompt of a run behind the messages, after those that waited for a turn that never came. One that is
- * sent again can be there already: the run goes on from it. Answers whether its reply is there too.
+ * Puts the prompt of a run behind the messages, after those that waited for a turn that never came. When its turn
+ * was cut it is there already, and the run goes on from it. Answers whether its reply is there too.
  */
-export function writePrompt(run: ActiveRun, { text, prompt }: Prompt): boolean {
+export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt }: Prompt): boolean {
+  restoreDrafts()
+  const promptId = earlierPrompt ?? run.runId
   const records = readRecords(run.sessionKey)
-  const messages = messagesIn(records)
+  const messages = turnsIn(records)
+  if (hasReply(messages, promptId)) return true
+  if (newestPrompt(messages) === promptId) return false
   const others = runsOf(run.sessionKey).filter(other => other !== run)
-  for (const { message, prompt } of waitingIn(records)) {
-    if (message.id === run.runId || others.some(({ runId }) => runId === message.id)) continue
-    const placed = { ...message, timestamp: Date.now() }
-    messages.push(placed)
-    emit(run, { type: "message", message: placed, ...(prompt && { prompt }) })
-  }
-  const newest = messages.findLast(({ role }) => role === "user")?.id
-  const isAnswered = hasReply(messages, text === undefined ? newest : run.runId)
-  if (text === undefined || isAnswered || newest === run.runId) return isAnswered
+  const waiting = waitingIn(records).filter(({ id }) => !others.some(({ runId }) => runId === id))
+  const kept = waiting.findIndex(({ id }) => id === promptId)
+  const own = waiting[kept] ?? (text !== undefined && { message: messageOf(run, text), prompt })
+  // The chat has gone on without the one that was cut.
+  if (!own) return true
+  for (const one of waiting.slice(0, kept < 0 ? undefined : kept)) place(run, one)
   if (run.origin === "task") forgetEarlier(run.sessionKey)
-  emit(run, { type: "message", message: messageOf(run, text), ...(prompt && { prompt }) })
+  place(run, own)
   return false
 }
+
+const place = (run: ActiveRun, { message, prompt }: Pick<MessageRecord, "message" | "prompt">) =>
+  emit(run, { type: "message", message: { ...message, timestamp: Date.now() }, ...(prompt && { prompt }) })
 
 /** The runs of a task share one chat, and each begins as if it were the first. */
 const forgetEarlier = (sessionKey: string) =>
@@ -54,14 +68,19 @@ const forgetEarlier = (sessionKey: string) =>
     summary: "",
   })
 
-/** Whether a prompt reached the transcript before the program ended. */
-export const isKept = (sessionKey: string, promptId: string) =>
-  readRecords(sessionKey).some(
-    ({ type, id }) => id === promptId && (type === "message" || type === "waiting"),
-  )
+/** Where a prompt stands in the transcript: "last" when no other one follows. */
+export function placeOf(sessionKey: string, promptId: string): "waiting" | "last" | "earlier" | undefined {
+  const records = readRecords(sessionKey)
+  if (waitingIn(records).some(({ id }) => id === promptId)) return "waiting"
+  const messages = turnsIn(records)
+  if (newestPrompt(messages) === promptId) return "last"
+  return messages.some(({ id }) => id === promptId) ? "earlier" : undefined
+}
+
+const newestPrompt = (messages: Message[]) => messages.findLast(({ role }) => role === "user")?.id
 
 /** Whether the turn that a prompt began came to its end. */
-function hasReply(messages: Message[], promptId?: string): boolean {
+function hasReply(messages: Message[], promptId: string): boolean {
   const start = messages.findLastIndex(({ role, id }) => role === "user" && id === promptId)
   if (start < 0) return false
   const length = messages.slice(start + 1).findIndex(({ role }) => role === "user")

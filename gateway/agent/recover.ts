@@ -5,9 +5,9 @@ import { findTool } from "../tools/index.ts"
 import { type ActiveRun, runOfPrompt, runsOf } from "./active-run.ts"
 import { type OpenCall, openCalls } from "./open-calls.ts"
 import { askAgain } from "./permissions.ts"
-import { isKept } from "./prompt.ts"
+import { placeOf } from "./prompt.ts"
 import { acceptRun, tellStart } from "./run.ts"
-import { newestRun, type RunRecord, runById } from "./runs-table.ts"
+import { type RunRecord, runAfter, runById } from "./runs-table.ts"
 
 type Answer = { accepted: boolean; state: "recovering" | "unsafe" | "already_terminal" | "not_found" }
 
@@ -27,9 +27,7 @@ export function recoverRun(sessionKey: string, runId: string): Answer {
   }
   const asked = runById(sessionKey, runId)
   if (!asked || !readEntry(sessionKey)) return notFound
-  const newest = newestRun(sessionKey)
-  const goesOn = newest !== undefined && continues(newest, runId)
-  const record = goesOn ? newest : asked
+  const record = lastAttempt(asked)
   if (record.outcome === "completed") {
     afterAnswer(() => tellAgain({ ...record, runId }))
     return recovering
@@ -37,12 +35,21 @@ export function recoverRun(sessionKey: string, runId: string): Answer {
   // The sender in the messenger has been told to send it again, and a task is due again at its time.
   if (record.origin === "channel" || record.origin === "task") return alreadyTerminal
   const wasCut = record.outcome === "length" || record.reason === "gateway_interrupted"
-  if (!wasCut || !goesOn) return alreadyTerminal
+  if (!wasCut) return alreadyTerminal
+  const earlierPrompt = promptOf(asked)
+  const place = placeOf(sessionKey, earlierPrompt)
   // Accepted, and cut before it was written: the application has the only copy, and sends it again.
-  if (!record.resumedFromRunId && !isKept(sessionKey, runId)) return notFound
+  if (!place) return notFound
+  if (place === "earlier") return alreadyTerminal
   if (openCalls(sessionKey).some(mayHaveDoneAnything)) return { accepted: false, state: "unsafe" }
   afterAnswer(() =>
-    acceptRun({ sessionKey, runId: randomUUID(), origin: record.origin, resumedFromRunId: runId }),
+    acceptRun({
+      sessionKey,
+      runId: randomUUID(),
+      origin: record.origin,
+      resumedFromRunId: runId,
+      earlierPrompt,
+    }),
   )
   return recovering
 }
@@ -50,10 +57,15 @@ export function recoverRun(sessionKey: string, runId: string): Answer {
 /** Of a file that was being written the model learns that it has to look; of a command nobody knows. */
 const mayHaveDoneAnything = ({ call, hasBegun }: OpenCall) => hasBegun && findTool(call.name)?.dangerous
 
-/** Whether a run is the one that is meant, or one that went on with it: that one can have been cut in turn. */
-function continues(run: RunRecord | undefined, runId: string): boolean {
-  if (!run || run.runId === runId) return run !== undefined
-  return run.resumedFromRunId !== undefined && continues(runById(run.sessionKey, run.resumedFromRunId), runId)
+/** A run that went on with another one can have been cut in turn. */
+function lastAttempt(run: RunRecord): RunRecord {
+  const next = runAfter(run)
+  return next ? lastAttempt(next) : run
+}
+
+function promptOf({ sessionKey, runId, resumedFromRunId }: RunRecord): string {
+  const before = resumedFromRunId && runById(sessionKey, resumedFromRunId)
+  return before ? promptOf(before) : runId
 }
 
 /** The application begins to wait for a sign of the run when it has the answer. */

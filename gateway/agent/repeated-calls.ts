@@ -5,17 +5,23 @@ const tooMany = 30
 /** A call that took longer waits for something, and may well be made again. */
 const longestWork = 10_000
 
+type Exchange = { call: ToolCallBlock; result: ToolResultMessage }
+
 /**
- * Watches for a model that makes the same call again and again, with the same result. Answers what to tell it, and
- * throws when it doesn't listen.
+ * Watches for a model that makes the same call, or the same few at once, again and again, with the same result. Gets
+ * all calls of a step; answers what to tell the model, and throws when it doesn't listen.
  */
 export function watchRepeats() {
   let last = ""
   let count = 0
-  return (call: ToolCallBlock, result: ToolResultMessage): string | undefined => {
-    if ((result.details?.durationMs ?? 0) > longestWork) return undefined
-    const exchange = JSON.stringify([call.name, call.arguments, result.content])
-    count = exchange === last ? count + 1 : 1
+  return (step: Exchange[]): string | undefined => {
+    const calls = step.filter(({ result }) => (result.details?.durationMs ?? 0) <= longestWork)
+    if (!calls.length) return undefined
+    const different = new Set(
+      calls.map(({ call, result }) => JSON.stringify([call.name, call.arguments, result.content])),
+    )
+    const exchange = [...different].join()
+    count = (exchange === last ? count : 0) + Math.floor(calls.length / different.size)
     last = exchange
     if (count >= tooMany) {
       throw new Error(

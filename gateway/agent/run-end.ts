@@ -6,7 +6,7 @@ import type { RunEnd } from "../protocol/run-events.ts"
 import { SessionGone } from "../sessions/transcript.ts"
 import { type ActiveRun, removeRun } from "./active-run.ts"
 import { admit } from "./admissions.ts"
-import { dropDraft } from "./drafts.ts"
+import { dropDraft, leaveDraft } from "./drafts.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
 
@@ -18,21 +18,29 @@ export function endAfter(run: ActiveRun, error: unknown): RunEnd {
     return { outcome: "aborted" }
   }
   if (reason === "user" || reason === "gateway stops") {
-    keepCutReply(run, { stopReason: "aborted", ...(reason === "user" && { stoppedBy: reason }) })
+    keepLastReply(run, { stopReason: "aborted", ...(reason === "user" && { stoppedBy: reason }) })
     return { outcome: "aborted" }
   }
   const message = failureText(reason ?? error)
   log.info(`Run ${run.runId} failed: ${(error as Error).name}`)
-  keepCutReply(run, { stopReason: "error", errorMessage: message })
+  keepLastReply(run, { stopReason: "error", errorMessage: message })
   const code = error instanceof ModelError ? error.code : undefined
   return { outcome: "failed", message, ...(code && { code }) }
 }
 
+type ReplyEnd = Pick<AssistantMessage, "stopReason" | "stoppedBy" | "errorMessage">
+
+function keepLastReply(run: ActiveRun, end: ReplyEnd) {
+  try {
+    keepCutReply(run, end)
+  } catch (error) {
+    if (run.draft) leaveDraft(run.draft.id)
+    log.error(`The end of run ${run.runId} could not be written: ${failureText(error)}`)
+  }
+}
+
 /** Puts what was written of a reply that will not be finished into the transcript, and how it ended. */
-export function keepCutReply(
-  run: ActiveRun,
-  end: Pick<AssistantMessage, "stopReason" | "stoppedBy" | "errorMessage">,
-) {
+export function keepCutReply(run: ActiveRun, end: ReplyEnd) {
   const content = (run.draft?.content ?? []).filter(block => block.type !== "toolCall")
   if (!content.length && !end.errorMessage) return
   const message: AssistantMessage = {
@@ -43,12 +51,8 @@ export function keepCutReply(
     content,
     ...end,
   }
+  emit(run, { type: "message", message })
   run.draft = undefined
-  try {
-    emit(run, { type: "message", message })
-  } catch (error) {
-    log.error(`The end of run ${run.runId} could not be written: ${failureText(error)}`)
-  }
 }
 
 /** Tells everybody of the end. */

@@ -114,7 +114,9 @@ export function saveRun(record: RunRecord) {
 export const runByKey = (idempotencyKey: string) => select("idempotencyKey = ?", idempotencyKey)
 export const runById = (sessionKey: string, runId: string) =>
   select("sessionKey = ? AND runId = ?", sessionKey, runId)
-export const newestRun = (sessionKey: string) => select("sessionKey = ?", sessionKey)
+/** The newest of those that went on with a run. */
+export const runAfter = ({ sessionKey, runId, sequence }: RunRecord) =>
+  select("sessionKey = ? AND resumedFromRunId = ? AND sequence > ?", sessionKey, runId, sequence)
 export const newestFinishedRun = (sessionKey: string) =>
   select("sessionKey = ? AND state IN ('completed', 'failed', 'cancelled')", sessionKey)
 

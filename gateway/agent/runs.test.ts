@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { expect, test } from "vitest"
 import { chat, chatEvents, ended, lastText, messages, prompt, results, send, start } from "../testing/chat.ts"
 import type { TestGateway } from "../testing/gateway.ts"
@@ -88,6 +88,40 @@ test("neither a half reply nor a prompt that waits for it is lost with the progr
   expect(await shown(again)).toEqual(["First", "Half a reply", "Second"])
   await send(again, "Third")
   expect(await shown(again)).toEqual(["First", "Half a reply", "Second", "Third", "Here I am"])
+})
+
+test("a prompt that waited behind a cut reply is answered after the rest of that reply", async () => {
+  const gateway = await start({ turns: [[{ text: "Half " }, { stall: true }]] })
+  const request = { sessionKey: chat, message: "Second", idempotencyKey: "second" }
+  await gateway.call("chat.send", { ...request, message: "First", idempotencyKey: "first" })
+  await gateway.event("agent", told => told.stream === "assistant")
+  await gateway.call("chat.send", request)
+  await gateway.end("SIGKILL")
+
+  const again = await start({ home: gateway.home, turns: [[{ text: "a reply" }], [{ text: "Answer" }]] })
+  for (const runId of ["first", "second"]) {
+    const recover = { sessionKey: chat, runId, reason: "finalization_stalled" }
+    expect((await again.call("chat.recover", recover)).state).toBe("recovering")
+    const next = await again.event("agent", told => told.resumedFromRunId === runId)
+    await ended(again, next.runId)
+  }
+  const placed = again.transcript(chat).filter(record => record.type === "message")
+  const texts = placed.map(record => record.message.content[0].text)
+  expect(texts).toEqual(["First", "Half ", "a reply", "Second", "Answer"])
+})
+
+test("what was shown while the disk was full stands in the chat before the next prompt", async () => {
+  const gateway = await start({ turns: [[{ text: "Shown" }, { waitMs: 500 }], [{ text: "Room" }]] })
+  await gateway.call("chat.send", { sessionKey: chat, message: "One", idempotencyKey: "one" })
+  await gateway.event("agent", told => told.stream === "assistant")
+  const folder = gateway.path("agents", "main", "sessions")
+  const { sessionFile } = Object.values<Sent>(JSON.parse(readFileSync(`${folder}/sessions.json`, "utf8")))[0]
+  renameSync(`${folder}/${sessionFile}`, `${folder}/aside`)
+  symlinkSync("/dev/full", `${folder}/${sessionFile}`)
+  await ended(gateway, "one")
+  renameSync(`${folder}/aside`, `${folder}/${sessionFile}`)
+  await send(gateway, "Two")
+  expect(messages(gateway).map(one => one.content[0].text)).toEqual(["One", "Shown", "Two", "Room"])
 })
 
 test("a reply that reached the output limit is gone on with by a new run", async () => {

@@ -14,10 +14,11 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
     const { message, invalid } = await nextReply(run, models, note)
     const calls = callsOf(message)
     if (!calls.length) return { outcome: message.stopReason === "length" ? "length" : "completed" }
+    const step = []
     for (const call of calls) {
-      const result = await runTool(run, call, invalid.get(call.id))
+      step.push({ call, result: await runTool(run, call, invalid.get(call.id)) })
       run.stop.signal.throwIfAborted()
-      note = noteAfter(call, result)
     }
+    note = noteAfter(step)
   }
 }

@@ -5,7 +5,7 @@ import { editJsonFile } from "../config/edit-file.ts"
 import { configFile } from "../config/paths.ts"
 import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
-import { knownFeatures } from "../features/known.ts"
+import { features } from "../features/index.ts"
 import { modelProblems } from "./model-problems.ts"
 
 /** Exit code 1 stands for what keeps the gateway from starting, or its settings from being read. */
@@ -23,7 +23,7 @@ export async function doctor(args: string[]): Promise<number> {
   const warnings = fault ? [] : modelProblems()
   const ofFeatures = fault
     ? []
-    : (await Promise.all(knownFeatures().map(({ problems }) => problems?.() ?? []))).flat()
+    : (await Promise.all(features.map(({ problems }) => problems?.() ?? []))).flat()
   for (const text of [...errors, ...ofFeatures]) console.log(`error: ${text}`)
   for (const text of warnings) console.log(`warning: ${text}`)
   if (errors.length + ofFeatures.length + warnings.length === 0) console.log("No problems found")

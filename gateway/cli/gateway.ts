@@ -3,6 +3,8 @@ import http from "node:http"
 import { parseArgs } from "node:util"
 import { currentConfig, lastGoodFile, loadConfig } from "../config/config.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
+import { features } from "../features/index.ts"
+import { addFeatures } from "../features/known.ts"
 import { runServer } from "../server/server.ts"
 
 /** Ends only when the program is told to stop. */
@@ -26,6 +28,7 @@ export async function gateway(args: string[]): Promise<number> {
     return 1
   }
   useProxy()
+  addFeatures(features)
   return runServer(options.port, token)
 }
 

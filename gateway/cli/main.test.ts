@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { spawnSync } from "node:child_process"
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, test } from "vitest"
@@ -33,4 +34,28 @@ test("doctor names the models that could answer nothing", async () => {
     expect.stringContaining('The baseUrl of the provider "b" is no address: localhost:11434'),
     expect.stringMatching(/^warning: agents\.list\.main\.model: The provider "nowhere" .* is not set up/),
   ])
+})
+
+test("an unknown command is answered with the known ones", async () => {
+  expect(await runCommand(home, "fly")).toMatchObject({ code: 2, stderr: expect.stringContaining("doctor") })
+})
+
+test("completion is added to the profile of the shell once, below what stands there", async () => {
+  const profile = join(home, ".bashrc")
+  writeFileSync(profile, "alias a=b")
+  process.env.SHELL = "/bin/bash"
+  const [written, installed] = await Promise.all([
+    runCommand(home, "completion", "--write-state"),
+    runCommand(home, "completion", "--install", "-y"),
+  ])
+  const again = await runCommand(home, "completion", "--install", "-y")
+  expect([written.code, installed.code, again.code]).toEqual([0, 0, 0])
+  expect(readFileSync(profile, "utf8").trim().split("\n")).toEqual([
+    "alias a=b",
+    expect.stringContaining("brantlix.bash"),
+  ])
+
+  const press = "COMP_WORDS=(brantlix gateway --p) COMP_CWORD=2; _brantlix; echo $COMPREPLY"
+  const shell = spawnSync("bash", ["-c", `. ${profile}; ${press}`], { encoding: "utf8" })
+  expect(shell).toMatchObject({ stdout: "--port\n", stderr: "" })
 })

@@ -1,6 +1,4 @@
 import { version } from "../config/version.ts"
-import { features } from "../features/index.ts"
-import { addFeatures } from "../features/known.ts"
 
 type Command = {
   /** What stands behind the name on the command line. */
@@ -9,7 +7,7 @@ type Command = {
   run(args: string[]): Promise<number> | number
 }
 
-// Loaded when asked for: the ACP child and the doctor need not read the whole server.
+// Loaded when asked for: the ACP child needs neither the server nor the features, and starts with each chat.
 const commands: Record<string, Command> = {
   gateway: {
     usage: "[--port <n>] [--token <text>]",
@@ -30,6 +28,11 @@ const commands: Record<string, Command> = {
     help: "check the configuration, or repair it",
     run: async args => (await import("./doctor.ts")).doctor(args),
   },
+  completion: {
+    usage: "[--write-state] [--install [-y]]",
+    help: "let the shell complete these commands",
+    run: async args => (await import("./completion.ts")).completion(args, Object.entries(commands)),
+  },
 }
 
 const askForHelp = ["--help", "-h"]
@@ -48,10 +51,11 @@ async function run([name = "", ...args]: string[]): Promise<number> {
   if (name === "--version") return tell(version)
   if (askForHelp.includes(name)) return tell(allCommands())
   const command = Object.hasOwn(commands, name) ? commands[name] : undefined
-  const ofFeature = features.map(feature => feature.commands?.[name]).find(Boolean)
   if (command && args.some(arg => askForHelp.includes(arg)))
     return tell(`Usage: brantlix ${lineOf(name, command)}\n\n  ${command.help}`)
   if (command) return await command.run(args)
+  const { features } = await import("../features/index.ts")
+  const ofFeature = features.map(feature => feature.commands?.[name]).find(Boolean)
   if (ofFeature) return await ofFeature(args)
   console.error(allCommands())
   return 2
@@ -63,7 +67,6 @@ function tell(text: string): number {
 }
 
 export async function main(args: string[]) {
-  addFeatures(features)
   try {
     if (process.env.BRANTLIX_TEST_CONTROL)
       await (await import("../testing/control/obey.ts")).obeyTestControl(args[0])

@@ -2,11 +2,12 @@ import { currentConfig, type ModelChoice } from "../config/config.ts"
 import { endpointOf } from "../models/language-model.ts"
 import { referencesIn, resolveModel } from "../models/resolve.ts"
 
-/** The models that could answer no message, with the reason that the chat would show. */
+/** The models that could answer nothing, with the reason that the chat would show. */
 export function modelProblems(): string[] {
   const { defaults, list = [] } = currentConfig().agents ?? {}
   const choices: [string, string, ModelChoice | undefined][] = [
     ["agents.defaults.model", list[0]?.id ?? "main", defaults?.model],
+    ["agents.defaults.imageGenerationModel", list[0]?.id ?? "main", defaults?.imageGenerationModel],
     ...list.map(({ id, model }): (typeof choices)[number] => [`agents.list.${id}.model`, id, model]),
   ]
   return choices.flatMap(([place, agentId, choice]) =>

@@ -1,8 +1,21 @@
 import { channels } from "./channels/feature.ts"
+import { configMethods } from "./config-methods.ts"
 import { cron } from "./cron/feature.ts"
 import type { Feature } from "./feature.ts"
+import { images } from "./images/feature.ts"
+import { memory } from "./memory/feature.ts"
 import { plugins } from "./plugins/feature.ts"
 import { skills } from "./skills/feature.ts"
+import { workspaceFiles } from "./workspace-files.ts"
 
 /** One file for each feature, beside this one. */
-export const features: Feature[] = [plugins, channels, cron, skills]
+export const features: Feature[] = [
+  plugins,
+  channels,
+  cron,
+  skills,
+  memory,
+  images,
+  configMethods,
+  workspaceFiles,
+]

@@ -15,10 +15,18 @@ type Pause = { cooldownUntil?: number; disabledUntil?: number; blockedUntil?: nu
 /** Stands for the sign-in in the profiles. */
 const placeholder = "minimax-oauth"
 
-/** The key or token for a provider; none is fine for an endpoint on this machine. */
-export async function credentialFor(settings: ModelSettings, now = Date.now()): Promise<string | undefined> {
+/**
+ * The key or token for a provider; none is fine for an endpoint on this machine. `folders` are those of all agents: a
+ * renewed token is written there.
+ */
+export async function credentialFor(
+  settings: ModelSettings,
+  now = Date.now(),
+  folders?: () => string[],
+): Promise<string | undefined> {
   const { profile, pausedUntil } = findProfile(settings, now)
-  if (profile) return profile.type === "oauth" ? await accessToken(profile, settings.name, now) : profile.key
+  if (profile)
+    return profile.type === "oauth" ? await accessToken(profile, settings.name, now, folders) : profile.key
   const { apiKey } = settings.entry
   if (apiKey && apiKey !== placeholder) return process.env[apiKey] || apiKey
   if (pausedUntil) {

@@ -31,7 +31,7 @@ function* answer(text: string): Generator<ModelPart> {
   // "Write a poem" names no file.
   if (/^write$/i.test(command) && path && content !== undefined)
     return yield* call("write", { path, content })
-  yield* tell(/^(help|read|write)$/i.test(text) ? commands : introduction())
+  yield* tell(/^(help|read|write)$/i.test(text) ? `${commands}\n\n${howToAddModel()}` : introduction())
 }
 
 function* call(name: string, input: Record<string, unknown>): Generator<ModelPart> {

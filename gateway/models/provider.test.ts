@@ -138,6 +138,19 @@ test.each<[string, Scripted[], object, number]>([
   expect(provider.requests).toHaveLength(requests)
 })
 
+test("a turn that is summed up twice keeps the user's words and the newest summary alone", async () => {
+  const look = { events: [call(0, { id: "a", name: "list", arguments: "{}" }), end("tool_calls")] }
+  const answers = ["First summary", "Second summary", "Done"].map(one => ({ events: [...text(one), end()] }))
+  const { gateway, provider } = await startWithProvider([look, answers[0]!, look, ...answers.slice(1)], {
+    models: [{ id: "large", contextWindow: 10 }],
+  })
+  await send(gateway, "Tidy up")
+  expect(lastText(gateway)).toBe("Done")
+  const { content } = provider.requests.at(-1)!.body.messages[1]
+  expect(content).toMatch(/^Summary .*Second summary.*user: Tidy up$/s)
+  expect(content).not.toContain("First summary")
+})
+
 test("a reply that is cut goes on from the words that were shown", async () => {
   const { gateway, provider } = await startWithProvider([
     { events: text("Half ", "a "), pauseMs: 100, end: "cut" },
@@ -338,6 +351,9 @@ test("a provider that is not set up is named, and a chat with a model of its own
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain('"nowhere"')
   await gateway.call("sessions.patch", { key: chat, model: "gone/m" })
+  await send(gateway, "Hi")
+  expect(messages(gateway).at(-1).errorMessage).toContain("is gone: add one in Settings → AI Providers")
+  gateway.configure({ models: { providers: { acme: { baseUrl: "http://127.0.0.1:9" } } } })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain("choose another model in this chat")
 })

@@ -1,6 +1,12 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import { currentConfig, type ModelChoice, type ModelEntry, type ProviderEntry } from "../config/config.ts"
+import {
+  type Config,
+  currentConfig,
+  type ModelChoice,
+  type ModelEntry,
+  type ProviderEntry,
+} from "../config/config.ts"
 import { configFile } from "../config/paths.ts"
 import { configSchema } from "../config/schema.ts"
 import { readEntry } from "../sessions/index-file.ts"
@@ -40,19 +46,27 @@ export function referencesIn(choice: ModelChoice | undefined): string[] {
 }
 
 /** `isOfChat` for a model that no settings name, but the chat itself. */
-export function resolveModel(reference: string, agentId: string, isOfChat = false): ModelSettings {
+export const resolveModel = (reference: string, agentId: string, isOfChat = false) =>
+  findModel(reference, currentConfig(), agentFolder(agentId), isOfChat)
+
+/** The same where no configuration is in force. */
+export function findModel(
+  reference: string,
+  { models }: Config,
+  agentDir: string,
+  isOfChat = false,
+): ModelSettings {
   const slash = reference.indexOf("/")
   if (slash < 1)
     throw new ModelError("other", `The model "${reference}" names no provider: write <provider>/<model>`)
   const [provider, id] = [reference.slice(0, slash), reference.slice(slash + 1)]
-  const agentDir = agentFolder(agentId)
-  const configured = currentConfig().models?.providers?.[provider]
+  const configured = models?.providers?.[provider]
   const registered = registeredProvider(agentDir, provider)
   if (!configured && !registered) {
     throw new ModelError(
       "other",
       isOfChat
-        ? `The provider of this chat's model ${reference} is gone: choose another model in this chat, or add the provider in Settings`
+        ? `The provider of this chat's model ${reference} is gone: ${waysOut(models)}`
         : `The provider "${provider}" of the model ${reference} is not set up in ${configFile()}`,
     )
   }
@@ -67,6 +81,12 @@ export function resolveModel(reference: string, agentId: string, isOfChat = fals
     agentDir,
   }
 }
+
+/** Without any provider there is no other model to choose. */
+const waysOut = (models: Config["models"]) =>
+  Object.keys(models?.providers ?? {}).length
+    ? "choose another model in this chat, or add the provider in Settings"
+    : "add one in Settings → AI Providers"
 
 /** What the agent's own registry knows of a provider: it fills the gaps of the configuration. */
 function registeredProvider(agentDir: string, provider: string): ProviderEntry | undefined {

@@ -26,11 +26,16 @@ const usualLife = 60 * 60_000
 const renewals = new Map<string, Promise<Tokens>>()
 
 /** The token of a sign-in, renewed first when it is about to lapse. `name` is the provider's, for the user. */
-export async function accessToken(signIn: SignIn, name: string, now = Date.now()): Promise<string> {
+export async function accessToken(
+  signIn: SignIn,
+  name: string,
+  now = Date.now(),
+  folders = agentFolders,
+): Promise<string> {
   const { access = "", expires = Number.POSITIVE_INFINITY, refresh } = signIn
   if (expires - now >= renewBefore) return access
   if (!refresh || !signIn.tokenUrl || !signIn.clientId) throw lapsed(name)
-  const renewal = renewals.get(refresh) ?? renew(signIn, refresh, name, now)
+  const renewal = renewals.get(refresh) ?? renew(signIn, refresh, name, now, folders)
   renewals.set(refresh, renewal)
   try {
     return (await renewal).access
@@ -45,7 +50,13 @@ export async function accessToken(signIn: SignIn, name: string, now = Date.now()
 
 const lapsed = (name: string) => new ModelError("refused", `Sign in to ${name} again`)
 
-async function renew(signIn: SignIn, refresh: string, name: string, now: number): Promise<Tokens> {
+async function renew(
+  signIn: SignIn,
+  refresh: string,
+  name: string,
+  now: number,
+  folders: () => string[],
+): Promise<Tokens> {
   const answer = await ask(signIn, refresh, name)
   const { access_token: access, refresh_token, expired_in, expires_in } = answer
   if (typeof access !== "string" || !access) throw lapsed(name)
@@ -55,7 +66,7 @@ async function renew(signIn: SignIn, refresh: string, name: string, now: number)
     refresh: typeof refresh_token === "string" && refresh_token ? refresh_token : refresh,
     expires: typeof expired_in === "number" ? expired_in : now + life,
   }
-  for (const folder of agentFolders()) keep(join(folder, "auth-profiles.json"), refresh, tokens)
+  for (const folder of folders()) keep(join(folder, "auth-profiles.json"), refresh, tokens)
   return tokens
 }
 

@@ -30,7 +30,16 @@ export type Usage = {
 
 export type StopReason = "stop" | "toolUse" | "length" | "error" | "aborted"
 
-export type UserMessage = { role: "user"; id: string; timestamp: number; content: TextBlock[] }
+/** What a finished task tells in a chat: neither the user's words nor an answer to them. */
+export type Provenance = { kind: "inter_session"; sourceSessionKey: string; sourceTool: string }
+
+export type UserMessage = {
+  role: "user"
+  id: string
+  timestamp: number
+  content: TextBlock[]
+  provenance?: Provenance
+}
 
 export type AssistantMessage = {
   role: "assistant"
@@ -44,6 +53,7 @@ export type AssistantMessage = {
   /** Of an aborted one. Without it the program ended in mid-reply. */
   stoppedBy?: "user"
   errorMessage?: string
+  provenance?: Provenance
 }
 
 export type ToolResultMessage = {

@@ -70,7 +70,7 @@ function checkDevice(params: ConnectParams, device: NonNullable<ConnectParams["d
   }
 }
 
-function sameText(one: string, other: string) {
+export function sameText(one: string, other: string) {
   const digest = (text: string) => createHash("sha256").update(text).digest()
   return timingSafeEqual(digest(one), digest(other))
 }

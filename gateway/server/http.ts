@@ -1,22 +1,19 @@
 import { once } from "node:events"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
-import { version } from "../config/version.ts"
-import { state } from "./state.ts"
-
-const headers = {
-  "Content-Type": "text/html; charset=utf-8",
-  "X-Frame-Options": "DENY",
-  "Content-Security-Policy": "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'",
-}
+import { log } from "../config/log.ts"
+import { answerPage } from "../control-page/answer.ts"
 
 /** Whoever connects and then asks for nothing is not kept for long. */
 const limits = { headersTimeout: 10_000, requestTimeout: 10_000, connectionsCheckingInterval: 2000 }
 
 export function createHttpServer(): Server {
   return createServer(limits, (request, response) => {
-    const found = request.url?.split("?")[0] === "/"
-    response.writeHead(found ? 200 : 404, headers).end(found ? page() : "Not found")
+    answerPage(request, response).catch(error => {
+      log.error(`Control page: ${error.stack}`)
+      if (!response.headersSent) response.writeHead(500)
+      response.end("The gateway could not make this page. Its log says why.")
+    })
   })
 }
 
@@ -26,13 +23,3 @@ export async function listen(server: Server, port: number): Promise<number> {
   await once(server, "listening")
   return (server.address() as AddressInfo).port
 }
-
-const page = () => `<!doctype html>
-<html lang="en">
-  <meta charset="utf-8">
-  <title>Brantlix gateway</title>
-  <style>body { font: 16px/1.5 system-ui, sans-serif; margin: 4rem auto; max-width: 30rem }</style>
-  <h1>Brantlix gateway</h1>
-  <p>Version ${version}, ${state.ready ? "running" : "starting"}.</p>
-</html>
-`

@@ -10,7 +10,21 @@ const path = () => statePath("run", "gateway.json")
 
 export function writeRuntimeFile() {
   const content: RuntimeFile = { port: state.port, pid: process.pid, token: state.token }
-  writeFileAtomic(path(), `${JSON.stringify(content)}\n`)
+  try {
+    writeFileAtomic(path(), `${JSON.stringify(content)}\n`)
+  } catch (error) {
+    // Without it no chat finds this gateway: it has to come as soon as a full disk has room again.
+    setTimeout(tryAgain, 2000).unref()
+    throw error
+  }
+}
+
+function tryAgain() {
+  try {
+    writeRuntimeFile()
+  } catch {
+    // Logged the first time.
+  }
 }
 
 export function readRuntimeFile(): RuntimeFile | undefined {

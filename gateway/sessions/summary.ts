@@ -31,7 +31,9 @@ export function summaryFields(
   prompt?: PromptBlock[],
 ): Partial<SessionEntry> {
   const text =
-    message.role === "toolResult" ? "" : oneLine(prompt ? promptSummary(prompt) : messageText(message))
+    message.role === "toolResult" || message.provenance
+      ? ""
+      : oneLine(prompt ? promptSummary(prompt) : messageText(message))
   return {
     updatedAt: Date.now(),
     ...(text && { lastMessagePreview: text }),

@@ -120,6 +120,16 @@ export const readMessages = (sessionKey: string): Message[] => messagesIn(readRe
 export const messagesIn = (records: readonly TranscriptRecord[]): Message[] =>
   records.flatMap(record => (record.type === "message" && record.message ? [record.message] : []))
 
+export const isNotice = (message: object) => "provenance" in message
+
+/** The questions and what was done for them, without what finished tasks told in between. */
+export const turnsIn = (records: readonly TranscriptRecord[]) =>
+  messagesIn(records).filter(message => !isNotice(message))
+
+/** The ids of the calls that may have changed something. */
+export const begunIn = (records: readonly TranscriptRecord[]) =>
+  new Set(records.flatMap(record => (record.type === "begun" ? [record.id] : [])))
+
 /** The prompts that have no place among the messages yet. */
 export function waitingIn(records: readonly TranscriptRecord[]): MessageRecord[] {
   const waiting = new Map<string, MessageRecord>()

@@ -11,6 +11,12 @@ export function agentWorkspace(agentId: string): string {
   return expandPath(own) ?? expandPath(agents?.defaults?.workspace) ?? homePath("workspace")
 }
 
+/** Who answers where nobody else is named. */
+export function defaultAgent(): string {
+  const list = currentConfig().agents?.list ?? []
+  return (list.find(agent => agent.default) ?? list[0])?.id ?? "main"
+}
+
 /** Where a run of this session works: the folder that the chat was opened in, else the agent's workspace. */
 export function sessionFolder(sessionKey: string): string {
   return recordedFolder(sessionKey) ?? agentWorkspace(parseSessionKey(sessionKey).agentId)
@@ -33,7 +39,12 @@ export function requireFolder(folder: string) {
   )
 }
 
-export function createWorkspaces() {
+/** Those of all agents, each once. */
+export function allWorkspaces(): string[] {
   const ids = currentConfig().agents?.list?.map(agent => agent.id) ?? []
-  for (const id of new Set(["main", ...ids])) mkdirSync(agentWorkspace(id), { recursive: true })
+  return [...new Set(["main", ...ids].map(agentWorkspace))]
+}
+
+export function createWorkspaces() {
+  for (const folder of allWorkspaces()) mkdirSync(folder, { recursive: true })
 }

@@ -1,15 +1,14 @@
-import { afterEach, vi } from "vitest"
+import { afterEach } from "vitest"
 import { startGateway, type TestGateway } from "./gateway.ts"
 import { type Scripted, startProvider } from "./provider.ts"
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 /** The chat that all of this is about. */
 export const chat = "agent:main:session-1"
 const running: { remove?: () => Promise<void>; close?: () => void }[] = []
 
 afterEach(async () => {
-  for (const one of running.splice(0)) await (one.remove?.() ?? one.close?.())
+  // The latest first: it may still be at work in the home folder of an earlier one.
+  for (const one of running.splice(0).reverse()) await (one.remove?.() ?? one.close?.())
 })
 
 export async function start(options: Parameters<typeof startGateway>[0] = {}) {

@@ -1,5 +1,5 @@
 import { once } from "node:events"
-import { createServer, type ServerResponse } from "node:http"
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 
 /** What the provider does with one request. */
@@ -12,13 +12,17 @@ export type Scripted =
 export async function startProvider(...script: Scripted[]) {
   // biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever was sent
   const requests: { url: string; headers: Record<string, unknown>; body: any }[] = []
-  const server = createServer(async (request, response) => {
+  const respond = async (request: IncomingMessage, response: ServerResponse) => {
     let text = ""
     for await (const chunk of request) text += chunk
     const isJson = request.headers["content-type"]?.includes("json")
     requests.push({ url: request.url!, headers: request.headers, body: isJson ? JSON.parse(text) : text })
     const next = script.length > 1 ? script.shift()! : script[0]!
     await answer(response, next)
+  }
+  const server = createServer((request, response) => {
+    // Whoever asked has gone in the middle of it.
+    respond(request, response).catch(() => response.destroy())
   })
   server.listen(0, "127.0.0.1")
   await once(server, "listening")

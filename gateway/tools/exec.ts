@@ -12,6 +12,9 @@ const kept = 63 * 1024
 const shown = 16 * 1024
 const showEvery = 200
 
+/** A line of the command itself that reads like the folder below it. */
+const namesFolder = /^\s*\(in /m
+
 export const exec = defineTool({
   name: "exec",
   description:
@@ -25,7 +28,8 @@ export const exec = defineTool({
   }),
   kind: "execute",
   // What a command does depends on where it runs, and the user is asked with this text.
-  title: ({ command, cwd }) => (cwd ? `${command}\n(in ${cwd})` : command),
+  title: ({ command, cwd = namesFolder.test(command) ? "." : "" }) =>
+    cwd ? `${command}\n(in ${cwd})` : command,
   dangerous: true,
   async run({ command, cwd, timeoutSeconds = 600 }, context) {
     const folder = resolvePath(cwd ?? ".", context.cwd)

@@ -22,7 +22,9 @@ export const toolNames = () => allTools().map(tool => tool.name)
 
 /** What the model of such a run is told of its tools. */
 export function declarations(origin: RunOrigin): ToolDeclaration[] {
-  const offered = allTools().filter(({ origins }) => !origins || origins.includes(origin))
+  const offered = allTools().filter(
+    ({ origins, isOffered }) => origins?.includes(origin) !== false && isOffered?.() !== false,
+  )
   return offered.map(({ name, description, input }) => {
     const { $schema, ...inputSchema } = z.toJSONSchema(input)
     return { name, description, inputSchema }

@@ -46,6 +46,8 @@ export type Tool<Input = unknown> = {
   paths?(input: Input): string[]
   /** Whose runs may use it; all when absent. */
   origins?: RunOrigin[]
+  /** Whether the settings have what it needs; always when absent. */
+  isOffered?(): boolean
   /** Whether `paths` are changed; outside the session's folder that needs the user's word. */
   writes?: boolean
   /** Needs the user's word every time. */

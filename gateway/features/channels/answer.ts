@@ -9,6 +9,8 @@ import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 const wasInterrupted = "I was interrupted. Send it again to go on."
 const wasStopped = "I was stopped here."
 const saidNothing = "I have nothing to say to this."
+/** The reason names folders and addresses of the owner. */
+const failedForGuest = "I can't answer now. My owner finds the reason in this chat on their own machine."
 
 /** Sends what a run answers to a message, once it has ended. `hint` stands below it. */
 export async function answer(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
@@ -17,7 +19,8 @@ export async function answer(run: ActiveRun, recipient: Recipient, message: Inco
   // The next start tells the sender.
   if (run.stop.signal.reason === "gateway stops") return
   try {
-    const said = end.outcome === "failed" ? end.message : lastReply(sessionKey, runId)
+    const failure = end.outcome === "failed" && (run.isGuest ? failedForGuest : end.message)
+    const said = failure || lastReply(sessionKey, runId)
     const note = end.outcome === "aborted" ? wasStopped : said ? undefined : saidNothing
     await deliver(recipient, [said, note, hint].filter(Boolean).join("\n\n"), message)
   } finally {

@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, expect, test } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import { lastText, send, start } from "../../testing/chat.ts"
 import { runCommand } from "../../testing/command-line.ts"
 import type { TestGateway } from "../../testing/gateway.ts"
@@ -9,16 +9,16 @@ import { completion, startProvider } from "../../testing/provider.ts"
 import type { Messenger } from "../../testing/services/messenger.ts"
 import { startTelegram } from "../../testing/services/telegram.ts"
 
-const open: { close(): void }[] = []
-afterEach(() => {
-  for (const one of open.splice(0)) one.close()
-})
+async function openTelegram() {
+  const telegram = await startTelegram()
+  onTestFinished(telegram.close)
+  return telegram
+}
 
 type Options = Parameters<typeof start>[0] & { agents?: object }
 
 async function begin(settings: object = {}, { agents, ...options }: Options = {}) {
-  const telegram = await startTelegram()
-  open.push(telegram)
+  const telegram = await openTelegram()
   const config = { agents, channels: { telegram: { ...telegram.account, allowFrom: ["42"], ...settings } } }
   const gateway = await start({ turns: [[{ text: "Here I am" }]], ...options, config, env: telegram.env })
   return { telegram, gateway, config }
@@ -80,9 +80,8 @@ test("what cannot work says why, in the status and to the doctor", async () => {
 
 test("a guest's model is told nothing of the owner and gets no tools", async () => {
   const provider = await startProvider({ events: [...completion.text("Hello"), completion.end()] })
-  open.push(provider)
-  const telegram = await startTelegram()
-  open.push(telegram)
+  onTestFinished(provider.close)
+  const telegram = await openTelegram()
   const gateway = await start({
     config: {
       channels: { telegram: { ...telegram.account, allowFrom: ["42"], dmPolicy: "open" } },
@@ -145,15 +144,37 @@ test("messengers leave one place to the chats of the user", async () => {
   expect(lastText(gateway)).toBe("At once")
 })
 
+test("why an answer failed is told to the user, and not to guests", async () => {
+  const error = { message: "No file /home/ann/key" }
+  const { telegram, gateway } = await begin({ dmPolicy: "open" }, { turns: [[{ error }]] })
+  telegram.says("43", "Hello")
+  expect(await heard(gateway, telegram)).toEqual([expect.stringMatching(/^I can't answer now/)])
+  telegram.says("42", "Hello")
+  expect((await heard(gateway, telegram, 2))[1]).toBe(error.message)
+})
+
+test("guests who flood the bot are told so once, and keep no user waiting", async () => {
+  const options = { turns: [[{ stall: true }]], agents: { defaults: { maxConcurrent: 3 } } }
+  const { telegram, gateway } = await begin({ dmPolicy: "open" }, options)
+  for (let count = 0; count < 100; count++) telegram.says(count % 2 ? "43" : "44", `Hello ${count}`)
+  const refused = expect.stringContaining("can't keep up")
+  expect(await heard(gateway, telegram, 2)).toEqual([refused, refused])
+  telegram.says("42", "And I?")
+  const isUser = ({ sessionKey }: { sessionKey: string }) => sessionKey.endsWith(":42")
+  await gateway.event("chat.admission", told => isUser(told) && told.state === "running")
+  expect((await gateway.call("health")).activeRuns).toBe(11)
+  expect(telegram.heard()).toHaveLength(2)
+})
+
 test("the agent of the account answers, and after a silence its chat begins anew", async () => {
-  const telegram = await startTelegram()
-  open.push(telegram)
+  const telegram = await openTelegram()
   const gateway = await start({
     config: {
       agents: { list: [{ id: "main" }, { id: "poet" }] },
       bindings: [
         { agentId: "main", match: { channel: "telegram" } },
         { agentId: "poet", match: { channel: "telegram", accountId: "verses" } },
+        { agentId: "main", match: { channel: "telegram", accountId: "verses", peer: { id: "7" } } },
       ],
       channels: { telegram: { accounts: { verses: { ...telegram.account, allowFrom: [42] } } } },
       session: { idleMinutes: 0.01 },

@@ -1,11 +1,11 @@
 import type { Channel } from "./channel.ts"
-import { dingtalk } from "./dingtalk.ts"
-import { discord } from "./discord.ts"
-import { feishu } from "./feishu.ts"
-import { qqbot } from "./qqbot.ts"
-import { telegram } from "./telegram.ts"
-import { wecom } from "./wecom.ts"
-import { whatsapp } from "./whatsapp.ts"
+import { dingtalk } from "./messengers/dingtalk.ts"
+import { discord } from "./messengers/discord.ts"
+import { feishu } from "./messengers/feishu.ts"
+import { qqbot } from "./messengers/qqbot.ts"
+import { telegram } from "./messengers/telegram.ts"
+import { wecom } from "./messengers/wecom.ts"
+import { whatsapp } from "./messengers/whatsapp.ts"
 
 /** All messengers that this program can speak with. Their packages are loaded when an account is connected. */
 export const channels: Channel[] = [telegram, discord, feishu, wecom, dingtalk, qqbot, whatsapp]

@@ -1,23 +1,17 @@
 import { mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterEach, expect, test } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import { start } from "../../testing/chat.ts"
 import type { TestGateway } from "../../testing/gateway.ts"
-import type { Messenger } from "../../testing/services/messenger.ts"
 import { messengers } from "../../testing/services/messengers.ts"
 import { installPlugin } from "../../testing/services/plugin.ts"
-
-const open: Messenger[] = []
-afterEach(() => {
-  for (const messenger of open.splice(0)) messenger.close()
-})
 
 const look = { tool: { name: "read", input: { path: "note.txt" } } }
 
 async function begin(id: string, settings: object) {
   const messenger = await messengers[id]!.start()
-  open.push(messenger)
+  onTestFinished(messenger.close)
   const home = mkdtempSync(join(tmpdir(), "channels-"))
   installPlugin(home, id)
   const gateway = await start({

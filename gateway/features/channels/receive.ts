@@ -4,12 +4,14 @@ import { log } from "../../config/log.ts"
 import { answer } from "./answer.ts"
 import type { Incoming } from "./channel.ts"
 import type { Connection } from "./connection.ts"
-import { deliver } from "./deliver.ts"
-import { openSession } from "./session.ts"
+import { isTooMuch } from "./guest-limit.ts"
+import { refuse } from "./refuse.ts"
+import { openSession, sessionKeyFor } from "./session.ts"
 import { keepUnanswered } from "./unanswered.ts"
 import { speakerOf } from "./who-may-speak.ts"
 
-const onlyText = "I can only read text: files, pictures and voice messages don't reach me."
+const onlyText = "I only read text, and found none: files, pictures and voice messages don't reach me."
+const tooMuch = "I can't keep up, and have not read your latest messages. Send them again in a few minutes."
 
 /** The latest messages: services send some twice when a receipt was late. */
 const known = new Set<string>()
@@ -21,11 +23,14 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
   const speaker = speakerOf(channel, fields, message)
   const runId = `${channelId}:${accountId}:${message.id}`
   if (!speaker || known.has(runId)) return
+  const isGuest = speaker === "guest"
   const recipient = { channelId, accountId, to: message.to }
-  if (message.text) {
-    const { sessionKey, isNew } = openSession(settings, message)
-    if (!runById(sessionKey, runId)) {
-      const isGuest = speaker === "guest"
+  const sessionKey = sessionKeyFor(settings, message)
+  if (!message.text) refuse(recipient, onlyText, message)
+  else if (!runById(sessionKey, runId)) {
+    if (isGuest && isTooMuch(sessionKey)) refuse(recipient, tooMuch, message)
+    else {
+      const isNew = openSession(sessionKey, settings, message)
       keepUnanswered({ runId, sessionKey, recipient, message })
       const run = acceptRun({ sessionKey, runId, origin: "channel", isGuest, text: message.text })
       const hint = isGuest && isNew ? howToTrust(settings, message.sender.id) : undefined
@@ -33,8 +38,6 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
         log.error(`${channelId}: an answer was lost: ${error.message}`),
       )
     }
-  } else {
-    deliver(recipient, onlyText, message).catch(() => {})
   }
   remember(runId)
 }

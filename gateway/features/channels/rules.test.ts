@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import type { Channel, Incoming } from "./channel.ts"
 import { cutAtParagraphs } from "./cut-at-paragraphs.ts"
-import { admits, limitsOfChannel } from "./discord-servers.ts"
+import { admits, limitsOfChannel } from "./messengers/discord-servers.ts"
 import { speakerOf } from "./who-may-speak.ts"
 
 const message = (id: string, more: Partial<Incoming> = {}): Incoming => ({

@@ -3,13 +3,22 @@ import { runsOf } from "../../agent/active-run.ts"
 import { currentConfig } from "../../config/config.ts"
 import { beginAnew } from "../../sessions/begin-anew.ts"
 import { changeEntry, ensureEntry, readEntry } from "../../sessions/index-file.ts"
+import { defaultAgent } from "../../sessions/workspaces.ts"
 import type { Incoming } from "./channel.ts"
 import type { AccountSettings } from "./settings.ts"
 
-/** The chat of a sender with the agent that answers them, as the page and the list of recipients show it. */
-export function openSession({ channelId, accountId }: AccountSettings, { sender, group, to }: Incoming) {
+/** The chat of a sender with the agent that answers them. */
+export function sessionKeyFor({ channelId, accountId }: AccountSettings, { sender, group }: Incoming) {
   const place = group ? `group:${group.id}:${sender.id}` : `direct:${sender.id}`
-  const sessionKey = `agent:${agentFor(channelId, accountId)}:${channelId}:${accountId}:${place}`
+  return `agent:${agentFor(channelId, accountId)}:${channelId}:${accountId}:${place}`
+}
+
+/** Notes a chat as the page and the list of recipients show it, and answers whether it is a new one. */
+export function openSession(
+  sessionKey: string,
+  { channelId, accountId }: AccountSettings,
+  { sender, group, to }: Incoming,
+): boolean {
   const before = readEntry(sessionKey)
   const { updatedAt } = ensureEntry(sessionKey)
   const idleMinutes = currentConfig().session?.idleMinutes
@@ -23,7 +32,7 @@ export function openSession({ channelId, accountId }: AccountSettings, { sender,
     displayName: group ? group.name || group.id : label,
   }
   if (!isDeepStrictEqual({ ...before, ...fields }, before)) changeEntry(sessionKey, fields)
-  return { sessionKey, isNew: !before }
+  return !before
 }
 
 /** Who answers: the agent of the account, else that of the messenger, else the default one. */
@@ -31,10 +40,11 @@ function agentFor(channelId: string, accountId: string): string {
   const { bindings = [], agents } = currentConfig()
   const list = agents?.list ?? []
   const bound = (account?: string) =>
-    bindings.findLast(({ agentId, match }) => {
-      const isMeant = match.channel === channelId && (match.accountId?.trim() || undefined) === account
-      return isMeant && (agentId === "main" || list.some(({ id }) => id === agentId))
+    bindings.findLast(({ agentId, match: { channel, accountId, ...limits } }) => {
+      const isMeant = channel === channelId && (accountId?.trim() || undefined) === account
+      // One with a limit that is not known here, such as a single person, must not hold for everybody.
+      if (!isMeant || Object.keys(limits).length) return false
+      return agentId === "main" || list.some(({ id }) => id === agentId)
     })?.agentId
-  const byDefault = list.find(agent => agent.default) ?? list[0]
-  return bound(accountId) ?? bound() ?? byDefault?.id ?? "main"
+  return bound(accountId) ?? bound() ?? defaultAgent()
 }

@@ -16,16 +16,15 @@ export function atTimes(
   let next = nextTime(schedule, since)
   let isBusy = false
   return followClock(now => {
-    if (next !== undefined && next <= now) {
-      if (!isBusy && isDue(schedule, next, now)) {
-        isBusy = true
-        Promise.resolve()
-          .then(work)
-          .catch(error => log.error(`What is done at "${expr}" failed: ${error.stack}`))
-          .finally(() => (isBusy = false))
-      }
-      next = nextTime(schedule, now)
+    if (!isBusy && next !== undefined && isDue(schedule, next, now)) {
+      isBusy = true
+      Promise.resolve()
+        .then(work)
+        .catch(error => log.error(`What is done at "${expr}" failed: ${error.stack}`))
+        .finally(() => (isBusy = false))
     }
+    // Each time anew: the clock can have been set back, and the machine can be in another time zone.
+    next = nextTime(schedule, now)
     return next
   })
 }

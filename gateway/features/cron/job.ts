@@ -4,7 +4,7 @@ import { nextTime, type Schedule, scheduleSchema } from "./schedule.ts"
 const text = z.string().optional().catch(undefined)
 const time = z.number().optional().catch(undefined)
 
-export const deliverySchema = z.object({
+const deliverySchema = z.object({
   mode: z.enum(["none", "announce"]).catch("none"),
   /** The gateway's id of the messenger. */
   channel: text,
@@ -56,14 +56,16 @@ export type JobState = Job["state"]
 export const sessionKeyOf = ({ id, agentId = "main" }: Job) => `agent:${agentId}:cron:${id}`
 
 /**
- * When a task is due next. A time in the past that it has not run at holds, and so does no time that an edited
- * schedule has left behind.
+ * When a task is due next. A time that has passed stays until the task has run; one to come is reckoned anew, since
+ * people edit schedules, and travel.
  */
 export function nextRun(job: Job, now: number): number | undefined {
   const schedule = scheduleOf(job)
-  const { nextRunAtMs = Infinity } = job.state
+  const { nextRunAtMs = Infinity, lastRunAtMs = 0 } = job.state
   const next = nextTime(schedule, Math.min(nextRunAtMs - 1, now))
-  return job.enabled ? next : undefined
+  // What is to be done once stays done when the clock is set back.
+  const isDone = schedule.kind === "at" && next !== undefined && next <= lastRunAtMs
+  return job.enabled && !isDone ? next : undefined
 }
 
 /** An interval is counted from the making of its task when it names no other beginning. */

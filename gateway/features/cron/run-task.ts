@@ -3,7 +3,7 @@ import { failureText } from "../../agent/failures.ts"
 import { acceptRun, cancelRuns } from "../../agent/run.ts"
 import { currentConfig, refreshConfig } from "../../config/config.ts"
 import { openChat } from "./chat.ts"
-import { clockTime, lookAtClock } from "./clock.ts"
+import { clockTime } from "./clock.ts"
 import { type Job, sessionKeyOf } from "./job.ts"
 import { changeState, findJob } from "./jobs-file.ts"
 import { report } from "./report.ts"
@@ -59,8 +59,6 @@ function settle(run: TaskRun, result: RunResult) {
   const line: RunLine = { ...run, action: "finished", ts: clockTime(), ...result }
   logRun(line)
   takeOver(line)
-  // Others may have waited for this place.
-  lookAtClock()
 }
 
 function takeOver(line: RunLine) {

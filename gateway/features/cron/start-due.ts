@@ -12,7 +12,7 @@ const timeOf = ({ state }: Job) => state.nextRunAtMs ?? Infinity
  * handed over: a thousand in one go would stop the program for many seconds. Answers when to ask again.
  */
 export function startDue(now: number): number | undefined {
-  followTimeZone()
+  followMachine(now)
   for (const job of readJobs()) if (job.state.runningAtMs !== undefined && !isRunning(job.id)) settleCut(job)
   leaveOut(job => timeOf(job) <= now && (isRunning(job.id) || !isDue(scheduleOf(job), timeOf(job), now)))
 
@@ -33,14 +33,18 @@ export function startDue(now: number): number | undefined {
 }
 
 let timeZone = ""
+let latest = 0
+/** After a smaller correction of the clock a task would run twice. */
+const setBackMs = 5 * 60_000
 
-/** On a journey nine o'clock becomes another moment. */
-function followTimeZone() {
+/** On a journey nine o'clock becomes another moment, and so it does on a machine whose clock is set back. */
+function followMachine(now: number) {
   // Has the program look: it knows only the zone in which it was started.
   if (!process.env.TZ) delete process.env.TZ
   const found = Intl.DateTimeFormat().resolvedOptions().timeZone
-  if (found !== timeZone) changeJobs(() => ({}))
+  if (found !== timeZone || latest - now > setBackMs) changeJobs(() => ({}))
   timeZone = found
+  latest = now
 }
 
 /** The next time of these tasks is the first after now. */

@@ -1,6 +1,6 @@
 import { appendFileSync, existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { afterEach, expect, test } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import { ended, send, start } from "../../testing/chat.ts"
 import type { TestGateway } from "../../testing/gateway.ts"
 import { completion, startProvider } from "../../testing/provider.ts"
@@ -11,14 +11,9 @@ import type { RunLine } from "./run-log.ts"
 
 const minute = 60_000
 const hour = 60 * minute
-const open: { close(): void }[] = []
-afterEach(() => {
-  for (const one of open.splice(0)) one.close()
-})
-
 async function openTelegram() {
   const telegram = await startTelegram()
-  open.push(telegram)
+  onTestFinished(telegram.close)
   return telegram
 }
 
@@ -55,7 +50,7 @@ test("a task reports at its time, and once after times that were missed; each ru
     { events: [completion.text("Second"), completion.end()].flat() },
   )
   const telegram = await openTelegram()
-  open.push(provider)
+  onTestFinished(provider.close)
   const config = {
     channels: { telegram: { ...telegram.account, allowFrom: ["42"] } },
     models: {
@@ -167,6 +162,33 @@ test("changes of a task", async () => {
     await expect(update(patch)).rejects.toThrow(message)
   await expect(add(gateway, { ...daily, name: " " })).rejects.toThrow('"name"')
   expect(await find(gateway, job)).toEqual(resumed)
+})
+
+test("when the clock is set back, the next time is reckoned anew", async () => {
+  const gateway = await start({ turns: [[{ text: "Done" }]] })
+  const job = await add(gateway, daily)
+  const at = new Date(Date.now() + 5 * hour).toISOString()
+  const once = await add(gateway, { ...daily, schedule: { kind: "at", at } })
+  const daysToNext = async () => ((await find(gateway, job)).state.nextRunAtMs! - Date.now()) / (24 * hour)
+  gateway.control({ clockOffsetMs: 240 * hour })
+  await expect.poll(daysToNext).toBeGreaterThan(9)
+  await logged(gateway, once, 1)
+  gateway.control({ clockOffsetMs: 0 })
+  await expect.poll(daysToNext).toBeLessThan(2)
+  expect((await find(gateway, once)).state.nextRunAtMs).toBeUndefined()
+})
+
+test("a task that finds no place begins as soon as there is one", async () => {
+  const gateway = await start({
+    config: { agents: { defaults: { maxConcurrent: 1 } } },
+    turns: [[{ waitMs: 1000 }, { text: "Busy" }], [{ text: "Done" }]],
+  })
+  const job = await add(gateway, everyMinute)
+  const answered = send(gateway, "Work")
+  await gateway.event("agent", told => told.data.phase === "start")
+  gateway.control({ clockOffsetMs: minute })
+  await answered
+  expect(await logged(gateway, job, 1)).toMatchObject([{ summary: "Done" }])
 })
 
 test("a removed task ends its run and keeps log and chat", async () => {

@@ -1,5 +1,5 @@
 import { once } from "node:events"
-import { createServer, type IncomingMessage, type Server } from "node:http"
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
 import type { AddressInfo, Socket } from "node:net"
 
 export type Asked = { path: string; method: string; headers: IncomingMessage["headers"]; body: Content }
@@ -11,7 +11,7 @@ type Answer = { status?: number; [field: string]: unknown } | unknown[]
 
 /** A local server for requests and answers in JSON. `server` also takes sockets. */
 export async function startHttpService(answer: (asked: Asked) => Answer | Promise<Answer>) {
-  const server: Server = createServer(async (request, response) => {
+  const respond = async (request: IncomingMessage, response: ServerResponse) => {
     let text = ""
     for await (const chunk of request) text += chunk
     const { url = "/", method = "GET", headers } = request
@@ -19,6 +19,10 @@ export async function startHttpService(answer: (asked: Asked) => Answer | Promis
     const { status = 200, ...content } = Array.isArray(answered) ? {} : answered
     response.writeHead(status, { "content-type": "application/json" })
     response.end(JSON.stringify(Array.isArray(answered) ? answered : content))
+  }
+  const server: Server = createServer((request, response) => {
+    // Whoever asked has gone in the middle of it.
+    respond(request, response).catch(() => response.destroy())
   })
   const open = new Set<Socket>()
   server.on("connection", socket => {

@@ -1,0 +1,65 @@
+import { appendFileSync, mkdirSync } from "node:fs"
+import { homedir } from "node:os"
+import { dirname, join } from "node:path"
+import { parseArgs } from "node:util"
+import { readText } from "../config/edit-file.ts"
+import { statePath } from "../config/paths.ts"
+import { writeFileAtomic } from "../config/write-file.ts"
+import { type Commands, scripts } from "./completion-scripts.ts"
+
+type Shell = keyof typeof scripts
+
+const profiles: Record<Shell, string> = {
+  bash: ".bashrc",
+  zsh: ".zshrc",
+  fish: ".config/fish/config.fish",
+}
+
+export function completion(args: string[], commands: Commands): number {
+  const { values } = parseArgs({
+    args,
+    options: {
+      "write-state": { type: "boolean" },
+      install: { type: "boolean" },
+      yes: { type: "boolean", short: "y" },
+    },
+  })
+  if (!values["write-state"] && !values.install) {
+    console.error("Say what to do: --write-state writes the scripts, --install -y has your shell read them")
+    return 2
+  }
+  for (const [shell, scriptFor] of Object.entries(scripts))
+    writeFileAtomic(scriptFile(shell as Shell), scriptFor(commands))
+  if (values.install) install(userShell(), values.yes)
+  return 0
+}
+
+const scriptFile = (shell: Shell) => statePath("completion", `brantlix.${shell}`)
+
+function userShell(): Shell {
+  const name = process.env.SHELL ?? ""
+  return (["zsh", "fish"] as const).find(shell => name.includes(shell)) ?? "bash"
+}
+
+function install(shell: Shell, mayWrite = false) {
+  const profile = join(homedir(), profiles[shell])
+  const line = lineFor(shell)
+  const text = readText(profile) ?? ""
+  if (text.split("\n").includes(line)) return console.log(`${profile} has the line already`)
+  if (!mayWrite) return console.log(`Add this line to ${profile}, or have it added with -y:\n${line}`)
+  mkdirSync(dirname(profile), { recursive: true })
+  // Appended and not written anew: the user may be editing the file.
+  appendFileSync(profile, `${text && !text.endsWith("\n") ? "\n" : ""}${line}\n`)
+  console.log(`Added to ${profile}: open a new shell to use it`)
+}
+
+/** Does nothing, and complains of nothing, once the file is gone. */
+function lineFor(shell: Shell) {
+  const file = scriptFile(shell)
+  if (shell !== "fish") {
+    const quoted = `'${file.replaceAll("'", "'\\''")}'`
+    return `if [ -r ${quoted} ]; then . ${quoted}; fi`
+  }
+  const quoted = `'${file.replace(/[\\']/g, "\\$&")}'`
+  return `if test -r ${quoted}; source ${quoted}; end`
+}

@@ -1,0 +1,45 @@
+import { version } from "../config/version.ts"
+import { channelName } from "../features/channels/list.ts"
+import { channelsStatus } from "../features/channels/status.ts"
+import { knownJobs } from "../features/cron/jobs-file.ts"
+import { state } from "../server/state.ts"
+import { card } from "./card.ts"
+import { html } from "./html.ts"
+import { timeText } from "./time-text.ts"
+
+const mostTasks = 10
+
+export async function overview() {
+  const { channelAccounts } = await channelsStatus(false)
+  const accounts = Object.entries(channelAccounts).flatMap(([id, all]) =>
+    all.map(account => ({ ...account, channel: channelName(id) })),
+  )
+  const tasks = knownJobs()
+    .flatMap(({ name, enabled, state: { nextRunAtMs } }) =>
+      enabled && nextRunAtMs ? { name, nextRunAtMs } : [],
+    )
+    .sort((one, other) => one.nextRunAtMs - other.nextRunAtMs)
+    .slice(0, mostTasks)
+
+  return html`
+    <h1>Overview</h1>
+    <p class="lead">Version ${version}, ${state.ready ? `running since ${timeText(state.startedAt)}` : "starting"}.</p>
+    <h2>Channels</h2>
+    ${card(accounts.map(channelRow), "No messenger is set up.")}
+    <h2>Next tasks</h2>
+    ${card(tasks.map(taskRow), "No task is planned.")}`
+}
+
+type Account = { channel: string; name?: string; accountId: string; connected: boolean; lastError?: string }
+
+const channelRow = ({ channel, name, accountId, connected, lastError }: Account) => html`
+  <li>
+    <div>
+      <strong>${channel}</strong> <small>${name ?? accountId}</small>
+      ${lastError && html`<div class="fault">${lastError}</div>`}
+    </div>
+    ${connected ? html`<span class="badge ok">Connected</span>` : html`<span class="badge">Not connected</span>`}
+  </li>`
+
+const taskRow = ({ name, nextRunAtMs }: { name: string; nextRunAtMs: number }) => html`
+  <li><strong>${name || "Unnamed task"}</strong><small>${timeText(nextRunAtMs)}</small></li>`

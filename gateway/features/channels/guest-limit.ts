@@ -1,0 +1,14 @@
+import { activeRuns } from "../../agent/active-run.ts"
+
+const mostOfOne = 5
+const mostInAll = 20
+
+/**
+ * Whether guests have so many messages waiting that another one is not taken: each costs the owner a request to a
+ * model, and a place in front of the owner's own messages.
+ */
+export function isTooMuch(sessionKey: string): boolean {
+  const guests = activeRuns().filter(({ isGuest }) => isGuest)
+  const own = guests.filter(run => run.sessionKey === sessionKey)
+  return guests.length >= mostInAll || own.length >= mostOfOne
+}

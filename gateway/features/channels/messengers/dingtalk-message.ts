@@ -1,0 +1,31 @@
+import type { RobotMessage } from "dingtalk-stream"
+import type { Incoming } from "../channel.ts"
+
+/** As it comes: the package knows only some of the fields. */
+export type DingTalkMessage = Omit<RobotMessage, "msgtype"> & {
+  msgtype: string
+  isInAtList?: boolean
+  conversationTitle?: string
+  /** A voice message comes with its words. */
+  content?: { recognition?: string }
+}
+
+export function incomingOf(message: DingTalkMessage): Incoming {
+  const { msgtype, msgId, conversationId, senderId, senderNick } = message
+  // People from outside the company have no such id.
+  const userId = message.senderStaffId || senderId
+  const text = { text: message.text?.content, audio: message.content?.recognition }[msgtype]
+  const common = {
+    id: msgId,
+    sender: { id: userId, name: senderNick },
+    text: text?.trim(),
+    reply: { address: message.sessionWebhook, until: String(message.sessionWebhookExpiredTime) },
+  }
+  if (message.conversationType === "1") return { ...common, to: userId }
+  const group = {
+    id: conversationId,
+    name: message.conversationTitle,
+    isForBot: message.isInAtList !== false,
+  }
+  return { ...common, group, to: conversationId }
+}

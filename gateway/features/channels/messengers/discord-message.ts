@@ -1,0 +1,52 @@
+import type { Client, GuildMember, Message } from "discord.js"
+import type { Incoming } from "../channel.ts"
+import { idsIn, partOf } from "../settings.ts"
+import { admits, limitsOfChannel, limitsOfServer, serversIn } from "./discord-servers.ts"
+
+type Settings = Readonly<Record<string, unknown>>
+
+/** Nothing for a message that the bot is not to hear. */
+export async function incomingOf(message: Message, settings: Settings): Promise<Incoming | undefined> {
+  const { author, content, guild, mentions } = message
+  if (author.bot || message.webhookId || message.system) return undefined
+  const bot = message.client.user
+  const common = {
+    id: message.id,
+    sender: { id: author.id, name: author.displayName },
+    text:
+      message.attachments.size || message.stickers.size
+        ? undefined
+        : content.replace(new RegExp(`<@!?${bot.id}>`, "g"), "").trim(),
+  }
+  if (!guild) {
+    if (!(await isHeardAlone(message, settings))) return undefined
+    return { ...common, to: `user:${author.id}` }
+  }
+  const { channel } = message
+  const parentId = channel.isThread() ? channel.parentId : undefined
+  const limits = limitsOfChannel(settings, guild.id, [channel.id, parentId ?? []].flat())
+  if (!limits || !admits(limits, author.id, rolesOf(message.member))) return undefined
+  const isForBot = !limits.requireMention || mentions.users.has(bot.id) || mentions.repliedUser?.id === bot.id
+  const name = "name" in channel ? `${guild.name} #${channel.name}` : guild.name
+  return { ...common, group: { id: channel.id, name, isForBot }, to: `channel:${channel.id}` }
+}
+
+/** In a chat between two: the members of the servers that the bot hears, and those whom other settings name. */
+async function isHeardAlone({ author, client }: Message, settings: Settings): Promise<boolean> {
+  if (partOf(settings.dm).enabled === false) return false
+  if (settings.dmPolicy !== undefined || idsIn(settings.allowFrom).includes(author.id)) return true
+  for (const id of serversIn(settings)) {
+    const limits = limitsOfServer(settings, id)
+    const member = limits && (await findMember(client, id, author.id))
+    if (member && admits(limits, author.id, rolesOf(member))) return true
+  }
+  return false
+}
+
+const findMember = (client: Client, serverId: string, userId: string) =>
+  client.guilds.cache
+    .get(serverId)
+    ?.members.fetch(userId)
+    .catch(() => undefined)
+
+const rolesOf = (member: GuildMember | null) => [...(member?.roles.cache.keys() ?? [])]

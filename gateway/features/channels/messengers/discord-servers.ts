@@ -1,0 +1,49 @@
+import { idsIn, partOf } from "../settings.ts"
+
+type Settings = Readonly<Record<string, unknown>>
+
+/** Who may write to the bot in a place. Without lists that is everybody there, else those whom one of them names. */
+export type Limits = { users?: string[]; roles?: string[]; requireMention: boolean }
+
+export const serversIn = ({ guilds }: Settings) => Object.keys(partOf(guilds))
+
+/** Limits that are not kept here: an entry that has one is closed, not open. */
+const notKept = ["tools", "toolsBySender"]
+
+const isClosed = (entry: Settings) =>
+  entry.enabled === false || entry.allow === false || notKept.some(field => entry[field] !== undefined)
+
+/** What the settings say of a whole server; nothing when the bot is not to hear it. */
+export function limitsOfServer({ guilds }: Settings, serverId: string): Limits | undefined {
+  const servers = partOf(guilds)
+  const server = partOf(servers[serverId])
+  return Object.hasOwn(servers, serverId) && !isClosed(server) ? limitsIn(server) : undefined
+}
+
+/** The same of a channel. A thread counts as the channel that it belongs to: its ids come one after the other. */
+export function limitsOfChannel(settings: Settings, serverId: string, ids: string[]): Limits | undefined {
+  const ofServer = limitsOfServer(settings, serverId)
+  const { channels } = partOf(partOf(settings.guilds)[serverId])
+  if (!ofServer || channels === undefined) return ofServer
+  const listed = [...ids, "*"].find(id => Object.hasOwn(partOf(channels), id))
+  const channel = partOf(partOf(channels)[listed ?? ""])
+  if (listed === undefined || isClosed(channel)) return undefined
+  const own = limitsIn(channel)
+  const lists = own.users || own.roles ? own : ofServer
+  return {
+    ...lists,
+    requireMention: "requireMention" in channel ? own.requireMention : ofServer.requireMention,
+  }
+}
+
+const limitsIn = ({ users, roles, requireMention }: Settings): Limits => ({
+  users: users === undefined ? undefined : idsIn(users),
+  roles: roles === undefined ? undefined : idsIn(roles),
+  requireMention: requireMention !== false,
+})
+
+export function admits({ users, roles }: Limits, userId: string, roleIds: string[]): boolean {
+  if (!users && !roles) return true
+  const isNamed = users?.some(id => id === userId || id === "*") ?? false
+  return isNamed || (roles?.some(id => roleIds.includes(id)) ?? false)
+}

@@ -1,0 +1,81 @@
+import { log } from "../../../config/log.ts"
+import { defineChannel, LoginRefused } from "../channel.ts"
+import { incomingOf } from "./discord-message.ts"
+import { letSocketsUseProxy } from "./sockets-with-proxy.ts"
+
+const authenticationFailed = 4004
+const disallowedIntents = 4014
+
+export const discord = defineChannel({
+  id: "discord",
+  name: "Discord",
+  credentials: { token: "DISCORD_BOT_TOKEN" },
+  // Whom the settings of the servers let through.
+  hears: "everybody",
+  longestText: 2000,
+
+  async connect({ login, settings }, link) {
+    letSocketsUseProxy("discord.js", "@discordjs/ws")
+    const { Client, Events, GatewayIntentBits: intent, Partials } = await import("discord.js")
+    const api = process.env.BRANTLIX_DISCORD_URL
+    const client = new Client({
+      // Discord hands out the words of other messages only to bots that have asked for that on its pages.
+      intents: [
+        intent.Guilds,
+        intent.GuildMessages,
+        intent.DirectMessages,
+        ...(JSON.stringify(settings).includes('"requireMention":false') ? [intent.MessageContent] : []),
+      ],
+      partials: [Partials.Channel],
+      allowedMentions: { parse: [] },
+      ...(api && { rest: { api } }),
+    })
+    client.on(Events.Error, error => link.interrupted(error))
+    client.on(Events.ShardError, error => link.interrupted(error))
+    client.on(Events.ShardReconnecting, () => link.interrupted())
+    client.on(Events.ShardReady, () => link.restored())
+    client.on(Events.ShardResume, () => link.restored())
+    client.on(Events.ShardDisconnect, ({ code }) => link.lost(endOf(code)))
+    let last: Promise<unknown> = Promise.resolve()
+    client.on(Events.MessageCreate, message => {
+      // One after the other: for some Discord has to be asked who wrote them.
+      last = last
+        .then(() => incomingOf(message, settings))
+        .then(incoming => incoming && link.receive(incoming))
+        .catch(error => log.error(`A message from Discord was lost: ${error.message}`))
+    })
+    const ready = new Promise(resolve => client.once(Events.ClientReady, resolve))
+    await client.login(login.token).catch(fail)
+    await ready
+
+    return {
+      async send(to, text) {
+        const [kind, id = ""] = to.split(":")
+        const channel = kind === "user" ? await client.users.createDM(id) : await client.channels.fetch(id)
+        if (!channel?.isSendable()) throw new Error(`Discord: nothing can be written to ${to}`)
+        await channel.send(text)
+      },
+      async check() {
+        await client.user!.fetch().catch(fail)
+      },
+      close: () => client.destroy(),
+    }
+  },
+})
+
+function fail(error: { code?: unknown; status?: number; message: string }): never {
+  if (error.code === "TokenInvalid" || error.status === 401) throw endOf(authenticationFailed)
+  throw new Error(`Discord can't be reached: ${error.message}`)
+}
+
+function endOf(code: number): Error {
+  if (code === authenticationFailed)
+    return new LoginRefused(
+      "Discord refuses the bot token. Copy it again from the bot's page for developers.",
+    )
+  if (code === disallowedIntents)
+    return new LoginRefused(
+      'Discord lets the bot read only messages that mention it. Switch on "Message Content Intent" on its page for developers and restart the gateway, or switch on requireMention in the settings.',
+    )
+  return new Error(`Discord ended the connection (${code})`)
+}

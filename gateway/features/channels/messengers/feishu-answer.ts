@@ -1,0 +1,20 @@
+import { LoginRefused } from "../channel.ts"
+
+type Answer = { code?: number; msg?: string }
+
+/** What the service answers to a request. It also says no with an ordinary answer that has a code. */
+export async function answerOf<T extends Answer>(asked: Promise<T>): Promise<T> {
+  const answer = await asked.catch(fail)
+  if (answer.code) throw new Error(`Feishu: ${answer.msg} (${answer.code})`)
+  return answer
+}
+
+function fail(error: { message: string; code?: string; response?: { data?: Answer } }): never {
+  // The package's words for an app that gets no token.
+  if (/^failed to get \w+, code: \d/.test(error.message))
+    throw new LoginRefused(
+      "Feishu refuses the app. Copy its id and secret again from its page for developers.",
+    )
+  const { code, msg } = error.response?.data ?? {}
+  throw new Error(msg ? `Feishu: ${msg} (${code})` : `Feishu can't be reached: ${error.message}`)
+}

@@ -1,0 +1,67 @@
+import { defineChannel } from "../channel.ts"
+import { answerOf } from "./feishu-answer.ts"
+import { incomingOf } from "./feishu-message.ts"
+import { opening } from "./opening.ts"
+import { agentFor } from "./proxy-agent.ts"
+
+export const feishu = defineChannel({
+  id: "feishu",
+  name: "Feishu",
+  credentials: { appId: "FEISHU_APP_ID", appSecret: "FEISHU_APP_SECRET" },
+  hears: "everybody",
+  longestText: 10_000,
+
+  async connect({ login, settings }, link) {
+    const lark = await import("@larksuiteoapi/node-sdk")
+    const isLark = String(settings.domain).toLowerCase() === "lark"
+    const own = isLark ? "https://open.larksuite.com" : "https://open.feishu.cn"
+    const app = { ...login, domain: process.env.BRANTLIX_FEISHU_URL ?? own }
+    // In the cache that all clients share an old token would hide a wrong secret.
+    const api = new lark.Client({ ...app, cache: new lark.DefaultCache() })
+    const askForBot = () => answerOf(api.request<Bot>({ method: "GET", url: "/open-apis/bot/v3/info" }))
+    const { bot } = await askForBot()
+    const botIdentity = { openId: bot.open_id, name: bot.app_name }
+
+    const eventDispatcher = new lark.EventDispatcher({}).register({
+      // When this is done the service gets its receipt.
+      async "im.message.receive_v1"(event) {
+        if (event.sender.sender_type !== "user") return
+        const message = await lark.normalize(event as Parameters<typeof lark.normalize>[0], { botIdentity })
+        link.receive(incomingOf(message))
+      },
+    })
+    const { ready, end, done } = opening(link)
+    const socket = new lark.WSClient({
+      ...app,
+      agent: agentFor(app.domain),
+      handshakeTimeoutMs: 15_000,
+      wsConfig: { pingTimeout: 20 },
+      onReady: ready,
+      onError: end,
+      // It would take minutes over that, and every lost connection is made anew around this file.
+      onReconnecting: () => end(new Error("Feishu ended the connection")),
+    })
+    await socket.start({ eventDispatcher })
+    await done(() => socket.close({ force: true }))
+
+    return {
+      async send(to, text) {
+        const [kind, receive_id = ""] = to.split(":")
+        const content = JSON.stringify({ text: withoutMentions(text) })
+        await answerOf(
+          api.im.message.create({
+            params: { receive_id_type: kind === "chat" ? "chat_id" : "open_id" },
+            data: { receive_id, msg_type: "text", content },
+          }),
+        )
+      },
+      check: () => askForBot().then(() => undefined),
+      close: () => socket.close({ force: true }),
+    }
+  },
+})
+
+type Bot = { code?: number; bot: { open_id: string; app_name: string } }
+
+/** A guest could have the bot call everybody in a group. */
+const withoutMentions = (text: string) => text.replace(/<(?=at\b)/gi, "<\u200B")

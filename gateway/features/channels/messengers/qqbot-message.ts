@@ -1,0 +1,28 @@
+import type { Incoming } from "../channel.ts"
+
+type Message = {
+  id: string
+  content?: string
+  author: { user_openid?: string; member_openid?: string; username?: string; bot?: boolean }
+  group_openid?: string
+  attachments?: unknown[]
+  timestamp: string
+}
+
+const written = ["C2C_MESSAGE_CREATE", "GROUP_AT_MESSAGE_CREATE"]
+
+/** Of all that QQ tells only what is written to the bot: what mentions it in a group has a type of its own. */
+export function incomingOf(type: string, message: unknown): Incoming | undefined {
+  if (!written.includes(type)) return undefined
+  const { id, content, author, group_openid: groupId, attachments, timestamp } = message as Message
+  const senderId = groupId ? author.member_openid : author.user_openid
+  if (!senderId || author.bot) return undefined
+  return {
+    id,
+    sender: { id: senderId, name: author.username },
+    ...(groupId && { group: { id: groupId, isForBot: true } }),
+    to: groupId ? `qqbot:group:${groupId}` : `qqbot:c2c:${senderId}`,
+    text: attachments?.length ? undefined : content?.trim(),
+    reply: { at: String(Date.parse(timestamp) || Date.now()) },
+  }
+}

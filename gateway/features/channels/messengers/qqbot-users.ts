@@ -1,0 +1,39 @@
+import { readText } from "../../../config/edit-file.ts"
+import { log } from "../../../config/log.ts"
+import { homePath } from "../../../config/paths.ts"
+import { replaceFile } from "../../../config/write-file.ts"
+import type { Incoming } from "../channel.ts"
+
+type User = {
+  accountId: string
+  type: "c2c" | "group"
+  openid: string
+  groupOpenid?: string
+  nickname?: string
+  lastSeenAt: number
+}
+
+const most = 1000
+/** Whoever writes a hundred messages in a minute is written down once. */
+const freshMs = 60_000
+const path = () => homePath("qqbot", "data", "known-users.json")
+
+/** The application offers these chats as recipients of reports, the latest first. */
+export function rememberSender(accountId: string, { sender, group }: Incoming) {
+  const lastSeenAt = Date.now()
+  const user: User = group
+    ? { accountId, type: "group", openid: sender.id, groupOpenid: group.id, lastSeenAt }
+    : { accountId, type: "c2c", openid: sender.id, nickname: sender.name, lastSeenAt }
+  try {
+    const known: User[] = JSON.parse(readText(path()) || "[]")
+    const before = known.find(other => chatOf(other) === chatOf(user))
+    if (before && lastSeenAt - (before.lastSeenAt ?? 0) < freshMs) return
+    const others = known.filter(other => other !== before)
+    replaceFile(path(), JSON.stringify([user, ...others].slice(0, most), null, 2), { mode: 0o600 })
+  } catch (error) {
+    log.error(`${path()}: ${(error as Error).message}`)
+  }
+}
+
+const chatOf = ({ accountId, type, openid, groupOpenid }: User) =>
+  [accountId, type, groupOpenid ?? openid].join()

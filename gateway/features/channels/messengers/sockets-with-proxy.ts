@@ -1,0 +1,26 @@
+import { createRequire } from "node:module"
+import type { WebSocket } from "ws"
+import { agentFor } from "./proxy-agent.ts"
+
+type SocketOptions = [address: string | URL, protocols?: string | string[], options?: object]
+
+const done = new Set<unknown>()
+
+/**
+ * Some packages open their sockets past the proxy of the environment and take no agent. They get another class of
+ * sockets: to be called before the package is loaded, with the packages that lead to the one that requires `ws`.
+ */
+export function letSocketsUseProxy(...packages: string[]) {
+  const require = packages.reduce(
+    (require, name) => createRequire(require.resolve(name)),
+    createRequire(import.meta.url),
+  )
+  const exported = require("ws") as { WebSocket: new (...options: SocketOptions) => WebSocket }
+  if (done.has(exported)) return
+  done.add(exported)
+  exported.WebSocket = class extends exported.WebSocket {
+    constructor(...[address, protocols, options]: SocketOptions) {
+      super(address, protocols, { agent: agentFor(String(address)), ...options })
+    }
+  }
+}

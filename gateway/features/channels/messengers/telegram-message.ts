@@ -1,0 +1,33 @@
+import type { Message, UserFromGetMe } from "grammy/types"
+import type { Incoming } from "../channel.ts"
+
+/** What people send; everything else without a text is a notice of the service, as "somebody joined". */
+const files = [
+  "photo",
+  "document",
+  "audio",
+  "voice",
+  "video",
+  "video_note",
+  "animation",
+  "sticker",
+  "location",
+  "contact",
+  "poll",
+]
+
+export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | undefined {
+  const { chat, from, text, is_topic_message, message_thread_id } = message
+  if (!from || from.is_bot || (text === undefined && !files.some(file => file in message))) return undefined
+  const mention = new RegExp(`@${bot.username}\\b`, "gi")
+  const words = text ?? message.caption ?? ""
+  const isForBot = mention.test(words) || message.reply_to_message?.from?.id === bot.id
+  return {
+    id: `${chat.id}:${message.message_id}`,
+    sender: { id: String(from.id), name: [from.first_name, from.last_name].filter(Boolean).join(" ") },
+    ...(chat.type !== "private" && { group: { id: String(chat.id), name: chat.title, isForBot } }),
+    to: String(chat.id),
+    text: text?.replace(mention, "").trim(),
+    ...(is_topic_message && { reply: { thread: String(message_thread_id) } }),
+  }
+}

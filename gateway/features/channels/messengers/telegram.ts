@@ -1,0 +1,69 @@
+import { setImmediate } from "node:timers/promises"
+import type { GrammyError, HttpError } from "grammy"
+import { defineChannel, LoginRefused } from "../channel.ts"
+import { agentFor } from "./proxy-agent.ts"
+import { incomingOf } from "./telegram-message.ts"
+
+const waitSeconds = 30
+
+export const telegram = defineChannel({
+  id: "telegram",
+  name: "Telegram",
+  credentials: { botToken: "TELEGRAM_BOT_TOKEN" },
+  hears: "allowFrom",
+  longestText: 4096,
+
+  async connect({ login, settings }, link) {
+    const { Api } = await import("grammy")
+    const apiRoot = process.env.BRANTLIX_TELEGRAM_URL ?? "https://api.telegram.org"
+    // The package has types of its own for what `fetch` takes.
+    const agent: object = { agent: agentFor(apiRoot, settings.proxy) }
+    const api = new Api(login.botToken, { apiRoot, baseFetchConfig: agent, timeoutSeconds: waitSeconds + 20 })
+    const stop = new AbortController()
+    const bot = await api.getMe().catch(fail)
+    await api.deleteWebhook().catch(fail)
+
+    async function listen() {
+      // Asking for what comes behind a message is its receipt.
+      for (let offset = 0; !stop.signal.aborted; ) {
+        const wanted = { offset, timeout: waitSeconds, allowed_updates: ["message" as const] }
+        const updates = await api.getUpdates(wanted, stop.signal as never)
+        for (const { update_id, message } of updates) {
+          const incoming = message && incomingOf(message, bot)
+          if (incoming) link.receive(incoming)
+          offset = update_id + 1
+          // After a pause there are a hundred in one answer, and each is written to the disk.
+          await setImmediate()
+        }
+      }
+    }
+    listen().catch(error => {
+      if (!stop.signal.aborted) link.lost(plain(error))
+    })
+
+    return {
+      async send(to, text, answered) {
+        const thread = answered?.reply?.thread
+        await api.sendMessage(to, text, thread ? { message_thread_id: Number(thread) } : {}).catch(fail)
+      },
+      check: () => api.getMe().then(() => undefined, fail),
+      close: () => stop.abort(),
+    }
+  },
+})
+
+function fail(error: unknown): never {
+  throw plain(error)
+}
+
+/** The package's own texts name its methods, and addresses that hold the token. */
+function plain(error: unknown): unknown {
+  const { error_code, description } = Object(error) as Partial<GrammyError>
+  if (error_code === 401 || error_code === 404)
+    return new LoginRefused("Telegram refuses the bot token. Copy it again from the chat with BotFather.")
+  if (description) return new Error(`Telegram: ${description}`)
+  const { name, error: cause } = Object(error) as Partial<HttpError>
+  if (name !== "HttpError") return error
+  const { code } = Object(cause) as { code?: string }
+  return new Error(`Telegram can't be reached${code ? ` (${code})` : ""}`)
+}

@@ -1,0 +1,32 @@
+import type { BaseMessage } from "@wecom/aibot-node-sdk"
+import { editJsonFile } from "../../../config/edit-file.ts"
+import { log } from "../../../config/log.ts"
+import { homePath } from "../../../config/paths.ts"
+import type { Incoming } from "../channel.ts"
+
+/** In a group the service passes on only what mentions the bot, with the mention in front. */
+export function incomingOf(message: BaseMessage): Incoming {
+  const { msgid, msgtype, chattype, chatid, from } = message
+  // A voice message comes with its words.
+  const text: string | undefined = { text: message.text, voice: message.voice }[msgtype]?.content
+  const common = { id: msgid, sender: { id: from.userid } }
+  if (chattype !== "group" || !chatid) return { ...common, to: `wecom:${from.userid}`, text: text?.trim() }
+  return {
+    ...common,
+    group: { id: chatid, isForBot: true },
+    to: `wecom:${chatid}`,
+    text: text?.trim().replace(/^@\S+\s*/, ""),
+  }
+}
+
+/** The application offers these chats as recipients of reports. */
+export function rememberChat(accountId: string, to: string, requestId: string) {
+  const chatId = to.replace(/^wecom:/, "")
+  try {
+    editJsonFile(homePath("wecom", `reqid-map-${accountId}.json`), chats =>
+      Object.hasOwn(chats, chatId) ? undefined : { ...chats, [chatId]: requestId },
+    )
+  } catch (error) {
+    log.error(`A chat of WeCom was not noted: ${(error as Error).message}`)
+  }
+}

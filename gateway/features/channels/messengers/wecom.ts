@@ -1,0 +1,66 @@
+import type { WSClientOptions } from "@wecom/aibot-node-sdk"
+import { defineChannel, LoginRefused } from "../channel.ts"
+import { opening } from "./opening.ts"
+import { agentFor } from "./proxy-agent.ts"
+import { incomingOf, rememberChat } from "./wecom-message.ts"
+
+const service = "wss://openws.work.weixin.qq.com"
+
+export const wecom = defineChannel({
+  id: "wecom",
+  name: "WeCom",
+  credentials: { botId: undefined, secret: undefined },
+  hears: "everybody",
+  // It counts 20,480 bytes, and a Chinese character has three.
+  longestText: 6800,
+
+  async connect({ id, login }, link) {
+    const { WSClient } = await import("@wecom/aibot-node-sdk")
+    const wsUrl = process.env.BRANTLIX_WECOM_URL ?? service
+    const client = new WSClient({
+      ...login,
+      wsUrl,
+      wsOptions: { agent: agentFor(wsUrl) } as WSClientOptions["wsOptions"],
+      // A lost connection is made anew around this file.
+      maxReconnectAttempts: 0,
+      maxAuthFailureAttempts: 0,
+    })
+    const { ready, end, done } = opening(link)
+    client.on("authenticated", ready)
+    client.on("error", error => end(plain(error)))
+    client.on("disconnected", reason => end(new Error(`WeCom ended the connection: ${reason}`)))
+    client.on("message", ({ body, headers }) => {
+      if (!body) return
+      const incoming = incomingOf(body)
+      link.receive(incoming)
+      rememberChat(id, incoming.to, headers.req_id)
+    })
+    client.connect()
+    await done(() => client.disconnect())
+
+    return {
+      async send(to, text) {
+        const chatId = to.replace(/^wecom:/, "")
+        await client.sendMessage(chatId, { msgtype: "markdown", markdown: { content: text } }).catch(fail)
+      },
+      async check() {
+        if (!client.isConnected) throw new Error("WeCom is not connected")
+      },
+      close: () => client.disconnect(),
+    }
+  },
+})
+
+/** Says "busy" or "too many calls", which has nothing to do with the login. */
+const passes = /\(code: (-1|45009)\)/
+
+function plain(error: Error): Error {
+  if (!error.message.startsWith("Authentication failed")) return new Error(`WeCom: ${error.message}`)
+  if (passes.test(error.message)) return new Error("WeCom is busy")
+  return new LoginRefused("WeCom refuses the bot. Copy its id and secret again from its settings.")
+}
+
+/** What the service refuses comes as its answer, not as an error. */
+function fail(answer: { message?: string; errmsg?: string; errcode?: number }): never {
+  throw new Error(`WeCom: ${answer.message ?? `${answer.errmsg} (${answer.errcode})`}`)
+}

@@ -1,0 +1,70 @@
+import { randomBytes } from "node:crypto"
+import type { Contact, proto, WAMessage } from "baileys"
+import type { Incoming } from "../channel.ts"
+
+type Baileys = typeof import("baileys")
+
+/** Marks what gateways write: two on the same number would else answer each other for ever. */
+const mark = "3EB0A6E47B"
+
+export const newMessageId = () => mark + randomBytes(6).toString("hex").toUpperCase()
+
+/** Those of the last day are answered after a pause, as other messengers have it. */
+const oldest = 24 * 60 * 60_000
+
+const unreadable = /^(image|video|ptv|audio|document|sticker|location|contact|contactsArray)Message$/
+
+/** The gateway is one more device of a person's own number, and sees everything that is written to and by them. */
+export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): Incoming | undefined {
+  const {
+    areJidsSameUser,
+    getContentType,
+    isJidGroup,
+    isLidUser,
+    isPnUser,
+    jidDecode,
+    normalizeMessageContent,
+  } = baileys
+  const { key, pushName, messageTimestamp } = message
+  const chat = key.remoteJid ?? ""
+  const content = normalizeMessageContent(message.message) ?? undefined
+  const kind = getContentType(content)
+  const text = content?.conversation || content?.extendedTextMessage?.text
+  if (!key.id || !kind || !(text || unreadable.test(kind))) return undefined
+  if (Number(messageTimestamp) * 1000 < Date.now() - oldest) return undefined
+
+  const isMe = (id?: string | null) => [me.id, me.lid].some(own => areJidsSameUser(own, id ?? undefined))
+  const isGroup = isJidGroup(chat)
+  if (!isGroup && !isPnUser(chat) && !isLidUser(chat)) return undefined
+  // What they write to others is not for the agent; what they write to themselves is.
+  if (key.fromMe && (!isMe(chat) || key.id.startsWith(mark))) return undefined
+
+  // People are listed by their phone number; some chats know them by another id.
+  const ids = isGroup ? [key.participant, key.participantAlt] : [chat, key.remoteJidAlt]
+  const sender = ids.find(id => isPnUser(id ?? undefined)) ?? ids[0]
+  const common = {
+    id: key.id,
+    sender: {
+      id: jidDecode(sender ?? "")?.user ?? "",
+      name: pushName ?? undefined,
+      isOwner: key.fromMe === true,
+    },
+    to: chat,
+  }
+  if (!isGroup) return { ...common, text: text?.trim() }
+  const { mentionedJid, participant } = contextOf(content, kind)
+  const mentions = mentionedJid?.filter(isMe) ?? []
+  return {
+    ...common,
+    group: { id: chat, isForBot: mentions.length > 0 || isMe(participant) },
+    text:
+      mentions.reduce((left, id) => left.replaceAll(`@${jidDecode(id)?.user}`, ""), text ?? "").trim() ||
+      undefined,
+  }
+}
+
+/** Whom a message mentions, and whose it answers. */
+function contextOf(content: proto.IMessage | undefined, kind: keyof proto.IMessage): proto.IContextInfo {
+  const part = content?.[kind]
+  return (part && typeof part === "object" && "contextInfo" in part && part.contextInfo) || {}
+}

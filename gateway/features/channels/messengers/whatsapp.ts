@@ -1,0 +1,75 @@
+import type { Agent } from "node:https"
+import type { ILogger } from "baileys/lib/Utils/logger.js"
+import { defineChannel, LoginRefused } from "../channel.ts"
+import { opening } from "./opening.ts"
+import { agentFor } from "./proxy-agent.ts"
+import { openLogin } from "./whatsapp-login.ts"
+import { incomingOf, newMessageId } from "./whatsapp-message.ts"
+
+const drop = () => {}
+const silent: ILogger = {
+  level: "silent",
+  child: () => silent,
+  trace: drop,
+  debug: drop,
+  info: drop,
+  warn: drop,
+  error: drop,
+}
+
+export const whatsapp = defineChannel({
+  id: "whatsapp",
+  name: "WhatsApp",
+  credentials: {},
+  hears: "allowFrom",
+  longestText: 4096,
+
+  async connect({ id }, link) {
+    const baileys = await import("baileys")
+    const { auth, save, me } = await openLogin(id)
+    // WhatsApp turns away clients that are a few months old. Without an answer it is the one of the package.
+    const { version } = await baileys.fetchLatestWaWebVersion({ signal: AbortSignal.timeout(5000) })
+    const socket = baileys.makeWASocket({
+      auth,
+      version,
+      logger: silent,
+      agent: agentFor("wss://web.whatsapp.com") as Agent,
+      // The phone goes on ringing, and what the agent writes doesn't come back as a message.
+      markOnlineOnConnect: false,
+      emitOwnEvents: false,
+      shouldSyncHistoryMessage: () => false,
+    })
+    const { ready, end, done } = opening(link)
+    socket.ev.on("creds.update", save)
+    socket.ev.on("connection.update", ({ connection, lastDisconnect }) => {
+      if (connection === "open") ready()
+      if (connection === "close") end(endOf(lastDisconnect?.error))
+    })
+    socket.ev.on("messages.upsert", ({ messages }) => {
+      for (const message of messages) {
+        const incoming = incomingOf(message, me, baileys)
+        if (incoming) link.receive(incoming)
+      }
+    })
+    await done(() => socket.end(undefined))
+
+    return {
+      async send(to, text) {
+        // A preview would have this machine open the addresses in an answer.
+        await socket.sendMessage(to, { text, linkPreview: null }, { messageId: newMessageId() })
+      },
+      async check() {
+        if (!socket.ws.isOpen) throw new Error("WhatsApp is not connected")
+      },
+      close: () => socket.end(undefined),
+    }
+  },
+})
+
+function endOf(error: Error | undefined): Error {
+  const code = (error as { output?: { statusCode: number } } | undefined)?.output?.statusCode
+  if (code === 401)
+    return new LoginRefused("The phone has unlinked WhatsApp. Scan the code on the channels page again.")
+  if (code === 403) return new LoginRefused("WhatsApp has blocked this number.")
+  return new Error(`WhatsApp ended the connection: ${error?.message ?? "no reason given"}`)
+}

@@ -1,0 +1,99 @@
+import { z } from "zod"
+import { credentialFor, secretsOf, unsetVariable } from "../../models/credentials.ts"
+import { addressOf } from "../../models/error-parts.ts"
+import { endpointOf } from "../../models/language-model.ts"
+import { ModelError } from "../../models/model.ts"
+import { toModelError } from "../../models/provider-errors.ts"
+import type { ModelSettings } from "../../models/resolve.ts"
+import { type PictureKind, pictureKind } from "./picture-kind.ts"
+import { download, request } from "./request.ts"
+
+/** The provider that stands for whatever service the user has named for pictures. */
+export const relay = "tessro-openai-image"
+
+export type Wish = { prompt: string; size?: string; count?: number }
+
+export type Picture = PictureKind & { bytes: Buffer; revisedPrompt?: string }
+
+type Limits = {
+  /** Milliseconds for all of it. */
+  timeout: number
+  stop?: AbortSignal
+  /** See `credentialFor`. */
+  folders?: () => string[]
+}
+
+const answerSchema = z.object({
+  data: z
+    .array(
+      z.object({
+        b64_json: z.string().nullish(),
+        url: z.string().nullish(),
+        revised_prompt: z.string().nullish(),
+      }),
+    )
+    .min(1),
+})
+
+/** Has one service make pictures. Knows no configuration in force, and so works in the application's process too. */
+export async function askService(service: ModelSettings, wish: Wish, limits: Limits): Promise<Picture[]> {
+  const name = service.provider === relay ? "The image service" : service.name
+  const settings = { ...service, name }
+  const tooLate = AbortSignal.timeout(limits.timeout)
+  const signal = limits.stop ? AbortSignal.any([tooLate, limits.stop]) : tooLate
+  const url = `${endpointOf(settings).baseURL ?? ownAddress(settings)}/images/generations`
+  try {
+    const answer = await send(url, settings, wish, signal, limits.folders)
+    return await Promise.all(
+      answer.data.map(async ({ b64_json, url: link, revised_prompt }) => {
+        const bytes = b64_json
+          ? Buffer.from(b64_json.replace(/^data:[^,]*,/, ""), "base64")
+          : await download(link ?? "", signal)
+        const kind = pictureKind(bytes)
+        if (!kind) throw new ModelError("other", `${name} sent something that is no picture`)
+        return { ...kind, bytes, ...(revised_prompt && { revisedPrompt: revised_prompt }) }
+      }),
+    )
+  } catch (error) {
+    limits.stop?.throwIfAborted()
+    if (tooLate.aborted)
+      throw new ModelError("silent", `${name} sent no picture within ${limits.timeout / 1000} seconds`)
+    const secrets = secretsOf(settings)
+    throw toModelError(error, { name, url, secrets, unsetVariable: unsetVariable(settings) })
+  }
+}
+
+/** Only one service is known without its address. */
+function ownAddress({ provider, name }: ModelSettings): string {
+  if (/^openai(-codex)?$/.test(provider)) return "https://api.openai.com/v1"
+  throw new ModelError("other", `The provider "${name}" has no baseUrl`)
+}
+
+async function send(
+  url: string,
+  settings: ModelSettings,
+  { prompt, size, count = 1 }: Wish,
+  signal: AbortSignal,
+  folders?: () => string[],
+) {
+  const headers = new Headers({ "content-type": "application/json" })
+  const secret = await keyFor(settings, folders)
+  if (secret) headers.set("authorization", `Bearer ${secret}`)
+  for (const [name, value] of Object.entries(settings.entry.headers ?? {})) headers.set(name, value)
+  // No "response_format": some services refuse it.
+  const body = JSON.stringify({ model: settings.id, prompt, n: count, size })
+  const response = await request(url, { method: "POST", headers, body, signal })
+  const answer = answerSchema.safeParse(await response.json().catch(() => undefined))
+  if (answer.success) return answer.data
+  throw new ModelError(
+    "other",
+    `${settings.name} did not answer with a picture. Is its baseUrl right? ${addressOf(url)}`,
+  )
+}
+
+/** A sign-in with OpenAI stands under a name of its own. */
+async function keyFor(settings: ModelSettings, folders?: () => string[]) {
+  const secret = await credentialFor(settings, Date.now(), folders)
+  if (secret || settings.provider !== "openai") return secret
+  return await credentialFor({ ...settings, provider: "openai-codex" }, Date.now(), folders)
+}

@@ -1,0 +1,8 @@
+import type { Feature } from "../feature.ts"
+import { imageGenerate } from "./tool.ts"
+
+export const images: Feature = {
+  name: "pictures",
+  tools: [imageGenerate],
+  start: async () => (await import("./background.ts")).goOnWithPictures(),
+}

@@ -1,0 +1,28 @@
+import { z } from "zod"
+import { currentConfig } from "../../config/config.ts"
+import { referencesIn } from "../../models/resolve.ts"
+import { defineTool } from "../../tools/tool.ts"
+
+const inBackground = ["acp", "chat"]
+
+export const imageGenerate = defineTool({
+  name: "image_generate",
+  description:
+    "Makes a picture from a description. In a chat window it is made in the background and appears there by itself " +
+    "when it is ready: say that it is on its way, and don't wait for it. Elsewhere the answer is its path.",
+  input: z.object({
+    prompt: z.string().min(1).describe("what the picture shows, and in which style"),
+    size: z.string().optional().describe('width and height, for instance "1024x1024"; usually left out'),
+  }),
+  kind: "other",
+  title: ({ prompt }) => prompt,
+  isOffered: () => referencesIn(currentConfig().agents?.defaults?.imageGenerationModel).length > 0,
+  async run(wish, { run, signal }) {
+    if (inBackground.includes(run.origin)) {
+      const { beginPicture } = await import("./background.ts")
+      return `Background task started for image generation (${beginPicture(wish, run.sessionKey)})`
+    }
+    const { makePicture } = await import("./make-picture.ts")
+    return `The picture is ready: ${await makePicture(wish, run.sessionKey, signal)}`
+  },
+})

@@ -1,0 +1,14 @@
+import { currentConfig } from "../../config/config.ts"
+import { isObject } from "../../config/parse.ts"
+import { agentWorkspace, defaultAgent } from "../../sessions/workspaces.ts"
+
+/** Who dreams, and where. */
+export function dreamer() {
+  const agentId = defaultAgent()
+  return { agentId, workspace: agentWorkspace(agentId) }
+}
+
+export function isDreaming(): boolean {
+  const dreaming = currentConfig().plugins?.entries?.["memory-core"]?.config?.dreaming
+  return isObject(dreaming) && dreaming.enabled === true
+}

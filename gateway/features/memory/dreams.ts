@@ -1,0 +1,75 @@
+import { onConfigChange } from "../../config/config.ts"
+import { log } from "../../config/log.ts"
+import { atTimes } from "../cron/at-times.ts"
+import { clockTime } from "../cron/clock.ts"
+import { keepForGood } from "./deep.ts"
+import { dreamer, isDreaming } from "./dreamer.ts"
+import { takeInNotes } from "./light.ts"
+import { type Phase, phases, phaseTimes } from "./phases.ts"
+import { writeDiary } from "./rem.ts"
+import { beginNow, editSignals, mendSignals, type Signals } from "./signals.ts"
+
+const work: Record<Phase, (agentId: string, workspace: string, stop: AbortSignal) => Promise<void>> = {
+  light: (_agentId, workspace) => takeInNotes(workspace),
+  rem: writeDiary,
+  deep: (_agentId, workspace) => keepForGood(workspace),
+}
+
+const faults = new Map<Phase, string>()
+
+/** Why the last dream of some kind came to nothing. */
+export const dreamFault = () => faults.values().next().value
+
+/** Dreams while the settings say so, until the answered function is called. */
+export function startDreams(): () => void {
+  let end = isDreaming() ? beginNights(() => {}) : undefined
+  const leave = onConfigChange(() => {
+    if (isDreaming() === Boolean(end)) return
+    end?.()
+    end = end ? undefined : switchOn()
+  })
+  return () => {
+    leave()
+    end?.()
+  }
+}
+
+function switchOn() {
+  try {
+    // The nights before were not missed.
+    return beginNights(signals => Object.assign(signals.doneAt, beginNow()))
+  } catch (error) {
+    log.error(`The dreams cannot begin: ${(error as Error).message}`)
+    return undefined
+  }
+}
+
+/** Most machines are off at night: what was missed is dreamt at the next start. */
+function beginNights(prepare: (signals: Signals) => void): () => void {
+  const { workspace } = dreamer()
+  mendSignals(workspace)
+  const { doneAt } = editSignals(workspace, prepare)
+  const stop = new AbortController()
+  const ends = phases.map(phase => atTimes(phaseTimes[phase], () => dream(phase, stop.signal), doneAt[phase]))
+  return () => {
+    for (const end of ends) end()
+    stop.abort()
+    faults.clear()
+  }
+}
+
+async function dream(phase: Phase, stop: AbortSignal) {
+  const { agentId, workspace } = dreamer()
+  try {
+    mendSignals(workspace)
+    await work[phase](agentId, workspace, stop)
+    editSignals(workspace, ({ doneAt }) => {
+      doneAt[phase] = clockTime()
+    })
+    faults.delete(phase)
+  } catch (error) {
+    if (stop.aborted) return
+    faults.set(phase, (error as Error).message)
+    throw error
+  }
+}

@@ -1,0 +1,61 @@
+import type { Line } from "./lines.ts"
+
+const mostLines = 20
+
+/** These languages write their words without blanks, or hang endings on them: they are found inside a line. */
+const joined =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
+
+/** A sign alone means nothing there, as it does in Chinese. */
+const particle = /^[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u
+
+/** The lines that share the most, and the rarest, words with a question. Of equal ones the first come first. */
+export function findLines(query: string, lines: Line[]): Line[] {
+  const texts = lines.map(line => {
+    const text = fold(line.text)
+    return { text, words: wordsOf(text) }
+  })
+  const scores = new Array<number>(lines.length).fill(0)
+  for (const term of termsOf(query)) {
+    const holds = joined.test(term)
+      ? ({ text }: { text: string }) => text.includes(term)
+      : ({ words }: { words: string[] }) => words.some(word => isSameWord(word, term))
+    const found = texts.flatMap((text, index) => (holds(text) ? [index] : []))
+    for (const index of found) scores[index]! += Math.log(1 + lines.length / found.length)
+  }
+  const best = scores.reduce((one, other) => Math.max(one, other), 0)
+  return lines
+    .map((line, index) => ({ line, score: scores[index]! }))
+    .filter(({ score }) => score > 0 && score >= best / 2)
+    .sort((one, other) => other.score - one.score)
+    .slice(0, mostLines)
+    .map(({ line }) => line)
+}
+
+function termsOf(query: string): Set<string> {
+  const segmenter = new Intl.Segmenter(undefined, { granularity: "word" })
+  const words = [...segmenter.segment(fold(query))].flatMap(({ segment }) => wordsOf(segment))
+  const terms = words.flatMap(word => (joined.test(word) ? [word, ...pairsOf(word)] : [word]))
+  return new Set(terms.filter(term => !particle.test(term)))
+}
+
+/** A line can hold a part of a longer word, or the word with another ending. */
+const pairsOf = (word: string) => Array.from(word.slice(1), (letter, index) => word[index] + letter)
+
+const wordsOf = (text: string) => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+
+/** Without accents and capitals; only the accents of letters, since vowels are such marks elsewhere. */
+const fold = (text: string) =>
+  text
+    .normalize("NFKD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .normalize("NFC")
+    .toLowerCase()
+
+/** Most languages change the end of a word. */
+function isSameWord(one: string, other: string): boolean {
+  if (one === other) return true
+  let common = 0
+  while (common < one.length && one[common] === other[common]) common++
+  return common >= 3 && common >= 0.7 * Math.max(one.length, other.length)
+}

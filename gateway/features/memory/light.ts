@@ -1,0 +1,30 @@
+import { existsSync } from "node:fs"
+import { type Note, readNotes } from "./lines.ts"
+import { editSignals, newSignal, type Signal, type Signals } from "./signals.ts"
+
+/** The light dream: what was newly noted is taken in, and what no longer stands in the notes is forgotten. */
+export async function takeInNotes(workspace: string) {
+  if (!existsSync(workspace)) throw new Error(`The agent's folder is gone: ${workspace}`)
+  const notes = await readNotes(workspace)
+  editSignals(workspace, signals => takeIn(signals, notes))
+}
+
+/** Lines of earlier days are taken in when the diary tells of these days afterwards. */
+export function ground(signals: Signals, notes: Note[]) {
+  const known = new Set(signals.signals.map(({ key }) => key))
+  const added = notes.filter(({ key }) => !known.has(key) && known.add(key))
+  signals.signals.push(...added.map((note): Signal => ({ ...newSignal(note), isGrounded: true })))
+}
+
+function takeIn(signals: Signals, notes: Note[]) {
+  const known = new Map(signals.signals.map(signal => [signal.key, signal]))
+  for (const [key, same] of Map.groupBy(notes, ({ key }) => key)) {
+    const latest = same.at(-1)!
+    const before = known.get(key)
+    if (!before && latest.day < signals.since) continue
+    const { recalled = 0 } = before ?? {}
+    known.set(key, { ...before, ...newSignal(latest), noted: same.length, recalled })
+  }
+  const stands = new Set(notes.map(({ key }) => key))
+  signals.signals = [...known.values()].filter(({ key, promotedAt }) => stands.has(key) || promotedAt)
+}

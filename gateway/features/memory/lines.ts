@@ -1,0 +1,76 @@
+import { existsSync, promises } from "node:fs"
+import { join, relative, sep } from "node:path"
+import { readText } from "../../config/edit-file.ts"
+import { dayOfNote, memoryFile, notesFolder } from "./places.ts"
+
+/** A line of the memory, with its file as a path in the workspace. */
+export type Line = { path: string; number: number; text: string }
+
+/** A line of a day's notes. Lines that say the same have the same key. */
+export type Note = Line & { day: string; key: string }
+
+/** Whoever writes a book there doesn't mean it as notes. */
+const largest = 1024 * 1024
+
+/** All lines of MEMORY.md and of the notes, the newest notes first. */
+export async function readMemory(workspace: string): Promise<Line[]> {
+  const paths = await noteFiles(workspace)
+  return [...(await readLines(workspace, "MEMORY.md")), ...(await readAll(workspace, paths.reverse()))]
+}
+
+/** What was noted day by day, the oldest first. */
+export async function readNotes(workspace: string): Promise<Note[]> {
+  const paths = (await noteFiles(workspace)).filter(dayOfNote)
+  return notesIn(await readAll(workspace, paths))
+}
+
+/** Those of the lines that were noted on some day. */
+export function notesIn(lines: Line[]): Note[] {
+  return lines.filter(isStatement).flatMap(line => {
+    const day = dayOfNote(line.path)
+    return day ? { ...line, day, text: withoutBullet(line.text), key: keyOf(line.text) } : []
+  })
+}
+
+/** What MEMORY.md says already. */
+export function readKnown(workspace: string): Set<string> {
+  return new Set((readText(memoryFile(workspace)) ?? "").split(/\r?\n/).map(keyOf))
+}
+
+const keyOf = (text: string) =>
+  withoutBullet(text).normalize("NFKC").toLowerCase().replace(/\s+/g, " ").slice(0, 1000)
+
+const withoutBullet = (text: string) => text.replace(/^([-*+]|\d+[.)])\s+(\[[ xX]\]\s+)?/, "").trim()
+
+/** Neither a heading nor a comment nor a rule. */
+const isStatement = ({ text }: Line) => !/^(#+\s|<!--|```)/.test(text) && /[\p{L}\p{N}]/u.test(text)
+
+async function readAll(workspace: string, paths: string[]): Promise<Line[]> {
+  const lines: Line[] = []
+  for (const path of paths) lines.push(...(await readLines(workspace, path)))
+  return lines
+}
+
+/** A file that is gone or can't be read has no lines. */
+async function readLines(workspace: string, path: string): Promise<Line[]> {
+  try {
+    const file = join(workspace, path)
+    const info = await promises.stat(file)
+    if (!info.isFile() || info.size > largest) return []
+    const text = await promises.readFile(file, "utf8")
+    const lines = text.split(/\r?\n/).map((line, index) => ({ path, number: index + 1, text: line.trim() }))
+    return lines.filter(({ text }) => text)
+  } catch {
+    return []
+  }
+}
+
+async function noteFiles(workspace: string): Promise<string[]> {
+  const folder = notesFolder(workspace)
+  if (!existsSync(folder)) return []
+  const found = await promises.readdir(folder, { recursive: true, withFileTypes: true })
+  return found
+    .filter(entry => /\.(md|txt)$/i.test(entry.name))
+    .map(entry => relative(workspace, join(entry.parentPath, entry.name)).split(sep).join("/"))
+    .sort()
+}

@@ -1,0 +1,72 @@
+import { addEntries, entriesIn, isRepeated, listOf, removeEntries } from "./diary.ts"
+import { editDiary, readDiary } from "./diary-file.ts"
+import { dreamer } from "./dreamer.ts"
+import { ground, takeInNotes } from "./light.ts"
+import { readNotes } from "./lines.ts"
+import { today } from "./places.ts"
+import { archiveSignals, editSignals, readSignals } from "./signals.ts"
+
+/** Writes what the diary lacks of past days. */
+export async function backfillDiary() {
+  const { workspace } = dreamer()
+  const notes = (await readNotes(workspace)).filter(({ day }) => day < today())
+  const dreamt = readSignals(workspace).signals.filter(({ isDreamt }) => isDreamt)
+  const told = new Set(dreamt.map(({ key }) => key))
+  let written: string[] = []
+  editDiary(workspace, diary => {
+    const known = new Set(entriesIn(diary).map(({ day }) => day))
+    // A night tells of everything new under one date.
+    const missing = [...Map.groupBy(notes, ({ day }) => day)].filter(
+      ([day, lines]) => !known.has(day) && lines.some(({ key }) => !told.has(key)),
+    )
+    written = missing.map(([day]) => day)
+    return addEntries(
+      diary,
+      missing.map(([day, lines]) => ({ day, text: listOf(lines), isBackfilled: true })),
+    )
+  })
+  const added = notes.filter(({ day }) => written.includes(day))
+  editSignals(workspace, signals => ground(signals, added))
+  return { written: written.length }
+}
+
+export function dedupeDiary() {
+  const { removed, kept } = removeFromDiary(diary => removeEntries(diary, isRepeated()))
+  return { removedEntries: removed, keptEntries: kept }
+}
+
+export function resetDiary() {
+  const { removed } = removeFromDiary(diary => removeEntries(diary, entry => entry.isBackfilled))
+  return { removedEntries: removed }
+}
+
+function removeFromDiary(remove: (diary: string) => ReturnType<typeof removeEntries>) {
+  let result = { removed: 0, kept: 0 }
+  editDiary(dreamer().workspace, diary => {
+    const { text, ...counts } = remove(diary)
+    result = counts
+    return text
+  })
+  return result
+}
+
+/** Makes the signals anew from the notes and the diary. */
+export async function repairSignals() {
+  const { workspace } = dreamer()
+  archiveSignals()
+  await takeInNotes(workspace)
+  const entries = entriesIn(readDiary(workspace).content)
+  const days = new Set(entries.filter(({ isBackfilled }) => isBackfilled).map(({ day }) => day))
+  const notes = (await readNotes(workspace)).filter(({ day }) => days.has(day))
+  editSignals(workspace, signals => ground(signals, notes))
+}
+
+export function resetGrounded() {
+  let removed = 0
+  editSignals(dreamer().workspace, signals => {
+    const kept = signals.signals.filter(({ isGrounded, promotedAt }) => !isGrounded || promotedAt)
+    removed = signals.signals.length - kept.length
+    signals.signals = kept
+  })
+  return { removedShortTermEntries: removed }
+}

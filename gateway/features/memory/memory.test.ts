@@ -1,0 +1,133 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { dirname } from "node:path"
+import { expect, test } from "vitest"
+import { messages, results, send, start, startWithProvider } from "../../testing/chat.ts"
+import type { TestGateway } from "../../testing/gateway.ts"
+import { completion } from "../../testing/provider.ts"
+
+const day = 24 * 60 * 60_000
+const dateOf = (time: number) => new Date(time).toLocaleDateString("sv-SE")
+const dreaming = (enabled: boolean) => ({
+  plugins: { entries: { "memory-core": { config: { dreaming: { enabled } } } } },
+})
+
+function write(file: string, text: string) {
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, text)
+}
+const read = (file: string) => (existsSync(file) ? readFileSync(file, "utf8") : "")
+
+const workspace = (gateway: TestGateway, ...parts: string[]) => gateway.path("workspace", ...parts)
+const note = (gateway: TestGateway, daysAgo = 0) =>
+  workspace(gateway, "memory", `${dateOf(Date.now() - daysAgo * day)}.md`)
+
+const call = (name: string, input: object) => [{ tool: { name, input } }, { text: "Done" }]
+const maintain = (gateway: TestGateway, action: string) => gateway.call(`doctor.memory.${action}`)
+const status = (gateway: TestGateway) => maintain(gateway, "status")
+
+test("what was told in one chat is known in another, and can be found by its words", async () => {
+  const remember = completion.call(0, {
+    id: "a",
+    name: "remember",
+    arguments: JSON.stringify({ text: "The cat\nis called Minka" }),
+  })
+  const answer = { events: [completion.text("Yes"), completion.end()].flat() }
+  const { gateway, provider } = await startWithProvider([
+    { events: [remember, completion.end("tool_calls")] },
+    answer,
+  ])
+  write(note(gateway), "A line by hand")
+  await send(gateway, "Remember the name of my cat")
+  expect(read(note(gateway))).toBe("A line by hand\n- The cat is called Minka\n")
+
+  await send(gateway, "What is it called?", "agent:main:session-2")
+  expect(provider.requests.at(-1)!.body.messages[0].content).toContain("- The cat is called Minka")
+
+  gateway.setTurns([call("recall", { query: "my cats" })])
+  await send(gateway, "Look it up")
+  expect(results(gateway).at(-1).content[0].text).toMatch(/memory\/.*\.md:2: - The cat is called Minka$/)
+  expect(messages(gateway).at(-1).content[0].text).toBe("Done")
+})
+
+test("a night: the model tells of what is new, and what came up again is kept", async () => {
+  const { gateway, provider, configWith } = await startWithProvider([
+    { events: [completion.text("We spoke ", "of Anna."), completion.end()].flat() },
+  ])
+  gateway.configure({ ...configWith({}), ...dreaming(true) })
+  await gateway.until(() => existsSync(gateway.path("memory", "signals.json")), "the dreams")
+  write(note(gateway, 20), "- An old line\n")
+  write(
+    note(gateway),
+    "# Today\n- Anna likes tea\n- The printer is new\n* Anna likes tea\n- anna likes  tea\n",
+  )
+  gateway.setTurns([call("recall", { query: "Anna" })])
+  await send(gateway, "Anna?")
+  gateway.setTurns([])
+
+  const diary = workspace(gateway, "DREAMS.md")
+  gateway.control({ clockOffsetMs: day })
+  await gateway.until(() => read(diary).includes("We spoke of Anna."), "the diary")
+  const asked = provider.requests.at(-1)!.body.messages.at(-1).content
+  expect(JSON.stringify(asked)).toMatch(/printer is new/)
+  expect(JSON.stringify(asked)).not.toMatch(/old line|# Today/)
+  const kept = workspace(gateway, "MEMORY.md")
+  await gateway.until(() => read(kept), "what is kept")
+  expect(read(kept)).toBe("- anna likes  tea\n")
+  expect(await status(gateway)).toMatchObject({
+    enabled: true,
+    shortTermCount: 1,
+    promotedToday: 1,
+    promotedEntries: [{ startLine: 5, totalSignalCount: 3 }],
+    phases: { rem: { enabled: true, cron: "0 3 * * *", nextRunAtMs: expect.any(Number) } },
+  })
+
+  const count = provider.requests.length
+  gateway.control({ clockOffsetMs: 2 * day })
+  const done = () => JSON.parse(read(gateway.path("memory", "signals.json")))[workspace(gateway)].doneAt
+  await gateway.until(() => done().rem > Date.now() + 1.5 * day, "the second night")
+  expect(provider.requests).toHaveLength(count)
+  expect((await maintain(gateway, "dreamDiary")).content.match(/We spoke/g)).toHaveLength(1)
+
+  gateway.configure({ ...configWith({}), ...dreaming(false) })
+  const isOff = async () => !(await status(gateway)).enabled
+  while (!(await isOff())) await new Promise(resolve => setTimeout(resolve, 50))
+  expect((await status(gateway)).phases.rem).toEqual({ enabled: false })
+})
+
+test("a night when the program was off is made up for, also without a model", async () => {
+  const first = await start({ config: dreaming(true) })
+  write(note(first), "- Anna likes tea\n")
+  await first.end()
+  const { home } = first
+  const gateway = await start({ home, config: dreaming(true), control: { clockOffsetMs: day } })
+  const diary = workspace(gateway, "DREAMS.md")
+  await gateway.until(() => read(diary), "the diary")
+  expect(read(diary)).toContain(`---\n\n*${dateOf(Date.now())}*\n\n- Anna likes tea\n`)
+})
+
+test("each way to put the dreams in order does its part alone", async () => {
+  const gateway = await start({ config: dreaming(true) })
+  const diary = workspace(gateway, "DREAMS.md")
+  const own = "---\n\n*Sunday*\n\nI flew.\n\n"
+  write(diary, `# Dreams\n${own}${own}`)
+  write(note(gateway, 5), "- Five\n- Another five\n")
+  write(note(gateway, 4), "- Four\n")
+  write(note(gateway), "- Today\n")
+
+  expect(await maintain(gateway, "backfillDreamDiary")).toEqual({ written: 2 })
+  expect(await maintain(gateway, "backfillDreamDiary")).toEqual({ written: 0 })
+  expect(await status(gateway)).toMatchObject({ shortTermCount: 3, groundedSignalCount: 3 })
+  expect(await maintain(gateway, "dedupeDreamDiary")).toEqual({ removedEntries: 1, keptEntries: 3 })
+
+  write(gateway.path("memory", "signals.json"), "{ half")
+  expect((await status(gateway)).storeError).toContain("Repair Cache")
+  await maintain(gateway, "repairDreamingArtifacts")
+  const repaired = await status(gateway)
+  expect(repaired).toMatchObject({ shortTermCount: 4, groundedSignalCount: 3 })
+  expect(repaired).not.toHaveProperty("storeError")
+
+  expect(await maintain(gateway, "resetGroundedShortTerm")).toEqual({ removedShortTermEntries: 3 })
+  expect((await status(gateway)).shortTermEntries).toMatchObject([{ snippet: "Today" }])
+  expect(await maintain(gateway, "resetDreamDiary")).toEqual({ removedEntries: 2 })
+  expect(read(diary)).toBe(`# Dreams\n${own}`)
+})

@@ -1,0 +1,58 @@
+import { clockTime } from "../cron/clock.ts"
+import { nextTime } from "../cron/schedule.ts"
+import { dreamer, isDreaming } from "./dreamer.ts"
+import { dreamFault } from "./dreams.ts"
+import { phases, phaseTimes } from "./phases.ts"
+import { dayAt, today } from "./places.ts"
+import { readSignals, type Signal, weightOf } from "./signals.ts"
+
+/** What the application shows of the dreams. It has room for a few signals, and after years there are thousands. */
+export function memoryStatus(mostEntries = 100) {
+  const { signals, storeError } = knownSignals()
+  const shortTerm = signals.filter(({ promotedAt }) => !promotedAt)
+  const promoted = signals.filter(({ promotedAt }) => promotedAt)
+  const grounded = shortTerm.filter(({ isGrounded }) => isGrounded).length
+  return {
+    enabled: isDreaming(),
+    shortTermCount: shortTerm.length,
+    groundedSignalCount: grounded,
+    totalSignalCount: signals.reduce((sum, signal) => sum + weightOf(signal), grounded),
+    promotedToday: promoted.filter(({ promotedAt }) => dayAt(promotedAt!) === today()).length,
+    shortTermEntries: shortTerm.sort(byWeight).slice(0, mostEntries).map(toEntry),
+    promotedEntries: promoted.sort(byPromotion).slice(0, mostEntries).map(toEntry),
+    phases: Object.fromEntries(phases.map(phase => [phase, phaseStatus(phaseTimes[phase])])),
+    storageMode: "separate",
+    timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    ...(storeError && { storeError }),
+    ...(dreamFault() && { phaseSignalError: dreamFault() }),
+  }
+}
+
+function knownSignals(): { signals: Signal[]; storeError?: string } {
+  try {
+    return readSignals(dreamer().workspace)
+  } catch (error) {
+    return { signals: [], storeError: (error as Error).message }
+  }
+}
+
+const phaseStatus = (cron: string) =>
+  isDreaming()
+    ? { enabled: true, cron, nextRunAtMs: nextTime({ kind: "cron", expr: cron }, clockTime()) }
+    : { enabled: false }
+
+const byWeight = (one: Signal, other: Signal) =>
+  weightOf(other) - weightOf(one) || other.day.localeCompare(one.day) || other.number - one.number
+
+const byPromotion = (one: Signal, other: Signal) => other.promotedAt! - one.promotedAt!
+
+const toEntry = (signal: Signal) => ({
+  key: signal.key,
+  path: signal.path,
+  startLine: signal.number,
+  snippet: signal.text.slice(0, 300),
+  totalSignalCount: weightOf(signal),
+  /** How many kinds of dreams it went through. */
+  phaseHitCount: 1 + Number(Boolean(signal.isDreamt)) + Number(Boolean(signal.promotedAt)),
+  ...(signal.promotedAt && { promotedAtMs: signal.promotedAt }),
+})

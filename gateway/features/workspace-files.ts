@@ -1,0 +1,67 @@
+import { existsSync, mkdirSync, readdirSync, realpathSync } from "node:fs"
+import { join, sep } from "node:path"
+import { onConfigChange } from "../config/config.ts"
+import { log } from "../config/log.ts"
+import { messageOf } from "../config/message-of.ts"
+import { homeDir } from "../config/paths.ts"
+import { realTarget } from "../config/real-target.ts"
+import { replaceFile } from "../config/write-file.ts"
+import { allWorkspaces } from "../sessions/workspaces.ts"
+import type { Feature } from "./feature.ts"
+
+/** Every request carries them: a few lines each. */
+const files: Record<string, string> = {
+  "AGENTS.md": `# AGENTS.md - How to work here
+
+- Keep what you make in this folder, under names that tell what it is.
+- Change or delete only what the task is about.
+`,
+  "SOUL.md": `# SOUL.md - How you come across
+
+- Friendly, calm and to the point.
+- Say openly what you do not know.
+`,
+  "TOOLS.md": `# TOOLS.md - The user's notes on this machine
+
+- **Servers and devices:**
+- **Folders:**
+`,
+  "USER.md": `# USER.md - The user
+
+- **Name:**
+- **How they like answers:**
+`,
+}
+
+/** The application has its own lines in these files, and adds them as soon as the files are there. */
+export const workspaceFiles: Feature = {
+  name: "workspace files",
+  start() {
+    writeMissing()
+    onConfigChange(writeMissing)
+  },
+}
+
+function writeMissing() {
+  for (const folder of allWorkspaces()) {
+    try {
+      mkdirSync(folder, { recursive: true })
+      if (isOurs(folder)) writeInto(folder)
+    } catch (error) {
+      log.error(`The files of the workspace ${folder} were not written: ${messageOf(error)}`)
+    }
+  }
+}
+
+/** A user's project gets no files that nobody asked for. */
+function isOurs(folder: string) {
+  const isInHome = realpathSync(folder).startsWith(realTarget(homeDir()) + sep)
+  return isInHome || readdirSync(folder).every(name => name === "IDENTITY.md")
+}
+
+function writeInto(folder: string) {
+  for (const [name, text] of Object.entries(files)) {
+    const path = join(folder, name)
+    if (!existsSync(path)) replaceFile(path, text)
+  }
+}

@@ -1,0 +1,24 @@
+import { idsIn, partOf } from "../features/channels/settings.ts"
+import { type DirectoryRequest, listFromConfig } from "./directory.ts"
+
+const isId = (text: string) => /^\d+$/.test(text)
+
+const partsOf = (value: unknown) => Object.values(partOf(value)).map(partOf)
+
+export const listDiscordDirectoryPeersFromConfig = async (request: DirectoryRequest) =>
+  listFromConfig("discord", request, "user", ({ allowFrom, guilds }) => {
+    const servers = partsOf(guilds)
+    const places = [...servers, ...servers.flatMap(({ channels }) => partsOf(channels))]
+    const users = [allowFrom, ...places.map(place => place.users)].flatMap(idsIn)
+    return users.filter(isId).map(id => `user:${id}`)
+  })
+
+export const listDiscordDirectoryGroupsFromConfig = async (request: DirectoryRequest) =>
+  listFromConfig("discord", request, "channel", ({ guilds }) => {
+    const channels = partsOf(guilds).flatMap(server => Object.keys(partOf(server.channels)))
+    return channels.filter(isId).map(id => `channel:${id}`)
+  })
+
+/** As reports are addressed; nothing for what is no address. */
+export const normalizeDiscordMessagingTarget = (id: string): string | undefined =>
+  /^(user|channel):\d+$/.exec(id.trim())?.[0]

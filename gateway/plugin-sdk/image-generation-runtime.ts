@@ -1,0 +1,57 @@
+import { configSchema } from "../config/schema.ts"
+import { askService, relay } from "../features/images/ask-service.ts"
+import { agentFolders } from "../models/agent-folders.ts"
+import { findModel, referencesIn } from "../models/resolve.ts"
+
+const usualModel = "gpt-image-2"
+const longestWait = 180_000
+
+type Request = {
+  /** The configuration as it stands in its file. */
+  cfg: unknown
+  agentDir: string
+  prompt: string
+  /** "provider/model" in place of the configured one. */
+  modelOverride?: string
+  count?: number
+  size?: string
+  timeoutMs?: number
+}
+
+/** Makes pictures without a running gateway. Throws the reason when there are none. */
+export async function generateImage(request: Request) {
+  const { cfg, agentDir, prompt, count, size, timeoutMs: timeout = longestWait } = request
+  const config = configSchema.parse(cfg)
+  const [configured] = referencesIn(config.agents?.defaults?.imageGenerationModel)
+  const reference = request.modelOverride ?? configured
+  if (!reference) throw new Error("No model for pictures is set")
+  const settings = findModel(reference, config, agentDir)
+  const folders = () => [...new Set([agentDir, ...agentFolders(config)])]
+  const pictures = await askService(settings, { prompt, count, size }, { timeout, folders })
+  const { provider, id: model } = settings
+  return {
+    images: pictures.map(({ bytes: buffer, mimeType, revisedPrompt }) => ({
+      buffer,
+      mimeType,
+      revisedPrompt,
+    })),
+    provider,
+    model,
+    attempts: [{ provider, model }],
+    ignoredOverrides: [],
+  }
+}
+
+/** The services that the settings offer, whether they are set up or not. */
+export function listRuntimeImageGenerationProviders({ config }: { config: unknown }) {
+  const { models } = configSchema.parse(config)
+  const ids = models?.providers?.[relay]?.models?.map(({ id }) => id) ?? []
+  return [
+    {
+      id: relay,
+      label: "OpenAI-compatible service",
+      defaultModel: usualModel,
+      models: ids.length ? ids : [usualModel],
+    },
+  ]
+}

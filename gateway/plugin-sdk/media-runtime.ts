@@ -1,0 +1,8 @@
+import { pictureKind } from "../features/images/picture-kind.ts"
+
+/** Throws for bytes that are no picture. */
+export async function getImageMetadata(bytes: Uint8Array): Promise<{ width: number; height: number }> {
+  const kind = pictureKind(bytes)
+  if (!kind) throw new Error("This is no picture")
+  return { width: kind.width, height: kind.height }
+}

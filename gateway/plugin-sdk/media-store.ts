@@ -1,0 +1,17 @@
+import { pictureKind } from "../features/images/picture-kind.ts"
+import { savePicture } from "../features/images/save-picture.ts"
+
+/** Keeps a picture where the gateway keeps its own. Its bytes tell its kind, whatever was said of it. */
+export async function saveMediaBuffer(
+  bytes: Uint8Array,
+  _mimeType: string,
+  _folder: "generated",
+  mostBytes: number,
+  fileName = "",
+): Promise<{ path: string; contentType: string; size: number }> {
+  if (bytes.length > mostBytes) throw new Error(`The picture is larger than ${mostBytes} bytes`)
+  const kind = pictureKind(bytes)
+  if (!kind) throw new Error("Only pictures can be kept")
+  const path = savePicture(bytes, fileName.replace(/\.\w+$/, ""), kind.ending)
+  return { path, contentType: kind.mimeType, size: bytes.length }
+}
