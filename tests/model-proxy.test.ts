@@ -3,13 +3,11 @@ import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
-import type { HostBridge } from "../common/bridge.ts"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
+import { ask, lastReply, useModelAt } from "./model-accounts.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 /** From the message in the window through the gateway and the model-request proxy to a provider, and back. */
-
-declare const tessro: HostBridge
 
 const words = Array.from({ length: 200 }, (_, index) => `word${index} `)
 const reply = [...completion.text(...words), completion.end()]
@@ -20,20 +18,7 @@ let page: Page
 beforeAll(async () => {
   application = await startApplication(undefined, {})
   page = application.page
-  const now = new Date().toISOString()
-  const account = {
-    id: "relay",
-    vendorId: "custom",
-    label: "My relay",
-    baseUrl: `${provider.url}/v1`,
-    model: "model",
-    enabled: true,
-    isDefault: false,
-    createdAt: now,
-    updatedAt: now,
-  }
-  expect(await host("createAccount", { account, apiKey: "sk-relay" })).toMatchObject({ success: true })
-  expect(await host("setDefaultAccount", { accountId: "relay" })).toMatchObject({ success: true })
+  await useModelAt(page, "relay", provider.url, "sk-relay")
 })
 afterAll(async () => {
   await application?.quit()
@@ -43,25 +28,11 @@ afterEach(({ task }) => {
   if (task.result?.state === "fail") console.log(application.log())
 })
 
-async function host(action: string, payload: object): Promise<unknown> {
-  const request = { id: action, module: "providers", action, payload }
-  const answer = await page.evaluate(sent => tessro.hostInvoke(sent), request)
-  return answer.ok ? answer.data : answer.error
-}
-
-async function ask(question: string): Promise<void> {
-  const input = page.getByTestId("chat-composer-input")
-  await expect.poll(() => input.isEnabled()).toBe(true)
-  await input.fill(question)
-  await page.keyboard.press("Enter")
-}
-
-const lastReply = () => page.getByTestId("acp-assistant-message").last().innerText()
 const everything = expect.stringContaining(words.join("").trim())
 
 test("a long reply arrives whole", async () => {
-  await ask("Tell me everything")
-  await expect.poll(lastReply).toEqual(everything)
+  await ask(page, "Tell me everything")
+  await expect.poll(() => lastReply(page)).toEqual(everything)
   expect(provider.requests[0]).toMatchObject({
     url: "/v1/chat/completions",
     headers: { authorization: "Bearer sk-relay" },
@@ -74,9 +45,9 @@ test("a long reply arrives whole", async () => {
 
 test("a reply goes on when the proxy's worker dies in its middle", async () => {
   provider.play({ events: completion.text("It begins."), end: "hang" }, { events: reply })
-  await ask("Once more")
-  await expect.poll(lastReply).toContain("It begins.")
+  await ask(page, "Once more")
+  await expect.poll(() => lastReply(page)).toContain("It begins.")
   const worker = join(import.meta.dirname, "../model-proxy/index.ts")
-  process.kill(Number(execFileSync("pgrep", ["-f", worker])), "SIGKILL")
-  await expect.poll(lastReply).toEqual(everything)
+  process.kill(Number(execFileSync("pgrep", ["-P", String(application.pid), "-f", worker])), "SIGKILL")
+  await expect.poll(() => lastReply(page)).toEqual(everything)
 })

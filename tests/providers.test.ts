@@ -1,71 +1,64 @@
+import { mkdtempSync, rmSync, symlinkSync } from "node:fs"
+import { createServer } from "node:http"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
 import type { Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
-import type { HostBridge } from "../common/bridge.ts"
-import type { ProviderAccount } from "../common/provider-account.ts"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
+import { ask, callProviders, lastReply, useModelAt } from "./model-accounts.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 /** Accounts as the user makes them on the settings page, and who answers then. */
-
-declare const tessro: HostBridge
 
 let application: RunningApplication
 let page: Page
 const says = (text: string) => ({ events: [...completion.text(text), completion.end()] })
 const first = await startProvider(says("The first model speaks."))
 const second = await startProvider(says("The second model speaks."))
+const tokens = { access_token: "access", refresh_token: "refresh", expires_in: 3600 }
+const signInService = await startProvider({
+  status: 200,
+  message: JSON.stringify(tokens),
+  headers: { "content-type": "application/json" },
+})
+const programs = mkdtempSync(join(tmpdir(), "tessro-programs-"))
 
 beforeAll(async () => {
-  application = await startApplication(undefined, {})
+  // Signing in opens the user's browser.
+  symlinkSync("/bin/true", join(programs, "xdg-open"))
+  application = await startApplication(undefined, {
+    TESSRO_OPENAI_CLIENT_ID: "tessro",
+    TESSRO_OPENAI_SIGN_IN_URL: signInService.url,
+    PATH: `${programs}:${process.env.PATH}`,
+  })
   page = application.page
 })
 afterAll(async () => {
   await application?.quit()
   first.close()
   second.close()
+  signInService.close()
+  rmSync(programs, { recursive: true })
 })
 afterEach(({ task }) => {
   if (task.result?.state === "fail") console.log(application.log())
 })
 
-async function host(action: string, payload?: object): Promise<unknown> {
-  const request = { id: action, module: "providers", action, payload }
-  const answer = await page.evaluate(sent => tessro.hostInvoke(sent), request)
-  return answer.ok ? answer.data : answer.error
-}
-
-const now = new Date().toISOString()
-const account = (id: string, baseUrl: string): ProviderAccount => ({
-  id,
-  vendorId: "custom",
-  label: id,
-  baseUrl: `${baseUrl}/v1`,
-  model: "model",
-  enabled: true,
-  isDefault: false,
-  createdAt: now,
-  updatedAt: now,
-})
-const addAccount = (id: string, baseUrl: string) =>
-  host("createAccount", { account: account(id, baseUrl), apiKey: `sk-${id}-0123456789` })
-
-async function ask(question: string): Promise<void> {
-  const input = page.getByTestId("chat-composer-input")
-  await expect.poll(() => input.isEnabled()).toBe(true)
-  await input.fill(question)
-  await page.keyboard.press("Enter")
-}
-const lastReply = () => page.getByTestId("acp-assistant-message").last().innerText()
-
 test("a model added in the settings answers the next message of the chat that was open", async () => {
-  await ask("Hello")
-  await expect.poll(lastReply).toContain("Settings → AI Providers")
+  await ask(page, "Hello")
+  await expect.poll(() => lastReply(page)).toContain("Settings → AI Providers")
   await page.getByTestId("sidebar-nav-settings").click()
   await page.getByRole("button", { name: "Add Your First Provider" }).click()
+  await page.getByRole("button", { name: "Anthropic" }).click()
+  await page.getByRole("button", { name: "Add Provider" }).click()
+  await page.getByText("No API key is stored for this provider yet.").waitFor()
+  await page.getByRole("button", { name: "Change provider" }).click()
   await page.getByRole("button", { name: "Custom" }).click()
   await page.getByLabel("Display Name").fill("Hosting partner")
   await page.getByLabel("Base URL").fill("http://127.0.0.1:2/v1")
   await page.getByLabel("Model ID", { exact: true }).fill("model")
+  // A press beside the dialog doesn't lose what was typed.
+  await page.mouse.click(5, 5)
   const key = page.getByLabel("API Key", { exact: true })
   await key.fill("sk-revoked-0123456789")
   await page.keyboard.press("Enter")
@@ -76,7 +69,7 @@ test("a model added in the settings answers the next message of the chat that wa
   await page.keyboard.press("Enter")
   await page.getByText("Invalid API key: This token was revoked.").waitFor()
   await page.getByRole("button", { name: "Save" }).waitFor()
-  expect(await host("accounts")).toEqual([])
+  expect(await callProviders(page, "accounts")).toEqual([])
 
   first.play(says("The first model speaks."))
   await key.fill("sk-good-0123456789")
@@ -86,24 +79,40 @@ test("a model added in the settings answers the next message of the chat that wa
     .getByText("Default", { exact: true })
     .waitFor()
   await page.goBack()
-  await ask("Who are you?")
-  await expect.poll(lastReply).toContain("The first model speaks.")
+  await ask(page, "Who are you?")
+  await expect.poll(() => lastReply(page)).toContain("The first model speaks.")
   expect(first.requests.at(-1)!.headers.authorization).toBe("Bearer sk-good-0123456789")
 })
 
 test("the account chosen as default answers from the next message on", async () => {
-  expect(await addAccount("two", second.url)).toMatchObject({ success: true })
-  expect(await host("setDefaultAccount", { accountId: "two" })).toEqual({ success: true })
-  await ask("And now?")
-  await expect.poll(lastReply).toContain("The second model speaks.")
+  await useModelAt(page, "two", second.url, "sk-two-0123456789")
+  await ask(page, "And now?")
+  await expect.poll(() => lastReply(page)).toContain("The second model speaks.")
 })
 
 test("when the default account goes the next one answers, and without any the built-in agent", async () => {
-  expect(await host("deleteAccount", { accountId: "two" })).toEqual({ success: true })
-  await ask("Still there?")
-  await expect.poll(lastReply).toContain("The first model speaks.")
-  const { accountId } = (await host("getDefaultAccount")) as { accountId: string }
-  await host("deleteAccount", { accountId })
-  await ask("Anybody?")
-  await expect.poll(lastReply).toContain("Settings → AI Providers")
+  expect(await callProviders(page, "deleteAccount", { accountId: "two" })).toEqual({ success: true })
+  await ask(page, "Still there?")
+  await expect.poll(() => lastReply(page)).toContain("The first model speaks.")
+  const { accountId } = (await callProviders(page, "getDefaultAccount")) as { accountId: string }
+  await callProviders(page, "deleteAccount", { accountId })
+  await ask(page, "Anybody?")
+  await expect.poll(() => lastReply(page)).toContain("Settings → AI Providers")
+})
+
+test("who signs in on the provider's page gets an account, which answers from then on", async () => {
+  // With this port taken the browser can't come back by itself, and the address is pasted.
+  const taken = createServer().listen(1455, "127.0.0.1")
+  taken.on("error", () => {})
+  await page.getByTestId("sidebar-nav-settings").click()
+  await page.getByRole("button", { name: "Add Provider" }).click()
+  await page.getByRole("button", { name: "OpenAI" }).click()
+  await page.getByRole("radio", { name: "OAuth Login" }).click()
+  await page.getByRole("button", { name: "Login with Browser" }).click()
+  await page.getByLabel("callback port 1455 is in use").fill("http://localhost:1455/auth/callback?code=good")
+  await page.keyboard.press("Enter")
+  const account = page.getByRole("listitem", { name: "OpenAI Codex" })
+  await account.getByText("Default", { exact: true }).waitFor()
+  expect(signInService.requests[0]!.body).toContain("code=good")
+  taken.close()
 })

@@ -26,7 +26,7 @@ import { syncProviderToRuntime } from "./gateway-files/sync-provider.ts"
  * `sync` decides what becomes of a change that the gateway's files don't take.
  */
 export interface ProviderChanges {
-  /** No key leaves the stored one, an empty one deletes it. */
+  /** Without a key the stored one stays, an empty one deletes it. */
   saveAccount(account: ProviderAccount, apiKey?: string): Promise<ProviderAccount>
   deleteAccount(id: string): Promise<void>
   /** Takes an id without an account too: the key waits for one. */
@@ -69,14 +69,14 @@ async function saveAccount(
   const before = getProviderAccount(id)
   const restore = rememberProviderAccount(id)
   try {
-    if (apiKey?.trim()) storeApiKey(id, apiKey.trim())
+    if (apiKey) storeApiKey(id, apiKey)
     const saved = {
       ...account,
-      authMode: authModeOf(account, apiKey),
+      authMode: authModeOf(account, apiKey !== "" && hasApiKey(id)),
       isDefault: getDefaultProviderAccountId() === id,
     }
     saveProviderAccount(saved)
-    if (apiKey?.trim() === "") await deleteApiKey(id, gateway, sync)
+    if (apiKey === "") await deleteApiKey(id, gateway, sync)
     await sync("Failed to sync brantlix provider config:", () => syncProviderToRuntime(saved, gateway))
     return saved
   } catch (error) {
@@ -90,9 +90,8 @@ async function saveAccount(
 }
 
 /** A server of the user's own may need no key; with one its requests take another way. */
-function authModeOf({ id, vendorId, authMode }: ProviderAccount, apiKey: string | undefined) {
+function authModeOf({ vendorId, authMode }: ProviderAccount, hasKey: boolean) {
   if (vendorId !== "custom") return authMode
-  const hasKey = apiKey === undefined ? hasApiKey(id) : apiKey.trim() !== ""
   return hasKey ? "api_key" : "local"
 }
 
@@ -108,8 +107,9 @@ async function deleteAccount(id: string, gateway: RefreshableGateway, sync: Sync
   })
   deleteProviderSecret(id)
   deleteProviderAccount(id)
-  await sync("Failed to restore the other providers' credentials:", syncProviderAuth)
-  if (wasDefault) await handOverDefault(id, sync)
+  // The account is gone: what fails from here on is no reason to say that it could not be deleted.
+  await logFailedSync("Failed to restore the other providers' credentials:", syncProviderAuth)
+  if (wasDefault) await logFailedSync("Failed to hand the default on:", () => handOverDefault(id))
   scheduleGatewayRefresh(gateway, `Scheduling Gateway restart after deleting provider "${key}"`, {
     mode: "restart",
   })
@@ -122,10 +122,10 @@ function unusedWithout(account: ProviderAccount, keys: string[]): string[] {
   return [...new Set(keys)].filter(key => !used.has(key))
 }
 
-async function handOverDefault(leaving: string, sync: SyncStep): Promise<void> {
+async function handOverDefault(leaving: string): Promise<void> {
   const next = await nextDefaultAccount(leaving)
   if (!next) return
-  await sync("Failed to set Brantlix default model:", () => reconcileProviderRuntime(next))
+  await reconcileProviderRuntime(next)
   setDefaultProviderAccount(next.id)
 }
 
@@ -135,9 +135,9 @@ async function setApiKey(
   gateway: RefreshableGateway,
   sync: SyncStep,
 ): Promise<void> {
-  storeApiKey(id, apiKey)
   const account = getProviderAccount(id)
-  if (account) return void (await saveAccount(account, undefined, gateway, sync))
+  if (account) return void (await saveAccount(account, apiKey, gateway, sync))
+  storeApiKey(id, apiKey)
   await sync("Failed to save key to Brantlix auth-profiles:", () =>
     saveApiKeyToAuthProfiles(runtimeProviderKeyFor(id, id), apiKey),
   )

@@ -1,7 +1,23 @@
 import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.ts"
 import { messageOf } from "../core/text-of.ts"
+import { getProviderAccount } from "./accounts/records.ts"
 import { checkAnthropicKey, checkGoogleKey, checkOpenAiKey, checkOpenRouterKey } from "./key-check/checks.ts"
 import { getProviderConfig } from "./registry.ts"
+
+/** Tries a key, for an account or before there is one. What the request leaves open comes from the account. */
+export async function validateKey(request: ValidateKeyRequest): Promise<KeyCheck> {
+  const { apiKey, options } = request
+  const [accountId, vendorId, providerId] = [request.accountId, request.vendorId, request.providerId].map(
+    text => (typeof text === "string" ? text.trim() : ""),
+  )
+  const id = accountId || vendorId || providerId
+  if (!id || !apiKey) return { valid: false, error: "Invalid providers.validateKey payload" }
+  const account = getProviderAccount(id)
+  return validateApiKey(account?.vendorId || vendorId || providerId || id, apiKey, {
+    baseUrl: options?.baseUrl || account?.baseUrl,
+    apiProtocol: options?.apiProtocol || account?.apiProtocol,
+  })
+}
 
 /**
  * Tries a key with one cheap request. `options` hold what the user or the account says; the vendor's own values stand
@@ -12,10 +28,19 @@ export async function validateApiKey(
   apiKey: string,
   options: ValidateKeyRequest["options"] = {},
 ): Promise<KeyCheck> {
-  if (vendorId === "ollama") return { valid: true }
-  const key = apiKey.trim()
-  if (!key) return { valid: false, error: "API key is required" }
+  try {
+    return vendorId === "ollama" ? { valid: true } : await checkKey(vendorId, apiKey.trim(), options)
+  } catch (error) {
+    return { valid: false, error: messageOf(error) }
+  }
+}
 
+async function checkKey(
+  vendorId: string,
+  key: string,
+  options: NonNullable<ValidateKeyRequest["options"]>,
+): Promise<KeyCheck> {
+  if (!key) return { valid: false, error: "API key is required" }
   const vendor = getProviderConfig(vendorId)
   const api = options.apiProtocol ?? vendor?.api
   const baseUrl = withoutSlashes(options.baseUrl) || vendor?.baseUrl
@@ -24,14 +49,10 @@ export async function validateApiKey(
   }
   const checked = { vendorId, key, address: withoutSlashes(baseUrl) }
   const isVendorsOwn = baseUrl === vendor?.baseUrl && api === vendor.api
-  try {
-    if (vendorId === "openrouter" && isVendorsOwn) return await checkOpenRouterKey(checked)
-    if (api === "anthropic-messages") return await checkAnthropicKey(checked)
-    if (api === "google-generative-ai") return await checkGoogleKey(checked)
-    return await checkOpenAiKey(checked, api === "openai-responses" ? api : "openai-completions")
-  } catch (error) {
-    return { valid: false, error: messageOf(error) }
-  }
+  if (vendorId === "openrouter" && isVendorsOwn) return checkOpenRouterKey(checked)
+  if (api === "anthropic-messages") return checkAnthropicKey(checked)
+  if (api === "google-generative-ai") return checkGoogleKey(checked)
+  return checkOpenAiKey(checked, api === "openai-responses" ? api : "openai-completions")
 }
 
 const withoutSlashes = (address = "") => address.trim().replace(/\/+$/, "")

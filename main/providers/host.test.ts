@@ -5,8 +5,8 @@ import { safeStorage } from "../../shell/double.ts"
 import { logger } from "../core/logger.ts"
 import { getProviderAccount } from "./accounts/records.ts"
 import { getProviderSecret } from "./accounts/secrets.ts"
+import { syncCustomProviderRoutes } from "./gateway-files/sync-before-start.ts"
 import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"
-import { syncCustomProviderRoutes } from "./gateway-files/sync-provider.ts"
 import { createProvidersHostService } from "./host.ts"
 import { createLegacyProviderModule } from "./older-api/app-request.ts"
 import { saveSignIn } from "./sign-in/save-sign-in.ts"
@@ -147,9 +147,24 @@ test("a failed change of an account with a sign-in brings the sign-in back", asy
   })
 })
 
+test("a key that the gateway's files don't take doesn't replace the stored one", async () => {
+  await host.createAccount({ account: relay, apiKey: key })
+  home.write("brantlix.json", "{")
+  for (const answer of [
+    await host.setApiKey({ providerId: uuid, apiKey: "new" }),
+    await host.updateAccount({ accountId: uuid, updates: {}, apiKey: "" }),
+  ]) {
+    expect(answer).toMatchObject({ success: false })
+  }
+  expect(getProviderSecret(uuid)).toMatchObject({ apiKey: key })
+  expect(home.credentials().profiles["custom-5f0c9e2a:default"]).toMatchObject({ key })
+})
+
 test("damaged credentials are kept beside the new ones; those without a version stay", async () => {
+  await saveSignIn(signIn, tokens)
   home.write("agents/main/agent/auth-profiles.json", "{ broken")
   await host.createAccount({ account: account("anthropic", { model: "m" }), apiKey: key })
+  expect(Object.keys(home.credentials().profiles)).toEqual(["openai-codex:default", "anthropic:default"])
   const kept = readdirSync(`${home.state}/agents/main/agent`).filter(name => name.includes("corrupt"))
   expect(readFileSync(`${home.state}/agents/main/agent/${kept[0]}`, "utf8")).toBe("{ broken")
 
@@ -285,10 +300,34 @@ test("providers written by hand keep their names, and a new label breaks neither
   expect(await listedIds()).toEqual(["ollama", "relay"])
 })
 
+test("what a caller of the older form leaves out stays", async () => {
+  home.write("brantlix.json", {
+    models: { providers: { relay: { baseUrl: "https://relay.example", api: "google-generative-ai" } } },
+  })
+  await host.accounts()
+  const config = { id: "relay", type: "custom", name: "New", model: "m", enabled: true }
+  expect(await host.save({ config: config as never })).toEqual({ success: true })
+  expect(home.config().models.providers).toMatchObject({
+    relay: { name: "New", baseUrl: "https://relay.example", api: "google-generative-ai" },
+  })
+})
+
 test("one account that can't be written doesn't keep the gateway from starting", async () => {
   await host.createAccount({ account: relay, apiKey: key })
   home.write("brantlix.json", "{")
   await expect(syncCustomProviderRoutes()).resolves.toBeUndefined()
+})
+
+test("accounts that a new configuration doesn't know are back before the gateway starts", async () => {
+  await saveSignIn(signIn, tokens)
+  await host.createAccount({ account: account("deepseek", { model: "m" }), apiKey: key })
+  home.write("brantlix.json", { gateway: { port: 1 } })
+  await syncCustomProviderRoutes()
+  expect(Object.keys(home.config().models.providers)).toEqual(["openai-codex", "deepseek"])
+  expect(defaultModel().primary).toBe("openai-codex/gpt-5.5")
+  home.write("brantlix.json", { ...home.config(), agents: { defaults: { model: "deepseek/other" } } })
+  await syncCustomProviderRoutes()
+  expect(defaultModel()).toBe("deepseek/other")
 })
 
 test("no way in answers a stored key, and no log line holds one", async () => {

@@ -8,30 +8,31 @@ import { keyInfoOf, maskKey } from "./accounts/key-info.ts"
 import { listAccounts } from "./accounts/list-accounts.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey, hasApiKey } from "./accounts/secrets.ts"
-import { createProviderChanges, mustSync } from "./changes.ts"
-import { clearProviderAuthLockouts } from "./gateway-files/auth-lockouts.ts"
 import type { RefreshableGateway } from "./gateway-files/gateway-refresh.ts"
 import { answered, createOlderActions } from "./older-api/actions.ts"
 import { payloadReader } from "./payloads.ts"
 import { listProviderVendors } from "./registry.ts"
-import { browserOAuth } from "./sign-in/browser-oauth.ts"
-import { deviceOAuth } from "./sign-in/device-oauth.ts"
-import { validateKey } from "./validate-key.ts"
+import { loadSignIns } from "./sign-in/load-sign-ins.ts"
 
 const read = payloadReader("providers")
 
+/** Each start reads the accounts. What changes them, checks a key or signs in is loaded on first use. */
 export function createProvidersHostService(gateway: RefreshableGateway): HostService<"providers"> {
-  const changes = createProviderChanges(gateway, mustSync)
+  const loadChanges = async () => {
+    const { createProviderChanges, mustSync } = await import("./changes.ts")
+    return createProviderChanges(gateway, mustSync)
+  }
 
   async function deleteAccount(payload: { accountId: string; apiKeyOnly?: boolean }) {
     const id = read.id(payload, "deleteAccount")
-    return answered(() =>
-      payload.apiKeyOnly === true ? changes.deleteApiKey(id) : changes.deleteAccount(id),
-    )
+    return answered(async () => {
+      const changes = await loadChanges()
+      await (payload.apiKeyOnly === true ? changes.deleteApiKey(id) : changes.deleteAccount(id))
+    })
   }
 
   return {
-    ...createOlderActions("providers", changes),
+    ...createOlderActions("providers", loadChanges),
     accounts: listAccounts,
     vendors: listProviderVendors,
 
@@ -57,20 +58,22 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
       const { id, vendorId } = read.object<ProviderAccount>(account, "createAccount")
       for (const text of [id, vendorId]) read.id(text, "createAccount")
       const key = read.optionalText(apiKey, "createAccount")?.trim()
-      return saved(() => changes.saveAccount(account, key || undefined))
+      return saved(async () => (await loadChanges()).saveAccount(account, key || undefined))
     },
 
     async updateAccount(payload) {
       const id = read.id(payload, "updateAccount")
       const updates = read.object<Partial<ProviderAccount>>(payload.updates ?? {}, "updateAccount")
-      const apiKey = read.optionalText(payload.apiKey, "updateAccount")
+      const apiKey = read.optionalText(payload.apiKey, "updateAccount")?.trim()
       const account = getProviderAccount(id)
       if (!account) return { success: false, error: "Provider account not found" }
       if (apiKey === undefined && !hasAccountChanges(account, updates)) {
         return { success: true, noChange: true, account }
       }
       const updatedAt = updates.updatedAt ?? new Date().toISOString()
-      return saved(() => changes.saveAccount({ ...account, ...updates, id, updatedAt }, apiKey))
+      return saved(async () =>
+        (await loadChanges()).saveAccount({ ...account, ...updates, id, updatedAt }, apiKey),
+      )
     },
 
     deleteAccount,
@@ -79,16 +82,21 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
 
     async setDefaultAccount(payload) {
       const id = read.id(payload, "setDefaultAccount")
-      if (getDefaultProviderAccountId() === id) return { success: true, noChange: true }
-      return answered(() => changes.setDefaultAccount(id))
+      const isChosen = getDefaultProviderAccountId() === id
+      if (isChosen && (await getDefaultAccountId()) === id) return { success: true, noChange: true }
+      return answered(async () => (await loadChanges()).setDefaultAccount(id))
     },
 
-    validateKey: async payload => validateKey(payload ?? {}),
+    async validateKey(payload) {
+      const { validateKey } = await import("./check-key.ts")
+      return validateKey(payload ?? {})
+    },
 
     async clearAuthLockouts(payload) {
       const id = read.id(payload, "clearAuthLockouts")
       const account = getProviderAccount(id)
       try {
+        const { clearProviderAuthLockouts } = await import("./gateway-files/auth-lockouts.ts")
         const key = account ? runtimeProviderKey(account) : runtimeProviderKeyFor(id, id)
         return { success: true, ...(await clearProviderAuthLockouts(key)) }
       } catch (error) {
@@ -104,6 +112,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
       const text = (value: unknown) => (typeof value === "string" ? value : undefined)
       const options = { accountId: text(rest.accountId), label: text(rest.label) }
       try {
+        const { browserOAuth, deviceOAuth } = await loadSignIns(gateway)
         if (provider === "openai") browserOAuth.startFlow(provider, options)
         else
           deviceOAuth.startFlow(
@@ -120,6 +129,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
 
     async cancelOAuth() {
       try {
+        const { browserOAuth, deviceOAuth } = await loadSignIns(gateway)
         deviceOAuth.stopFlow()
         browserOAuth.stopFlow()
         return { success: true }
@@ -131,6 +141,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
 
     async submitOAuth(payload) {
       const code = typeof payload?.code === "string" ? payload.code : ""
+      const { browserOAuth } = await loadSignIns(gateway)
       return browserOAuth.submitManualCode(code)
         ? { success: true }
         : { success: false, error: "No active manual OAuth input pending" }

@@ -15,6 +15,8 @@ export interface ModalProps {
   children?: ReactNode
   /** Buttons below the content; they stay in view while the content scrolls. */
   footer?: ReactNode
+  /** A press outside leaves it open: something was typed or is going on. */
+  holdsWork?: boolean
   /** Moves the first focus; without it, it goes to the first field or button. */
   initialFocus?: () => void
   "data-testid"?: string
@@ -30,6 +32,7 @@ export function Modal({
   open,
   onClose,
   initialFocus,
+  holdsWork = false,
   className,
   closeButton = true,
   ...content
@@ -54,7 +57,8 @@ export function Modal({
           onCloseAutoFocus={focus.giveBack}
           onEscapeKeyDown={event => isSearching(event.target) && event.preventDefault()}
           onInteractOutside={event => {
-            if ((event.target as Element | null)?.closest("[data-sonner-toaster]")) event.preventDefault()
+            const isToast = (event.target as Element | null)?.closest("[data-sonner-toaster]")
+            if (holdsWork || isToast) event.preventDefault()
           }}
           className={cx(
             "fixed z-40 flex flex-col border-line bg-surface shadow-card outline-none",

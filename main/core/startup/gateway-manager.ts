@@ -8,7 +8,7 @@ export const gatewayManagerStep: StartupStep = {
     const [{ GatewayManager }, { ChatHistoryLimiter }, { syncCustomProviderRoutes }] = await Promise.all([
       import("../../gateway/manager/gateway-manager.ts"),
       import("../../gateway/host/chat-history-limiter.ts"),
-      import("../../providers/gateway-files/sync-provider.ts"),
+      import("../../providers/gateway-files/sync-before-start.ts"),
     ])
     parts.gatewayManager = new GatewayManager({ beforeManagedProcessSpawn: syncCustomProviderRoutes })
     parts.chatHistoryLimiter = new ChatHistoryLimiter()

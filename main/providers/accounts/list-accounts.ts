@@ -1,6 +1,7 @@
 import { runtimeProviderKey } from "../../../common/model-refs.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { logger } from "../../core/logger.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { readJsonObject } from "../../gateway/config/json-files.ts"
 import { getBrantlixConfigPath } from "../../gateway/config/paths.ts"
 import {
@@ -25,7 +26,12 @@ import { accountFromEntry } from "./seed-account.ts"
  * One account for each provider that the gateway knows. Providers that somebody wrote into its configuration get an
  * account here; of several accounts for one provider the latest stays. Fails when that configuration is damaged.
  */
-export async function listAccounts(): Promise<ProviderAccount[]> {
+export function listAccounts(): Promise<ProviderAccount[]> {
+  // A provider that is just being removed would come back as an account.
+  return withConfigLock(reconcileAccounts)
+}
+
+async function reconcileAccounts(): Promise<ProviderAccount[]> {
   const config = await readJsonObject(getBrantlixConfigPath())
   const active = await collectActiveProviderIds(config)
   const snapshot = await getProvidersSnapshot(config)

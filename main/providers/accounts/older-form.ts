@@ -4,24 +4,30 @@ import { getDefaultAuthMode, getProviderConfig } from "../registry.ts"
 /** Vendors whose accounts each have an address and a list of models of their own. */
 export const isCustomLike = (vendorId: string) => vendorId === "custom" || vendorId === "ollama"
 
-/** The older form knows neither how the user signed in nor the default: `stored` keeps them. */
+/** What the older form doesn't know, or its caller leaves out, stays as it is in the `stored` account. */
 export function providerToAccount(
   provider: ProviderConfig,
   stored?: ProviderAccount | null,
 ): ProviderAccount {
   const { name, type, fallbackProviderIds, ...fields } = provider
-  const api = getProviderConfig(type)?.api
+  const now = new Date().toISOString()
   return {
+    ...stored,
     ...fields,
     vendorId: type,
     label: name,
     authMode: stored?.authMode ?? getDefaultAuthMode(type),
-    apiProtocol:
-      provider.apiProtocol ??
-      (isCustomLike(type) ? "openai-completions" : (api as ProviderAccount["apiProtocol"])),
-    fallbackAccountIds: fallbackProviderIds,
+    apiProtocol: provider.apiProtocol ?? (stored ? stored.apiProtocol : usualProtocol(type)),
+    fallbackAccountIds: fallbackProviderIds ?? stored?.fallbackAccountIds,
     isDefault: stored?.isDefault ?? false,
+    createdAt: provider.createdAt ?? stored?.createdAt ?? now,
+    updatedAt: provider.updatedAt ?? now,
   }
+}
+
+function usualProtocol(vendorId: string): ProviderAccount["apiProtocol"] {
+  if (isCustomLike(vendorId)) return "openai-completions"
+  return getProviderConfig(vendorId)?.api as ProviderAccount["apiProtocol"]
 }
 
 export function accountToProvider(account: ProviderAccount): ProviderConfig {

@@ -19,6 +19,8 @@ export interface OAuthSecret {
   email?: string
   /** The user's id at the vendor. */
   subject?: string
+  /** Where the tokens are renewed; without it at the vendor's usual place. */
+  tokenUrl?: string
 }
 
 export interface ProviderStore {

@@ -11,7 +11,7 @@ export async function syncProviderAuth(): Promise<void> {
   for (const account of listProviderAccountRecords()) await syncCredentials(account)
 }
 
-export async function syncCredentials(account: ProviderAccount): Promise<void> {
+async function syncCredentials(account: ProviderAccount): Promise<void> {
   const secret = getProviderSecret(account.id)
   if (secret?.type === "oauth") await saveOAuthProfile(account, await withRenewedTokens(account, secret))
   else if (secret?.apiKey) await saveApiKeyToAuthProfiles(runtimeProviderKey(account), secret.apiKey)
@@ -28,7 +28,7 @@ async function withRenewedTokens(account: ProviderAccount, secret: OAuthSecret):
 }
 
 export async function saveOAuthProfile(account: ProviderAccount, secret: OAuthSecret): Promise<void> {
-  const { accessToken, refreshToken, expiresAt, email, subject } = secret
+  const { accessToken, refreshToken, expiresAt, email, subject, tokenUrl } = secret
   await saveAuthProfile({
     type: "oauth",
     provider: runtimeProviderKey(account),
@@ -38,5 +38,6 @@ export async function saveOAuthProfile(account: ProviderAccount, secret: OAuthSe
     email,
     projectId: subject,
     ...renewalOf(account.vendorId),
+    ...(tokenUrl && { tokenUrl }),
   })
 }

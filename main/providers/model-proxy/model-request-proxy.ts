@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { isDeepStrictEqual } from "node:util"
 import { type ProxyRoute, proxyPortVariable } from "../../../common/model-proxy-messages.ts"
 import { buildProxyEnv } from "../handed-in.ts"
-import { ProxyWorker } from "./proxy-worker.ts"
+import type { ProxyWorker } from "./proxy-worker.ts"
 
 interface Options {
   script: string
@@ -73,6 +73,7 @@ export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
   async #start(run: Run) {
     const { script, proxyEnv, answerWithinMs } = this.#options
     run.proxyEnv = await proxyEnv()
+    const { ProxyWorker } = await import("./proxy-worker.ts")
     if (this.#run !== run) throw stopped()
     const env = { ...process.env, ...run.proxyEnv, [proxyPortVariable]: String(this.#lastPort) }
     const worker = new ProxyWorker({ script, env, answerWithinMs })

@@ -9,12 +9,14 @@ import { getProviderAccount } from "../accounts/records.ts"
 import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
 import type { ProviderChanges } from "../changes.ts"
 import { payloadReader } from "../payloads.ts"
-import { validateKey } from "../validate-key.ts"
 
 export type Done = { success: true } | { success: false; error: string }
 
 /** The accounts in their older form, for callers who know no other. There are three ways to get here. */
-export function createOlderActions(module: "provider" | "providers", changes: ProviderChanges) {
+export function createOlderActions(
+  module: "provider" | "providers",
+  loadChanges: () => Promise<ProviderChanges>,
+) {
   const read = payloadReader(module)
 
   return {
@@ -34,8 +36,9 @@ export function createOlderActions(module: "provider" | "providers", changes: Pr
     hasApiKey: (payload: unknown) => hasApiKey(read.id(payload, "hasApiKey")),
     getApiKey: (payload: unknown) => maskKey(getApiKey(read.id(payload, "getApiKey"))),
 
-    validateKey(payload: unknown) {
+    async validateKey(payload: unknown) {
       const { options, ...fields } = read.fields(payload, "validateKey", "providerId", "apiKey", "options")
+      const { validateKey } = await import("../check-key.ts")
       return validateKey({
         providerId: read.id(fields.providerId, "validateKey"),
         apiKey: read.text(fields.apiKey, "validateKey"),
@@ -48,30 +51,33 @@ export function createOlderActions(module: "provider" | "providers", changes: Pr
       const provider = read.object<ProviderConfig>(config, "save")
       for (const text of [provider.id, provider.type]) read.id(text, "save")
       const key = read.optionalText(apiKey, "save")
-      return answered(() => changes.saveAccount(toAccount(provider), key?.trim() || undefined))
+      return answered(async () =>
+        (await loadChanges()).saveAccount(toAccount(provider), key?.trim() || undefined),
+      )
     },
 
     delete(payload: unknown): Promise<Done> {
       const id = read.id(payload, "delete")
-      return answered(() => changes.deleteAccount(id))
+      return answered(async () => (await loadChanges()).deleteAccount(id))
     },
 
     setApiKey(payload: unknown): Promise<Done> {
       const { providerId, apiKey } = read.fields(payload, "setApiKey", "providerId", "apiKey")
       const id = read.id(providerId, "setApiKey")
       const key = read.text(apiKey, "setApiKey")
-      return answered(() => changes.setApiKey(id, key))
+      return answered(async () => (await loadChanges()).setApiKey(id, key))
     },
 
     updateWithKey(payload: unknown): Promise<Done> {
       const fields = read.fields(payload, "updateWithKey", "providerId", "updates", "apiKey")
       const id = read.id(fields.providerId, "updateWithKey")
       const updates = read.object<Partial<ProviderConfig>>(fields.updates, "updateWithKey")
-      const key = read.optionalText(fields.apiKey, "updateWithKey")
+      const key = read.optionalText(fields.apiKey, "updateWithKey")?.trim()
       return answered(async () => {
         const account = getProviderAccount(id)
         if (!account) throw new Error("Provider not found")
         const updatedAt = new Date().toISOString()
+        const changes = await loadChanges()
         await changes.saveAccount(
           toAccount({ ...accountToProvider(account), ...updates, id, updatedAt }),
           key,
@@ -81,12 +87,12 @@ export function createOlderActions(module: "provider" | "providers", changes: Pr
 
     deleteApiKey(payload: unknown): Promise<Done> {
       const id = read.id(payload, "deleteApiKey")
-      return answered(() => changes.deleteApiKey(id))
+      return answered(async () => (await loadChanges()).deleteApiKey(id))
     },
 
     setDefault(payload: unknown): Promise<Done> {
       const id = read.id(payload, "setDefault")
-      return answered(() => changes.setDefaultAccount(id))
+      return answered(async () => (await loadChanges()).setDefaultAccount(id))
     },
   }
 }

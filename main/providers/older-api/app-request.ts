@@ -25,7 +25,7 @@ const replacements: Record<string, [name: string, replacement: string]> = {
 export function createLegacyProviderModule(
   gateway: RefreshableGateway,
 ): Record<string, (payload: unknown) => unknown> {
-  const actions = createOlderActions("provider", createProviderChanges(gateway, logFailedSync))
+  const actions = createOlderActions("provider", async () => createProviderChanges(gateway, logFailedSync))
   const module = { ...actions, deleteApiKey: deleteKeyAndProvider }
 
   /** These callers expect that the gateway forgets the whole provider. */

@@ -1,12 +1,14 @@
 import { ipcMain } from "#shell"
 import { logger } from "../../core/logger.ts"
-import { createProviderChanges, logFailedSync } from "../changes.ts"
 import type { RefreshableGateway } from "../gateway-files/gateway-refresh.ts"
 import { createOlderActions } from "./actions.ts"
 
 /** The same for callers from before the host modules, which pass their values one by one. */
 export function registerProviderChannels(gateway: RefreshableGateway): void {
-  const actions = createOlderActions("provider", createProviderChanges(gateway, logFailedSync))
+  const actions = createOlderActions("provider", async () => {
+    const { createProviderChanges, logFailedSync } = await import("../changes.ts")
+    return createProviderChanges(gateway, logFailedSync)
+  })
   for (const [name, action] of Object.entries(actions)) {
     const channel = `provider:${name}`
     let isKnown = false

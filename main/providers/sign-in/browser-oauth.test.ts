@@ -56,7 +56,9 @@ test("the browser comes back with a code, and the account answers from now on", 
   service.play(tokens)
   const { signIn, told, callback, state, port, redirectUri } = await start()
   expect(redirectUri).toBe(`http://localhost:${port}/auth/callback`)
-  expect(await callback({ code: "stolen", state }, "/favicon.ico")).toBe("Not found")
+  for (const path of ["/favicon.ico", "//"]) {
+    expect(await callback({ code: "stolen", state }, path)).toBe("Not found")
+  }
   expect(await callback({ code: "stolen", state: "other" })).toBe("State mismatch")
   expect(await callback({ state })).toBe("Missing authorization code")
   const outcome = outcomeOf(signIn)

@@ -1,5 +1,5 @@
 import { once } from "node:events"
-import { createServer, type ServerResponse } from "node:http"
+import type { ServerResponse } from "node:http"
 
 export const callbackPath = "/auth/callback"
 
@@ -15,11 +15,14 @@ interface Callback {
 
 /** Waits on this machine for the browser to come back from the provider's page. False when the port is taken. */
 export async function startOAuthCallbackServer(callback: Callback): Promise<boolean> {
+  // Costs 45 ms at the place where it is first imported, and hardly any start needs it.
+  const { createServer } = await import("node:http")
   const server = createServer((request, response) => {
-    const { pathname, searchParams } = new URL(request.url ?? "/", "http://localhost")
+    const address = URL.parse(request.url ?? "/", "http://localhost")
     // With a connection that is kept the server would not close.
     response.setHeader("connection", "close")
-    if (pathname !== callbackPath) return refuse(response, 404, "Not found")
+    if (address?.pathname !== callbackPath) return refuse(response, 404, "Not found")
+    const { searchParams } = address
     if (searchParams.get("state") !== callback.state) return refuse(response, 400, "State mismatch")
     const code = searchParams.get("code")
     if (!code) {

@@ -5,6 +5,7 @@ import { text } from "node:stream/consumers"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { getDefaultProviderAccountId, getProviderAccount } from "../accounts/records.ts"
 import { getProviderSecret } from "../accounts/secrets.ts"
+import { syncProviderAuth } from "../gateway-files/sync-credentials.ts"
 import { temporaryHome } from "../testing/home.ts"
 import { outcomeOf, signInService } from "../testing/sign-in.ts"
 import { DeviceOAuth } from "./device-oauth.ts"
@@ -15,7 +16,7 @@ const requests: Record<string, string>[] = []
 const service = createServer(async (request, response) => {
   const fields = Object.fromEntries(new URLSearchParams(await text(request)))
   requests.push(fields)
-  if (request.url === "/oauth/code") {
+  if (request.url!.endsWith("/oauth/code")) {
     response.end(JSON.stringify({ state: fields.state, ...script.code }))
     return
   }
@@ -26,7 +27,8 @@ await once(service, "listening")
 afterAll(() => void service.close())
 
 const home = temporaryHome()
-const { opened, listenTo } = signInService(`http://127.0.0.1:${(service.address() as AddressInfo).port}`)
+const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+const { opened, listenTo } = signInService(address)
 const pending = { body: { status: "pending" } }
 const tokens = { status: "success", access_token: "access", refresh_token: "refresh", expired_in: 5000 }
 beforeEach(() => {
@@ -60,6 +62,18 @@ test("the user approves the shown code, and the account answers from now on", as
   expect(getProviderSecret("minimax-portal-cn")).toMatchObject({ accessToken: "access", expiresAt: 5000 })
   expect(getDefaultProviderAccountId()).toBe("minimax-portal-cn")
   expect(home.config().agents.defaults.model.primary).toBe("minimax-portal/MiniMax-M2.7")
+})
+
+test("the tokens are renewed in the region where the user has signed in", async () => {
+  vi.stubEnv("TESSRO_MINIMAX_CN_URL", `${address}/cn`)
+  script.polls = [{ body: tokens }]
+  const signIn = new DeviceOAuth()
+  const outcome = outcomeOf(signIn)
+  signIn.startFlow("minimax-portal", "cn", {})
+  expect(await outcome).toBe("minimax-portal")
+  await syncProviderAuth()
+  const profile = home.credentials().profiles["minimax-portal:default"]
+  expect(profile).toMatchObject({ tokenUrl: `${address}/cn/oauth/token`, clientId: "tessro" })
 })
 
 test.each([

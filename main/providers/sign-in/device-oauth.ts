@@ -58,7 +58,7 @@ function signedIn(
   provider: "minimax-portal" | "minimax-portal-cn",
   id: string,
   label: string | undefined,
-  { access, refresh, expires, resourceUrl }: MiniMaxTokens,
+  { access, refresh, expires, resourceUrl, tokenUrl }: MiniMaxTokens,
 ): SignedIn {
   const isGlobal = provider === "minimax-portal"
   return {
@@ -69,7 +69,7 @@ function signedIn(
       model: getProviderDefaultModel(provider),
       ...(label && { label }),
     }),
-    tokens: { accessToken: access, refreshToken: refresh, expiresAt: expires },
+    tokens: { accessToken: access, refreshToken: refresh, expiresAt: expires, tokenUrl },
   }
 }
 

@@ -25,6 +25,8 @@ export interface MiniMaxTokens {
   expires: number
   /** The user's own address for models. */
   resourceUrl?: string
+  /** Each region renews its own. */
+  tokenUrl: string
 }
 
 export async function requestMiniMaxDeviceCode(service: MiniMaxService): Promise<DeviceCode> {
@@ -63,7 +65,8 @@ export async function pollMiniMaxDeviceToken(
   service: MiniMaxService,
   { userCode, verifier }: DeviceCode,
 ): Promise<MiniMaxTokens | undefined> {
-  const { ok, text } = await postForm(`${service.address}/oauth/token`, {
+  const tokenUrl = `${service.address}/oauth/token`
+  const { ok, text } = await postForm(tokenUrl, {
     signal: service.signal,
     fields: {
       grant_type: "urn:ietf:params:oauth:grant-type:user_code",
@@ -85,7 +88,7 @@ export async function pollMiniMaxDeviceToken(
     throw new Error("MiniMax OAuth returned incomplete token payload.")
   }
   const resourceUrl = typeof resource_url === "string" && resource_url ? resource_url : undefined
-  return { access, refresh, expires: Number(expires), resourceUrl }
+  return { access, refresh, expires: Number(expires), resourceUrl, tokenUrl }
 }
 
 const isWebAddress = (value: unknown): value is string =>

@@ -2,6 +2,7 @@ import { useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
 import { Row, Section } from "../../ui/section.tsx"
+import { gatewayFailure } from "../gateway-state.ts"
 import { hostApi } from "../host/host-api.ts"
 import { useGatewayStore } from "../stores/gateway.ts"
 import { GatewayStatePill } from "./gateway-state-pill.tsx"
@@ -15,7 +16,8 @@ const readLog = () =>
 
 export function GatewaySection() {
   const { t } = useTranslation(["settings", "common"])
-  const { state, port, error } = useGatewayStore(gateway => gateway.status)
+  const status = useGatewayStore(gateway => gateway.status)
+  const failure = gatewayFailure(status)
   const restart = useGatewayStore(gateway => gateway.restart)
   const [log, setLog] = useState<string | null>(null)
   const logsButton = useRef<HTMLButtonElement>(null)
@@ -27,10 +29,10 @@ export function GatewaySection() {
   return (
     <Section title={t("gateway.title")}>
       <div>
-        <Row label={t("gateway.status")} description={`${t("gateway.port")}: ${port}`}>
+        <Row label={t("gateway.status")} description={`${t("gateway.port")}: ${status.port}`}>
           {() => (
             <div className="flex items-center gap-2">
-              <GatewayStatePill state={state} />
+              <GatewayStatePill state={status.state} />
               <Button variant="outline" size="sm" onClick={() => restart("manual_settings_button")}>
                 {t("common:actions.restart")}
               </Button>
@@ -46,12 +48,12 @@ export function GatewaySection() {
             </div>
           )}
         </Row>
-        {state !== "running" && state !== "stopped" && error && (
+        {failure && (
           <p
             role="alert"
             className="-mt-1 whitespace-pre-wrap px-3.5 pb-3.5 text-[13px] text-danger wrap-anywhere"
           >
-            {error}
+            {failure}
           </p>
         )}
       </div>

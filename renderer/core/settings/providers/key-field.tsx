@@ -19,7 +19,8 @@ export function KeyField({ subject, form }: FieldsProps) {
   const refusalText = ({ valid, authFailure, error }: KeyCheck) => {
     if (valid) return undefined
     const kind = authFailure && t("toast.invalidKey")
-    return [kind, error].filter(Boolean).join(": ") || t("dialog.failed")
+    const reason = [kind, error].filter(Boolean).join(": ")
+    return reason || t(draft.apiKey.trim() ? "dialog.failed" : "dialog.apiKeyMissing")
   }
   const help = t(hasKey ? "dialog.replaceApiKeyHelp" : "dialog.apiKeyStored")
 

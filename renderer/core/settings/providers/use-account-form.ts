@@ -42,7 +42,8 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     setFailure(null)
     if (faultyField(subject, draft)) return setRefusals(refusals + 1)
     const attempt = ++attempts.current
-    if (draft.apiKey.trim() && !test.check) {
+    const needsKey = subject.kind === "key" && !subject.account
+    if ((needsKey || draft.apiKey.trim()) && !test.check) {
       setPhase("testing")
       const { valid } = await test.run()
       if (attempt !== attempts.current) return

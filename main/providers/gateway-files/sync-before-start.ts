@@ -1,0 +1,42 @@
+import { runtimeProviderKey } from "../../../common/model-refs.ts"
+import { logger } from "../../core/logger.ts"
+import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
+import { valueAt } from "../../gateway/config/object-path.ts"
+import { getDefaultProviderAccountId, listProviderAccountRecords } from "../accounts/records.ts"
+import { hasApiKey, hasProviderSecret } from "../accounts/secrets.ts"
+import { stopOutdatedModelProxy } from "../model-proxy/proxy.ts"
+import { modelRefOf } from "./agents.ts"
+import { defaultModelRefFor } from "./default-model.ts"
+import { providerEntries } from "./provider-entry.ts"
+
+/**
+ * Runs before each start of the gateway: the addresses of the model-request proxy are new with each start of it. And a
+ * configuration that begins anew, because the old one was lost, knows nothing of the accounts that the page shows. One
+ * account that can't be written must not keep the gateway from starting.
+ */
+export async function syncCustomProviderRoutes(): Promise<void> {
+  await stopOutdatedModelProxy()
+  const config = await readGatewayConfigRaw()
+  const known = providerEntries(config)
+  const lostDefault = modelRefOf(valueAt(config, "agents.defaults.model"))
+    ? null
+    : getDefaultProviderAccountId()
+  const accounts = listProviderAccountRecords()
+  if (!accounts.length) return
+  const { describeProvider, refreshRegistries, writeEntries } = await import("./sync-provider.ts")
+  let hasWritten = false
+  for (const account of accounts) {
+    const { id, vendorId, authMode, baseUrl } = account
+    const isRouted = vendorId === "custom" && authMode === "api_key" && baseUrl && hasApiKey(id)
+    const isLost = hasProviderSecret(id) && !Object.hasOwn(known, runtimeProviderKey(account))
+    if (!isRouted && !isLost && id !== lostDefault) continue
+    try {
+      const defaultRef = id === lostDefault ? defaultModelRefFor(account) : undefined
+      await writeEntries(account, await describeProvider(account), defaultRef)
+      hasWritten = true
+    } catch (error) {
+      logger.warn(`[provider-runtime] Left out "${account.label}" before the gateway's start:`, error)
+    }
+  }
+  if (hasWritten) await refreshRegistries("routing")
+}

@@ -1,0 +1,34 @@
+import type { EventEmitter } from "node:events"
+import { forwardEvent } from "../../core/page-events.ts"
+import { type RefreshableGateway, scheduleGatewayRefresh } from "../gateway-files/gateway-refresh.ts"
+import type { SignInEvents } from "./events.ts"
+
+/** A reply that runs when a sign-in ends can still come to its end. */
+const restartAfterSignInMs = 8000
+
+let loaded: ReturnType<typeof load> | undefined
+
+/** Both ways to sign in. Most starts need neither. */
+export function loadSignIns(gateway: RefreshableGateway) {
+  loaded ??= load(gateway)
+  return loaded
+}
+
+async function load(gateway: RefreshableGateway) {
+  const { browserOAuth } = await import("./browser-oauth.ts")
+  const { deviceOAuth } = await import("./device-oauth.ts")
+  connect(browserOAuth, gateway)
+  connect(deviceOAuth, gateway)
+  return { browserOAuth, deviceOAuth }
+}
+
+/** What a sign-in tells reaches the page, and its end the gateway. */
+function connect(signIn: EventEmitter<SignInEvents>, gateway: RefreshableGateway): void {
+  forwardEvent(signIn, "oauth:code", "oauth:code", code => code)
+  forwardEvent(signIn, "oauth:success", "oauth:success", success => ({ ...success, success: true as const }))
+  forwardEvent(signIn, "oauth:error", "oauth:error", error => error)
+  signIn.on("oauth:success", ({ provider, accountId }) => {
+    const message = `[IPC] Scheduling Gateway restart after ${provider} OAuth success for ${accountId}...`
+    scheduleGatewayRefresh(gateway, message, { mode: "restart", delayMs: restartAfterSignInMs })
+  })
+}
