@@ -3,6 +3,9 @@ import { defineConfig } from "vitest/config"
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
+/** How long something takes on a busy machine says nothing about the code. */
+const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
+
 /** Tests that start the application or a gateway on its fixed port: one after another, never beside the others. */
 const wholeApplication = ["tests/**/*.test.ts", "**/*faults.test.ts"]
 const notOurs = ["**/node_modules/**", "build/**"]
@@ -15,7 +18,12 @@ export default defineConfig({
     projects: [
       {
         resolve: { alias: { "#shell": here("./shell/double.ts") } },
-        test: { name: "unit", include: ["**/*.test.{ts,tsx}"], exclude: [...notOurs, ...wholeApplication] },
+        test: {
+          name: "unit",
+          include: ["**/*.test.{ts,tsx}"],
+          exclude: [...notOurs, ...wholeApplication],
+          ...patience,
+        },
       },
       {
         resolve: { alias: { "#shell": here("./shell/double.ts") } },
@@ -24,10 +32,7 @@ export default defineConfig({
           include: wholeApplication,
           exclude: notOurs,
           fileParallelism: false,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          // How long something takes on a busy machine says nothing about the code.
-          expect: { poll: { timeout: 15_000 } },
+          ...patience,
         },
       },
     ],

@@ -108,6 +108,30 @@ test("the line that the user reads stays in its place while the reply grows, end
   expect(await line.boundingBox()).toEqual(before)
 })
 
+test("text holds still while it is being selected, and stays in view when much came meanwhile", async () => {
+  play(lines("Step", 200))
+  await ask("Count")
+  // The view has come to its end by then, smoothly.
+  await soon(lastLine).toBeGreaterThan(60)
+  const view = page.getByTestId("chat-scroll-container")
+  await view.hover()
+  await page.mouse.down()
+  const last = await page
+    .getByText(/^Step \d+\.$/)
+    .last()
+    .textContent()
+  const line = page.getByText(last!, { exact: true })
+  const before = await line.boundingBox()
+  const height = () => view.evaluate(({ scrollHeight }) => scrollHeight)
+  const start = await height()
+  await soon(height).toBeGreaterThan(start + 300)
+  expect(await line.boundingBox()).toEqual(before)
+  await page.mouse.up()
+  await page.getByTestId("chat-scroll-to-latest").click()
+  await hasEnded()
+  expect(await lastLine()).toBe(200)
+})
+
 test("a command waits for the user's permission, also behind another chat, and then does its work", async () => {
   const list = join(home, ".brantlix/workspace/list.txt")
   play(

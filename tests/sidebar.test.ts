@@ -139,7 +139,7 @@ test("a name is typed to its end when the gateway comes back", async () => {
   await page.getByTestId("sidebar-nav-settings").click()
 })
 
-test("a chat that waits for an answer has a mark, also in a folded list", async () => {
+test("a chat that waits for an answer has a mark, also in a folded list and for a page that is loaded anew", async () => {
   const marks = page.getByRole("img", { name: "Waits for your answer" })
   const id = (await idOf(rows.nth(1)))!
   const tell = (event: object) =>
@@ -158,8 +158,12 @@ test("a chat that waits for an answer has a mark, also in a folded list", async 
   await marks.waitFor({ state: "detached" })
   await tell({ ...question, status: "pending" })
   await marks.waitFor()
+  await page.getByTestId("sidebar-collapse-toggle").click()
+  await page.reload()
+  await marks.waitFor()
   await tell({ type: "run.ended", status: "aborted" })
   await marks.waitFor({ state: "detached" })
+  await page.getByTestId("sidebar-collapse-toggle").click()
 })
 
 test("after a deletion the focus is on the next row, after the last one on New Chat", async () => {

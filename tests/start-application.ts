@@ -10,6 +10,7 @@ import { connectToWindow } from "./connect-to-window.ts"
 
 export interface RunningApplication {
   page: Page
+  pid: number
   /** A folder of its own, with its settings, its gateway's state and its chats. */
   home: string
   /** What the page's console and the application's log say, to explain a test that failed. */
@@ -73,6 +74,7 @@ export async function startApplication(
   }
   return {
     page,
+    pid: application.pid!,
     home,
     log: () => log,
     end,

@@ -1,4 +1,4 @@
-import { app, ipcMain } from "#shell"
+import { app } from "#shell"
 import type { SettingsKey } from "../../common/host/settings.ts"
 import type { HostService } from "../../common/host-api.ts"
 import type { RefreshableGateway } from "../providers/gateway-files/gateway-refresh.ts"
@@ -90,7 +90,5 @@ export function createLegacyAppRequest(settings: HostService<"settings">, gatewa
   }
 }
 
-export function registerLegacyAppRequest(parts: Parts): void {
-  const answer = createLegacyAppRequest(createSettingsHostService(parts), parts.gatewayManager)
-  ipcMain.handle("app:request", (_event, request: unknown) => answer(request))
-}
+export const legacyAppRequestFor = (parts: Parts) =>
+  createLegacyAppRequest(createSettingsHostService(parts), parts.gatewayManager)

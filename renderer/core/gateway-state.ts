@@ -16,3 +16,9 @@ export const isGatewayReady = (status: GatewayStatus) =>
 /** Tells one gateway process and one connection to it from the next. */
 export const gatewayInstance = ({ pid, connectedAt, port }: GatewayStatus) =>
   [pid ?? "none", connectedAt ?? "none", port].join(":")
+
+/** Why it is away. The reason stays in the status when it runs again, so it doesn't count for a new start. */
+export function gatewayFailure({ state, error, reconnectAttempts }: GatewayStatus): string | undefined {
+  const isAway = state === "error" || state === "reconnecting" || (state === "starting" && reconnectAttempts)
+  return isAway ? error?.replace(/^Error: /, "") : undefined
+}

@@ -80,24 +80,28 @@ export const fakeProviders: Partial<HostService<"providers">> = {
     return { valid: true }
   },
   async requestOAuth({ provider }) {
-    const { sendHostEvent } = await import("./fake-bridge.ts")
     setTimeout(() => {
       if (provider === "openai") {
         const message =
           "The port for the way back is in use. Sign in, then paste the address on which you end."
         const authorizationUrl = "https://auth.example/authorize"
-        sendHostEvent("oauth:code", { provider, mode: "manual", authorizationUrl, message })
+        window.sendHostEvent("oauth:code", { provider, mode: "manual", authorizationUrl, message })
       } else {
         const verificationUri = "https://minimax.example/device"
-        sendHostEvent("oauth:code", { provider, verificationUri, userCode: "WDJB-MJHT", expiresIn: 300 })
+        window.sendHostEvent("oauth:code", {
+          provider,
+          verificationUri,
+          userCode: "WDJB-MJHT",
+          expiresIn: 300,
+        })
       }
     }, 1000)
     return { success: true }
   },
   async submitOAuth({ code }) {
-    const { sendHostEvent } = await import("./fake-bridge.ts")
-    if (code.includes("old")) sendHostEvent("oauth:error", { message: "OpenAI OAuth state mismatch" })
-    else sendHostEvent("oauth:success", { provider: "openai", accountId: "openai-codex", success: true })
+    if (code.includes("old")) window.sendHostEvent("oauth:error", { message: "OpenAI OAuth state mismatch" })
+    else
+      window.sendHostEvent("oauth:success", { provider: "openai", accountId: "openai-codex", success: true })
     return { success: true }
   },
   cancelOAuth: () => ({ success: true }),

@@ -16,7 +16,7 @@ export function EmptyState({ icon: Icon, title, children, action }: EmptyStatePr
         <Icon size={18} aria-hidden />
       </span>
       <h2 className="font-medium">{title}</h2>
-      {children && <p className="mt-1 max-w-96 text-[13px] text-muted">{children}</p>}
+      {children && <p className="mt-1 max-w-96 text-balance text-[13px] text-muted">{children}</p>}
       {action && <div className="mt-4 flex gap-2">{action}</div>}
     </div>
   )

@@ -9,10 +9,18 @@ import { filePath, readBlob, takeObjects } from "./remote-objects.ts"
 /** What travels at once. Whatever else is said meanwhile waits for the end of a piece only. */
 const pieceBytes = 4 * 1024 * 1024
 
+/** A longer text is fetched by the page. As a call's argument each MB of it would hold up the page for 60 ms. */
+const longestArgument = 128 * 1024
+
+interface Page {
+  session: CDPSession
+  port: string
+}
+
 /** The main process's end of the bridge. It outlives the pages: each one that loads brings a new port. */
 export class PageBridge {
   #sender: WebContents
-  #page: { session: CDPSession; port: string } | undefined
+  #page: Page | undefined
   #outbox: PageMessage[] = []
   #sending = false
   #large = new Map<number, Uint8Array[]>()
@@ -63,9 +71,12 @@ export class PageBridge {
   #pack(value: unknown, textsApart = false): SentValue {
     const { tree, large } = packValue(value, textsApart)
     if (!large.length) return { tree }
-    const id = ++this.#lastId
-    this.#large.set(id, large)
-    return { tree, large: { id, sizes: large.map(bytes => bytes.length) } }
+    return { tree, large: { id: this.#keepLarge(large), sizes: large.map(bytes => bytes.length) } }
+  }
+
+  #keepLarge(values: Uint8Array[]): number {
+    this.#large.set(++this.#lastId, values)
+    return this.#lastId
   }
 
   async #answer({ id, channel, args }: BridgeMessage & { kind: "invoke" }): Promise<void> {
@@ -105,19 +116,12 @@ export class PageBridge {
     if (this.#sending || !this.#page || !this.#outbox.length) return
     this.#sending = true
     const page = this.#page
-    const { session, port } = page
     // An event after an answer goes in the next call: whoever awaits the answer must have it before the event.
     const next = this.#outbox.findIndex(
       ({ kind }, index) => kind === "event" && index > 0 && this.#outbox[index - 1]!.kind !== "event",
     )
     const messages = this.#outbox.splice(0, next < 0 ? this.#outbox.length : next)
-    session
-      .send("Runtime.callFunctionOn", {
-        objectId: port,
-        functionDeclaration: "function (messages) { this.receive(messages) }",
-        arguments: [{ value: JSON.stringify(messages) }],
-        silent: true,
-      })
+    this.#deliver(page, JSON.stringify(messages))
       .catch(() => {
         if (this.#page === page) this.close()
         this.#outbox.unshift(...messages.filter(isLasting))
@@ -126,6 +130,29 @@ export class PageBridge {
         this.#sending = false
         this.#flush()
       })
+  }
+
+  async #deliver({ session, port }: Page, messages: string): Promise<void> {
+    const call = (functionDeclaration: string, ...values: unknown[]) =>
+      session.send("Runtime.callFunctionOn", {
+        objectId: port,
+        functionDeclaration,
+        arguments: values.map(value => ({ value })),
+        awaitPromise: true,
+        silent: true,
+      })
+    if (messages.length > longestArgument) {
+      const bytes = new TextEncoder().encode(messages)
+      const id = this.#keepLarge([bytes])
+      const { exceptionDetails } = await call(
+        "function (id, size) { return this.receiveLarge(id, size) }",
+        id,
+        bytes.length,
+      )
+      if (!exceptionDetails) return
+      this.#large.delete(id)
+    }
+    await call("function (messages) { this.receive(messages) }", messages)
   }
 }
 

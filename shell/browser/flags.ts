@@ -17,6 +17,8 @@ const unwantedFeatures = [
   "OptimizationHints",
   "PasswordManagerOnboarding",
   "AcceptCHFrame",
+  // Asks its maker what a form's fields are for.
+  "AutofillServerCommunication",
   // Asks its maker's server for the time.
   "NetworkTimeServiceQuerying",
 ]

@@ -12,10 +12,12 @@ const decode = async (bytes: Buffer) => (await import("sharp")).default(bytes)
 class NativeImage implements NativeImageShape {
   #bytes: Buffer
   #size: Size
+  #isPng: boolean
 
-  constructor(bytes: Buffer = Buffer.alloc(0), size: Size = { width: 0, height: 0 }) {
+  constructor(bytes: Buffer = Buffer.alloc(0), size: Size = { width: 0, height: 0 }, isPng = false) {
     this.#bytes = bytes
     this.#size = size
+    this.#isPng = isPng
   }
 
   isEmpty = () => !this.#size.width
@@ -25,11 +27,11 @@ class NativeImage implements NativeImageShape {
     if (this.isEmpty()) return this
     const scaled = (await decode(this.#bytes)).autoOrient().resize(size).png()
     const { data, info } = await scaled.toBuffer({ resolveWithObject: true })
-    return new NativeImage(data, { width: info.width, height: info.height })
+    return new NativeImage(data, { width: info.width, height: info.height }, true)
   }
 
   async toPNG(): Promise<Buffer> {
-    if (this.isEmpty()) return this.#bytes
+    if (this.isEmpty() || this.#isPng) return this.#bytes
     return (await decode(this.#bytes)).autoOrient().png().toBuffer()
   }
 
@@ -42,12 +44,23 @@ class NativeImage implements NativeImageShape {
   }
 }
 
+/** The tray's icon is read at each start: the decoder for everything would take 10 MB until the application ends. */
+async function readIcon(bytes: Buffer): Promise<NativeImage | undefined> {
+  const { PNG } = await import("pngjs")
+  try {
+    const { width, height } = PNG.sync.read(bytes)
+    return new NativeImage(bytes, { width, height }, true)
+  } catch {
+    return undefined
+  }
+}
+
 export const nativeImage: NativeImageClass = {
   createEmpty: () => new NativeImage(),
 
   async createFromPath(path) {
     const bytes = await readFile(path).catch(() => Buffer.alloc(0) as Buffer)
-    return nativeImage.createFromBuffer(bytes)
+    return (await readIcon(bytes)) ?? nativeImage.createFromBuffer(bytes)
   },
 
   /** Bytes that can't be decoded give an empty image, also when only their beginning looks like one. */

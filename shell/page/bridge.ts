@@ -1,6 +1,7 @@
 import type { IpcRenderer } from "../types.ts"
+import { fetchLarge } from "./fetch-large.ts"
 import { Listeners } from "./listeners.ts"
-import { type BridgeMessage, largeValuePath, type PageMessage, type SentValue } from "./messages.ts"
+import type { BridgeMessage, PageMessage, SentValue } from "./messages.ts"
 import { packValue, unpackValue } from "./values.ts"
 
 type Waiting = { resolve(value: unknown): void; reject(error: Error): void }
@@ -80,19 +81,6 @@ export class Bridge {
 
 async function unpackSent({ tree, large }: SentValue): Promise<unknown> {
   const { id, sizes } = large ?? { id: 0, sizes: [] }
-  const bytes = sizes.map((size, index) => fetchBytes(`${largeValuePath}${id}/${index}/`, size))
+  const bytes = sizes.map((size, index) => fetchLarge(id, index, size))
   return unpackValue({ tree, large: await Promise.all(bytes) })
-}
-
-/** Piece by piece: other answers come in between. */
-async function fetchBytes(path: string, size: number): Promise<Uint8Array> {
-  const bytes = new Uint8Array(size)
-  for (let start = 0; start < size; ) {
-    const response = await fetch(path + start)
-    if (!response.ok) throw new Error("The bytes of an answer got lost.")
-    const piece = new Uint8Array(await response.arrayBuffer())
-    bytes.set(piece, start)
-    start += piece.length
-  }
-  return bytes
 }

@@ -30,6 +30,8 @@ export type PageMessage =
 /** What the main process reaches of the bridge; nothing in the page can. */
 export interface BridgePort {
   receive(messages: string): void
+  /** The same for messages that are fetched as a large value. Answers when they were received. */
+  receiveLarge(id: number, size: number): Promise<void>
   /** The large byte arrays of a sent value, each as a blob that the main process reads from the browser. */
   takeLarge(id: number): Blob[]
   takeFiles(id: number): File[]

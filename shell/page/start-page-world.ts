@@ -1,5 +1,6 @@
 import type { PreloadShell } from "../types.ts"
 import { Bridge } from "./bridge.ts"
+import { fetchLarge } from "./fetch-large.ts"
 import { FilePaths } from "./file-paths.ts"
 import type { BridgeMessage, BridgePort, PageMessage, ScriptStart } from "./messages.ts"
 import { replaceWindowOpen, wishForWindow } from "./new-windows.ts"
@@ -15,12 +16,18 @@ export function startPageWorld(start: ScriptStart, installBridge: (shell: Preloa
 
   const bridge = new Bridge(post)
   const files = new FilePaths((id, count) => post({ kind: "files", id, count }))
+  const receive = (messages: PageMessage[]) => {
+    for (const message of messages) {
+      if (message.kind === "paths") files.receive(message.id, message.paths)
+      else bridge.receive(message)
+    }
+  }
   const port: BridgePort = {
-    receive(messages) {
-      for (const message of JSON.parse(messages) as PageMessage[]) {
-        if (message.kind === "paths") files.receive(message.id, message.paths)
-        else bridge.receive(message)
-      }
+    receive: messages => receive(JSON.parse(messages)),
+    async receiveLarge(id, size) {
+      const messages = JSON.parse(new TextDecoder().decode(await fetchLarge(id, 0, size)))
+      // Whoever waits for them has much to do then: a key can be heard in between.
+      await scheduler.postTask(() => receive(messages)).catch(reportError)
     },
     takeLarge: id => bridge.takeLarge(id),
     takeFiles: files.takeFiles,

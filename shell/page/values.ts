@@ -58,19 +58,23 @@ export function packValue(value: unknown, textsApart = false): PackedValue {
   return { tree: pack(value, 0), large }
 }
 
+/** In place: a chat of thousands of messages is not copied once more. */
 export function unpackValue({ tree, large }: PackedValue): unknown {
   const unpack = (value: unknown): unknown => {
     if (value === null || typeof value !== "object") return value
-    if (Array.isArray(value)) return value.map(unpack)
-    const entries = Object.entries(value)
-    if (entries.length === 1 && entries[0]![0] === mark) return unpackSpecial(entries[0]![1])
-    return unpackObject(value)
+    if (Object.hasOwn(value, mark) && Object.keys(value).length === 1) {
+      return unpackSpecial((value as { [mark]: [string, never] })[mark])
+    }
+    return unpackContent(value as Record<string, unknown>)
   }
 
-  const unpackObject = (value: object) => {
-    const copy: Record<string, unknown> = {}
-    for (const [key, content] of Object.entries(value)) define(copy, key, unpack(content))
-    return copy
+  /** Out of JSON each key is the object's own, also "__proto__". */
+  const unpackContent = (value: Record<string, unknown>) => {
+    for (const key of Object.keys(value)) {
+      const content = value[key]
+      if (typeof content === "object") value[key] = unpack(content)
+    }
+    return value
   }
 
   const unpackBytes = (content: unknown) =>
@@ -99,7 +103,7 @@ export function unpackValue({ tree, large }: PackedValue): unknown {
       case "text":
         return new TextDecoder("utf-8", { ignoreBOM: true }).decode(unpackBytes(content))
       default:
-        return unpackObject(content)
+        return unpackContent(content)
     }
   }
 

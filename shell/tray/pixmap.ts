@@ -1,14 +1,13 @@
-import sharp from "sharp"
+import { PNG } from "pngjs"
 import type { NativeImage } from "../types.ts"
 
 /** Width, height, and for each pixel opacity, red, green and blue. */
 export type Pixmap = [width: number, height: number, pixels: Buffer]
 
 export async function pixmap(image: NativeImage): Promise<Pixmap> {
-  const decoded = sharp(await image.toPNG()).ensureAlpha()
-  const { data, info } = await decoded.raw().toBuffer({ resolveWithObject: true })
+  const { width, height, data } = PNG.sync.read(await image.toPNG())
   for (let at = 0; at < data.length; at += 4) data.writeUInt32BE(rgbaToArgb(data.readUInt32BE(at)), at)
-  return [info.width, info.height, data]
+  return [width, height, data]
 }
 
 const rgbaToArgb = (pixel: number) => ((pixel >>> 8) | (pixel << 24)) >>> 0

@@ -16,8 +16,6 @@ const skippedFolders = new Set([
   ".cache",
 ])
 
-const names = new Intl.Collator()
-
 interface TreeOptions {
   maxDepth?: unknown
   maxNodes?: unknown
@@ -29,6 +27,7 @@ export async function readFileTree(folder: string, options: TreeOptions) {
   const maxDepth = within(options.maxDepth, 6, 12)
   const maxNodes = within(options.maxNodes, 5000, 50_000)
   const showsHidden = options.includeHidden === true
+  const names = new Intl.Collator()
   let count = 0
   let truncated = false
 

@@ -1,5 +1,6 @@
 import { ipcMain } from "#shell"
 import { openExternalLink } from "../external-links.ts"
+import type { Parts } from "./parts.ts"
 import type { StartupStep } from "./step.ts"
 
 export const hostServicesStep: StartupStep = {
@@ -12,12 +13,24 @@ export const hostServicesStep: StartupStep = {
       parts.features = features
       for (const { host } of features) if (host) parts.hostRegistry.registerCoreServices(host(parts))
       for (const { pageEvents } of features) pageEvents?.(parts)
-      const { registerLegacyAppRequest } = await import("../legacy-app-request.ts")
-      registerLegacyAppRequest(parts)
+      answerLegacyAppRequests(parts)
       // The bridge's own shortcut for links.
       ipcMain.handle("shell:openExternal", async (_event, url: string) => void (await openExternalLink(url)))
     } finally {
       parts.hostServicesReady.resolve()
     }
   },
+}
+
+/** Only pages of earlier versions ask this way. */
+function answerLegacyAppRequests(parts: Parts): void {
+  const load = async () => {
+    const { legacyAppRequestFor } = await import("../legacy-app-request.ts")
+    return legacyAppRequestFor(parts)
+  }
+  let answer: ReturnType<typeof load> | undefined
+  ipcMain.handle("app:request", async (_event, request: unknown) => {
+    answer ??= load()
+    return (await answer)(request)
+  })
 }

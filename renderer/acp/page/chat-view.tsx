@@ -1,6 +1,7 @@
 import { ArrowDown } from "lucide-react"
 import type { Ref } from "react"
 import { useTranslation } from "react-i18next"
+import { WaitingMark } from "../../core/sessions/waiting-mark.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
 import type { TranscriptHandle } from "../transcript/transcript.tsx"
 import { AcpErrorBanner, WorkspaceUnavailableBanner } from "./chat-banners.tsx"
@@ -57,14 +58,19 @@ export function ChatView({ page, scroll, transcriptRef }: ChatViewProps) {
         </div>
       </div>
       {phase === "shown" && !scroll.isAtBottom && (
-        <IconButton
-          icon={ArrowDown}
-          label={t("scrollToLatest")}
-          variant="outline"
-          data-testid="chat-scroll-to-latest"
-          onClick={() => scroll.scrollToBottom("smooth")}
-          className="absolute! bottom-3 left-1/2 -translate-x-1/2 rounded-full! shadow-card"
-        />
+        <div className="absolute bottom-3 left-1/2 -translate-x-1/2">
+          <IconButton
+            icon={ArrowDown}
+            label={t("scrollToLatest")}
+            variant="outline"
+            data-testid="chat-scroll-to-latest"
+            onClick={() => scroll.scrollToBottom("smooth")}
+            className="rounded-full! shadow-card"
+          />
+          <span className="absolute top-0 right-0">
+            <WaitingMark isWaiting={key => key === sessionKey} />
+          </span>
+        </div>
       )}
     </div>
   )

@@ -20,6 +20,8 @@ export function useStickToBottom(resetKey: string) {
   const escaped = useRef(false)
   /** The user has just opened something: it must not move under the pointer. */
   const opened = useRef(false)
+  /** The pointer is down, on the scroll bar or on text that is being selected: it must not move either. */
+  const isPressed = useRef(false)
   /** A smooth way to the end is under way. */
   const glidingUntil = useRef(0)
   const [isAtBottom, setAtBottom] = useState(true)
@@ -31,7 +33,7 @@ export function useStickToBottom(resetKey: string) {
 
   const pin = useCallback(() => {
     const { current } = container
-    const isFree = escaped.current || performance.now() < glidingUntil.current
+    const isFree = escaped.current || isPressed.current || performance.now() < glidingUntil.current
     if (!current || isFree) return
     if (!opened.current) current.scrollTop = current.scrollHeight
     else if (distanceToEnd(current) > atEnd) setEscaped(true)
@@ -80,7 +82,6 @@ export function useStickToBottom(resetKey: string) {
         setEscaped(true)
       }
       let touchY = 0
-      let isPressed = false
 
       element.addEventListener(
         "wheel",
@@ -106,12 +107,21 @@ export function useStickToBottom(resetKey: string) {
         },
         passive,
       )
-      // By the scroll bar, or by a selection that is drawn beyond the edge.
-      const press = ({ type }: Event) => {
-        isPressed = type === "pointerdown"
+      element.addEventListener(
+        "pointerdown",
+        ({ button }) => {
+          isPressed.current = button === 0
+        },
+        passive,
+      )
+      const letGo = () => {
+        if (!isPressed.current) return
+        isPressed.current = false
+        // Much has come meanwhile, and what was selected would be gone.
+        if (!escaped.current && distanceToEnd(element) > nearEnd) release()
+        else pin()
       }
-      element.addEventListener("pointerdown", press, passive)
-      for (const event of ["pointerup", "pointercancel"]) addEventListener(event, press, passive)
+      for (const event of ["pointerup", "pointercancel"]) addEventListener(event, letGo, passive)
       element.addEventListener(
         "click",
         ({ target }) => {
@@ -138,7 +148,7 @@ export function useStickToBottom(resetKey: string) {
           if (distance <= nearEnd) return
           // Going through the buttons by keyboard scrolls as well.
           const isFocusInside = element !== document.activeElement && element.contains(document.activeElement)
-          if (way < 0 && (isPressed || isFocusInside)) release()
+          if (way < 0 && (isPressed.current || isFocusInside)) release()
           else pin()
         },
         passive,

@@ -2,7 +2,8 @@ import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { hostAnswer } from "./host-answer.ts"
 import { changePrompt, promptAt } from "./kept-prompts.ts"
-import { setSession } from "./state.ts"
+import { removePrompt } from "./prompt-echo.ts"
+import { getSession, setSession } from "./state.ts"
 import { visit } from "./visit.ts"
 
 export const askToLoad = (request: AcpLoadRequest) =>
@@ -11,18 +12,21 @@ export const askToLoad = (request: AcpLoadRequest) =>
 /** No session is open then, so that the page can load it again. */
 export function endLoad({ sessionKey }: AcpLoadRequest, error: string): void {
   visit.heldEvents = []
-  returnWaitingPrompt(sessionKey)
+  const returned = returnWaitingPrompt(sessionKey)
+  const { timeline } = getSession()
   setSession({
+    timeline: returned ? removePrompt(timeline, returned) : timeline,
     ...{ activeSessionKey: null, workspaceRoot: null, cwd: null },
     ...{ loading: false, sending: false, recovering: false, recovery: null },
     error,
   })
 }
 
-/** What was written for a chat that doesn't come goes back to the composer. */
-export function returnWaitingPrompt(sessionKey: string): void {
+/** What was written for a chat that doesn't come goes back to the composer. Answers its message id. */
+export function returnWaitingPrompt(sessionKey: string): string | undefined {
   const prompt = promptAt(sessionKey, "waiting")
-  if (!prompt?.onSettled) return
+  if (!prompt?.onSettled) return undefined
   changePrompt(prompt.messageId, { stage: "returned", onSettled: undefined })
   prompt.onSettled(false)
+  return prompt.messageId
 }

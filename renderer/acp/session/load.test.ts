@@ -66,6 +66,7 @@ test("what is written for a chat that can't be made goes back to the composer", 
   await (await page.host.call("chat", "loadAcpSession")).fail("no gateway")
   expect(await isAccepted).toBe(false)
   expect(page.session()).toMatchObject({ activeSessionKey: null, error: "no gateway" })
+  expect(page.shown()).toEqual([])
 })
 
 test("a reply goes on while another chat is shown", async () => {

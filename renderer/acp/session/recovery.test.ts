@@ -63,21 +63,45 @@ describe("a run whose connection broke", () => {
     expect(page.session()).toMatchObject({ sending: false, recovering: false })
   })
 
+  const question = { id: "one", role: "user" }
   test.each([
-    ["is sent again when the gateway never heard of its prompt", [], ["chat.sendAcpPrompt"]],
-    ["isn't begun twice when the gateway has the prompt", [{ id: "one", role: "user" }], []],
-  ])("%s", async (_name, messages, waiting) => {
+    ["the gateway never heard of its prompt", "recovery_not_found", []],
+    ["its prompt has no answer yet", "recovery_not_found", [question]],
+    ["nobody could be asked", "recovery_failed: ACP connection closed", [question, { role: "assistant" }]],
+  ])("is asked for again when %s", async (_name, reason, messages) => {
     const { call } = await page.send(a, "one")
     await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
     page.host.always("sessions", "history", () => ({ success: true, messages }))
-    report(a, 1, "one", "blocked", "recovery_not_found")
-    await page.host.settled()
-    expect(page.host.waiting()).toEqual(waiting)
-    expect(page.shown()).toEqual(["> one"])
-    if (waiting.length === 0) return
+    report(a, 1, "one", "blocked", reason)
     const again = await page.host.call("chat", "sendAcpPrompt")
     expect(again.payload).toMatchObject({ messageId: "one", message: "one" })
     expect(again.payload.promptAttemptId).not.toBe(call.payload.promptAttemptId)
+    expect(page.shown()).toEqual(["> one"])
+  })
+
+  test("needs no second try when the transcript has all of the reply", async () => {
+    const { call } = await page.send(a, "one")
+    await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+    const messages = [question, { role: "assistant", stopReason: "stop" }]
+    page.host.always("sessions", "history", () => ({ success: true, messages }))
+    report(a, 1, "one", "blocked", "recovery_not_found")
+    await page.host.settled()
+    expect(page.host.waiting()).toEqual([])
+    expect(page.session()).toMatchObject({ sending: false, recovery: null, promptDeliveries: {} })
+  })
+
+  test("isn't asked for again for ever", async () => {
+    let { call } = await page.send(a, "one")
+    const loseRun = async () => {
+      await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+      report(a, 1, "one", "blocked", "recovery_not_found")
+    }
+    for (let attempt = 0; attempt < 3; attempt++) {
+      await loseRun()
+      call = await page.host.call("chat", "sendAcpPrompt")
+    }
+    await loseRun()
+    expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
   })
 
   test("is stopped without a second error when its process is gone", async () => {

@@ -6,6 +6,7 @@ import { showPrompt } from "./prompt-echo.ts"
 import { sendWaitingPrompt } from "./prompts.ts"
 import { isRunActive } from "./run-state.ts"
 import { applyRun } from "./runs.ts"
+import { lastReplies } from "./transcript/last-replies.ts"
 import type { KeptPrompt } from "./types.ts"
 import { holdEvents } from "./updates.ts"
 
@@ -16,8 +17,8 @@ export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
   if (!backgroundSessions.has(sessionKey) && holdEvents([{ kind: "recovery", envelope: report }])) return
   const prompt = findPrompt(report)
   if (!prompt) return
-  if (report.reason === "recovery_not_found") {
-    sendAgainIfLost(prompt, report).catch(error => console.error("A prompt could not be looked for:", error))
+  if (isLost(report) && (prompt.resendings ?? 0) < mostResendings) {
+    sendAgain(prompt, report).catch(error => console.error("A prompt could not be looked for:", error))
     return
   }
   applyRun(prompt, report)
@@ -37,24 +38,32 @@ function findPrompt(report: AcpRunRecoveryEnvelope): KeptPrompt | undefined {
 }
 
 const recentMessages = 100
+/** A process that dies of this very prompt must not get it for ever. */
+const mostResendings = 3
+
+/** The gateway knows nothing of the run, or could not be asked. Nobody can confirm anything then. */
+const isLost = ({ state, reason = "" }: AcpRunRecoveryEnvelope) =>
+  state === "blocked" && /^recovery_(not_found|failed)/.test(reason)
 
 /**
- * The gateway knows nothing of the run: the prompt may have been on its way when a process died. Sent again under the
- * same message id it is answered once, whatever the gateway has of it.
+ * The prompt may have been on its way when a process died. Sent again under the same message id it is answered once,
+ * whatever the gateway has of it and its reply.
  */
-async function sendAgainIfLost(prompt: KeptPrompt, report: AcpRunRecoveryEnvelope): Promise<void> {
+async function sendAgain(prompt: KeptPrompt, report: AcpRunRecoveryEnvelope): Promise<void> {
   const { sessionKey, messageId, promptAttemptId } = prompt
   const history = await hostApi.sessions
     .history({ sessionKey, limit: recentMessages })
     .catch(() => ({ success: false }) as const)
   const current = keptPrompts.get(messageId)
   if (current?.stage !== "sent" || current.promptAttemptId !== promptAttemptId) return
-  const messages = history.success ? (history.messages as readonly ({ id?: unknown } | null)[]) : []
-  if (messages.some(message => message?.id === messageId)) applyRun(current, report)
+  const reply = history.success ? lastReplies(history.messages).get(messageId) : undefined
+  if (reply?.stopReason === "stop") applyRun(current, { ...report, state: "terminal", reason: undefined })
   else {
     changeTimelineOf(current, timeline => showPrompt(timeline, current, { queued: true }))
     // Also when its chat is shown again only later.
-    changePrompt(messageId, { stage: "waiting", generation: undefined, run: undefined, goesBack: false })
+    const resendings = (current.resendings ?? 0) + 1
+    const again = { stage: "waiting", generation: undefined, run: undefined, goesBack: false } as const
+    changePrompt(messageId, { ...again, resendings })
   }
   sendWaitingPrompt(sessionKey)
 }

@@ -55,6 +55,8 @@ export interface KeptPrompt extends SentPrompt {
   error?: string
   /** Read from the transcript, where it is kept already. */
   isFromTranscript?: boolean
+  /** How often the page has sent it again by itself. */
+  resendings?: number
   /** The composer takes it back when it is refused. */
   goesBack?: boolean
   /** Called when the first sending is over. */

@@ -1,29 +1,27 @@
-import type { AcpTimelineItem } from "./types.ts"
+type Changes<Item> = ReadonlyMap<string, Item | undefined>
 
-type Changes = ReadonlyMap<string, AcpTimelineItem | undefined>
-
-const none: Changes = new Map()
+const none: Changes<never> = new Map()
 const mostChanges = 30
 
 /**
  * The items of a timeline by their ids. It never changes: with each word that arrives there is a new one. So what
  * changed lately stands in a small map, and the thousands of other items are copied only now and then.
  */
-export class TimelineItems {
-  readonly #settled: Changes
-  readonly #recent: Changes
+export class TimelineItems<Item> {
+  readonly #settled: Changes<Item>
+  readonly #recent: Changes<Item>
 
-  constructor(settled: Changes = none, recent: Changes = none) {
+  constructor(settled: Changes<Item> = none, recent: Changes<Item> = none) {
     this.#settled = settled
     this.#recent = recent
   }
 
-  get(id: string): AcpTimelineItem | undefined {
+  get(id: string): Item | undefined {
     return this.#recent.has(id) ? this.#recent.get(id) : this.#settled.get(id)
   }
 
   /** The ids of the items that were others in an earlier timeline. */
-  changedSince(before: TimelineItems): string[] {
+  changedSince(before: TimelineItems<Item>): string[] {
     const maps = [before.#recent, this.#recent]
     if (before.#settled !== this.#settled) maps.push(before.#settled, this.#settled)
     const ids = new Set(maps.flatMap(map => [...map.keys()]))
@@ -31,7 +29,7 @@ export class TimelineItems {
   }
 
   /** `undefined` stands for an item that was removed. */
-  with(changes: Changes): TimelineItems {
+  with(changes: Changes<Item>): TimelineItems<Item> {
     const recent = new Map([...this.#recent, ...changes])
     if (recent.size <= mostChanges) return new TimelineItems(this.#settled, recent)
     const settled = new Map(this.#settled)

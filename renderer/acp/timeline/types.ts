@@ -7,7 +7,7 @@ export interface AcpTimeline {
   sessionId: string
   loadGeneration: number
   itemOrder: readonly string[]
-  itemsById: TimelineItems
+  itemsById: TimelineItems<AcpTimelineItem>
   metadata: AcpTimelineMetadata
   /** The segment that receives the next chunk, by message id. */
   openMessageSegments: ReadonlyMap<string, string>

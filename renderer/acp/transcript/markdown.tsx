@@ -24,7 +24,7 @@ const elements: Components = {
   code: Code,
   pre: Preformatted,
   // Where a link leads is for the agent to say in words: nothing here opens an address.
-  a: ({ children }) => <span className="break-all">{children}</span>,
+  a: ({ children }) => children,
   img: ({ src, alt }) => <Picture source={src} alt={alt} />,
   table: ({ children }) => (
     <div className="table-frame">

@@ -1,10 +1,10 @@
 import { ShieldQuestion } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import { showHidden } from "../../../common/hidden-characters.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import type { AcpPermissionItem, AcpPermissionOption } from "../timeline/types.ts"
-import { showHidden } from "./hidden-characters.ts"
 
 const states = {
   pending: { key: "acp.pending", tone: "warn" },
@@ -67,9 +67,15 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
               variant={!isOpen ? "ghost" : option === prominent ? "primary" : "outline"}
               disabled={!isOpen || answering || !onSelect}
               onClick={() => onSelect?.(requestId, option.optionId)}
-              className={cx("max-w-full", !isOpen && "h-[22px]! px-[8px]! text-[12px]!")}
+              // It can name a folder, and what is allowed has to be seen to its end.
+              className={cx(
+                "max-w-full",
+                isOpen
+                  ? "h-auto! min-h-[27px] py-[3px] text-left whitespace-normal!"
+                  : "h-[22px]! px-[8px]! text-[12px]!",
+              )}
             >
-              <span className="truncate">{option.name}</span>
+              <span className={isOpen ? "wrap-anywhere" : "truncate"}>{showHidden(option.name)}</span>
             </Button>
           ))}
         </div>

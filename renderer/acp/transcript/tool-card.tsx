@@ -1,10 +1,10 @@
 import { ChevronDown, ChevronRight, FileText, Globe, type LucideIcon, Search, Wrench } from "lucide-react"
 import { memo } from "react"
 import { useTranslation } from "react-i18next"
+import { showHidden } from "../../../common/hidden-characters.ts"
 import { cx } from "../../ui/cx.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
 import { isFinished, useIsFresh, useOpenWish } from "./folds.ts"
-import { showHidden } from "./hidden-characters.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { ToolStatus } from "./tool-status.tsx"
 

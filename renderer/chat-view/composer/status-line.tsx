@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next"
-import { isGatewayReady, isGatewayWarmingUp } from "../../core/gateway-state.ts"
+import { gatewayFailure, isGatewayReady, isGatewayWarmingUp } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { cx } from "../../ui/cx.ts"
 import { WorkingDots } from "../../ui/working-dots.tsx"
@@ -47,13 +47,17 @@ function GatewayLine() {
     port: status.port,
     pid: status.pid ? `| pid: ${status.pid}` : "",
   })
+  const failure = gatewayFailure(status)
   return (
-    <span className="flex min-w-0 items-center gap-1.5">
+    <span className="flex min-w-0 items-center gap-1.5" title={failure}>
       <span
         aria-hidden
         className={cx("size-1.5 shrink-0 rounded-full", isConnected ? "bg-ok" : "bg-danger")}
       />
-      <span className="truncate">{text}</span>
+      <span className="truncate">
+        {text}
+        {failure && <span className="text-danger"> | {failure}</span>}
+      </span>
     </span>
   )
 }

@@ -2,16 +2,19 @@ import { PanelLeftClose, PanelLeftOpen } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import icon from "../../../resources/icons/icon.svg"
 import { cx } from "../../ui/cx.ts"
+import { useShownChat } from "../sessions/use-shown-chat.ts"
+import { WaitingMark } from "../sessions/waiting-mark.tsx"
 import { useSettingsStore } from "../stores/settings.ts"
 
 export function SidebarHeader({ collapsed }: { collapsed: boolean }) {
   const { t } = useTranslation("common")
   const setSidebarCollapsed = useSettingsStore(settings => settings.setSidebarCollapsed)
+  const shownChat = useShownChat()
   const Icon = collapsed ? PanelLeftOpen : PanelLeftClose
   return (
     <div
       className={cx(
-        "flex h-[32px] shrink-0 items-center",
+        "relative flex h-[32px] shrink-0 items-center",
         collapsed ? "justify-center" : "-mr-[3px] pl-[5px]",
       )}
     >
@@ -33,6 +36,11 @@ export function SidebarHeader({ collapsed }: { collapsed: boolean }) {
       >
         <Icon size={16} aria-hidden />
       </button>
+      {collapsed && (
+        <span className="absolute top-[6px] right-[14px]">
+          <WaitingMark isWaiting={key => key !== shownChat} />
+        </span>
+      )}
     </div>
   )
 }

@@ -1,5 +1,4 @@
 import { useCallback, useMemo, useState } from "react"
-import { useLocation } from "react-router"
 import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { useAgentsStore } from "../stores/agents.ts"
@@ -9,6 +8,7 @@ import type { HistoryActions, SessionToDelete, WorkspaceToDelete } from "./histo
 import { followQuestions } from "./open-questions.ts"
 import { useArrowKeys } from "./use-arrow-keys.ts"
 import { useHistory } from "./use-history.ts"
+import { useShownChat } from "./use-shown-chat.ts"
 import { useWorkspaceAvailability } from "./use-workspace-availability.ts"
 import { WorkspaceSessionGroup } from "./workspace-session-group.tsx"
 
@@ -27,8 +27,7 @@ export function HistoryList() {
   const availability = useWorkspaceAvailability(blocks.map(block => block.path))
   const agents = useAgentsStore(store => store.agents)
   const agentNames = useMemo(() => Object.fromEntries(agents.map(({ id, name }) => [id, name])), [agents])
-  const currentSessionKey = useChatStore(chat => chat.currentSessionKey)
-  const currentKey = useLocation().pathname === "/" ? currentSessionKey : null
+  const currentKey = useShownChat()
 
   const [closedWorkspaces, setClosedWorkspaces] = useState<Record<string, boolean>>({})
   const [openBuckets, setOpenBuckets] = useState({

@@ -1,4 +1,5 @@
 import { create } from "zustand"
+import { createJSONStorage, persist } from "zustand/middleware"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { hostEvents } from "../host/host-events.ts"
 
@@ -9,8 +10,13 @@ export interface OpenQuestion {
   sessionKey: string
 }
 
-/** The questions of all chats, also of those that the page hasn't loaded. */
-export const useOpenQuestions = create<{ questions: readonly OpenQuestion[] }>()(() => ({ questions: [] }))
+/** The questions of all chats, also of those that the page hasn't loaded. A page that is loaded anew still knows them. */
+export const useOpenQuestions = create(
+  persist((): { questions: readonly OpenQuestion[] } => ({ questions: [] }), {
+    name: "tessro-open-questions",
+    storage: createJSONStorage(() => sessionStorage),
+  }),
+)
 
 export function questionsAfter(
   questions: readonly OpenQuestion[],

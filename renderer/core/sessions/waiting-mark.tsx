@@ -15,7 +15,7 @@ export function WaitingMark({ isWaiting }: { isWaiting: (sessionKey: string) => 
       aria-label={label}
       title={label}
       data-testid="sidebar-waiting-mark"
-      className="size-[7px] shrink-0 rounded-full bg-accent"
+      className="block size-[7px] shrink-0 rounded-full bg-accent"
     />
   )
 }

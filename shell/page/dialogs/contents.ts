@@ -26,6 +26,7 @@ export interface FileDialogContent {
     | "create"
     | "hiddenFiles"
     | "empty"
+    | "noFolders"
     | "replace",
     string
   >

@@ -42,7 +42,7 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   const list = new FileList(create, {
     language,
     several,
-    emptyText: words.empty,
+    emptyText: mode === "folders" ? words.noFolders : words.empty,
     onOpen(entry) {
       if (entry.isFolder && list.selected.length < 2) wish({ kind: "go", path: entry.name })
       else confirm()

@@ -8,7 +8,8 @@ export function formatSize(size: number, language: string): string {
   return (size / 1000 ** step).toLocaleString(language, {
     style: "unit",
     unit: units[step],
-    unitDisplay: "short",
+    // The short form of a byte has no plural: "77 byte".
+    unitDisplay: step ? "short" : "long",
     maximumFractionDigits: size < 1e4 ? 1 : 0,
   })
 }

@@ -1,16 +1,7 @@
-import { isInterSessionUserMessage } from "../../../../common/user-turn-text.ts"
 import { forgetPrompt, keepPrompt, keptPrompts, promptsOf } from "../kept-prompts.ts"
 import { getSession } from "../state.ts"
 import { promptOf, questions } from "../unknown-run.ts"
-
-interface StoredMessage {
-  id?: unknown
-  role?: unknown
-  content?: unknown
-  stopReason?: unknown
-  stoppedBy?: unknown
-  errorMessage?: unknown
-}
+import { lastReplies, type StoredMessage } from "./last-replies.ts"
 
 /**
  * The transcript knows which replies were cut off or failed, also when nobody was there any more to tell the page. Their
@@ -18,7 +9,7 @@ interface StoredMessage {
  */
 export function settlePrompts(sessionKey: string, messages: readonly unknown[]): void {
   if (messages.length === 0) return
-  const replies = lastReplies(messages as readonly (StoredMessage | null)[])
+  const replies = lastReplies(messages)
   const { sending, generation } = getSession()
   const asked = questions()
   for (const question of asked) {
@@ -33,19 +24,6 @@ export function settlePrompts(sessionKey: string, messages: readonly unknown[]):
     keepPrompt({ ...prompt, stage: "failed", generation, error, goesBack: false, isFromTranscript: true })
   }
   for (const { messageId, stage } of promptsOf(sessionKey)) if (stage === "unclear") forgetPrompt(messageId)
-}
-
-/** By the question's id the last that the agent had to say to it. */
-function lastReplies(messages: readonly (StoredMessage | null)[]) {
-  const replies = new Map<string, StoredMessage | undefined>()
-  let question: string | undefined
-  for (const message of messages) {
-    if (message?.role === "user" && !isInterSessionUserMessage(message)) {
-      question = String(message.id)
-      replies.set(question, undefined)
-    } else if (message?.role === "assistant" && question) replies.set(question, message)
-  }
-  return replies
 }
 
 /** Only of this page's own prompts it is sure that nobody is about to answer them. */
