@@ -42,11 +42,16 @@ export async function run(): Promise<string> {
     while (await folded.count()) await folded.first().click()
     // The long one was used last, so it is open.
     const times = { short: [] as number[], long: [] as number[] }
+    const results = { short: [] as Smoothness[], long: [] as Smoothness[] }
     for (let count = 0; count < runs; count++) {
-      for (const chat of ["short", "long"] as const) times[chat].push(await openChat(page, chat))
+      for (const chat of ["short", "long"] as const) {
+        const open = async () => times[chat].push(await openChat(page, chat))
+        results[chat].push(await watchPage(page, open))
+      }
     }
     for (const chat of ["short", "long"] as const) {
-      lines.push(`${chats[chat]} items: ${spread(times[chat])} ms from the click to the chat's end`)
+      const time = `${spread(times[chat])} ms from the click to the chat's end`
+      lines.push(describe(`opening ${chats[chat]} items, ${time}`, results[chat]))
     }
     await measure("scrolling to the start and back", () => scrollThrough(page))
     await measure("to the first question and back", () => visitFirstQuestion(page))

@@ -114,19 +114,25 @@ test("text holds still while it is being selected, and stays in view when much c
   // The view has come to its end by then, smoothly.
   await soon(lastLine).toBeGreaterThan(60)
   const view = page.getByTestId("chat-scroll-container")
+  /** The lines of the reply that are drawn, and how far from the top each stands. */
+  const places = () =>
+    view.evaluate(element => {
+      const drawn = [...element.querySelectorAll("p")].filter(({ textContent }) =>
+        /^Step \d+\.$/.test(textContent),
+      )
+      return drawn.map(line => [line.textContent, line.getBoundingClientRect().top] as const)
+    })
   await view.hover()
   await page.mouse.down()
-  const last = await page
-    .getByText(/^Step \d+\.$/)
-    .last()
-    .textContent()
-  const line = page.getByText(last!, { exact: true })
-  const before = await line.boundingBox()
-  const height = () => view.evaluate(({ scrollHeight }) => scrollHeight)
-  const start = await height()
-  await soon(height).toBeGreaterThan(start + 300)
-  expect(await line.boundingBox()).toEqual(before)
-  await page.mouse.up()
+  try {
+    const [line, place] = (await places()).at(-1)!
+    const height = () => view.evaluate(({ scrollHeight }) => scrollHeight)
+    const start = await height()
+    await soon(height).toBeGreaterThan(start + 300)
+    expect(new Map(await places()).get(line)).toBe(place)
+  } finally {
+    await page.mouse.up()
+  }
   await page.getByTestId("chat-scroll-to-latest").click()
   await hasEnded()
   expect(await lastLine()).toBe(200)

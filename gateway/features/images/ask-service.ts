@@ -1,6 +1,7 @@
 import { z } from "zod"
+import { isObject } from "../../config/parse.ts"
 import { credentialFor, secretsOf, unsetVariable } from "../../models/credentials.ts"
-import { addressOf } from "../../models/error-parts.ts"
+import { addressOf, errorText } from "../../models/error-parts.ts"
 import { endpointOf } from "../../models/language-model.ts"
 import { ModelError } from "../../models/model.ts"
 import { toModelError } from "../../models/provider-errors.ts"
@@ -81,10 +82,13 @@ async function send(
   if (secret) headers.set("authorization", `Bearer ${secret}`)
   for (const [name, value] of Object.entries(settings.entry.headers ?? {})) headers.set(name, value)
   // No "response_format": some services refuse it.
-  const body = JSON.stringify({ model: settings.id, prompt, n: count, size })
-  const response = await request(url, { method: "POST", headers, body, signal })
-  const answer = answerSchema.safeParse(await response.json().catch(() => undefined))
+  const order = JSON.stringify({ model: settings.id, prompt, n: count, size })
+  const response = await request(url, { method: "POST", headers, body: order, signal })
+  const body: unknown = await response.json().catch(() => undefined)
+  const answer = answerSchema.safeParse(body)
   if (answer.success) return answer.data
+  // Some services refuse with the status of a success.
+  if (isObject(body) && body.error) throw new Error(errorText(body.error))
   throw new ModelError(
     "other",
     `${settings.name} did not answer with a picture. Is its baseUrl right? ${addressOf(url)}`,

@@ -107,6 +107,7 @@ test.each<Row>([
     {},
     /^The picture could not be made: The image service answered 400: … may not draw this$/,
   ],
+  ["a refusal that looks like a success", { status: 200, message: "Quota used up" }, {}, /: Quota used up$/],
   ["nothing in time", "wait", { timeoutMs: 200 }, /: The image service sent no picture within 0\.2 seconds$/],
   [
     "a failure, and another model is there",

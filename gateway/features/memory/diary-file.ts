@@ -1,13 +1,19 @@
 import { readText } from "../../config/edit-file.ts"
 import { replaceFile } from "../../config/write-file.ts"
 import { modeOf, readText as readEditable } from "../../tools/text-file.ts"
-import { emptyDiary } from "./diary.ts"
+import { emptyDiary, entriesIn } from "./diary.ts"
 import { diaryFile } from "./places.ts"
 
 export function readDiary(workspace: string) {
   const path = diaryFile(workspace)
   const content = readText(path)
   return { found: content !== undefined, path, content: content ?? "" }
+}
+
+/** The days of which a list was written afterwards. */
+export function backfilledDays(workspace: string): Set<string | undefined> {
+  const entries = entriesIn(readDiary(workspace).content)
+  return new Set(entries.filter(({ isBackfilled }) => isBackfilled).map(({ day }) => day))
 }
 
 /** What its owner saves in the meantime is read, and the change is made anew. */

@@ -27,13 +27,13 @@ test.each([
   ["как зовут мою кошка", 8],
   ["CAFÉ schuh GROSSE Größe", 9],
   ["ชื่อแมว", 10],
-])("%s", (query, expected) => {
+])("%s", async (query, expected) => {
   const lines = texts.map((text, number) => ({ path: "MEMORY.md", number, text }))
-  expect(findLines(query, lines)[0]?.number).toBe(expected)
+  expect((await findLines(query, lines))[0]?.number).toBe(expected)
 })
 
-test("what shares no word is not found, and a common word counts little beside a rare one", () => {
+test("what shares no word is not found, and a common word counts little beside a rare one", async () => {
   const lines = texts.map((text, number) => ({ path: "MEMORY.md", number, text }))
-  expect(findLines("skyscraper 飛行機 ?", lines)).toEqual([])
-  expect(findLines("the printer", lines).map(({ number }) => number)).toEqual([1])
+  expect(await findLines("skyscraper 飛行機 ?", lines)).toEqual([])
+  expect((await findLines("the printer", lines)).map(({ number }) => number)).toEqual([1])
 })

@@ -1,6 +1,10 @@
+import { setImmediate as letOthersWork } from "node:timers/promises"
 import type { Line } from "./lines.ts"
 
 const mostLines = 20
+
+/** Years of notes are searched in pieces, so that no chat stands still meanwhile. */
+const linesAtOnce = 5000
 
 /** These languages write their words without blanks, or hang endings on them: they are found inside a line. */
 const joined =
@@ -10,11 +14,12 @@ const joined =
 const particle = /^[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u
 
 /** The lines that share the most, and the rarest, words with a question. Of equal ones the first come first. */
-export function findLines(query: string, lines: Line[]): Line[] {
-  const texts = lines.map(line => {
+export async function findLines(query: string, lines: Line[]): Promise<Line[]> {
+  const texts: { text: string; words: string[] }[] = []
+  for (const line of lines) {
     const text = fold(line.text)
-    return { text, words: wordsOf(text) }
-  })
+    if (texts.push({ text, words: wordsOf(text) }) % linesAtOnce === 0) await letOthersWork()
+  }
   const scores = new Array<number>(lines.length).fill(0)
   for (const term of termsOf(query)) {
     const holds = joined.test(term)
@@ -22,6 +27,7 @@ export function findLines(query: string, lines: Line[]): Line[] {
       : ({ words }: { words: string[] }) => words.some(word => isSameWord(word, term))
     const found = texts.flatMap((text, index) => (holds(text) ? [index] : []))
     for (const index of found) scores[index]! += Math.log(1 + lines.length / found.length)
+    await letOthersWork()
   }
   const best = scores.reduce((one, other) => Math.max(one, other), 0)
   return lines

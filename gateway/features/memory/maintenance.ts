@@ -1,5 +1,5 @@
 import { addEntries, entriesIn, isRepeated, listOf, removeEntries } from "./diary.ts"
-import { editDiary, readDiary } from "./diary-file.ts"
+import { backfilledDays, editDiary } from "./diary-file.ts"
 import { dreamer } from "./dreamer.ts"
 import { ground, takeInNotes } from "./light.ts"
 import { readNotes } from "./lines.ts"
@@ -55,8 +55,7 @@ export async function repairSignals() {
   const { workspace } = dreamer()
   archiveSignals()
   await takeInNotes(workspace)
-  const entries = entriesIn(readDiary(workspace).content)
-  const days = new Set(entries.filter(({ isBackfilled }) => isBackfilled).map(({ day }) => day))
+  const days = backfilledDays(workspace)
   const notes = (await readNotes(workspace)).filter(({ day }) => days.has(day))
   editSignals(workspace, signals => ground(signals, notes))
 }

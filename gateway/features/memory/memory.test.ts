@@ -94,15 +94,18 @@ test("a night: the model tells of what is new, and what came up again is kept", 
   expect((await status(gateway)).phases.rem).toEqual({ enabled: false })
 })
 
-test("a night when the program was off is made up for, also without a model", async () => {
+test("a night when the program was off is made up for, also without a model, and tells nothing twice", async () => {
   const first = await start({ config: dreaming(true) })
   write(note(first), "- Anna likes tea\n")
+  write(note(first, -1), "- It rains\n")
+  const listed = `---\n\n*${dateOf(Date.now())}*\n\n<!-- brantlix:dreaming:backfill -->\n\n- Anna likes tea\n`
+  write(workspace(first, "DREAMS.md"), `# Dreams\n${listed}`)
   await first.end()
   const { home } = first
   const gateway = await start({ home, config: dreaming(true), control: { clockOffsetMs: day } })
   const diary = workspace(gateway, "DREAMS.md")
-  await gateway.until(() => read(diary), "the diary")
-  expect(read(diary)).toContain(`---\n\n*${dateOf(Date.now())}*\n\n- Anna likes tea\n`)
+  await gateway.until(() => read(diary).includes("It rains"), "the diary")
+  expect(read(diary)).toBe(`# Dreams\n---\n\n*${dateOf(Date.now() + day)}*\n\n- It rains\n\n${listed}`)
 })
 
 test("each way to put the dreams in order does its part alone", async () => {

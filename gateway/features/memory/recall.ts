@@ -20,7 +20,7 @@ export const recall = defineTool({
   title: ({ query }) => query,
   async run({ query }, { run }) {
     const workspace = agentWorkspace(parseSessionKey(run.sessionKey).agentId)
-    const found = findLines(query, await readMemory(workspace))
+    const found = await findLines(query, await readMemory(workspace))
     if (!found.length) return "No line has any of these words"
     try {
       countRecalls(workspace, found)

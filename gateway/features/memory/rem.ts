@@ -5,7 +5,7 @@ import { modelsFor } from "../../models/choose.ts"
 import { offlineModel } from "../../models/offline.ts"
 import { cutMiddle } from "../../tools/cut-middle.ts"
 import { addEntries, listOf } from "./diary.ts"
-import { editDiary } from "./diary-file.ts"
+import { backfilledDays, editDiary } from "./diary-file.ts"
 import { takeInNotes } from "./light.ts"
 import { editSignals, readSignals, type Signal, untold } from "./signals.ts"
 
@@ -20,9 +20,10 @@ const instructions =
 /** The dream in which the diary is written. With nothing new it stays as it is. */
 export async function writeDiary(agentId: string, workspace: string, stop: AbortSignal) {
   await takeInNotes(workspace)
-  const news = untold(readSignals(workspace)).sort(
-    (one, other) => one.day.localeCompare(other.day) || one.number - other.number,
-  )
+  const listed = backfilledDays(workspace)
+  const news = untold(readSignals(workspace))
+    .filter(({ day }) => !listed.has(day))
+    .sort((one, other) => one.day.localeCompare(other.day) || one.number - other.number)
   if (!news.length) return
   const text = (await compose(agentId, news, stop)) || listOf(news)
   editDiary(workspace, diary => addEntries(diary, [{ day: news.at(-1)!.day, text }]))
