@@ -1,9 +1,9 @@
-import { execFileSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
+import { childrenOf } from "../main/gateway/process/process-tree.ts"
 import { ask, lastReply, useModelAt } from "./model-accounts.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -47,7 +47,8 @@ test("a reply goes on when the proxy's worker dies in its middle", async () => {
   provider.play({ events: completion.text("It begins."), end: "hang" }, { events: reply })
   await ask(page, "Once more")
   await expect.poll(() => lastReply(page)).toContain("It begins.")
-  const worker = join(import.meta.dirname, "../model-proxy/index.ts")
-  process.kill(Number(execFileSync("pgrep", ["-P", String(application.pid), "-f", worker])), "SIGKILL")
+  const isWorker = (pid: number) =>
+    readFileSync(`/proc/${pid}/cmdline`, "utf8").includes("model-proxy/index.ts")
+  process.kill(childrenOf(application.pid).find(isWorker)!, "SIGKILL")
   await expect.poll(() => lastReply(page)).toEqual(everything)
 })

@@ -17,7 +17,7 @@ function descendantsOf(pid: number): number[] {
   return childrenOf(pid).flatMap(child => [child, ...descendantsOf(child)])
 }
 
-function childrenOf(pid: number): number[] {
+export function childrenOf(pid: number): number[] {
   const list = process.platform === "linux" ? childrenFromProc(pid) : childrenFromPgrep(pid)
   return list.split(/\s+/).filter(Boolean).map(Number)
 }
