@@ -4,7 +4,7 @@ export type Commands = [name: string, command: { usage?: string; help: string }]
 /** The words that stand in the usage of a command as they are typed. */
 const wordsOf = (usage = "") => usage.replace(/<[^>]*>/g, "").match(/[\w-]+/g) ?? []
 
-const quote = (text: string) => `'${text.replaceAll("'", "'\\''")}'`
+export const quote = (text: string) => `'${text.replaceAll("'", "'\\''")}'`
 
 const bash = (commands: Commands) => `_brantlix() {
   local words

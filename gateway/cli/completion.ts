@@ -5,7 +5,7 @@ import { parseArgs } from "node:util"
 import { readText } from "../config/edit-file.ts"
 import { statePath } from "../config/paths.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
-import { type Commands, scripts } from "./completion-scripts.ts"
+import { type Commands, quote, scripts } from "./completion-scripts.ts"
 
 type Shell = keyof typeof scripts
 
@@ -57,8 +57,7 @@ function install(shell: Shell, mayWrite = false) {
 function lineFor(shell: Shell) {
   const file = scriptFile(shell)
   if (shell !== "fish") {
-    const quoted = `'${file.replaceAll("'", "'\\''")}'`
-    return `if [ -r ${quoted} ]; then . ${quoted}; fi`
+    return `if [ -r ${quote(file)} ]; then . ${quote(file)}; fi`
   }
   const quoted = `'${file.replace(/[\\']/g, "\\$&")}'`
   return `if test -r ${quoted}; source ${quoted}; end`

@@ -1,13 +1,14 @@
 import { currentConfig, type ModelChoice } from "../config/config.ts"
 import { endpointOf } from "../models/language-model.ts"
 import { referencesIn, resolveModel } from "../models/resolve.ts"
+import { defaultAgent } from "../sessions/workspaces.ts"
 
 /** The models that could answer nothing, with the reason that the chat would show. */
 export function modelProblems(): string[] {
   const { defaults, list = [] } = currentConfig().agents ?? {}
   const choices: [string, string, ModelChoice | undefined][] = [
-    ["agents.defaults.model", list[0]?.id ?? "main", defaults?.model],
-    ["agents.defaults.imageGenerationModel", list[0]?.id ?? "main", defaults?.imageGenerationModel],
+    ["agents.defaults.model", defaultAgent(), defaults?.model],
+    ["agents.defaults.imageGenerationModel", defaultAgent(), defaults?.imageGenerationModel],
     ...list.map(({ id, model }): (typeof choices)[number] => [`agents.list.${id}.model`, id, model]),
   ]
   return choices.flatMap(([place, agentId, choice]) =>

@@ -3,14 +3,14 @@ import { card } from "./card.ts"
 import { html } from "./html.ts"
 
 /** What the agents remember and what they dreamt of it, all of it. */
-export async function dreams() {
-  const { status, diary, memory, signals } = await dreamsOverview()
-  const remembered = memory.content.trim()
+export function dreams() {
+  const { status, diary, memory, signals } = dreamsOverview()
+  const remembered = memory.trim()
   return html`
     <h1>Dreams ${status.enabled ? html`<span class="badge ok">On</span>` : html`<span class="badge">Off</span>`}</h1>
     <p class="lead">What your agent remembers, and what it made of it at night.</p>
     <h2>Diary</h2>
-    ${card(entriesIn(diary.content).map(entry), "No entry yet.")}
+    ${card(entriesIn(diary).map(entry), "No entry yet.")}
     <h2>Memory</h2>
     ${card(remembered ? [html`<li class="text">${remembered}</li>`] : [], "Nothing is kept for good yet.")}
     <h2>Signals <small>${signals.length}</small></h2>
@@ -33,10 +33,10 @@ function entry(text: string) {
   return html`<li><div>${date && html`<small>${date[1]}</small>`}<div class="text">${rest}</div></div></li>`
 }
 
-type Signal = { key: string; path?: string; startLine?: number; snippet?: string; totalSignalCount?: number }
+type Signal = ReturnType<typeof dreamsOverview>["signals"][number]
 
-const signalRow = ({ key, path = key, startLine, snippet, totalSignalCount = 0 }: Signal) => html`
+const signalRow = ({ path, startLine, snippet, totalSignalCount }: Signal) => html`
   <li>
-    <div><small>${path}${startLine && `:${startLine}`}</small><br />${snippet}</div>
+    <div><small>${path}:${startLine}</small><br />${snippet}</div>
     <span class="badge">${totalSignalCount}</span>
   </li>`

@@ -24,6 +24,8 @@ export type Feature = {
   commands?: Record<string, (args: string[]) => Promise<number> | number>
   /** Runs once the port is open and before the program says that it is ready. */
   start?: () => Promise<void> | void
+  /** Runs right after that: work for which no client has to wait. */
+  ready?: () => Promise<void> | void
   /** Has about two seconds before the program ends. */
   stop?: () => Promise<void> | void
 }

@@ -57,6 +57,7 @@ async function startWork() {
   setInterval(refreshConfig, 2000)
   setInterval(() => broadcast("tick"), 30_000)
   log.info(`Ready on port ${state.port}, process ${process.pid}`)
+  for (const service of services) await attempt(service.name, service.ready)
 }
 
 async function followConfig() {

@@ -1,8 +1,7 @@
 import { existsSync, readFileSync, renameSync } from "node:fs"
 import { basename } from "node:path"
 import { logger } from "./logger.ts"
-import { parseJson } from "./parse-json.ts"
-import { isPlainObject } from "./plain-object.ts"
+import { parseJson, parseJsonObject } from "./parse-json.ts"
 import { writeFileAtomicSync } from "./write-file-atomic.ts"
 
 /** One object in one file. Nobody else writes that file while the application runs. */
@@ -35,19 +34,11 @@ export function openJsonStore<T extends object>(path: string): JsonStore<T> {
 function load(path: string): string {
   if (!existsSync(path)) return "{}"
   const text = readFileSync(path, "utf8")
-  if (holdsObject(text)) return text
+  if (parseJsonObject(text)) return text
   const keptAs = freeName(`${path}.tessro-corrupt`)
   renameSync(path, keptAs)
   logger.warn(`${basename(path)} was damaged and starts anew; what it held is kept as ${keptAs}`)
   return "{}"
-}
-
-function holdsObject(text: string): boolean {
-  try {
-    return isPlainObject(parseJson(text))
-  } catch {
-    return false
-  }
 }
 
 function freeName(path: string): string {

@@ -145,10 +145,10 @@ async function setApiKey(
 
 async function deleteApiKey(id: string, gateway: RefreshableGateway, sync: SyncStep): Promise<void> {
   const account = getProviderAccount(id)
-  deleteProviderSecret(id)
-  if (!account) return
+  if (!account) return deleteProviderSecret(id)
   const key = runtimeProviderKey(account)
   await sync("Failed to remove the key from Brantlix:", () => removeKeyEverywhere(key))
+  deleteProviderSecret(id)
   // The gateway's process has it in its environment.
   scheduleGatewayRefresh(gateway, `Scheduling Gateway restart after deleting the key of "${key}"`, {
     mode: "restart",

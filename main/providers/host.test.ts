@@ -153,6 +153,7 @@ test("a key that the gateway's files don't take doesn't replace the stored one",
   for (const answer of [
     await host.setApiKey({ providerId: uuid, apiKey: "new" }),
     await host.updateAccount({ accountId: uuid, updates: {}, apiKey: "" }),
+    await host.deleteAccountApiKey({ accountId: uuid }),
   ]) {
     expect(answer).toMatchObject({ success: false })
   }

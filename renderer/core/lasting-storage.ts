@@ -7,14 +7,24 @@ const storeName = "values"
 
 let opened: Promise<IDBDatabase> | undefined
 
-function openDatabase(): Promise<IDBDatabase> {
+async function openDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open("tessro", 1)
   request.onupgradeneeded = () => request.result.createObjectStore(storeName)
-  return resultOf(request)
+  const database = await resultOf(request)
+  database.onclose = forgetDatabase
+  return database
+}
+
+/** One that could not be opened, or that a full disk has closed: the next use opens it anew. */
+function forgetDatabase(): void {
+  opened = undefined
 }
 
 async function openStore(mode: IDBTransactionMode): Promise<IDBObjectStore> {
-  opened ??= openDatabase()
+  opened ??= openDatabase().catch(error => {
+    forgetDatabase()
+    throw error
+  })
   return (await opened).transaction(storeName, mode).objectStore(storeName)
 }
 

@@ -5,22 +5,21 @@ import { IconButton } from "./icon-button.tsx"
 import { Input, type InputProps } from "./input.tsx"
 
 /** A field for a secret, which can be shown to see what was pasted. */
-export function PasswordInput({ className, ...rest }: Omit<InputProps, "type" | "icon" | "end">) {
+export function PasswordInput(props: Omit<InputProps, "type" | "icon" | "end">) {
   const { t } = useTranslation("common")
   const [isShown, setShown] = useState(false)
   return (
     <Input
       autoComplete="off"
       spellCheck={false}
-      {...rest}
+      {...props}
       type={isShown ? "text" : "password"}
-      className={className}
       end={
         <IconButton
           small
           icon={isShown ? EyeOff : Eye}
           label={t(isShown ? "actions.hide" : "actions.show")}
-          disabled={rest.disabled}
+          disabled={props.disabled}
           onClick={() => setShown(!isShown)}
         />
       }

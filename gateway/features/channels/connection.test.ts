@@ -6,7 +6,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 /** A messenger whose attempts to connect fail with these errors, one after the other, and then succeed. */
-function begin(...errors: Error[]) {
+function begin(...errors: (Error | Promise<Error>)[]) {
   const links: Link[] = []
   const client: Client = { send: vi.fn(), check: vi.fn(), close: vi.fn() }
   const channel: Channel = {
@@ -18,7 +18,7 @@ function begin(...errors: Error[]) {
     async connect(_, link) {
       links.push(link)
       const error = errors.shift()
-      if (error) throw error
+      if (error) throw await error
       return client
     },
   }
@@ -59,6 +59,19 @@ test("a service that is away is asked again after growing pauses, and a broken c
   links[3]!.interrupted()
   await after(300_000)
   expect(links).toHaveLength(5)
+})
+
+test("one that is lost while it is being made is made anew, however long its client takes to end", async () => {
+  const end = Promise.withResolvers<Error>()
+  const { connection, links, after } = begin(end.promise)
+  connection.open().catch(() => {})
+  await after(0)
+  links[0]!.lost(new Error("Gone"))
+  await after(10_000)
+  end.resolve(new Error("Gone"))
+  await after(0)
+  expect(links).toHaveLength(2)
+  expect(connection.isConnected).toBe(true)
 })
 
 test("a refused login is not tried again, whoever asks", async () => {

@@ -144,7 +144,11 @@ export class Connection {
 
   #openAfter(pause: number) {
     clearTimeout(this.#retry)
-    this.#retry = setTimeout(() => this.open().catch(() => {}), pause)
+    this.#retry = setTimeout(async () => {
+      // One that is lost while it is being made can take long to end.
+      await this.#opening?.catch(() => {})
+      this.open().catch(() => {})
+    }, pause)
   }
 
   async send(to: string, text: string, answered?: Incoming) {

@@ -26,12 +26,11 @@ export async function deliver({ channelId, accountId, to }: Recipient, text: str
   const reason = whyUnusable(channelId)
   if (reason) throw new Error(reason)
   const giveUpAt = clockTime() + tryForMs
-  const limit = () => findConnection(channelId, accountId)?.channel.longestText ?? Infinity
   for (let rest = text, pause = 1000; rest; ) {
-    const [piece, behind] = cutAtParagraphs(rest, limit())
     try {
       const connection = findConnection(channelId, accountId)
       if (!connection) throw new Error(`${channelName(channelId)} is not connected`)
+      const [piece, behind] = cutAtParagraphs(rest, connection.channel.longestText)
       await connection.send(to, piece, answered)
       rest = behind
     } catch (error) {

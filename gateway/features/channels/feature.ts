@@ -11,6 +11,6 @@ export const channels: Feature = {
     "channels.connect": async params => (await work()).connectAgain(textParam(params, "channelId")),
   },
   problems: async () => (await import("./problems.ts")).channelProblems(),
-  start: async () => (await work()).startChannels(),
+  ready: async () => (await work()).startChannels(),
   stop: async () => (await work()).stopChannels(),
 }

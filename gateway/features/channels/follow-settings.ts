@@ -1,6 +1,5 @@
 import { currentConfig, onConfigChange } from "../../config/config.ts"
 import { log } from "../../config/log.ts"
-import { state } from "../../server/state.ts"
 import { answerLeftOver } from "./answer.ts"
 import { usableChannel } from "./available.ts"
 import { Connection } from "./connection.ts"
@@ -13,17 +12,13 @@ import { tellStatus } from "./tell-status.ts"
 
 let stopFollowing = () => {}
 
-/** Connects what the settings name, once the program is ready, and follows their changes. */
+/** Connects what the settings name, and follows their changes. */
 export function startChannels() {
   const { BRANTLIX_SKIP_CHANNELS, MIRROWIX_SKIP_CHANNELS } = process.env
   if (BRANTLIX_SKIP_CHANNELS === "1" || MIRROWIX_SKIP_CHANNELS === "1") return
-  const begin = () => {
-    if (!state.ready) return void setTimeout(begin, 50)
-    stopFollowing = onConfigChange(follow)
-    follow()
-    answerLeftOver()
-  }
-  begin()
+  stopFollowing = onConfigChange(follow)
+  follow()
+  answerLeftOver()
 }
 
 export async function stopChannels() {

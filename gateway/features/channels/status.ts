@@ -1,4 +1,3 @@
-import { setTimeout as wait } from "node:timers/promises"
 import { currentConfig } from "../../config/config.ts"
 import { messageOf } from "../../config/message-of.ts"
 import { whyUnusable } from "./available.ts"
@@ -6,6 +5,7 @@ import type { Connection } from "./connection.ts"
 import { findConnection } from "./connections.ts"
 import { accountProblem } from "./problems.ts"
 import { type AccountSettings, configuredAccounts, defaultAccountId } from "./settings.ts"
+import { within } from "./within.ts"
 
 /** The caller waits five seconds. */
 const probeLimitMs = 4000
@@ -53,13 +53,8 @@ async function describe(account: AccountSettings, probe: boolean) {
   }
 }
 
-async function ask(connection: Connection): Promise<{ ok: boolean; error?: string }> {
-  const limit = new AbortController()
-  const late = wait(probeLimitMs, { ok: false, error: "No answer" }, { signal: limit.signal })
-  late.catch(() => {})
-  const answer = connection.check().then(
+const ask = (connection: Connection): Promise<{ ok: boolean; error?: string }> =>
+  within(probeLimitMs, connection.check(), "No answer").then(
     () => ({ ok: true }),
     error => ({ ok: false, error: messageOf(error) }),
   )
-  return Promise.race([answer, late]).finally(() => limit.abort())
-}

@@ -33,6 +33,8 @@ export function lookAtClock() {
 }
 
 function lookNow() {
+  // Has the program look where it is: it knows only the time zone in which it was started.
+  if (!process.env.TZ) delete process.env.TZ
   const now = clockTime()
   const next = [...looks].map(look => {
     try {

@@ -1,5 +1,4 @@
 import { log } from "../../config/log.ts"
-import { deliver } from "../channels/deliver.ts"
 import { clockTime } from "./clock.ts"
 import type { Job } from "./job.ts"
 import { changeState, readJobs } from "./jobs-file.ts"
@@ -12,6 +11,8 @@ export async function report(job: Job, line: RunLine) {
   try {
     if (!channel) throw new Error("Channel is required")
     if (!to) throw new Error("Recipient is required")
+    // Not at the start: it brings all messengers with it.
+    const { deliver } = await import("../channels/deliver.ts")
     await deliver({ channelId: channel, accountId, to }, reportText(job, line))
   } catch (error) {
     reason = (error as Error).message

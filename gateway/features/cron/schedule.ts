@@ -43,7 +43,7 @@ function lastTime(schedule: Schedule, now: number): number {
 
 function cron({ expr, tz }: { expr: string; tz?: string }) {
   try {
-    new Intl.DateTimeFormat("en", { timeZone: tz })
+    if (tz !== undefined) new Intl.DateTimeFormat("en", { timeZone: tz })
   } catch {
     throw new Error(`Unknown time zone: ${tz}`)
   }

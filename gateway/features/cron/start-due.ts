@@ -12,12 +12,16 @@ const timeOf = ({ state }: Job) => state.nextRunAtMs ?? Infinity
  * handed over: a thousand in one go would stop the program for many seconds. Answers when to ask again.
  */
 export function startDue(now: number): number | undefined {
+  const known = readJobs()
+  // The first question for the time zone takes longer than all the rest here.
+  if (!known.length) return undefined
   followMachine(now)
-  for (const job of readJobs()) if (job.state.runningAtMs !== undefined && !isRunning(job.id)) settleCut(job)
+  for (const job of known) if (job.state.runningAtMs !== undefined && !isRunning(job.id)) settleCut(job)
   leaveOut(job => timeOf(job) <= now && (isRunning(job.id) || !isDue(scheduleOf(job), timeOf(job), now)))
 
+  const jobs = readJobs()
   if (hasPlace("task")) {
-    const due = readJobs().filter(job => timeOf(job) <= now)
+    const due = jobs.filter(job => timeOf(job) <= now)
     // Where the user is writing in a task's chat, they would have to wait behind it.
     const free = due.filter(job => !runsOf(sessionKeyOf(job)).length)
     const [next] = free.sort((one, other) => timeOf(one) - timeOf(other))
@@ -26,10 +30,7 @@ export function startDue(now: number): number | undefined {
       return now
     }
   }
-  const later = readJobs()
-    .map(timeOf)
-    .filter(time => time > now)
-  return Math.min(...later)
+  return Math.min(...jobs.map(timeOf).filter(time => time > now))
 }
 
 let timeZone = ""
@@ -39,8 +40,6 @@ const setBackMs = 5 * 60_000
 
 /** On a journey nine o'clock becomes another moment, and so it does on a machine whose clock is set back. */
 function followMachine(now: number) {
-  // Has the program look: it knows only the zone in which it was started.
-  if (!process.env.TZ) delete process.env.TZ
   const found = Intl.DateTimeFormat().resolvedOptions().timeZone
   if (found !== timeZone || latest - now > setBackMs) changeJobs(() => ({}))
   timeZone = found

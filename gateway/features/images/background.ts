@@ -7,7 +7,6 @@ import { onJoin } from "../../server/presence.ts"
 import { isStopping } from "../../server/stop.ts"
 import { readEntry } from "../../sessions/index-file.ts"
 import type { Wish } from "./ask-service.ts"
-import { makePicture } from "./make-picture.ts"
 import { type Outcome, tellOutcome } from "./notice.ts"
 
 /** A picture that a chat waits for, from its order until the chat has been told. */
@@ -20,7 +19,9 @@ const tryAgainAfter = 30_000
 export function beginPicture(wish: Wish, sessionKey: string): string {
   const task: Task = { id: randomUUID(), sessionKey, sessionId: readEntry(sessionKey)?.sessionId }
   tasks.keep(task.id, task)
-  makePicture(wish, sessionKey)
+  // Each start loads this file, and few starts make pictures.
+  import("./make-picture.ts")
+    .then(({ makePicture }) => makePicture(wish, sessionKey))
     .then(
       path => finish(task, { path }),
       error => finish(task, { reason: failureText(error) }),

@@ -11,7 +11,7 @@ const backfilled = "<!-- brantlix:dreaming:backfill -->"
 
 export const emptyDiary = `# Dreams\n\n${begin}\n\n${end}\n`
 
-export type NewEntry = { day: string; text: string; isBackfilled?: boolean }
+type NewEntry = { day: string; text: string; isBackfilled?: boolean }
 
 type Entry = { day?: string; isBackfilled: boolean; source: string }
 

@@ -22,11 +22,12 @@ export const dreamFault = () => faults.values().next().value
 
 /** Dreams while the settings say so, until the answered function is called. */
 export function startDreams(): () => void {
-  let end = isDreaming() ? beginNights(() => {}) : undefined
+  let end = isDreaming() ? tryToBegin(() => {}) : undefined
   const leave = onConfigChange(() => {
     if (isDreaming() === Boolean(end)) return
     end?.()
-    end = end ? undefined : switchOn()
+    // The nights before were not missed.
+    end = end ? undefined : tryToBegin(signals => Object.assign(signals.doneAt, beginNow()))
   })
   return () => {
     leave()
@@ -34,10 +35,10 @@ export function startDreams(): () => void {
   }
 }
 
-function switchOn() {
+/** After a failure the next change of the settings tries again. */
+function tryToBegin(prepare: (signals: Signals) => void) {
   try {
-    // The nights before were not missed.
-    return beginNights(signals => Object.assign(signals.doneAt, beginNow()))
+    return beginNights(prepare)
   } catch (error) {
     log.error(`The dreams cannot begin: ${(error as Error).message}`)
     return undefined

@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
-import { dirname } from "node:path"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
 import { expect, test } from "vitest"
 import { messages, results, send, start, startWithProvider } from "../../testing/chat.ts"
 import type { TestGateway } from "../../testing/gateway.ts"
@@ -106,6 +107,15 @@ test("a night when the program was off is made up for, also without a model, and
   const diary = workspace(gateway, "DREAMS.md")
   await gateway.until(() => read(diary).includes("It rains"), "the diary")
   expect(read(diary)).toBe(`# Dreams\n---\n\n*${dateOf(Date.now() + day)}*\n\n- It rains\n\n${listed}`)
+})
+
+test("dreams that cannot begin with the program begin with a later change of the settings", async () => {
+  const home = mkdtempSync(join(tmpdir(), "memory-"))
+  write(join(home, ".brantlix", "memory"), "A file in place of the folder")
+  const gateway = await start({ home, config: dreaming(true) })
+  rmSync(gateway.path("memory"))
+  gateway.configure({ ...dreaming(true), agents: {} })
+  await gateway.until(() => existsSync(gateway.path("memory", "signals.json")), "the dreams")
 })
 
 test("each way to put the dreams in order does its part alone", async () => {

@@ -7,13 +7,11 @@ import { memoryStatus } from "./status.ts"
 /** All that the default agent dreamt and kept, for a page that shows it. */
 export function dreamsOverview() {
   const { workspace } = dreamer()
-  const path = memoryFile(workspace)
-  const content = readText(path)
   const status = memoryStatus(Infinity)
   return {
     status,
-    diary: readDiary(workspace),
-    memory: { found: content !== undefined, path, content: content ?? "" },
+    diary: readDiary(workspace).content,
+    memory: readText(memoryFile(workspace)) ?? "",
     signals: [...status.shortTermEntries, ...status.promotedEntries],
   }
 }

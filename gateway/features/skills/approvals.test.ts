@@ -42,5 +42,9 @@ test("a run that is stopped takes its question back", async () => {
   const answer = isApproved("Add a skill", { ...toolContext("/"), signal: stop.signal })
   stop.abort(new Error("stopped"))
   await expect(answer).rejects.toThrow("stopped")
+  await expect(isApproved("Add another", { ...toolContext("/"), signal: stop.signal })).rejects.toThrow(
+    "stopped",
+  )
+  expect(asked).toHaveLength(1)
   expect(() => resolveApproval({ id: asked[0]!.id, decision: "allow-once" })).toThrow("unknown")
 })

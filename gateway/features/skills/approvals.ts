@@ -15,6 +15,7 @@ const open = new Map<string, Approval>()
 /** Asks the application, which answers by itself or asks the user. No answer counts as no. */
 export async function isApproved(title: string, context: ToolContext): Promise<boolean> {
   const { run, callId, signal, showApproval } = context
+  signal.throwIfAborted()
   const { sessionKey } = run
   const id = randomUUID()
   const expiresAtMs = Date.now() + patienceMs

@@ -1,19 +1,17 @@
 import { join } from "node:path"
-import { currentConfig, refreshConfig } from "../../config/config.ts"
+import { refreshConfig } from "../../config/config.ts"
 import { editJsonFile, readText } from "../../config/edit-file.ts"
 import { isObject, parseObject } from "../../config/parse.ts"
 import { configFile } from "../../config/paths.ts"
 import { type Params, textParam } from "../../server/methods.ts"
-import { agentWorkspace } from "../../sessions/workspaces.ts"
+import { allWorkspaces } from "../../sessions/workspaces.ts"
 import { entryOf, findSkills, isEnabled } from "./find-skills.ts"
 import type { Skill } from "./skill.ts"
 
 /** The skills of all agents. */
 export function skillStatus() {
   refreshConfig()
-  const ids = currentConfig().agents?.list?.map(({ id }) => id) ?? []
-  const workspaces = new Set(["main", ...ids].map(agentWorkspace))
-  return { skills: findSkills([...workspaces]).map(statusOf) }
+  return { skills: findSkills(allWorkspaces()).map(statusOf) }
 }
 
 function statusOf(skill: Skill) {

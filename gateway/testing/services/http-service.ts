@@ -6,8 +6,8 @@ export type Asked = { path: string; method: string; headers: IncomingMessage["he
 // biome-ignore lint/suspicious/noExplicitAny: a stand-in looks into whatever was sent
 type Content = any
 
-/** What is answered as JSON; `status` is taken out of it. */
-type Answer = { status?: number; [field: string]: unknown } | unknown[]
+/** Bytes as they are, all else as JSON; `status` is taken out of it. */
+type Answer = Buffer | { status?: number; [field: string]: unknown } | unknown[]
 
 /** A local server for requests and answers in JSON. `server` also takes sockets. */
 export async function startHttpService(answer: (asked: Asked) => Answer | Promise<Answer>) {
@@ -16,6 +16,7 @@ export async function startHttpService(answer: (asked: Asked) => Answer | Promis
     for await (const chunk of request) text += chunk
     const { url = "/", method = "GET", headers } = request
     const answered = await answer({ path: url, method, headers, body: parse(text) })
+    if (Buffer.isBuffer(answered)) return response.end(answered)
     const { status = 200, ...content } = Array.isArray(answered) ? {} : answered
     response.writeHead(status, { "content-type": "application/json" })
     response.end(JSON.stringify(Array.isArray(answered) ? answered : content))

@@ -12,7 +12,6 @@ import type {
 import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { writeFileAtomic } from "../../core/write-file-atomic.ts"
-
 import { fileTypeOf } from "../mime-types.ts"
 import { fileStatus } from "./file-status.ts"
 import { readFileTree } from "./file-tree.ts"

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs"
 import { access, readFile } from "node:fs/promises"
-import { parseJson } from "../../core/parse-json.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { parseJson, parseJsonObject } from "../../core/parse-json.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
 import { writeFileAtomic } from "../../core/write-file-atomic.ts"
 
 const maxTries = 5
@@ -46,8 +46,8 @@ export async function readJsonObject(path: string): Promise<JsonObject> {
 
 function objectIn(text: string | undefined, path: string): JsonObject {
   if (text === undefined) return {}
-  const value = parseOrNothing(text)
-  if (!isPlainObject(value)) throw new DamagedFileError(path)
+  const value = parseJsonObject(text)
+  if (!value) throw new DamagedFileError(path)
   return value
 }
 
@@ -76,12 +76,4 @@ export function fileExists(path: string): Promise<boolean> {
     () => true,
     () => false,
   )
-}
-
-function parseOrNothing(text: string): unknown {
-  try {
-    return parseJson(text)
-  } catch {
-    return undefined
-  }
 }

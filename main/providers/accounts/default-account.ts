@@ -13,17 +13,24 @@ import { getDefaultProviderAccountId, getProviderAccount, listProviderAccountRec
  * The one whose model the gateway takes, also when that was changed by hand. The user's choice counts where the gateway's
  * configuration names no account.
  */
-export async function isDefaultAccount(account: ProviderAccount): Promise<boolean> {
+async function readDefault(): Promise<(account: ProviderAccount) => boolean> {
   const model = valueAt(await readGatewayConfigRaw(), "agents.defaults.model")
   const inConfig = parseModelRef(modelRefOf(model))?.providerKey
-  if (listProviderAccountRecords().some(other => runtimeProviderKey(other) === inConfig)) {
-    return runtimeProviderKey(account) === inConfig
-  }
-  return getDefaultProviderAccountId() === account.id
+  const isInConfig = (account: ProviderAccount) => runtimeProviderKey(account) === inConfig
+  if (listProviderAccountRecords().some(isInConfig)) return isInConfig
+  const chosen = getDefaultProviderAccountId()
+  return ({ id }) => id === chosen
+}
+
+export async function isDefaultAccount(account: ProviderAccount): Promise<boolean> {
+  const isDefault = await readDefault()
+  return isDefault(account)
 }
 
 export async function getDefaultAccountId(): Promise<string | null> {
-  for (const account of await listAccounts()) if (await isDefaultAccount(account)) return account.id
+  const accounts = await listAccounts()
+  const account = accounts.find(await readDefault())
+  if (account) return account.id
   const chosen = getDefaultProviderAccountId()
   return chosen && getProviderAccount(chosen) ? chosen : null
 }

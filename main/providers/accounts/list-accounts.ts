@@ -33,8 +33,8 @@ export function listAccounts(): Promise<ProviderAccount[]> {
 
 async function reconcileAccounts(): Promise<ProviderAccount[]> {
   const config = await readJsonObject(getBrantlixConfigPath())
-  const active = await collectActiveProviderIds(config)
   const snapshot = await getProvidersSnapshot(config)
+  const active = await collectActiveProviderIds(config, snapshot)
   const openAiKey = active.has("openai") ? await getApiKeyFromAuthProfiles("openai") : null
 
   const accounts = Map.groupBy(listProviderAccountRecords(), runtimeProviderKey)

@@ -13,13 +13,16 @@ export const providersCountedAs = (key: string) =>
   Object.keys(aliases).filter(alias => aliases[alias] === key)
 
 /** Every provider that the gateway knows of, from wherever. */
-export async function collectActiveProviderIds(config: JsonObject): Promise<Set<string>> {
-  const defaultRef = modelRefOf(valueAt(config, "agents.defaults.model"))
+export async function collectActiveProviderIds(
+  config: JsonObject,
+  snapshot?: ProvidersSnapshot,
+): Promise<Set<string>> {
+  const { providers, defaultModel } = snapshot ?? (await getProvidersSnapshot(config))
   const ids = new Set([
     ...Object.keys(providerEntries(config)),
     ...enabledAuthPlugins(config),
-    ...(defaultRef?.includes("/") ? [defaultRef.split("/")[0]!] : []),
-    ...(await providersWithCredentials(config)),
+    ...(defaultModel?.includes("/") ? [defaultModel.split("/")[0]!] : []),
+    ...Object.keys(providers),
   ])
   ids.delete("qwen-portal")
   return ids

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { parseJsonObject } from "../../core/parse-json.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
 import { createPkce, randomText } from "./pkce.ts"
 import { postForm } from "./post-form.ts"
 
@@ -45,7 +46,7 @@ export async function requestMiniMaxDeviceCode(service: MiniMaxService): Promise
     },
   })
   if (!ok) throw new Error(`MiniMax OAuth authorization failed: ${text || statusText}`)
-  const answer = objectIn(text) ?? {}
+  const answer = parseJsonObject(text) ?? {}
   const { user_code: userCode, verification_uri: verificationUri, interval, expired_in: expiresAt } = answer
   if (typeof userCode !== "string" || !userCode || !isWebAddress(verificationUri)) {
     throw new Error(
@@ -75,7 +76,7 @@ export async function pollMiniMaxDeviceToken(
       code_verifier: verifier,
     },
   })
-  const answer = objectIn(text)
+  const answer = parseJsonObject(text)
   if (!ok) {
     const reason = isPlainObject(answer?.base_resp) && answer.base_resp.status_msg
     throw new Error((typeof reason === "string" && reason) || text || unreadable)
@@ -95,12 +96,3 @@ const isWebAddress = (value: unknown): value is string =>
   typeof value === "string" && /^https?:$/.test(URL.parse(value)?.protocol ?? "")
 
 const unreadable = "MiniMax OAuth failed to parse response."
-
-function objectIn(text: string): JsonObject | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isPlainObject(value) ? value : undefined
-  } catch {
-    return undefined
-  }
-}

@@ -1,4 +1,5 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { parseJsonObject } from "../../core/parse-json.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
 import { endpoint } from "../endpoints.ts"
 import { createPkce, randomText } from "./pkce.ts"
 import { postForm } from "./post-form.ts"
@@ -64,7 +65,7 @@ export async function exchangeOpenAiAuthorizationCode(
     },
   })
   if (!ok) throw new Error(`OpenAI token exchange failed (${status}): ${text}`)
-  const { access_token: access, refresh_token: refresh, expires_in: seconds } = objectIn(text)
+  const { access_token: access, refresh_token: refresh, expires_in: seconds } = parseJsonObject(text) ?? {}
   if (
     typeof access !== "string" ||
     typeof refresh !== "string" ||
@@ -79,7 +80,8 @@ export async function exchangeOpenAiAuthorizationCode(
 
 function userOf(accessToken: string): Pick<OpenAiTokens, "accountId" | "email"> {
   const parts = accessToken.split(".")
-  const claims = parts.length === 3 ? objectIn(Buffer.from(parts[1]!, "base64url").toString()) : {}
+  const payload = parts.length === 3 ? Buffer.from(parts[1]!, "base64url").toString() : ""
+  const claims = parseJsonObject(payload) ?? {}
   const identity = isPlainObject(claims[identityClaim]) ? claims[identityClaim] : {}
   const { chatgpt_account_id, account_id, user_id, sub } = identity
   const ids = [chatgpt_account_id, account_id, user_id, sub, claims.sub].map(trimmed)
@@ -87,12 +89,3 @@ function userOf(accessToken: string): Pick<OpenAiTokens, "accountId" | "email"> 
 }
 
 const trimmed = (value: unknown) => (typeof value === "string" && value.trim()) || undefined
-
-function objectIn(text: string): JsonObject {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isPlainObject(value) ? value : {}
-  } catch {
-    return {}
-  }
-}
