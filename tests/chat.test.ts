@@ -111,8 +111,6 @@ test("the line that the user reads stays in its place while the reply grows, end
 test("text holds still while it is being selected, and stays in view when much came meanwhile", async () => {
   play(lines("Step", 200))
   await ask("Count")
-  // The view has come to its end by then, smoothly.
-  await soon(lastLine).toBeGreaterThan(60)
   const view = page.getByTestId("chat-scroll-container")
   /** The lines of the reply that are drawn, and how far from the top each stands. */
   const places = () =>
@@ -122,6 +120,10 @@ test("text holds still while it is being selected, and stays in view when much c
       )
       return drawn.map(line => [line.textContent, line.getBoundingClientRect().top] as const)
     })
+  // The view has come to its end by then, smoothly.
+  await soon(async () => Number.parseInt((await places()).at(-1)?.[0].slice(5) ?? "0", 10)).toBeGreaterThan(
+    60,
+  )
   await view.hover()
   await page.mouse.down()
   try {
