@@ -9,4 +9,6 @@ export function applyTheme(theme: Theme): void {
   const { classList } = document.documentElement
   classList.remove("light", "dark")
   classList.add(theme === "light" || theme === "dark" ? theme : systemTheme())
+  // Buttons fade between colours under the pointer. Here they would stay behind the rest of the page.
+  for (const change of document.getAnimations()) if (change instanceof CSSTransition) change.finish()
 }
