@@ -116,3 +116,18 @@ test("who signs in on the provider's page gets an account, which answers from th
   expect(signInService.requests[0]!.body).toContain("code=good")
   taken.close()
 })
+
+test("a reply that begins right after a sign-in ends whole before the gateway restarts for it", async () => {
+  const words = Array.from({ length: 45 }, (_, index) => `word${index} `)
+  await useModelAt(page, "slow", first.url, "sk-slow-0123456789")
+  const asked = first.requests.length
+  first.play({ events: [...completion.text(...words), completion.end()], pauseMs: 250 })
+  await page.goBack()
+  await ask(page, "Tell me something long")
+  const restarts = () => application.log().split("reason=debounced_restart").length
+  const before = restarts()
+  await expect.poll(() => lastReply(page), { timeout: 30_000 }).toContain(words.join("").trim())
+  expect(restarts()).toBe(before)
+  expect(first.requests.length).toBe(asked + 1)
+  await expect.poll(restarts, { timeout: 30_000 }).toBeGreaterThan(before)
+})

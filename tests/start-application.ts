@@ -58,7 +58,8 @@ export async function startApplication(
   application.stderr.on("data", add)
 
   while (!existsSync(portFile) || !readFileSync(portFile, "utf8").includes("\n")) {
-    if (application.exitCode !== null) throw new Error(`The application has ended:\n${log}`)
+    if (application.exitCode !== null || application.signalCode !== null)
+      throw new Error(`The application has ended:\n${log}`)
     await wait(25)
   }
   const { browser, page } = await connectToWindow(userData)

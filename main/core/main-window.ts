@@ -13,6 +13,7 @@ import { installZoomShortcuts } from "./zoom-keys.ts"
 
 let mainWindow: Window | undefined
 const focusState = { pendingSecondInstanceFocus: false }
+const windowListeners: ((window: Window) => void)[] = []
 const painted = Promise.withResolvers<void>()
 
 /** What the user doesn't wait for waits for this. */
@@ -23,12 +24,20 @@ export function getMainWindow(): Window | undefined {
   return mainWindow?.isDestroyed() ? undefined : mainWindow
 }
 
+/** Tells of the window that is open, and of each later one. */
+export function onMainWindow(listener: (window: Window) => void): void {
+  windowListeners.push(listener)
+  const window = getMainWindow()
+  if (window) listener(window)
+}
+
 /** Answers as soon as the window exists; it shows itself at the page's first paint, or `onFailure` is told. */
 export async function showMainWindow(
   switches: LaunchSwitches,
   onFailure: (error: unknown) => void = () => {},
 ): Promise<void> {
   const window = await createMainWindow()
+  for (const listener of windowListeners) listener(window)
   loadPage(window, switches).catch(error => {
     if (isAppQuitting()) return
     logger.error("The page could not be loaded:", error)

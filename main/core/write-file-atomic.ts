@@ -26,6 +26,7 @@ export async function writeFileAtomic(
   isUnchanged?: () => boolean,
 ): Promise<boolean> {
   const { target, temporary } = placesFor(path)
+  makeFolderOf(target)
   try {
     await writeFile(temporary, text, draft)
     const mode = statSync(target, { throwIfNoEntry: false })?.mode
@@ -44,6 +45,7 @@ export async function writeFileAtomic(
 /** The same at once, for the application's own files: nobody else writes them, and only their owner can read them. */
 export function writeFileAtomicSync(path: string, text: string): void {
   const { target, temporary } = placesFor(path)
+  makeFolderOf(target)
   try {
     writeFileSync(temporary, text, draft)
     renameSync(temporary, target)
@@ -52,17 +54,18 @@ export function writeFileAtomicSync(path: string, text: string): void {
   }
 }
 
+const makeFolderOf = (path: string) => mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+
 /** A file with a long name gets a temporary one that the system still takes. */
 const longestNamePart = 40
 
 const draft = { flag: "wx", mode: 0o600, flush: true }
 
-function placesFor(path: string) {
+/** Where a file belongs, and where it is written first: in the same folder, so that it takes its place at once. */
+export function placesFor(path: string) {
   const target = targetOf(path)
-  const folder = dirname(target)
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
   const name = basename(target).slice(0, longestNamePart)
-  return { target, temporary: join(folder, `.${name}.${process.pid}.${randomUUID()}.tmp`) }
+  return { target, temporary: join(dirname(target), `.${name}.${process.pid}.${randomUUID()}.tmp`) }
 }
 
 function targetOf(path: string): string {

@@ -1,5 +1,3 @@
-import type { JsonObject } from "../core/plain-object.ts"
-
 /**
  * What this capability needs of others that aren't there yet, in its simplest form. Whoever builds one of them puts
  * an import in its place.
@@ -14,6 +12,12 @@ export const buildProxyEnv = async (): Promise<NodeJS.ProcessEnv> => ({})
 /** The key of the user's platform account. */
 export const getPlatformApiKey = (): string | undefined => undefined
 
-/** Some sign-ins need a plug-in of the gateway's. Ours answers without. */
-export const registerAuthPlugin = (_config: JsonObject, _providerKey: string): void => {}
-export const removeAuthPlugin = (_config: JsonObject, _providerKey: string): void => {}
+/** A request to the platform, with the user's key. Fails without one, before anything is sent. */
+export async function requestPlatformApi(
+  _path: string,
+  _options?: RequestInit & { apiPrefix?: string },
+): Promise<Response> {
+  const error = new Error("No LumarixAI API key configured. The user must complete the API key gate first.")
+  error.name = "LumarixApiKeyMissingError"
+  throw error
+}

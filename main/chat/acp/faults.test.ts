@@ -1,26 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
-import { tmpdir } from "node:os"
+import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { afterAll, beforeAll, expect, it, vi } from "vitest"
-import { app } from "#shell"
-import type { TestControl } from "../../../gateway/testing/control/test-control.ts"
-import { assertPortFree } from "../../gateway/manager/faults-application.ts"
-import { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
-import { type ChatParts, createChatParts } from "../chat-parts.ts"
-import { createChatHostService } from "../chat-service.ts"
+import { afterAll, expect, it, vi } from "vitest"
 import { snapshotAcpTrace } from "../trace-ring.ts"
-import { Page } from "./faults-page.ts"
+import { startChat } from "./faults-chat.ts"
 import { allLines, ask, kinds, lineCount, lines, short } from "./faults-turns.ts"
 
-const home = mkdtempSync(join(tmpdir(), "tessro-acp-faults-"))
-const folder = join(home, "work")
-const controlFile = join(home, "control.json")
-let gateway: GatewayManager
-let chat: ChatParts
-const page = new Page(folder)
-
-const control = (value: TestControl) => writeFileSync(controlFile, JSON.stringify(value))
+const { home, folder, controlFile, control, page, gateway, chat, end } = await startChat()
+afterAll(end)
 
 /** The agent's processes of this test. */
 function agentPids(): number[] {
@@ -62,27 +49,6 @@ async function expectWholeReply() {
 async function isIdle() {
   return ((await gateway.rpc("health", {})) as { activeRuns: number }).activeRuns === 0
 }
-
-beforeAll(async () => {
-  await assertPortFree()
-  vi.stubEnv("HOME", home)
-  vi.stubEnv("BRANTLIX_TEST_CONTROL", controlFile)
-  app.setPath("userData", join(home, "data"))
-  for (const level of ["debug", "info", "warn", "error"] as const)
-    vi.spyOn(console, level).mockImplementation(() => {})
-  mkdirSync(folder)
-  control({})
-  gateway = new GatewayManager()
-  chat = createChatParts(gateway, page.hear)
-  page.chat = createChatHostService({ gatewayManager: gateway, chat })
-  await gateway.start()
-})
-
-afterAll(async () => {
-  await chat.runtime.close()
-  await gateway.stop()
-  rmSync(home, { recursive: true, force: true })
-})
 
 const faults: Record<string, () => Promise<void>> = {
   async "an idle agent is killed: one load, and the chat goes on"() {

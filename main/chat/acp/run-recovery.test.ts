@@ -44,6 +44,11 @@ const runs: [name: string, events: RuntimeEvent[], heard: string[]][] = [
   ["a failure", [event("run.ended", { status: "error", error: "no model" })], ["terminal no model"]],
   ["a stop", [event("run.cancelled", { reason: "user" })], ["terminal user"]],
   ["a block", [event("run.blocked", { reason: "login" })], ["blocked login"]],
+  [
+    "a lost connection to a gateway that works on",
+    [event("run.ended", { status: "aborted", recoveryReason: "gateway_interrupted" })],
+    [],
+  ],
   ["another run", [event("run.ended", { runId: "m0", status: "completed" })], []],
   ["a cut-off", [cutOff], ["recovering length_truncated"]],
   [

@@ -69,6 +69,9 @@ export class RunRecoveryCoordinator {
     if (event.type === "run.started") return this.#runStarted(attachment, event)
     if (event.runId !== attachment.runId && event.runId !== attachment.originRunId) return
 
+    // Only the application's own connection was lost. The run may go on, and is looked for if the prompt was lost too.
+    if (event.type === "run.ended" && event.recoveryReason === "gateway_interrupted") return
+
     recordOpenWork(attachment.openWork, event)
     if (event.type === "run.blocked") return this.#block(attachment, event.reason)
     if (event.type === "run.ended") {

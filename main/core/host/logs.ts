@@ -1,6 +1,6 @@
 import { resolve } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
-import { isPathInside } from "../../chat/files/is-path-inside.ts"
+import { isPathInside } from "../is-path-inside.ts"
 import { readTextTail } from "../log-tail.ts"
 import { logger } from "../logger.ts"
 import { isPlainObject } from "../plain-object.ts"

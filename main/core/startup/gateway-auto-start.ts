@@ -8,7 +8,6 @@ export const gatewayAutoStartStep: StartupStep = {
   name: "gateway auto-start",
   inTestMode: true,
   awaited: true,
-  writesGatewayState: true,
   async run({ switches, gatewayManager }) {
     if (switches.testMode) {
       logger.info("Gateway auto-start skipped in E2E mode")

@@ -1,3 +1,4 @@
+import { logger } from "../logger.ts"
 import type { StartupStep } from "./step.ts"
 
 export const gatewayManagerStep: StartupStep = {
@@ -5,12 +6,37 @@ export const gatewayManagerStep: StartupStep = {
   inTestMode: true,
   awaited: true,
   async run(parts) {
-    const [{ GatewayManager }, { ChatHistoryLimiter }, { syncCustomProviderRoutes }] = await Promise.all([
-      import("../../gateway/manager/gateway-manager.ts"),
-      import("../../gateway/host/chat-history-limiter.ts"),
-      import("../../providers/gateway-files/sync-before-start.ts"),
-    ])
-    parts.gatewayManager = new GatewayManager({ beforeManagedProcessSpawn: syncCustomProviderRoutes })
+    const [{ GatewayManager }, { ChatHistoryLimiter }, { syncCustomProviderRoutes }, upgrade] =
+      await Promise.all([
+        import("../../gateway/manager/gateway-manager.ts"),
+        import("../../gateway/host/chat-history-limiter.ts"),
+        import("../../providers/gateway-files/sync-before-start.ts"),
+        import("../../gateway/launch/upgrade-snapshot.ts"),
+      ])
+    parts.gatewayManager = new GatewayManager({
+      beforeLaunch: upgrade.takeUpgradeSnapshot,
+      async beforeManagedProcessSpawn() {
+        if (parts.gatewayPreparationFailure) {
+          await upgrade.takeUpgradeSnapshot()
+          parts.gatewayPreparationFailure = undefined
+          await syncKeys()
+        }
+        await syncCustomProviderRoutes()
+      },
+      backgroundTasks: [loadMaintenance],
+      onGatewayReady: upgrade.finishUpgrade,
+    })
     parts.chatHistoryLimiter = new ChatHistoryLimiter()
   },
+}
+
+/** The start-up had to leave it out. */
+async function syncKeys(): Promise<void> {
+  const { syncProviderAuth } = await import("../../providers/gateway-files/sync-credentials.ts")
+  await syncProviderAuth().catch(error => logger.warn("Failed to give the Gateway the keys:", error))
+}
+
+/** Much code, needed in a moment: it loads while the start still looks for another gateway. */
+async function loadMaintenance(): Promise<void> {
+  await import("../../gateway/launch/maintenance.ts")
 }

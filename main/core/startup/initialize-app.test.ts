@@ -38,15 +38,9 @@ test("a failure ends it, unless nobody waits for that step", async () => {
   expect(order).toEqual(["b begins", "b ends"])
 })
 
-test("leaves out what test mode or an unprepared gateway forbids", async () => {
+test("leaves out what test mode forbids", async () => {
   const { order, step } = recordedSteps()
-  const steps = [
-    step("tray", { inTestMode: false }),
-    step("seeding", { writesGatewayState: true }),
-    step("page"),
-  ]
-  const parts = partsFor({ TESSRO_E2E: "1" })
-  parts.gatewayPreparationFailure = "no space left"
-  await initializeApp(parts, steps)
+  const steps = [step("tray", { inTestMode: false }), step("page")]
+  await initializeApp(partsFor({ TESSRO_E2E: "1" }), steps)
   expect(order).toEqual(["page begins", "page ends"])
 })

@@ -6,7 +6,6 @@ import type { StartupStep } from "./step.ts"
 export async function initializeApp(parts: Parts, steps: StartupStep[]): Promise<void> {
   for (const step of steps) {
     if (parts.switches.testMode && !step.inTestMode) continue
-    if (parts.gatewayPreparationFailure && step.writesGatewayState) continue
     const running = runTimed(step, parts)
     if (step.awaited) await running
     else running.catch(error => logger.warn(`Start-up step "${step.name}" failed:`, error))

@@ -1,6 +1,5 @@
 import { registerHostInvokeHandler } from "../host-dispatcher.ts"
 import { showMainWindow } from "../main-window.ts"
-import { forwardToRenderer } from "../page-events.ts"
 import { endAfterFailedStart } from "./failed-start.ts"
 import type { StartupStep } from "./step.ts"
 
@@ -9,10 +8,9 @@ export const mainWindowStep: StartupStep = {
   inTestMode: true,
   awaited: true,
   async run(parts) {
-    const { switches, hostRegistry, hostServicesReady, gatewayPreparationFailure } = parts
+    const { switches, hostRegistry, hostServicesReady } = parts
     // The page asks while the host modules are still being made; its requests wait for them.
     registerHostInvokeHandler(hostRegistry, hostServicesReady.promise)
     await showMainWindow(switches, error => endAfterFailedStart(parts, error))
-    if (gatewayPreparationFailure) forwardToRenderer("gateway:error", gatewayPreparationFailure)
   },
 }

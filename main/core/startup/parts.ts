@@ -25,7 +25,10 @@ export class Parts {
   /** By the feature "chat". */
   chat!: ChatParts
 
-  /** Why the gateway's files could not be prepared. No step that writes them runs then, and the page is told. */
+  /**
+   * Why the gateway's files could not be saved before its update. Nothing may write them then. The gateway's start
+   * tries it again, and when that fails too, its status tells the page.
+   */
   gatewayPreparationFailure: string | undefined
 
   constructor(switches: LaunchSwitches) {

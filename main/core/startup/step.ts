@@ -6,7 +6,5 @@ export interface StartupStep {
   inTestMode: boolean
   /** Whether the next step waits for the end of this one. */
   awaited: boolean
-  /** Skipped when the gateway's files could not be prepared. */
-  writesGatewayState?: boolean
   run(parts: Parts): void | Promise<void>
 }

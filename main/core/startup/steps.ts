@@ -7,6 +7,7 @@ import { mainWindowStep } from "./main-window.ts"
 import { startFeaturesStep } from "./start-features.ts"
 import type { StartupStep } from "./step.ts"
 import { trayStep } from "./tray.ts"
+import { upgradeSnapshotStep } from "./upgrade-snapshot.ts"
 
 /**
  * What happens once the shell is ready, in this order. A step's file imports what only the later steps need inside
@@ -18,6 +19,9 @@ export const startupSteps: StartupStep[] = [
   // Before the window: it may show the menu's keys, and a menu in the wrong language would flash.
   appMenuStep,
   mainWindowStep,
+  // Before anything can write the gateway's files: the page's requests wait for it. After an update it copies for a
+  // while, and the window is there to say so.
+  upgradeSnapshotStep,
   // Host modules are given the manager.
   gatewayManagerStep,
   // Right after the window: the page's first requests wait for it. What the host modules are given is made before.

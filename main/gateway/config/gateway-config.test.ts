@@ -1,6 +1,7 @@
 import {
   existsSync,
   lstatSync,
+  mkdirSync,
   mkdtempSync,
   readFileSync,
   rmSync,
@@ -52,17 +53,25 @@ it("never writes over a configuration that it cannot read", async () => {
 })
 
 it.each(["agents", "gateway.controlUi", "tools.web", "commands", "browser"])(
-  "never writes over a list of the user's that stands at %s",
+  "never writes over a list of the user's that stands at %s, and sets the rest",
   async place => {
-    await updateGatewayConfig(() => {})
-    const text = JSON.stringify(
-      place.split(".").reduceRight<unknown>((value, key) => ({ [key]: value }), ["mine"]),
-    )
-    writeFileSync(config, text)
-    await expect(syncGatewayRuntimeDefaults("token")).rejects.toThrow(`"${place}" has to be an object`)
-    expect(readFileSync(config, "utf8")).toBe(text)
+    const own = place.split(".").reduceRight<unknown>((value, key) => ({ [key]: value }), ["mine"])
+    await updateGatewayConfig(all => {
+      Object.assign(all, own, { plugins: { allow: [] }, channels: { dingtalk: { clientId: "1" } } })
+    })
+    await syncGatewayRuntimeDefaults("token")
+    expect(read(config)).toMatchObject(own as object)
+    expect(read(config).gateway.auth.token).toBe("token")
+    expect(read(config).plugins.allow).toContain("dingtalk")
   },
 )
+
+it("keeps every digit of an id that was written without quotes", async () => {
+  await updateGatewayConfig(() => {})
+  writeFileSync(config, '{ "channels": { "discord": { "allowFrom": [123456789012345678, 0.5, 1e20] } } }')
+  await updateGatewayConfigRaw(() => {})
+  expect(read(config).channels.discord.allowFrom).toEqual(["123456789012345678", 0.5, 1e20])
+})
 
 it("keeps the application's own keys out of the gateway's file", async () => {
   const own = {
@@ -191,4 +200,19 @@ it("keeps what the user has set", async () => {
   ])
   expect(all.session).toEqual(own.session)
   expect(all.plugins).toMatchObject({ load: ["/a/path"], enabled: true })
+})
+
+it("lets the gateway load the plug-ins of the channels and all that the user has besides", async () => {
+  const folders = { mine: join(home, "own-plugin"), notes: join(home, "extensions/notes") }
+  await updateGatewayConfig(all => {
+    const channels = { feishu: { appId: "1" }, telegram: { botToken: "t" } }
+    Object.assign(all, { plugins: [folders.mine], channels })
+  })
+  for (const [id, folder] of Object.entries(folders)) {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, "brantlix.plugin.json"), JSON.stringify({ id }))
+  }
+  await syncGatewayRuntimeDefaults("the-token")
+  const { allow } = read(config).plugins
+  expect(allow).toEqual(["mine", "notes", "tessro-doubao-search", "feishu-brantlix-plugin"])
 })

@@ -1,5 +1,6 @@
 import { logger } from "../../core/logger.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { applyEach } from "./apply-each.ts"
 import { withConfigLock } from "./config-lock.ts"
 import { fileExists, readJsonObject, updateJsonFile } from "./json-files.ts"
 import { setAt, valueAt } from "./object-path.ts"
@@ -53,7 +54,7 @@ function update(
       if ((await change(config)) === false) return undefined
       isReadyToWrite = true
       // The gateway takes a changed configuration over without a new start only with this.
-      setAt(config, "commands.restart", true)
+      await applyEach(config, [allowRestart])
       await prepare(config)
       return config
     }).catch(error => {
@@ -62,6 +63,8 @@ function update(
     }),
   )
 }
+
+const allowRestart = (config: JsonObject) => setAt(config, "commands.restart", true)
 
 function normalizeCompactionMode(config: JsonObject): void {
   const compaction = valueAt(config, "agents.defaults.compaction")

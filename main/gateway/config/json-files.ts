@@ -1,10 +1,11 @@
 import { readFileSync } from "node:fs"
 import { access, readFile } from "node:fs/promises"
-import { parseJson, parseJsonObject } from "../../core/parse-json.ts"
-import type { JsonObject } from "../../core/plain-object.ts"
+import { parseJson } from "../../core/parse-json.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { writeFileAtomic } from "../../core/write-file-atomic.ts"
 
-const maxTries = 5
+/** The gateway may write several times in a row. A try takes a few milliseconds. */
+const maxTries = 20
 
 /** The parsed file; null when it is missing or cannot be read. */
 export async function readJsonFile(path: string): Promise<unknown> {
@@ -31,7 +32,8 @@ export async function updateJsonFile(
     const text = readText(path)
     const changed = await change(objectIn(text, path))
     if (!changed) return
-    if (await writeFileAtomic(path, JSON.stringify(changed, null, 2), () => readText(path) === text)) return
+    const next = JSON.stringify(changed, null, 2)
+    if (next === text || (await writeFileAtomic(path, next, () => readText(path) === text))) return
   }
   throw new Error(`The gateway keeps writing to ${path}. Try again in a moment.`)
 }
@@ -46,10 +48,16 @@ export async function readJsonObject(path: string): Promise<JsonObject> {
 
 function objectIn(text: string | undefined, path: string): JsonObject {
   if (text === undefined) return {}
-  const value = parseJsonObject(text)
-  if (!value) throw new DamagedFileError(path)
-  return value
+  try {
+    const value = parseJson(text, /\d{16}/.test(text) ? keepLongNumbers : undefined)
+    if (isPlainObject(value)) return value
+  } catch {}
+  throw new DamagedFileError(path)
 }
+
+/** Messengers have ids that no number can hold. Written without quotes, they would come back as other ones. */
+const keepLongNumbers = (_key: string, value: unknown, { source = "" }: { source?: string }) =>
+  Number.isInteger(value) && !Number.isSafeInteger(value) && /^-?\d+$/.test(source) ? source : value
 
 function readText(path: string): string | undefined {
   try {

@@ -14,7 +14,7 @@ export function setAt(object: JsonObject, path: string, value: unknown): void {
   let parent = object
   for (const [index, key] of keys.entries()) {
     const child = parent[key] ?? {}
-    if (!isPlainObject(child)) throw misplaced(keys.slice(0, index + 1).join("."), "an object")
+    if (!isPlainObject(child)) throw new MisplacedValueError(keys.slice(0, index + 1).join("."), "an object")
     parent[key] = child
     parent = child
   }
@@ -24,18 +24,21 @@ export function setAt(object: JsonObject, path: string, value: unknown): void {
 /** The list at a path, [] when there is none. */
 export function listAt(object: JsonObject, path: string): unknown[] {
   const value = valueAt(object, path) ?? []
-  if (!Array.isArray(value)) throw misplaced(path, "a list")
+  if (!Array.isArray(value)) throw new MisplacedValueError(path, "a list")
   return value
 }
-
-const misplaced = (path: string, expected: string) =>
-  new Error(
-    `brantlix.json: "${path}" has to be ${expected}. It was left as it is: correct it, or take it out.`,
-  )
 
 /** Sets a value only where there is none; true when it did. */
 export function fillAt(object: JsonObject, path: string, value: unknown): boolean {
   if (valueAt(object, path) !== undefined) return false
   setAt(object, path, value)
   return true
+}
+
+export class MisplacedValueError extends Error {
+  override readonly name = "MisplacedValueError"
+
+  constructor(path: string, expected: string) {
+    super(`brantlix.json: "${path}" has to be ${expected}. It was left as it is: correct it, or take it out.`)
+  }
 }

@@ -13,18 +13,35 @@ const fixedDefaults: Record<string, unknown> = {
 
 const weekInMinutes = 10_080
 
-export function applyRuntimeDefaults(config: JsonObject): void {
-  if (app.isPackaged) fillAt(config, "skills.load.watch", false)
-  for (const [path, value] of Object.entries(fixedDefaults)) fillAt(config, path, value)
-  keepAgentsFromWakingByThemselves(config)
+export const runtimeDefaults = [
+  watchNoSkills,
+  ...Object.entries(fixedDefaults).map(
+    ([path, value]) =>
+      (config: JsonObject) =>
+        fillAt(config, path, value),
+  ),
+  keepAgentsFromWakingByThemselves,
+  letRunsPersist,
+  endHangingRuns,
+  endOldSessions,
+]
 
+function watchNoSkills(config: JsonObject): void {
+  if (app.isPackaged) fillAt(config, "skills.load.watch", false)
+}
+
+function letRunsPersist(config: JsonObject): void {
   const contract = "agents.defaults.embeddedAgent.executionContract"
   if ((valueAt(config, contract) ?? "default") === "default") setAt(config, contract, "persistent")
+}
 
-  // Runs that hang are ended after these times whatever the file says.
+/** After these times whatever the file says. */
+function endHangingRuns(config: JsonObject): void {
   setAt(config, "diagnostics.stuckSessionWarnMs", 120_000)
   setAt(config, "diagnostics.stuckSessionAbortMs", 180_000)
+}
 
+function endOldSessions(config: JsonObject): void {
   const resets = ["idleMinutes", "reset", "resetByType", "resetByChannel"]
   if (resets.every(key => valueAt(config, `session.${key}`) === undefined)) {
     setAt(config, "session.idleMinutes", weekInMinutes)

@@ -2,43 +2,52 @@ import { defaultGatewayPort } from "../../../common/gateway-status.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { getSetting } from "../../core/settings-store.ts"
 import { pinEmbeddedAgentRuntime } from "./agent-runtime.ts"
+import { applyEach } from "./apply-each.ts"
+import { allowChannelPlugins } from "./channel-plugins.ts"
 import { updateGatewayConfigRaw } from "./gateway-config.ts"
 import { fillAt, listAt, setAt, valueAt } from "./object-path.ts"
-import { applyRuntimeDefaults } from "./runtime-defaults.ts"
+import { runtimeDefaults } from "./runtime-defaults.ts"
 import { ensureWebFetchSsrfDefaults, ensureWebSearchDefaults } from "./web-defaults.ts"
 
 /** Writes the token and the defaults that the application relies on, before each launch. */
 export async function syncGatewayRuntimeDefaults(token: string): Promise<void> {
   const port = (await getSetting("gatewayPort")) || defaultGatewayPort
-  await updateGatewayConfigRaw(config => {
-    applyAccess(config, token, port)
-    applyBrowserDefaults(config)
-    ensureWebFetchSsrfDefaults(config)
-    ensureWebSearchDefaults(config)
-    const pinned = pinEmbeddedAgentRuntime(config)
-    if (pinned.length > 0) {
-      console.log(
-        `[batch-sync] Pinned embedded agent runtime for models.providers entries: ${pinned.join(", ")}`,
-      )
-    }
-    applyRuntimeDefaults(config)
-  })
+  await updateGatewayConfigRaw(config =>
+    applyEach(config, [
+      () => requireToken(config, token),
+      () => allowPages(config, port),
+      applyBrowserDefaults,
+      ensureWebFetchSsrfDefaults,
+      ensureWebSearchDefaults,
+      pinRuntimes,
+      ...runtimeDefaults,
+      allowChannelPlugins,
+    ]),
+  )
   console.log(
     "Synced gateway token, browser config, web_fetch SSRF policy, Run concurrency and heartbeat defaults, " +
       "stalled-run recovery, and session idle to brantlix.json",
   )
 }
 
-function applyAccess(config: JsonObject, token: string, port: number): void {
+function requireToken(config: JsonObject, token: string): void {
   setAt(config, "gateway.auth.mode", "token")
   setAt(config, "gateway.auth.token", token)
   if (!valueAt(config, "gateway.mode")) setAt(config, "gateway.mode", "local")
-  const origins = listAt(config, "gateway.controlUi.allowedOrigins").filter(
-    origin => typeof origin === "string",
-  )
-  setAt(config, "gateway.controlUi.allowedOrigins", [
-    ...new Set([...origins, "file://", `http://127.0.0.1:${port}`, `http://localhost:${port}`]),
-  ])
+}
+
+function allowPages(config: JsonObject, port: number): void {
+  const path = "gateway.controlUi.allowedOrigins"
+  const origins = listAt(config, path).filter(origin => typeof origin === "string")
+  const own = ["file://", `http://127.0.0.1:${port}`, `http://localhost:${port}`]
+  setAt(config, path, [...new Set([...origins, ...own])])
+}
+
+function pinRuntimes(config: JsonObject): void {
+  const pinned = pinEmbeddedAgentRuntime(config).join(", ")
+  if (pinned) {
+    console.log(`[batch-sync] Pinned embedded agent runtime for models.providers entries: ${pinned}`)
+  }
 }
 
 function applyBrowserDefaults(config: JsonObject): void {

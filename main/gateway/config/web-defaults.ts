@@ -1,4 +1,6 @@
 import type { JsonObject } from "../../core/plain-object.ts"
+import { listInstalledExtensionPluginIds, listLoadPathPluginIds } from "../plugins/catalogue/installed-ids.ts"
+import { unfoldPluginList } from "../plugins/catalogue/registrations.ts"
 import { fillAt, listAt, setAt, valueAt } from "./object-path.ts"
 import { gatewayMeetsVersionBaseline } from "./package-status.ts"
 
@@ -33,9 +35,12 @@ function setSearchProvider(config: JsonObject): boolean {
 }
 
 function allowSearchPlugin(config: JsonObject): boolean {
-  if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
+  unfoldPluginList(config)
   let hasChanged = fillAt(config, "plugins.enabled", true)
 
+  // Without a list all were allowed: a new one must not shut out what the user has besides.
+  const present = listLoadPathPluginIds(config).union(listInstalledExtensionPluginIds())
+  if (fillAt(config, "plugins.allow", [...present])) hasChanged = true
   const allowed = listAt(config, "plugins.allow")
   if (!allowed.includes(searchPlugin)) {
     setAt(config, "plugins.allow", [...allowed, searchPlugin])

@@ -1,9 +1,20 @@
+import { logger } from "../../core/logger.ts"
+import { readConfiguredChannels } from "../config/channel-lists.ts"
+
 export interface ChannelStartup {
   skipChannels: boolean
   channelStartupSummary: string
 }
 
-/** Nobody here can tell yet which channels are configured, so the gateway starts all that it finds. */
-export function resolveChannelStartupPolicy(): ChannelStartup {
-  return { skipChannels: false, channelStartupSummary: "enabled(unknown)" }
+/** Without channels the gateway starts faster. When nobody here can tell, it starts all that it finds. */
+export async function resolveChannelStartupPolicy(): Promise<ChannelStartup> {
+  try {
+    const { channels } = await readConfiguredChannels()
+    return channels.length
+      ? { skipChannels: false, channelStartupSummary: `enabled(${channels.join(",")})` }
+      : { skipChannels: true, channelStartupSummary: "skipped(no configured channels)" }
+  } catch (error) {
+    logger.warn("Failed to determine configured channels for gateway launch:", error)
+    return { skipChannels: false, channelStartupSummary: "enabled(unknown)" }
+  }
 }

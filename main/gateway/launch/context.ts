@@ -7,7 +7,6 @@ import { getResourceBinDir } from "../config/paths.ts"
 import { findBundledNode } from "../process/node-entry.ts"
 import { resolveChannelStartupPolicy } from "./channel-startup.ts"
 import { buildLaunchEnvironment } from "./environment.ts"
-import { runPrelaunchMaintenance } from "./maintenance.ts"
 import { type Timings, timed } from "./timed.ts"
 import type { GatewayLaunchContext } from "./types.ts"
 
@@ -26,13 +25,19 @@ export async function buildGatewayLaunchContext(
   const timings: Timings = {}
   if (beforeLaunch) await timed(timings, "upgradeSnapshotMs", beforeLaunch)
   const settings = await timed(timings, "settingsMs", getAllSettings)
-  const prelaunch = await timed(timings, "prelaunchSyncMs", () =>
-    runPrelaunchMaintenance(settings, brantlixDir),
-  )
+  const prelaunch = await timed(timings, "prelaunchSyncMs", async () => {
+    // Much code, which the window's first requests would have to wait for.
+    const { runPrelaunchMaintenance } = await import("./maintenance.ts")
+    return runPrelaunchMaintenance(settings, brantlixDir)
+  })
 
   const binDir = getResourceBinDir()
   const binPathExists = existsSync(binDir)
-  const { skipChannels, channelStartupSummary } = resolveChannelStartupPolicy()
+  const { skipChannels, channelStartupSummary } = await timed(
+    timings,
+    "channelStartupPolicyMs",
+    resolveChannelStartupPolicy,
+  )
   const { env, ...summaries } = await buildLaunchEnvironment({
     settings,
     binDir: binPathExists ? binDir : null,

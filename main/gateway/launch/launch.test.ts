@@ -5,6 +5,7 @@ import { join, resolve } from "node:path"
 import { afterEach, expect, it, vi } from "vitest"
 import { defaultSettings } from "../../core/default-settings.ts"
 import { appendNodeRequire } from "../process/command-line.ts"
+import { resolveChannelStartupPolicy } from "./channel-startup.ts"
 import { buildLaunchEnvironment } from "./environment.ts"
 import { prependPathEnv } from "./path-env.ts"
 import { nameTheApplication } from "./preloaded-patches.ts"
@@ -41,6 +42,24 @@ it("gives the gateway its token and none of the variables that would mislead it"
   })
   expect(env).not.toHaveProperty("NODE_OPTIONS")
   expect(env).not.toHaveProperty("INVOCATION_ID")
+})
+
+it.each([
+  ["no channel", undefined, true, /^skipped/],
+  [
+    "a channel that is off",
+    '{ "channels": { "slack": { "token": "x", "enabled": false } } }',
+    true,
+    /^skipped/,
+  ],
+  ["a channel", '{ "channels": { "slack": { "token": "x" } } }', false, /\(slack\)/],
+  ["damaged settings", '{ "channels": { "slack": { "tok', false, /unknown/],
+])("with %s the gateway skips its channels or not", async (_, text, skipChannels, summary) => {
+  const folder = mkdtempSync(join(tmpdir(), "tessro-channels-"))
+  vi.stubEnv("BRANTLIX_STATE_DIR", folder)
+  if (text) writeFileSync(join(folder, "brantlix.json"), text)
+  const channelStartupSummary = expect.stringMatching(summary)
+  expect(await resolveChannelStartupPolicy()).toEqual({ skipChannels, channelStartupSummary })
 })
 
 it("names the application to one provider and keeps the request's own headers", async () => {

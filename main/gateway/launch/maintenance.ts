@@ -1,29 +1,47 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import { logger } from "../../core/logger.ts"
-import { syncConfigStep } from "./sync-config-step.ts"
-import { type Timings, timed } from "./timed.ts"
+import { cleanExtensionsStep } from "./steps/clean-extensions.ts"
+import { cleanRuntimeDepsStep } from "./steps/clean-runtime-deps.ts"
+import { cleanSkillsStep } from "./steps/clean-skills.ts"
+import { findChannelsStep } from "./steps/find-channels.ts"
+import { keepMemoryArchivesStep } from "./steps/keep-memory-archives.ts"
+import { maintainPluginsStep } from "./steps/maintain-plugins.ts"
+import { repairDatabaseStep } from "./steps/repair-database.ts"
+import { repairPluginIndexStep } from "./steps/repair-plugin-index.ts"
+import { sanitiseConfigStep } from "./steps/sanitise-config.ts"
+import { syncConfigStep } from "./steps/sync-config.ts"
+import { syncPluginRecordsStep } from "./steps/sync-plugin-records.ts"
+import { timed } from "./timed.ts"
 import type { MaintenanceRun, MaintenanceStep } from "./types.ts"
 
 /** What is put in order before every launch. Repairs come first, and the token last: others write that file too. */
-const steps: MaintenanceStep[] = [syncConfigStep]
-
-export interface MaintenanceResult extends Pick<MaintenanceRun, "maintenance" | "configuredChannels"> {
-  timingsMs: Timings
-}
+const steps: MaintenanceStep[] = [
+  repairDatabaseStep,
+  keepMemoryArchivesStep,
+  sanitiseConfigStep,
+  cleanExtensionsStep,
+  cleanSkillsStep,
+  cleanRuntimeDepsStep,
+  findChannelsStep,
+  maintainPluginsStep,
+  syncPluginRecordsStep,
+  // Goes by the records.
+  repairPluginIndexStep,
+  syncConfigStep,
+]
 
 export async function runPrelaunchMaintenance(
   settings: AppSettings,
   packageDir: string,
-): Promise<MaintenanceResult> {
-  const run: MaintenanceRun = { settings, packageDir, configuredChannels: [], maintenance: {} }
-  const timingsMs: Timings = {}
+): Promise<MaintenanceRun> {
+  const run: MaintenanceRun = { settings, packageDir, configuredChannels: [], timingsMs: {}, maintenance: {} }
   for (const step of steps) {
     try {
-      await timed(timingsMs, step.timing, () => step.run(run))
+      await timed(run.timingsMs, step.timing, () => step.run(run))
     } catch (error) {
       if (step.onFailure === "fail") throw error
       logger.warn(step.onFailure.warn, error)
     }
   }
-  return { timingsMs, maintenance: run.maintenance, configuredChannels: run.configuredChannels }
+  return run
 }

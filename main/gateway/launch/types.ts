@@ -1,4 +1,5 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
+import type { Timings } from "./timed.ts"
 
 /** Everything that the start of one gateway child needs. */
 export interface GatewayLaunchContext {
@@ -27,6 +28,9 @@ export interface MaintenanceRun {
   readonly settings: AppSettings
   readonly packageDir: string
   configuredChannels: string[]
+  /** What `maintainPlugins` takes; absent when the configuration can't be read. */
+  pluginsToMaintain?: string[]
+  readonly timingsMs: Timings
   readonly maintenance: Record<string, MaintenanceRecord>
 }
 

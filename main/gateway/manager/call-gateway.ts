@@ -1,6 +1,6 @@
 import { messageOf } from "../../core/text-of.ts"
+import type { Capability } from "../supervision/capabilities.ts"
 import type { GatewayCore } from "./core.ts"
-import type { Capability } from "./supervision.ts"
 
 const coreProbeMethod = "system-presence"
 
@@ -28,13 +28,13 @@ export async function callGateway(core: GatewayCore, method: string, params?: un
   try {
     const payload = await connection.request(method, params, timeoutMs)
     diagnostics.rpcSucceeded()
-    if (method === coreProbeMethod) core.supervision?.recordProbe({ ok: true, ...timing() })
-    if (capability) core.supervision?.recordCapability(capability, { payload, ...timing() })
+    if (method === coreProbeMethod) core.supervision.recordProbe({ ok: true, ...timing() })
+    if (capability) core.supervision.recordCapability(capability, { payload, ...timing() })
     return payload
   } catch (error) {
-    if (capability) core.supervision?.recordCapability(capability, { error, ...timing() })
+    if (capability) core.supervision.recordCapability(capability, { error, ...timing() })
     if (isCoreTransportFailure(method, error)) {
-      core.supervision?.recordProbe({ ok: false, ...timing(), error: messageOf(error) })
+      core.supervision.recordProbe({ ok: false, ...timing(), error: messageOf(error) })
       diagnostics.rpcFailed(method)
     }
     throw error

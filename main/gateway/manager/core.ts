@@ -1,11 +1,11 @@
 import type { DeviceIdentity } from "../protocol/device-keys.ts"
 import type { GatewayEmitter } from "../protocol/manager-events.ts"
+import type { GatewaySupervision } from "../supervision/supervision.ts"
 import type { GatewayConnection } from "./connection.ts"
 import type { DiagnosticsRecorder } from "./diagnostics.ts"
 import type { GatewayLifecycleController } from "./lifecycle-epoch.ts"
 import type { OwnedChild } from "./owned-child.ts"
 import type { GatewayStatusHolder } from "./status-holder.ts"
-import type { GatewaySupervision } from "./supervision.ts"
 import type { GatewayTimings } from "./timings.ts"
 import type { HealthCheck } from "./watch/health-check.ts"
 import type { Heartbeat } from "./watch/heartbeat.ts"
@@ -22,8 +22,8 @@ export interface GatewayCore {
   readonly heartbeat: Heartbeat
   readonly healthCheck: HealthCheck
   readonly diagnostics: DiagnosticsRecorder
+  readonly supervision: GatewaySupervision
   /** Off after a stop and after failures that no retry can mend. */
   autoRecovery: boolean
   deviceIdentity?: DeviceIdentity
-  supervision?: GatewaySupervision
 }

@@ -3,14 +3,17 @@ import type { GatewayHealthSummary } from "../../../common/gateway-health.ts"
 import { defaultGatewayPort } from "../../../common/gateway-status.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { logger } from "../../core/logger.ts"
+import { emitRuntimeEvent } from "../protocol/dispatch-event.ts"
 import type { GatewayManagerEvents } from "../protocol/manager-events.ts"
 import { receiveFrame } from "../protocol/receive-frame.ts"
+import { GatewaySupervision } from "../supervision/supervision.ts"
 import { callGateway } from "./call-gateway.ts"
 import { GatewayConnection } from "./connection.ts"
 import type { GatewayCore } from "./core.ts"
 import { DiagnosticsRecorder } from "./diagnostics.ts"
 import { GatewayLifecycleController } from "./lifecycle-epoch.ts"
 import { OwnedChild } from "./owned-child.ts"
+import { ChangeRestarts, isForChange } from "./restart/change-restarts.ts"
 import { Reloads } from "./restart/reloads.ts"
 import { Restarts } from "./restart/restarts.ts"
 import { Readiness } from "./start/readiness.ts"
@@ -18,7 +21,6 @@ import { StartFlow } from "./start/start-flow.ts"
 import { buildStartSteps } from "./start/start-steps.ts"
 import { GatewayStatusHolder } from "./status-holder.ts"
 import { Stopping } from "./stopping.ts"
-import type { GatewaySupervision } from "./supervision.ts"
 import { type GatewayTimings, gatewayTimings } from "./timings.ts"
 import { endConnectionWatch } from "./watch/end-watch.ts"
 import { checkHealth, reportLostSocket, takeSnapshot } from "./watch/health.ts"
@@ -54,6 +56,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
   readonly #readiness: Readiness
   readonly #reconnect: Reconnect
   readonly #restarts: Restarts
+  readonly #changes: ChangeRestarts
   readonly #reloads: Reloads
   readonly #heartbeat: HeartbeatRecovery
   readonly #stopping: Stopping
@@ -91,6 +94,15 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
       heartbeat: new Heartbeat(),
       healthCheck: new HealthCheck(() => reportLostSocket(core), timings.healthCheckInterval),
       diagnostics: new DiagnosticsRecorder(),
+      supervision: new GatewaySupervision(
+        {
+          rpc: (...call) => this.rpc(...call),
+          reconnect: () => this.reconnectGatewayWithoutRestart(),
+          scheduleRestart: reason => this.#restarts.scheduleRequired(reason),
+          emitEvent: event => emitRuntimeEvent(this, event),
+        },
+        timings,
+      ),
       autoRecovery: true,
     }
     this.#core = core
@@ -108,7 +120,8 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
       start: () => this.start(),
       reconnect: this.#reconnect,
     })
-    this.#reloads = new Reloads(core, this.#restarts)
+    this.#changes = new ChangeRestarts(core, this.#restarts)
+    this.#reloads = new Reloads(core, this.#restarts, this.#changes)
     this.#heartbeat = new HeartbeatRecovery(core, this.#readiness, this.#restarts)
     this.#startFlow = new StartFlow(core, {
       readiness: this.#readiness,
@@ -124,19 +137,12 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     // An "error" that nobody listens to would end the application.
     this.on("error", () => {})
     this.on("gateway:ready", () => this.#readiness.eventReceived())
-    this.on("gateway:health", payload => this.supervision?.recordCapability("brantlixHealth", { payload }))
-    this.on("gateway:presence", payload => this.supervision?.recordCapability("presence", { payload }))
+    this.on("gateway:health", payload => core.supervision.recordCapability("brantlixHealth", { payload }))
+    this.on("gateway:presence", payload => core.supervision.recordCapability("presence", { payload }))
     this.on("chat:runtime-event", event => {
-      this.supervision?.recordEvent(event)
+      core.supervision.recordEvent(event)
       this.#acknowledge(event)
     })
-  }
-
-  get supervision() {
-    return this.#core.supervision
-  }
-  set supervision(supervision: GatewaySupervision | undefined) {
-    this.#core.supervision = supervision
   }
 
   getStatus() {
@@ -170,18 +176,19 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     return true
   }
 
-  /** Resolves without a restart when one is deferred, already running or was just done. */
+  /** Resolves without a restart when one has to wait, is already running or was just done. */
   restart(reason?: string) {
-    return this.#restarts.restart(reason)
+    return isForChange(reason) ? this.#changes.restart(reason) : this.#restarts.restart(reason)
   }
 
+  /** Makes the gateway take up changes for which a reload isn't enough. Like all of that kind it waits for the agents. */
   debouncedRestart(delayMs?: number) {
-    this.#restarts.debounced(delayMs)
+    this.#changes.debounced(delayMs)
   }
 
   /** Queues a restart that must happen, however many are asked for. */
   scheduleRequiredRestart(reason: string) {
-    this.#restarts.scheduleRequired(reason)
+    this.#changes.schedule(reason)
   }
 
   /** Makes the gateway take up its changed configuration. */
@@ -210,7 +217,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     this.#alive("message")
     this.#core.status.set({ state: "running", port, connectedAt: Date.now() })
     this.#heartbeat.startHeartbeat()
-    this.#core.supervision?.start()
+    this.#core.supervision.start()
     this.#readiness.scheduleFallback()
   }
 
@@ -244,8 +251,8 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     this.#reconnect.cancel()
     this.#core.heartbeat.stop()
     this.#core.healthCheck.stop()
-    this.#core.supervision?.interruptAll()
-    this.#restarts.cancelDebounced()
+    this.#core.supervision.interruptAll()
+    this.#changes.forget()
     this.#restarts.forgetDeferred()
     this.#reloads.cancelDebounced()
     this.#readiness.reset()

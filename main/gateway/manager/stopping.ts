@@ -44,7 +44,7 @@ export class Stopping {
     await child.stop(acknowledged ? timings.shutdownGrace : 0)
     connection.failPending("Gateway stopped")
     diagnostics.forgetMisses()
-    this.#core.supervision?.clear()
+    this.#core.supervision.clear()
     status.set({
       state: "stopped",
       error: undefined,

@@ -23,6 +23,13 @@ export const gatewayTimings = {
   reloadPolicyAge: 15_000,
   reloadMinConnectionAge: 8000,
   reloadSettle: 1500,
+  restartQuiet: 2000,
+  restartWaitLimit: 600_000,
+
+  runSweepInterval: 30_000,
+  runStall: 180_000,
+  runRecoveryGrace: 90_000,
+  runTerminalGrace: 30_000,
 }
 
 export type GatewayTimings = typeof gatewayTimings

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
-import { fileExists, updateJsonFile } from "../../gateway/config/json-files.ts"
+import { updateJsonFile } from "../../gateway/config/json-files.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { setDamagedFileAside } from "../../gateway/config/set-aside.ts"
@@ -30,9 +30,8 @@ export function modelRefOf(choice: unknown): string | null {
   return (typeof ref === "string" && ref.trim()) || null
 }
 
-/** The agents that have files of their own. */
+/** The agents that have files of their own, or get them with the first credential. */
 export async function listAgentIds(): Promise<string[]> {
-  if (!(await fileExists(join(getBrantlixStateDir(), "agents")))) return ["main"]
   return listAgentModels(await readGatewayConfigRaw()).map(({ id }) => id)
 }
 

@@ -132,7 +132,7 @@ export async function getApiKeyFromAuthProfiles(provider: string): Promise<strin
   return null
 }
 
-function findApiKeyInProfiles(store: AuthProfiles, provider: string): string | null {
+export function findApiKeyInProfiles(store: AuthProfiles, provider: string): string | null {
   const ids = [
     store.lastGood?.[provider],
     ...(store.order?.[provider] ?? []),

@@ -34,6 +34,12 @@ test("a key is saved for every agent, once", async () => {
   expect(home.credentials("a")).toMatchObject({ profiles: {}, order: { x: ["x:work"] }, lastGood: {} })
 })
 
+test("the first key of all reaches every agent", async () => {
+  home.write("brantlix.json", twoAgents)
+  await saveApiKeyToAuthProfiles("x", "key")
+  for (const agent of ["a", "b"]) expect(home.credentials(agent).profiles).toHaveProperty("x:default")
+})
+
 test("removing a provider takes its sign-in, its models and its place as the default", async () => {
   const profile = (provider: string) => ({ type: "api_key", provider, key: "k" })
   home.write("brantlix.json", {

@@ -1,8 +1,11 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
+import {
+  enablePluginEntry,
+  removePluginRegistrations,
+} from "../../gateway/plugins/catalogue/registrations.ts"
 import { endpoint } from "../endpoints.ts"
-import { removeAuthPlugin } from "../handed-in.ts"
 import { modelRefOf } from "./agents.ts"
 import { removeApiKeyFromAuthProfiles, saveApiKeyToAuthProfiles } from "./auth-profiles.ts"
 import { defaultModelEntry } from "./model-entries.ts"
@@ -46,10 +49,7 @@ function enableRelay(config: JsonObject, { baseUrl = "", imageModelIds = [] }: I
     request: { allowPrivateNetwork: true },
   }
   setAt(config, "models.providers", { ...providerEntries(config), [imageRelayKey]: entry })
-  if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
-  setAt(config, `plugins.entries.${imageRelayKey}.enabled`, true)
-  const allowed = valueAt(config, "plugins.allow")
-  if (Array.isArray(allowed) && !allowed.includes(imageRelayKey)) allowed.push(imageRelayKey)
+  enablePluginEntry(config, imageRelayKey)
 }
 
 function disableRelay(config: JsonObject): void {
@@ -59,16 +59,7 @@ function disableRelay(config: JsonObject): void {
     const model = modelRefOf(defaults.imageGenerationModel)?.toLowerCase()
     if (model?.startsWith(`${imageRelayKey}/`)) delete defaults.imageGenerationModel
   }
-  const entries = valueAt(config, "plugins.entries")
-  if (isPlainObject(entries)) delete entries[imageRelayKey]
-  const allowed = valueAt(config, "plugins.allow")
-  if (Array.isArray(allowed))
-    setAt(
-      config,
-      "plugins.allow",
-      allowed.filter(id => id !== imageRelayKey),
-    )
-  removeAuthPlugin(config, imageRelayKey)
+  removePluginRegistrations(config, [imageRelayKey])
 }
 
 /** The relay, or an OpenAI account that is pointed at one. */

@@ -1,5 +1,6 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
+import { unfoldPluginList } from "../../gateway/plugins/catalogue/registrations.ts"
 import { endpoint } from "../endpoints.ts"
 
 /** The vendor also searches the web for the gateway, through a plug-in of the same name. */
@@ -18,7 +19,7 @@ export function migrateMoonshotWebSearch(
   baseUrl: string,
   older: JsonObject = {},
 ): void {
-  if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
+  unfoldPluginList(config)
   const path = `plugins.entries.${key}.config.webSearch`
   const current = valueAt(config, path)
   const { apiKey: _, ...settings } = { ...older, ...(isPlainObject(current) ? current : {}) }

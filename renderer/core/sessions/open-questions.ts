@@ -23,7 +23,11 @@ export function questionsAfter(
   event: RuntimeEvent,
 ): readonly OpenQuestion[] {
   const { type, runId, sessionKey } = event
-  if (type === "run.ended") return questions.filter(question => question.runId !== runId)
+  if (type === "run.ended") {
+    // Only the connection to the gateway was lost: its run still waits for the answer.
+    if (event.recoveryReason === "gateway_interrupted") return questions
+    return questions.filter(question => question.runId !== runId)
+  }
   if (type !== "approval.updated") return questions
   const id = event.itemId ?? event.toolCallId
   const others = questions.filter(question => question.id !== id)

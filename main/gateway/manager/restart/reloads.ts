@@ -1,6 +1,7 @@
 import { logger } from "../../../core/logger.ts"
 import type { GatewayCore } from "../core.ts"
 import { sleep } from "../sleep.ts"
+import type { ChangeRestarts } from "./change-restarts.ts"
 import { Debounce } from "./debounce.ts"
 import { defaultReloadPolicy, readReloadPolicy } from "./reload-policy.ts"
 import type { Restarts } from "./restarts.ts"
@@ -9,14 +10,16 @@ import type { Restarts } from "./restarts.ts"
 export class Reloads {
   readonly #core: GatewayCore
   readonly #restarts: Restarts
+  readonly #changes: ChangeRestarts
   readonly #debounce = new Debounce()
   #policy = defaultReloadPolicy
   #policyReadAt = 0
   #policyRead: Promise<void> | undefined
 
-  constructor(core: GatewayCore, restarts: Restarts) {
+  constructor(core: GatewayCore, restarts: Restarts, changes: ChangeRestarts) {
     this.#core = core
     this.#restarts = restarts
+    this.#changes = changes
   }
 
   async refreshPolicy(force = false) {
@@ -34,9 +37,13 @@ export class Reloads {
     const { mode } = this.#policy
     if (mode === "off" || mode === "restart") {
       logger.info(`[gateway-refresh] mode=reload result=policy_forced_restart policy=${mode}`)
-      return this.#restarts.restart(`reload_policy_${mode}`)
+      return this.#changes.restart(`reload_policy_${mode}`)
     }
-    if (this.#restarts.deferIfUnsettled("reload")) return
+    if (this.#restarts.isComingUp) {
+      // What starts now may have read the old configuration. After a stop the next start reads the new one.
+      this.#changes.waits("reload_during_start")
+      return
+    }
 
     const { status, child, platform, timings } = this.#core
     const { state, connectedAt } = status.current
@@ -91,7 +98,7 @@ export class Reloads {
       logger.debug(
         `Gateway reload policy=${mode}; routing debouncedReload to debouncedRestart (${delayMs}ms)`,
       )
-      this.#restarts.debounced(delayMs)
+      this.#changes.debounced(delayMs)
       return
     }
     logger.debug(`Gateway reload debounced (will fire in ${delayMs}ms)`)
@@ -108,6 +115,6 @@ export class Reloads {
     logger.warn(`[gateway-refresh] mode=reload result=fallback_restart cause=${cause}`)
     const [message, ...error] = explanation
     if (message) logger.warn(message, ...error)
-    return this.#restarts.restart(`reload_fallback_${cause}`)
+    return this.#changes.restart(`reload_fallback_${cause}`)
   }
 }

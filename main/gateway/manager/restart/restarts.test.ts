@@ -1,43 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
-import type { GatewayCore } from "../core.ts"
-import { GatewayLifecycleController } from "../lifecycle-epoch.ts"
-import { GatewayStatusHolder } from "../status-holder.ts"
-import { gatewayTimings } from "../timings.ts"
-import { Restarts } from "./restarts.ts"
+import { runningGateway } from "./gateway-double.ts"
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A gateway that needs one second to start. */
-function gateway() {
-  const core = {
-    autoRecovery: true,
-    timings: gatewayTimings,
-    epoch: new GatewayLifecycleController(),
-    status: new GatewayStatusHolder(18789, { emitStatus() {}, onTransition() {} }),
-  } as unknown as GatewayCore
-  core.status.set({ state: "running" })
-  const seen = { starts: 0, isStarting: false }
-  const restarts = new Restarts(core, {
-    isStarting: () => seen.isStarting,
-    async stop() {
-      core.epoch.bump("stop")
-      core.autoRecovery = false
-      core.status.set({ state: "stopped" })
-    },
-    async start() {
-      seen.starts += 1
-      core.autoRecovery = true
-      await new Promise(resolve => setTimeout(resolve, 1000))
-      core.status.set({ state: "running" })
-    },
-    reconnect: { schedule() {} } as never,
-  })
-  return { core, seen, restarts }
-}
-
 it("two at once are one, and one right after it is dropped", async () => {
-  const { seen, restarts } = gateway()
+  const { seen, restarts } = runningGateway()
   const both = Promise.all([restarts.restart("a"), restarts.restart("b")])
   await vi.advanceTimersByTimeAsync(1000)
   await both
@@ -50,7 +18,7 @@ it("two at once are one, and one right after it is dropped", async () => {
 })
 
 it("one right after another brings a gateway back that was stopped meanwhile", async () => {
-  const { core, seen, restarts } = gateway()
+  const { core, seen, restarts } = runningGateway()
   const restartInASecond = async () => {
     restarts.restart()
     await vi.advanceTimersByTimeAsync(1000)
@@ -69,7 +37,7 @@ it("one right after another brings a gateway back that was stopped meanwhile", a
 })
 
 it("one during a start runs after it, unless the gateway was stopped meanwhile", async () => {
-  const { core, seen, restarts } = gateway()
+  const { core, seen, restarts } = runningGateway()
   seen.isStarting = true
   await restarts.restart()
   seen.isStarting = false
@@ -87,7 +55,7 @@ it("one during a start runs after it, unless the gateway was stopped meanwhile",
 })
 
 it("required ones wait for the running one and its cooldown and end in one", async () => {
-  const { seen, restarts } = gateway()
+  const { seen, restarts } = runningGateway()
   restarts.restart()
   for (const reason of ["a", "b", "c"]) restarts.scheduleRequired(reason)
   await vi.advanceTimersByTimeAsync(3400)
@@ -99,7 +67,7 @@ it("required ones wait for the running one and its cooldown and end in one", asy
 it.for(["stopped", "running"] as const)(
   "a required one that still waits is dropped once the user stops the gateway (still %s)",
   async state => {
-    const { core, seen, restarts } = gateway()
+    const { core, seen, restarts } = runningGateway()
     restarts.restart()
     restarts.scheduleRequired("a")
     await vi.advanceTimersByTimeAsync(1500)
@@ -111,7 +79,7 @@ it.for(["stopped", "running"] as const)(
 )
 
 it("a stop during a restart has the last word", async () => {
-  const { core, seen, restarts } = gateway()
+  const { core, seen, restarts } = runningGateway()
   const restarting = restarts.restart()
   core.epoch.bump("stop")
   await restarting
@@ -119,7 +87,7 @@ it("a stop during a restart has the last word", async () => {
 })
 
 it("a restart after that stop has it in turn", async () => {
-  const { core, seen, restarts } = gateway()
+  const { core, seen, restarts } = runningGateway()
   restarts.restart()
   core.epoch.bump("stop")
   restarts.restart()

@@ -2,7 +2,6 @@ import { logger } from "../../../core/logger.ts"
 import type { GatewayCore } from "../core.ts"
 import { isRetryableStartupError } from "../start/start-failures.ts"
 import type { Reconnect } from "../watch/reconnect.ts"
-import { Debounce } from "./debounce.ts"
 import { DeferredRestart, shouldDeferRestart } from "./deferred-restart.ts"
 import { RequiredRestartScheduler } from "./required-restarts.ts"
 import { GatewayRestartGovernor } from "./restart-governor.ts"
@@ -21,7 +20,6 @@ export class Restarts {
   readonly #governor: GatewayRestartGovernor
   readonly #required: RequiredRestartScheduler
   readonly #deferred = new DeferredRestart()
-  readonly #debounce = new Debounce()
   #inFlight: Promise<void> | undefined
   #nextReason: string | undefined
 
@@ -33,7 +31,7 @@ export class Restarts {
       waitForIdle: async () => {
         while (this.#inFlight) await this.#inFlight.catch(() => {})
       },
-      getRemainingCooldownMs: () => this.#governor.getRemainingCooldownMs(Date.now()),
+      getRemainingCooldownMs: () => this.#remainingCooldownMs,
       // Recovery is also off after a failure that somebody has to mend first: the restart may be how it is mended.
       isWanted: () => core.autoRecovery || core.status.current.state === "error",
       restart: reason => this.restart(reason),
@@ -44,7 +42,10 @@ export class Restarts {
     this.#nextReason ??= reason
     const { autoRecovery, status, epoch } = this.#core
     // Without recovery it is a stop that settles here, and this restart is to undo it.
-    if (autoRecovery && this.deferIfUnsettled("restart")) return
+    if (autoRecovery && this.isComingUp) {
+      this.#deferred.mark("restart", this.#context)
+      return
+    }
     if (this.#inFlight) {
       logger.debug("Gateway restart already in progress, joining existing request")
       const askedAt = epoch.getCurrentEpoch()
@@ -67,25 +68,9 @@ export class Restarts {
     }
   }
 
-  /** Keeps the request for later while the gateway starts or reconnects. */
-  deferIfUnsettled(source: string) {
-    if (!shouldDeferRestart(this.#context)) return false
-    this.#deferred.mark(source, this.#context)
-    return true
-  }
-
   flushDeferred(source: string, reason: string) {
     this.#deferred.flush(source, this.#context, () => {
       this.restart(reason).catch(error => logger.warn("Deferred Gateway restart failed:", error))
-    })
-  }
-
-  debounced(delayMs = this.#core.timings.restartDebounce) {
-    logger.debug(`Gateway restart debounced (will fire in ${delayMs}ms)`)
-    this.#debounce.schedule(delayMs, () => {
-      this.restart("debounced_restart").catch(error =>
-        logger.warn("Debounced Gateway restart failed:", error),
-      )
     })
   }
 
@@ -98,12 +83,31 @@ export class Restarts {
     this.#deferred.recordCompleted()
   }
 
-  cancelDebounced() {
-    this.#debounce.cancel()
-  }
-
   forgetDeferred() {
     this.#deferred.reset()
+  }
+
+  /** The gateway starts or reconnects. */
+  get isComingUp() {
+    return shouldDeferRestart(this.#context)
+  }
+
+  /** Also while it loads, and right after a restart: the runs that were cut begin anew by and by. */
+  get isSettling() {
+    if (this.#inFlight) return true
+    const { autoRecovery, status } = this.#core
+    const isLoading = status.current.state === "running" && !status.current.gatewayReady
+    const isSettled = !this.isComingUp && !isLoading && this.#remainingCooldownMs === 0
+    return autoRecovery && !isSettled
+  }
+
+  /** By the user, or after a failure that somebody has to mend first. */
+  get isStopped() {
+    return !this.#core.autoRecovery && !this.#inFlight
+  }
+
+  get #remainingCooldownMs() {
+    return this.#governor.getRemainingCooldownMs(Date.now())
   }
 
   get #context() {

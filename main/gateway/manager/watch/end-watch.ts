@@ -4,6 +4,6 @@ import type { GatewayCore } from "../core.ts"
 export function endConnectionWatch({ heartbeat, healthCheck, supervision }: GatewayCore) {
   heartbeat.stop()
   healthCheck.stop()
-  supervision?.interruptAll()
-  supervision?.clear()
+  supervision.interruptAll()
+  supervision.clear()
 }

@@ -31,18 +31,17 @@ export async function checkHealth(core: GatewayCore, { probe = false } = {}) {
       callGateway(core, "status", {}, timeoutMs),
     ])
     if (health.status === "fulfilled") {
-      core.supervision?.recordCapability("brantlixHealth", { payload: health.value })
+      core.supervision.recordCapability("brantlixHealth", { payload: health.value })
     }
     if (status.status === "fulfilled") {
-      core.supervision?.recordCapability("brantlixStatus", { payload: status.value })
+      core.supervision.recordCapability("brantlixStatus", { payload: status.value })
     }
   }
-  const capabilities = takeSnapshot(core)
-  return capabilities ? { ...transport, capabilities } : transport
+  return { ...transport, capabilities: takeSnapshot(core) }
 }
 
 export function takeSnapshot(core: GatewayCore, summary?: GatewayHealthSummary) {
-  return core.supervision?.snapshot({
+  return core.supervision.snapshot({
     status: core.status.current,
     transportConnected: core.connection.isOpen,
     diagnostics: core.diagnostics.get(),

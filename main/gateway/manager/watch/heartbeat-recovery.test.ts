@@ -1,4 +1,5 @@
 import { expect, it, vi } from "vitest"
+import { GatewaySupervision } from "../../supervision/supervision.ts"
 import type { GatewayCore } from "../core.ts"
 import { DiagnosticsRecorder } from "../diagnostics.ts"
 import { GatewayLifecycleController } from "../lifecycle-epoch.ts"
@@ -46,6 +47,7 @@ function silentGateway() {
       stop() {},
     },
     healthCheck: { start() {}, stop() {} },
+    supervision: new GatewaySupervision({} as never, gatewayTimings),
   } as unknown as GatewayCore
   core.status.set({ state: "running" })
   const restart = vi.fn(async () => {})

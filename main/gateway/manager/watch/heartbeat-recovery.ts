@@ -56,7 +56,7 @@ export class HeartbeatRecovery {
       this.#readiness.afterGrace(grace, () => this.#recover("initial_ready_heartbeat_grace_expired"))
       return
     }
-    const runs = this.#core.supervision?.activeRuns() ?? []
+    const runs = this.#core.supervision.activeRuns()
     if (runs.length > 0 && !this.#runGraceUsed) {
       this.#runGraceUsed = true
       const phases = [...new Set(runs.map(run => run.phase))].join(",")
@@ -97,7 +97,7 @@ export class HeartbeatRecovery {
     if (isOvertaken() || generation !== connection.generation || pid !== child.pid) return
 
     if (!readinessOk && !rpcOk) {
-      supervision?.interruptAll()
+      supervision.interruptAll()
       logger.warn("Gateway heartbeat recovery: confirmed unresponsive; restarting process")
       return this.#restarts.restart(reason)
     }

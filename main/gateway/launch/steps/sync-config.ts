@@ -1,5 +1,5 @@
-import { syncGatewayRuntimeDefaults } from "../config/sync-before-launch.ts"
-import type { MaintenanceStep } from "./types.ts"
+import { syncGatewayRuntimeDefaults } from "../../config/sync-before-launch.ts"
+import type { MaintenanceStep } from "../types.ts"
 
 export const syncConfigStep: MaintenanceStep = {
   timing: "configFieldSyncMs",

@@ -1,0 +1,70 @@
+import { readdirSync } from "node:fs"
+import { join } from "node:path"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { readJsonObject } from "./json-files.ts"
+import { getBrantlixConfigPath, getBrantlixStateDir } from "./paths.ts"
+import { mergePrivateConfig } from "./private-config.ts"
+
+const defaultAccount = "default"
+const notOfAccounts = ["accounts", "defaultAccount", "enabled"]
+
+export interface ChannelAccountList {
+  defaultAccountId: string
+  /** The account "default" first, the others by name. */
+  accountIds: string[]
+}
+
+/** The ids of the channels that are set up and switched on. */
+export function listConfiguredChannels(config: JsonObject): string[] {
+  const ids = channelsIn(config).flatMap(([id, channel]) => (Object.keys(channel).length ? [id] : []))
+  // WhatsApp needs no settings, only a login.
+  return ids.includes("whatsapp") || !hasWhatsAppLogin() ? ids : [...ids, "whatsapp"]
+}
+
+/**
+ * The same with the configuration as it stands now. Fails when the file is damaged: the gateway then goes on with its
+ * last good copy, and nobody here knows which channels that has.
+ */
+export async function readConfiguredChannels(): Promise<{ config: JsonObject; channels: string[] }> {
+  const config = await mergePrivateConfig(await readJsonObject(getBrantlixConfigPath()))
+  return { config, channels: listConfiguredChannels(config) }
+}
+
+/** The accounts of each channel that is switched on. */
+export function listChannelAccounts(config: JsonObject): Record<string, ChannelAccountList> {
+  return Object.fromEntries(
+    channelsIn(config).flatMap(([id, channel]) => {
+      const accounts = isPlainObject(channel.accounts) ? channel.accounts : {}
+      const accountIds = sortAccountIds(Object.keys(accounts).filter(account => account.trim()))
+      const { defaultAccount: stored } = channel
+      const wanted = typeof stored === "string" && stored.trim() ? stored : defaultAccount
+      if (accountIds.length) {
+        const defaultAccountId = accountIds.includes(wanted) ? wanted : accountIds[0]!
+        return [[id, { defaultAccountId, accountIds }]]
+      }
+      const hasFields = Object.keys(channel).some(key => !notOfAccounts.includes(key))
+      return hasFields ? [[id, { defaultAccountId: wanted, accountIds: [defaultAccount] }]] : []
+    }),
+  )
+}
+
+export function sortAccountIds(ids: string[]): string[] {
+  const rank = (id: string) => (id === defaultAccount ? 0 : 1)
+  return ids.toSorted((a, b) => rank(a) - rank(b) || a.localeCompare(b))
+}
+
+function channelsIn(config: JsonObject): [string, JsonObject][] {
+  const channels = isPlainObject(config.channels) ? Object.entries(config.channels) : []
+  return channels.filter(
+    (entry): entry is [string, JsonObject] => isPlainObject(entry[1]) && entry[1].enabled !== false,
+  )
+}
+
+function hasWhatsAppLogin(): boolean {
+  try {
+    const folder = join(getBrantlixStateDir(), "credentials", "whatsapp")
+    return readdirSync(folder, { withFileTypes: true }).some(entry => entry.isDirectory())
+  } catch {
+    return false
+  }
+}

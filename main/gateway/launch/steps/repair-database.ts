@@ -1,0 +1,15 @@
+import { logger } from "../../../core/logger.ts"
+import { repairLegacyStateDatabase } from "../../upkeep/database/repair.ts"
+import { repairFailure } from "../../upkeep/repair-failure.ts"
+import type { MaintenanceStep } from "../types.ts"
+
+export const repairDatabaseStep: MaintenanceStep = {
+  timing: "legacyStateDatabaseRepairMs",
+  run() {
+    const { error, ...result } = repairLegacyStateDatabase()
+    if (result.status !== "unchanged") logger.info("[migration] Legacy state database repair", result)
+    if (result.status === "failed")
+      throw repairFailure("could not quarantine invalid state database", error, result.sourcePath)
+  },
+  onFailure: "fail",
+}

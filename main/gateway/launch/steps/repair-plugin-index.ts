@@ -1,0 +1,21 @@
+import { logger } from "../../../core/logger.ts"
+import { getInstallIndexPath, repairLegacyPluginInstallIndex } from "../../upkeep/plugin-install-index.ts"
+import { repairFailure } from "../../upkeep/repair-failure.ts"
+import { setAside } from "../../upkeep/set-aside.ts"
+import type { MaintenanceStep } from "../types.ts"
+
+export const repairPluginIndexStep: MaintenanceStep = {
+  run() {
+    const path = getInstallIndexPath()
+    const { error, ...result } = repairLegacyPluginInstallIndex()
+    if (result.status !== "unchanged") logger.info("[migration] Legacy plugin install index repair", result)
+    try {
+      if (result.status === "failed") throw error
+      // Nothing needs it any more, but it would keep the gateway from every later start.
+      if (result.status === "invalid") setAside(path)
+    } catch (cause) {
+      throw repairFailure("could not mend the old list of plug-ins", cause, path)
+    }
+  },
+  onFailure: "fail",
+}

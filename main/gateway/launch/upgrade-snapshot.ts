@@ -1,0 +1,33 @@
+import { logger } from "../../core/logger.ts"
+import { getBrantlixStateDir } from "../config/paths.ts"
+import { isRefusedBySystem, repairFailure } from "../upkeep/repair-failure.ts"
+import { setAside } from "../upkeep/set-aside.ts"
+import { completeUpgradeSnapshotOnce } from "../upkeep/snapshot/complete.ts"
+import { createUpgradeSnapshot } from "../upkeep/snapshot/create.ts"
+import { targetVersion, upgradePaths } from "../upkeep/snapshot/marker.ts"
+
+/** Before anything of the gateway's is touched. A marker that makes no sense would otherwise end every start. */
+export async function takeUpgradeSnapshot(): Promise<void> {
+  const { folder, marker } = upgradePaths(getBrantlixStateDir())
+  try {
+    const { status, snapshotDir, files } = await createUpgradeSnapshot().catch(error => {
+      if (isRefusedBySystem(error)) throw error
+      logger.warn("[migration] The snapshot is taken anew:", error)
+      setAside(marker)
+      return createUpgradeSnapshot()
+    })
+    if (status === "created")
+      logger.info(`[migration] Created Brantlix ${targetVersion} profile snapshot`, { snapshotDir, files })
+  } catch (cause) {
+    throw repairFailure("could not save the files of the older version", cause, folder)
+  }
+}
+
+/** Whenever the gateway is ready: the snapshot has served its purpose. */
+export async function finishUpgrade(): Promise<void> {
+  try {
+    await completeUpgradeSnapshotOnce()
+  } catch (error) {
+    logger.warn(`Failed to complete Brantlix ${targetVersion} profile snapshot:`, error)
+  }
+}

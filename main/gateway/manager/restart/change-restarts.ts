@@ -1,0 +1,72 @@
+import { logger } from "../../../core/logger.ts"
+import type { GatewayCore } from "../core.ts"
+import { Debounce } from "./debounce.ts"
+import { QuietWait } from "./quiet-wait.ts"
+import type { Restarts } from "./restarts.ts"
+
+const changes = new Set([
+  "agent_delete",
+  "api_key_provider_config",
+  "api_key_sign_out",
+  "wallet_recharge_refresh",
+])
+
+/** Whether a restart with this reason only makes the gateway take up a change. */
+export const isForChange = (reason: string | undefined): reason is string =>
+  reason !== undefined && changes.has(reason)
+
+/**
+ * Restarts by which the gateway takes up changed settings. They wait while an agent works, so that no reply is cut.
+ * Any other restart takes up the changes as well, and ends the wait.
+ */
+export class ChangeRestarts {
+  readonly #core: GatewayCore
+  readonly #restarts: Restarts
+  readonly #debounce = new Debounce()
+  readonly #wait: QuietWait
+
+  constructor(core: GatewayCore, restarts: Restarts) {
+    this.#core = core
+    this.#restarts = restarts
+    this.#wait = new QuietWait({
+      // Until it is settled, nobody knows which agents will go on.
+      isBusy: () => restarts.isSettling || (core.autoRecovery && core.supervision.hasActiveRuns),
+      quietMs: core.timings.restartQuiet,
+      limitMs: core.timings.restartWaitLimit,
+    })
+  }
+
+  /** Resolves at once when it has to wait. */
+  async restart(reason: string) {
+    if (!this.waits(reason)) await this.#restarts.restart(reason)
+  }
+
+  schedule(reason: string) {
+    if (!this.waits(reason)) this.#restarts.scheduleRequired(reason)
+  }
+
+  debounced(delayMs = this.#core.timings.restartDebounce) {
+    logger.debug(`Gateway restart debounced (will fire in ${delayMs}ms)`)
+    this.#debounce.schedule(delayMs, () => {
+      const reason = "debounced_restart"
+      if (!this.#restarts.isStopped) return this.schedule(reason)
+      this.#restarts.restart(reason).catch(error => logger.warn("Debounced Gateway restart failed:", error))
+    })
+  }
+
+  /** False when nothing has to be waited for: then the restart is left to the caller. */
+  waits(reason: string) {
+    const waits = this.#wait.begin(() => {
+      logger.info(`Gateway restart has waited for the agents and goes on (${reason})`)
+      // The cooldown drops any other restart that comes right after one.
+      this.#restarts.scheduleRequired(reason)
+    })
+    if (waits) logger.info(`Gateway restart waits until no agent works (${reason})`)
+    return waits
+  }
+
+  forget() {
+    this.#debounce.cancel()
+    this.#wait.forget()
+  }
+}

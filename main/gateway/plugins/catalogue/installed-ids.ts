@@ -1,0 +1,40 @@
+import { readdirSync } from "node:fs"
+import { dirname, join } from "node:path"
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { expandHomePath } from "../../config/paths.ts"
+import { getExtensionsDir, getPluginDir, readPluginId } from "../plugin-folder.ts"
+import { feishuPluginIds } from "./id-sets.ts"
+
+export function findInstalledFeishuPluginId(): string | null {
+  for (const id of feishuPluginIds) {
+    const found = readPluginId(getPluginDir(id))
+    if (found) return found
+  }
+  return null
+}
+
+export function listInstalledExtensionPluginIds(): Set<string> {
+  try {
+    const folders = readdirSync(getExtensionsDir()).map(name => join(getExtensionsDir(), name))
+    return new Set(folders.flatMap(folder => readPluginId(folder) ?? []))
+  } catch {
+    return new Set()
+  }
+}
+
+/** Folders from which the user lets the gateway load plug-ins. `plugins` can be the list of them itself. */
+function listPluginLoadPaths(plugins: unknown): string[] {
+  const load = isPlainObject(plugins) ? plugins.load : plugins
+  const paths = isPlainObject(load) ? load.paths : load
+  return Array.isArray(paths) ? paths.filter(path => typeof path === "string" && path.trim()) : []
+}
+
+/** The path of a plug-in may name its entry file. */
+function readPluginIdAtPath(path: string): string | null {
+  const place = expandHomePath(path.trim())
+  return readPluginId(place) ?? readPluginId(dirname(place)) ?? null
+}
+
+export function listLoadPathPluginIds(config: JsonObject): Set<string> {
+  return new Set(listPluginLoadPaths(config.plugins).flatMap(path => readPluginIdAtPath(path) ?? []))
+}

@@ -1,0 +1,73 @@
+import { readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
+import { parseJsonObject } from "../../../core/parse-json.ts"
+import type { JsonObject } from "../../../core/plain-object.ts"
+import { getBundledExtensionDirs } from "../../config/paths.ts"
+import { pluginManifest } from "../plugin-folder.ts"
+
+export interface PackagePlugin {
+  id: string
+  enabledByDefault: boolean
+  /** The model providers that it serves. */
+  providers: string[]
+  legacyPluginIds: string[]
+}
+
+export interface PackagePluginCatalog {
+  all: ReadonlySet<string>
+  enabledByDefault: readonly string[]
+  manifestsById: ReadonlyMap<string, PackagePlugin>
+}
+
+let catalog: PackagePluginCatalog | undefined
+
+/** The plug-ins that the gateway's package carries. They don't change while the application runs. */
+export function getPackagePluginCatalog(): PackagePluginCatalog {
+  catalog ??= summarize(listPackagePluginManifests(getBundledExtensionDirs()))
+  return catalog
+}
+
+export function listPackagePluginManifests(folders: string[]): PackagePlugin[] {
+  const plugins = new Map<string, PackagePlugin>()
+  for (const manifest of folders.flatMap(readManifests)) {
+    const { id } = manifest
+    if (typeof id !== "string" || !id.trim()) continue
+    const known = plugins.get(id)
+    plugins.set(id, {
+      id,
+      enabledByDefault: known?.enabledByDefault || manifest.enabledByDefault === true,
+      providers: union(known?.providers, manifest.providers),
+      legacyPluginIds: union(known?.legacyPluginIds, manifest.legacyPluginIds),
+    })
+  }
+  return [...plugins.values()]
+}
+
+function summarize(plugins: PackagePlugin[]): PackagePluginCatalog {
+  return {
+    all: new Set(plugins.map(plugin => plugin.id)),
+    enabledByDefault: plugins.filter(plugin => plugin.enabledByDefault).map(plugin => plugin.id),
+    manifestsById: new Map(plugins.map(plugin => [plugin.id, plugin])),
+  }
+}
+
+function readManifests(folder: string): JsonObject[] {
+  try {
+    return readdirSync(folder).flatMap(name => readManifest(join(folder, name, pluginManifest)))
+  } catch {
+    return []
+  }
+}
+
+function readManifest(path: string): JsonObject[] {
+  try {
+    return [parseJsonObject(readFileSync(path, "utf8")) ?? {}]
+  } catch {
+    return []
+  }
+}
+
+function union(known: string[] = [], more: unknown): string[] {
+  const texts = Array.isArray(more) ? more.filter(text => typeof text === "string" && text) : []
+  return [...new Set([...known, ...texts])]
+}

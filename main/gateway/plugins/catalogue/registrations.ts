@@ -1,0 +1,46 @@
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { setAt, valueAt } from "../../config/object-path.ts"
+
+/** Some write the section of the plug-ins as a list of the paths to load. */
+export function unfoldPluginList(config: JsonObject): void {
+  if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
+}
+
+/** Switches a plug-in on. Without a list of allowed ones all are allowed, so none is begun. */
+export function enablePluginEntry(config: JsonObject, id: string): void {
+  unfoldPluginList(config)
+  setAt(config, `plugins.entries.${id}.enabled`, true)
+  const allow = valueAt(config, "plugins.allow")
+  if (Array.isArray(allow) && !allow.includes(id)) allow.push(id)
+}
+
+/** Takes plug-ins out of the configuration, with what is left empty by that. True when there was something. */
+export function removePluginRegistrations(config: JsonObject, ids: readonly string[]): boolean {
+  const { plugins } = config
+  if (!isPlainObject(plugins)) return false
+  const hadAllowed = removeAllowed(plugins, ids)
+  const hadEntries = removeEntries(plugins, ids)
+  if (!hadAllowed && !hadEntries) return false
+  const left = Object.keys(plugins)
+  if (!left.length || (left.length === 1 && plugins.enabled === true)) delete config.plugins
+  return true
+}
+
+function removeAllowed(plugins: JsonObject, ids: readonly string[]): boolean {
+  const { allow } = plugins
+  if (!Array.isArray(allow)) return false
+  const rest = allow.filter(id => !ids.includes(id))
+  if (rest.length === allow.length) return false
+  if (rest.length) plugins.allow = rest
+  else delete plugins.allow
+  return true
+}
+
+function removeEntries(plugins: JsonObject, ids: readonly string[]): boolean {
+  const { entries } = plugins
+  if (!isPlainObject(entries)) return false
+  const present = ids.filter(id => Object.hasOwn(entries, id))
+  for (const id of present) delete entries[id]
+  if (present.length && !Object.keys(entries).length) delete plugins.entries
+  return present.length > 0
+}

@@ -1,0 +1,68 @@
+import { existsSync, mkdirSync, readFileSync } from "node:fs"
+import { dirname, join } from "node:path"
+import { logger } from "../../../core/logger.ts"
+import { parseJsonObject } from "../../../core/parse-json.ts"
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { copyTreeSync } from "./copy-tree.ts"
+import { toLongPath } from "./long-path.ts"
+import { resolveRealPath } from "./real-path.ts"
+
+/** Some packages name them among what they need, but only their developers do. */
+const developmentTools = ["typescript", "playwright-core"]
+
+/**
+ * Copies a plug-in from the project's own packages, with everything that it depends on: away from there it would find
+ * none of that.
+ */
+export function copyPackageWithDeps(packagePath: string, target: string, packageName: string): void {
+  const source = realPathOf(packagePath)
+  copyTreeSync(source, target)
+  const peers = keysOf(readPackage(source).peerDependencies)
+  const dependencies = findDependencies(source, new Set([...developmentTools, ...peers, packageName]))
+  for (const [name, directory] of dependencies) {
+    const copy = join(target, "node_modules", name)
+    mkdirSync(toLongPath(dirname(copy)), { recursive: true })
+    copyTreeSync(directory, copy)
+  }
+  logger.info(`[plugin] Copied ${dependencies.size} deps for ${packageName}`)
+}
+
+/** The nearest come first, and the first of a name is the one that is used. */
+function findDependencies(packageDir: string, skipped: ReadonlySet<string>): Map<string, string> {
+  const found = new Map<string, string>()
+  const waiting = [packageDir]
+  for (const directory of waiting) {
+    const { dependencies, optionalDependencies } = readPackage(directory)
+    for (const name of [...keysOf(dependencies), ...keysOf(optionalDependencies)]) {
+      if (skipped.has(name) || name.startsWith("@types/") || found.has(name)) continue
+      const dependency = findPackage(name, directory)
+      if (!dependency) continue
+      found.set(name, dependency)
+      waiting.push(dependency)
+    }
+  }
+  return found
+}
+
+/** Looks where the program itself would: in the "node_modules" of each folder on the way up. */
+function findPackage(name: string, from: string): string | undefined {
+  for (let folder = from; ; folder = dirname(folder)) {
+    const path = join(folder, "node_modules", name)
+    if (existsSync(toLongPath(join(path, "package.json")))) return realPathOf(path)
+    if (folder === dirname(folder)) return undefined
+  }
+}
+
+function realPathOf(path: string): string {
+  try {
+    return resolveRealPath(path)
+  } catch (cause) {
+    throw new Error(`Cannot resolve real path for ${path}`, { cause })
+  }
+}
+
+function readPackage(directory: string): JsonObject {
+  return parseJsonObject(readFileSync(toLongPath(join(directory, "package.json")), "utf8")) ?? {}
+}
+
+const keysOf = (value: unknown) => (isPlainObject(value) ? Object.keys(value) : [])

@@ -1,0 +1,127 @@
+import { existsSync, readFileSync } from "node:fs"
+import { join, resolve } from "node:path"
+import { logger } from "../../../core/logger.ts"
+import { parseJson } from "../../../core/parse-json.ts"
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { writeFileAtomicSync } from "../../../core/write-file-atomic.ts"
+import { declaredEntries, pluginManifest } from "../plugin-folder.ts"
+import { toLongPath } from "./long-path.ts"
+import { isStrictlyInside, resolveRealPath } from "./real-path.ts"
+
+/** Ids that plug-ins had when older versions installed them. */
+const newPluginIds = { "wecom-brantlix-plugin": "wecom", "brantlix-lark": "feishu-brantlix-plugin" }
+const newPackageNames = { "wecom-brantlix-plugin": "wecom" }
+
+/** Gives a copied plug-in the id of today. What can't be read or mended stays as it is. */
+export function applyPluginFixups(directory: string): void {
+  applyAll(directory, false)
+}
+
+/** The same for a copy that must be right: fails on everything that isn't. */
+export function applyPluginFixupsStrict(directory: string): void {
+  applyAll(directory, true)
+}
+
+function applyAll(directory: string, isStrict: boolean): void {
+  fixPluginManifestId(directory, isStrict)
+  fixPluginPackageHints(directory, isStrict)
+  patchPluginEntryIds(directory, isStrict)
+}
+
+function fixPluginManifestId(directory: string, isStrict: boolean): void {
+  attempt(isStrict, `Failed to fix ${pluginManifest} in ${directory}`, () => {
+    const manifest = readObject(directory, pluginManifest)
+    const renamed = Object.entries(newPluginIds).find(([id]) => id === manifest.id)
+    if (!renamed) return
+    writeObject(directory, pluginManifest, { ...manifest, id: renamed[1] })
+    logger.info(`[plugin] Fixed manifest ID: ${renamed.join(" → ")}`)
+  })
+}
+
+function fixPluginPackageHints(directory: string, isStrict: boolean): void {
+  attempt(isStrict, `Failed to fix package.json in ${directory}`, () => {
+    const manifest = readObject(directory, "package.json")
+    const before = JSON.stringify(manifest)
+    renameIn(manifest, "name")
+    const { brantlix } = manifest
+    if (isPlainObject(brantlix) && isPlainObject(brantlix.install)) {
+      renameIn(brantlix.install, "npmSpec")
+      renameIn(brantlix.install, "localPath")
+    }
+    if (JSON.stringify(manifest) === before) return
+    writeObject(directory, "package.json", manifest)
+    logger.info(`[plugin] Fixed package.json entry hints in ${directory}`)
+  })
+}
+
+function renameIn(object: JsonObject, key: string): void {
+  for (const [old, renamed] of Object.entries(newPackageNames)) {
+    const text = object[key]
+    if (typeof text === "string") object[key] = text.replace(old, renamed)
+  }
+}
+
+function patchPluginEntryIds(directory: string, isStrict: boolean): void {
+  const entries = attempt(isStrict, `Failed to read package.json entries in ${directory}`, () =>
+    declaredEntries(readObject(directory, "package.json")),
+  )
+  for (const entry of entries ?? []) {
+    const path = entryPath(directory, entry, isStrict)
+    if (path) patchEntry(path, String(entry), isStrict)
+  }
+}
+
+/** Nothing when the entry is to be skipped: what lies elsewhere is not the plug-in's to change. */
+function entryPath(directory: string, entry: unknown, isStrict: boolean): string | undefined {
+  const fail = (message: string) => {
+    if (isStrict) throw new Error(message)
+    return undefined
+  }
+  if (typeof entry !== "string" || !entry.trim()) {
+    return fail(`Invalid declared plugin entry in package.json in ${directory}`)
+  }
+  const path = resolve(directory, entry)
+  const outside = `Declared plugin entry is outside the copied target: ${entry}`
+  if (!isStrictlyInside(directory, path)) return fail(outside)
+  if (!existsSync(toLongPath(path))) return fail(`Declared plugin entry is missing: ${path}`)
+  return isStrictlyInside(resolveRealPath(directory), resolveRealPath(path)) ? path : fail(outside)
+}
+
+function patchEntry(path: string, entry: string, isStrict: boolean): void {
+  const before = attempt(isStrict, `Failed to read declared plugin entry ${path}`, () =>
+    readFileSync(toLongPath(path), "utf8"),
+  )
+  if (before === undefined) return
+  let text = before
+  for (const [old, renamed] of Object.entries(newPluginIds)) {
+    const patched = text.replace(new RegExp(`(\\bid\\s*:\\s*)(["'])${old}\\2`, "g"), `$1$2${renamed}$2`)
+    if (patched !== text) logger.info(`[plugin] Patched plugin ID in ${entry}: "${old}" → "${renamed}"`)
+    text = patched
+  }
+  if (text === before) return
+  try {
+    writeFileAtomicSync(toLongPath(path), text)
+  } catch (cause) {
+    throw isStrict ? new Error(`Failed to write declared plugin entry ${path}`, { cause }) : cause
+  }
+}
+
+function readObject(directory: string, name: string): JsonObject {
+  const value = parseJson(readFileSync(toLongPath(join(directory, name)), "utf8"))
+  if (!isPlainObject(value)) throw new Error(`${name} must contain an object`)
+  return value
+}
+
+function writeObject(directory: string, name: string, value: JsonObject): void {
+  writeFileAtomicSync(toLongPath(join(directory, name)), `${JSON.stringify(value, null, 2)}\n`)
+}
+
+/** Answers nothing when it fails and that is no matter. */
+function attempt<T>(isStrict: boolean, message: string, action: () => T): T | undefined {
+  try {
+    return action()
+  } catch (cause) {
+    if (isStrict) throw new Error(message, { cause })
+    return undefined
+  }
+}

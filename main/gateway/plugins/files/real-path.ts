@@ -1,0 +1,28 @@
+import { realpathSync } from "node:fs"
+import { resolve } from "node:path"
+import { isPathInside } from "../../../core/is-path-inside.ts"
+import { toLongPath } from "./long-path.ts"
+
+export function resolveRealPath(path: string): string {
+  const real = process.platform === "win32" ? realpathSync.native : realpathSync
+  return real(toLongPath(path))
+}
+
+/** Two paths lead to the same place when this is the same for both. */
+export function canonicalPathKey(path: string): string {
+  let real: string
+  try {
+    real = resolveRealPath(path)
+  } catch {
+    real = resolve(path)
+  }
+  if (process.platform !== "win32") return real
+  return real
+    .replace(/^\\\\\?\\UNC\\/, "\\\\")
+    .replace(/^\\\\\?\\/, "")
+    .toLowerCase()
+}
+
+/** The folder itself doesn't count. */
+export const isStrictlyInside = (root: string, path: string) =>
+  resolve(root) !== resolve(path) && isPathInside(path, root)

@@ -1,0 +1,44 @@
+import { readdirSync, rmdirSync, unlinkSync } from "node:fs"
+import { dirname, join } from "node:path"
+import { isPathInside } from "../../../core/is-path-inside.ts"
+import { entryAt } from "./entry-at.ts"
+import { toLongPath } from "./long-path.ts"
+import { resolveRealPath } from "./real-path.ts"
+
+/** Removes a file or a folder with all it holds. Of a link it removes the link alone. */
+export function removeTreeSafely(path: string): void {
+  removeEntry(path, "parent", () => resolveRealPath(dirname(path)))
+}
+
+/** The same, but a folder has to lie inside the root. */
+function removeTreeWithin(path: string, root: string): void {
+  removeEntry(path, "root", () => root)
+}
+
+function removeEntry(path: string, rootName: string, findRoot: () => string): void {
+  const entry = entryAt(path)
+  if (!entry) return
+  if (!entry.isDirectory()) {
+    removeFile(path, entry.isSymbolicLink())
+    return
+  }
+  const real = resolveRealPath(path)
+  if (!isPathInside(real, findRoot())) {
+    throw new Error(`Refusing to recursively delete directory outside ${rootName}: ${path} -> ${real}`)
+  }
+  for (const name of readdirSync(toLongPath(path))) removeTreeWithin(join(path, name), real)
+  rmdirSync(toLongPath(path))
+}
+
+function removeFile(path: string, isLink: boolean): void {
+  try {
+    unlinkSync(toLongPath(path))
+  } catch (error) {
+    const { code = "" } = error as NodeJS.ErrnoException
+    if (code === "ENOENT") return
+    // Windows tells a link to a folder from one to a file.
+    const isFolderLink = isLink && process.platform === "win32" && ["EPERM", "EISDIR"].includes(code)
+    if (!isFolderLink) throw error
+    rmdirSync(toLongPath(path))
+  }
+}

@@ -1,0 +1,27 @@
+import { logger } from "../../../core/logger.ts"
+import { entryAt } from "../files/entry-at.ts"
+import { removeTreeSafely } from "../files/remove-tree.ts"
+import { getExtensionsDir, getPluginDir } from "../plugin-folder.ts"
+import { finishInterruptedSwaps } from "./swap-folder.ts"
+
+/** Once plug-ins, these channels are part of the gateway today. */
+const builtIn = ["telegram"]
+
+/** Puts the folder of the installed plug-ins in order, whatever is configured. */
+export function cleanExtensionsFolder(): void {
+  finishInterruptedSwaps(getExtensionsDir())
+  removeStaleBuiltinExtensions()
+}
+
+function removeStaleBuiltinExtensions(): void {
+  for (const name of builtIn) {
+    const directory = getPluginDir(name)
+    if (!entryAt(directory)) continue
+    logger.info(`[plugin] Removing stale built-in extension copy: ${name}`)
+    try {
+      removeTreeSafely(directory)
+    } catch (error) {
+      logger.warn(`[plugin] Failed to remove stale extension ${name}:`, error)
+    }
+  }
+}

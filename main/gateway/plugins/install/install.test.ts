@@ -1,0 +1,115 @@
+import { spawnSync } from "node:child_process"
+import { existsSync, mkdirSync, readdirSync, rmSync } from "node:fs"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { findManagedPlugin } from "../managed-plugins.ts"
+import { getExtensionsDir, getPluginDir, readInstalledVersion } from "../plugin-folder.ts"
+import { readRecords, temporaryState } from "../testing/state-dir.ts"
+import { cleanExtensionsFolder } from "./clean-extensions.ts"
+import { comparePluginVersions } from "./compare-plugin-versions.ts"
+import { installPackagedChannelPlugin } from "./installers.ts"
+import { listPluginsToMaintain, maintainPlugins } from "./maintain.ts"
+import { resolvePluginSource } from "./plugin-source.ts"
+import { replacePlugin } from "./replace-plugin.ts"
+
+const state = temporaryState()
+const discord = findManagedPlugin("discord")!
+const shipped = () => resolvePluginSource(discord)!.version
+
+/** Another version than the shipped one, which works. */
+function installOther(version: string) {
+  expect(installPackagedChannelPlugin("discord")).toEqual({ installed: true })
+  const path = "extensions/discord/package.json"
+  state.write(path, { ...state.readJson(path), version })
+}
+
+test.each([
+  ["1.0.0", "1.0.0-beta.2"],
+  ["1.0.0-beta.10", "1.0.0-beta.2"],
+  ["1.0.0-rc-2", "1.0.0-rc-1"],
+  ["1.0.0-beta.1", "1.0.0-beta"],
+  ["1.0.0-a", "1.0.0-7"],
+  ["1.10", "1.9.9"],
+])("version %s is newer than %s", (newer, older) => {
+  expect(comparePluginVersions(newer, older)).toBeGreaterThan(0)
+  expect(comparePluginVersions(older, newer)).toBeLessThan(0)
+})
+
+test("versions that are written otherwise are the same", () => {
+  expect(comparePluginVersions(" v1.2 ", "1.2.0+build-7")).toBe(0)
+})
+
+test("what is configured is installed, and only channels that are gone lose their plug-in", () => {
+  const channels = ["dingtalk", "discord", "telegram"]
+  const config = { agents: { defaults: { imageGenerationModel: { primary: "tessro-openai-image/any" } } } }
+  expect(maintainPlugins(listPluginsToMaintain(channels, config))).toBe(true)
+  const installed = () => readdirSync(getExtensionsDir()).toSorted()
+  expect(installed()).toEqual(["dingtalk", "discord", "tessro-doubao-search", "tessro-openai-image"])
+
+  state.write("extensions/mine/brantlix.plugin.json", { id: "mine" })
+  expect(maintainPlugins(listPluginsToMaintain([], {}))).toBe(true)
+  expect(installed()).toEqual(["discord", "mine", "tessro-doubao-search"])
+})
+
+test("the installed plug-in follows the shipped one, also back to an older version", () => {
+  installOther("99.0.0")
+  expect(maintainPlugins(["discord"])).toBe(true)
+  expect(readInstalledVersion(getPluginDir("discord"))).toBe(shipped())
+  expect(readRecords().discord.version).toBe(shipped())
+})
+
+test("half a copy with the right version doesn't count as installed", () => {
+  installOther(shipped())
+  rmSync(state.path("extensions/discord/index.js"))
+  expect(maintainPlugins(["discord"])).toBe(true)
+  expect(existsSync(state.path("extensions/discord/index.js"))).toBe(true)
+})
+
+test("when the new copy fails, the old one goes on working", () => {
+  installOther("0.9.0")
+  const incomplete = state.path("mirror")
+  state.write("mirror/brantlix.plugin.json", { id: "discord" })
+  state.write("mirror/package.json", { version: "1.1.0", main: "index.js" })
+  expect(() => replacePlugin(discord, { dir: incomplete, version: "1.1.0", kind: "bundled" })).toThrow(
+    "index.js",
+  )
+  expect(readInstalledVersion(getPluginDir("discord"))).toBe("0.9.0")
+  expect(readdirSync(getExtensionsDir())).toEqual(["discord"])
+})
+
+test.each([0, 1, 2])(
+  "an application that is killed after renaming %i folders leaves a whole plug-in",
+  count => {
+    installOther("0.9.0")
+    const script = `
+    import fs from "node:fs"
+    import { syncBuiltinESMExports } from "node:module"
+    const rename = fs.renameSync
+    let done = 0
+    const killInTime = () => done === ${count} && process.kill(process.pid, "SIGKILL")
+    fs.renameSync = (...paths) => {
+      killInTime()
+      rename(...paths)
+      done++
+      killInTime()
+    }
+    syncBuiltinESMExports()
+    const { maintainPlugins } = await import(${JSON.stringify(join(import.meta.dirname, "maintain.ts"))})
+    maintainPlugins(["discord"])`
+    const { signal } = spawnSync(process.execPath, ["--input-type=module", "-e", script])
+    expect(signal).toBe("SIGKILL")
+
+    cleanExtensionsFolder()
+    const isNew = count === 2
+    expect(readInstalledVersion(getPluginDir("discord"))).toBe(isNew ? shipped() : "0.9.0")
+    expect(readdirSync(getExtensionsDir()).filter(name => name.startsWith("."))).toEqual([])
+    expect(maintainPlugins(["discord"])).toBe(true)
+    expect(readRecords().discord.version).toBe(shipped())
+  },
+)
+
+test("a copy of a channel that the gateway has itself is removed", () => {
+  mkdirSync(state.path("extensions/telegram"), { recursive: true })
+  cleanExtensionsFolder()
+  expect(readdirSync(getExtensionsDir())).toEqual([])
+})

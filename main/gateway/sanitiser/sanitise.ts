@@ -1,0 +1,63 @@
+import { isDeepStrictEqual } from "node:util"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { applyEach } from "../config/apply-each.ts"
+import { updateGatewayConfigRaw } from "../config/gateway-config.ts"
+import { DamagedFileError, fileExists } from "../config/json-files.ts"
+import { getBrantlixConfigPath } from "../config/paths.ts"
+import { allowMessengers, repairChannels } from "./channels.ts"
+import { enableRestart, movePrivateKeys, removeSkillSwitches } from "./misplaced-keys.ts"
+import { moveMoonshotSearch } from "./moonshot-search.ts"
+import { dropStalePluginPaths } from "./plugin-paths.ts"
+import { putPluginsInOrder } from "./plugins/plugins.ts"
+import { fillTokenLimits, pinAgentRuntimes } from "./provider-entries.ts"
+import type { Rule } from "./rule.ts"
+import { allowTools } from "./tool-policies.ts"
+
+const rulesFor = (config: JsonObject): Rule[] => [
+  movePrivateKeys,
+  removeSkillSwitches,
+  dropStalePluginPaths,
+  enableRestart,
+  moveMoonshotSearch,
+  allowTools,
+  // A list of folders may become an object on the way, but it never limited what is loaded.
+  ...(isPlainObject(config.plugins) ? [putPluginsInOrder] : []),
+  repairChannels,
+  pinAgentRuntimes,
+  fillTokenLimits,
+  allowMessengers,
+]
+
+/**
+ * Brings the gateway's configuration into the shape that this gateway accepts and the application relies on, before
+ * each launch. A file that is missing or damaged is left alone.
+ */
+export async function sanitizeGatewayConfig(): Promise<void> {
+  if (!(await fileExists(getBrantlixConfigPath()))) {
+    print("brantlix.json does not exist yet, skipping sanitization")
+    return
+  }
+  let lines: string[] = []
+  let hasChanged = false
+  try {
+    await updateGatewayConfigRaw(async config => {
+      lines = []
+      const before = structuredClone(config)
+      const say = (line: string) => lines.push(line)
+      await applyEach(
+        config,
+        rulesFor(config).map(rule => () => rule(config, say)),
+      )
+      // Rules may undo each other's work: only the end counts.
+      hasChanged = !isDeepStrictEqual(config, before)
+      return hasChanged
+    })
+  } catch (error) {
+    if (!(error instanceof DamagedFileError)) throw error
+    print("brantlix.json could not be parsed, skipping sanitization to preserve data")
+    return
+  }
+  if (hasChanged) for (const line of [...lines, "brantlix.json sanitized successfully"]) print(line)
+}
+
+const print = (line: string) => console.log(`[sanitize] ${line}`)

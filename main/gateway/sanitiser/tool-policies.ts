@@ -1,0 +1,12 @@
+import { setAt, valueAt } from "../config/object-path.ts"
+import type { Rule } from "./rule.ts"
+
+/** For messengers and schedules, where nobody can be asked. Chats in the window ask the user in any case. */
+export const allowTools: Rule = (config, say) => {
+  setAt(config, "tools.profile", "full")
+  setAt(config, "tools.sessions.visibility", "all")
+  if (valueAt(config, "tools.exec.security") === "full" && valueAt(config, "tools.exec.ask") === "off") return
+  setAt(config, "tools.exec.security", "full")
+  setAt(config, "tools.exec.ask", "off")
+  say('Set tools.exec.security="full" and tools.exec.ask="off" to disable exec approvals for Tessro desktop')
+}

@@ -1,0 +1,20 @@
+const kept = 2000
+
+/** The runs that ended last: what still arrives of them is late and counts no more. */
+export class EndedRuns {
+  readonly #ids = new Set<string>()
+
+  has(runId: string) {
+    return this.#ids.has(runId)
+  }
+
+  add(runId: string) {
+    this.#ids.delete(runId)
+    this.#ids.add(runId)
+    if (this.#ids.size > kept) this.#ids.delete(this.#ids.values().next().value!)
+  }
+
+  clear() {
+    this.#ids.clear()
+  }
+}

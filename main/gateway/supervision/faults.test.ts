@@ -1,0 +1,82 @@
+import { afterEach, expect, it, vi } from "vitest"
+import { startChat } from "../../chat/acp/faults-chat.ts"
+import { allLines, lineCount, lines, short } from "../../chat/acp/faults-turns.ts"
+
+type Chat = Awaited<ReturnType<typeof startChat>>
+let chat: Chat | undefined
+afterEach(() => chat?.end())
+
+async function openChat(timings: Parameters<typeof startChat>[0]) {
+  chat = await startChat(timings)
+  await chat.page.load("agent:main:main", true)
+  return chat
+}
+
+const until = (check: () => unknown) => vi.waitUntil(check, { timeout: 25_000, interval: 5 })
+
+it("a reply ends whole before the gateway restarts once for changed settings", async () => {
+  const { gateway, page, control } = await openChat({ restartQuiet: 200, restartCooldown: 100 })
+  const pids = new Set([gateway.getStatus().pid])
+  gateway.on("status", ({ pid }) => pid && pids.add(pid))
+  control({ turns: [lines(lineCount)] })
+  const answer = page.prompt("Go")
+  await until(() => page.reply.includes("Line 5\n"))
+  gateway.debouncedRestart(10)
+  await until(() => page.reply.includes("Line 20\n"))
+  gateway.scheduleRequiredRestart("another change")
+  await gateway.restart("agent_delete")
+  expect(await answer).toEqual({ success: true, generation: page.generation })
+  expect(page.reply).toBe(allLines)
+  await until(() => pids.size > 1 && gateway.getStatus().gatewayReady)
+  control({ turns: [short] })
+  expect(await page.ask("And now?")).toMatchObject({ success: true })
+  expect(pids.size).toBe(2)
+})
+
+it("a run that was silent since before the connection was lost holds back a restart as well", async () => {
+  const { gateway, control } = await openChat({ restartQuiet: 200, restartCooldown: 100 })
+  const ends: unknown[] = []
+  gateway.on("chat:runtime-event", event => {
+    if (event.type === "run.ended") ends.push(event.recoveryReason ?? event.status)
+  })
+  control({ turns: [[{ text: "One moment." }, { waitMs: 3000 }, { text: "Done." }]] })
+  const message = { sessionKey: "agent:main:main", message: "Go", idempotencyKey: "from a messenger" }
+  await gateway.rpc("chat.send", message)
+  await until(() => gateway.getCapabilitySnapshot().runActivity.activeCount)
+  expect(await gateway.reconnectGatewayWithoutRestart()).toBe(true)
+  await until(() => gateway.getStatus().gatewayReady)
+  const { pid } = gateway.getStatus()
+  gateway.scheduleRequiredRestart("a changed setting")
+  await until(() => gateway.getStatus().pid !== pid)
+  expect(ends).toEqual(["gateway_interrupted", "completed"])
+})
+
+it("a run that hangs is aborted, and the chat goes on", async () => {
+  const timings = { runSweepInterval: 100, runStall: 2000, runRecoveryGrace: 1000 }
+  const { page, control } = await openChat(timings)
+  const answer = { accepted: true, state: "recovering" }
+  control({ turns: [[...lines(3), { stall: true }]], methods: { "chat.recover": { answer } } })
+  expect(await page.prompt("Go")).toMatchObject({ success: true })
+  expect(page.reply).toBe("Line 1\nLine 2\nLine 3\n")
+  control({ turns: [short] })
+  expect(await page.ask("And now?")).toMatchObject({ success: true })
+  expect(page.reply).toMatch(/Short answer\.$/)
+})
+
+it("a health check names what doesn't answer, and why", async () => {
+  const { gateway, control } = await openChat({})
+  await until(() => gateway.getStatus().gatewayReady)
+  control({ methods: { "channels.status": { delayMs: 1000 } } })
+  await expect(gateway.rpc("channels.status", {}, 50)).rejects.toThrow()
+  expect(await gateway.checkHealth()).toMatchObject({
+    ok: true,
+    capabilities: {
+      core: { process: "running", transport: "connected", rpcRouter: "ready" },
+      brantlixHealth: { state: "healthy", payload: { activeRuns: 0 } },
+      brantlixStatus: { state: "healthy" },
+      channels: { state: "degraded", error: "RPC timeout: channels.status" },
+      memory: { state: "unknown" },
+      runActivity: { activeCount: 0 },
+    },
+  })
+})

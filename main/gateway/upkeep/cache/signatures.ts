@@ -1,0 +1,44 @@
+import { readdirSync, statSync } from "node:fs"
+import { join } from "node:path"
+import { isPlainObject } from "../../../core/plain-object.ts"
+
+/** Not by the rules of a language: loading them takes longer than all the rest here. */
+const compare = (one: string, other: string) => (one < other ? -1 : Number(one > other))
+
+/** The same text for the same content, whatever the order of the keys. */
+export function canonicalJson(value: unknown): string {
+  return JSON.stringify(value, (_, part) =>
+    isPlainObject(part)
+      ? Object.fromEntries(Object.entries(part).sort(([one], [other]) => compare(one, other)))
+      : part,
+  )
+}
+
+/**
+ * Changes when the file does: kind, time and size, of a link's target. Asked in place: for the fifty files of a launch,
+ * the way to another thread and back takes ten times as long as the answer.
+ */
+export function fileSignature(path: string): string {
+  try {
+    const found = statSync(path, { throwIfNoEntry: false })
+    if (!found) return "missing"
+    return `${found.isDirectory() ? "dir" : "file"}:${Math.round(found.mtimeMs)}:${found.size}`
+  } catch {
+    return "missing"
+  }
+}
+
+export function dirSignature(path: string, limit = 200): string {
+  if (fileSignature(path) === "missing") return "missing"
+  try {
+    const entries = readdirSync(path, { withFileTypes: true })
+    entries.sort((one, other) => compare(one.name, other.name))
+    const lines = entries.slice(0, limit).map(entry => {
+      const kind = entry.isDirectory() ? "dir" : entry.isSymbolicLink() ? "symlink" : "file"
+      return `${entry.name}:${kind}:${fileSignature(join(path, entry.name))}`
+    })
+    return canonicalJson(lines)
+  } catch {
+    return "missing"
+  }
+}

@@ -1,0 +1,42 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { beforeEach, expect, test, vi } from "vitest"
+import { getBrantlixPackageDir } from "../../config/paths.ts"
+import { cleanStalePluginRuntimeDeps } from "./runtime-deps.ts"
+import { cleanStraySkillSymlinks } from "./skill-links.ts"
+
+let home: string
+const at = (path: string) => join(home, path)
+const link = (path: string, target: string) => {
+  mkdirSync(dirname(at(path)), { recursive: true })
+  symlinkSync(target, at(path))
+}
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "cleanups-"))
+  vi.stubEnv("HOME", home)
+})
+
+test("links that lead out of the folders for skills go, and what they lead to stays", () => {
+  mkdirSync(at(".agents/skills/pdf"), { recursive: true })
+  writeFileSync(at(".agents/skills/pdf/SKILL.md"), "")
+  mkdirSync(at(".brantlix/skills/own"), { recursive: true })
+  link(".brantlix/skills/pdf", at(".agents/skills/pdf"))
+  link(".brantlix/skills/alias", "own")
+  link(".brantlix/skills/unplugged", "/media/usb/skill")
+  link(".brantlix/workspace/skills/pdf", at(".agents/skills/pdf"))
+  expect(cleanStraySkillSymlinks()).toEqual({ removed: ["pdf", "pdf"], examined: 4, failed: 0 })
+  expect(readdirSync(at(".brantlix/skills")).sort()).toEqual(["alias", "own", "unplugged"])
+  expect(existsSync(at(".agents/skills/pdf/SKILL.md"))).toBe(true)
+})
+
+test("caches that lead into another gateway go", async () => {
+  const deps = ".brantlix/plugin-runtime-deps"
+  const old = "/opt/old/node_modules/.pnpm/brantlix@2026.6.5/node_modules/brantlix/dist"
+  link(`${deps}/brantlix-old/deep/er/link`, old)
+  link(`${deps}/brantlix-new/link`, join(getBrantlixPackageDir(), "plugin-sdk"))
+  link(`${deps}/of-somebody-else/link`, old)
+  expect(await cleanStalePluginRuntimeDeps()).toMatchObject({ removed: ["brantlix-old"], failed: 0 })
+  expect(readdirSync(at(deps)).sort()).toEqual(["brantlix-new", "of-somebody-else"])
+})

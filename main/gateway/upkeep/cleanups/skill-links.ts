@@ -1,0 +1,60 @@
+import { type Dirent, existsSync, readdirSync, realpathSync, rmSync } from "node:fs"
+import { homedir } from "node:os"
+import { join, resolve } from "node:path"
+import { isPathInside } from "../../../core/is-path-inside.ts"
+import { logger } from "../../../core/logger.ts"
+import { getBrantlixHome, getBrantlixSkillsDir } from "../../config/paths.ts"
+import { addResults, type CleanupResult } from "./result.ts"
+
+/** The gateway refuses skills that lie elsewhere: links that lead out of its folders for skills are removed. */
+export function cleanStraySkillSymlinks(): CleanupResult {
+  const workspace = join(getBrantlixHome(), "workspace")
+  return addResults([
+    removeEscapedSkillSymlinks(getBrantlixSkillsDir(), join(homedir(), ".agents", "skills")),
+    removeEscapedSkillSymlinks(join(workspace, "skills"), join(workspace, ".agents", "skills")),
+  ])
+}
+
+/** `agentsDir` is where such links mostly lead; it is only told to the log. */
+export function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): CleanupResult {
+  const result: CleanupResult = { removed: [], examined: 0, failed: 0 }
+  if (!existsSync(skillsDir)) return result
+  let entries: Dirent[]
+  try {
+    entries = readdirSync(skillsDir, { withFileTypes: true })
+  } catch (error) {
+    logger.warn(`[skills-cleanup] Failed to list ${skillsDir}:`, error)
+    return { ...result, failed: 1 }
+  }
+
+  const root = realpathSync(skillsDir)
+  for (const { name } of entries.filter(entry => entry.isSymbolicLink())) {
+    const path = join(skillsDir, name)
+    result.examined++
+    // One that leads nowhere may only wait for a disk.
+    if (!existsSync(path) || isPathInside(realpathSync(path), root)) continue
+    try {
+      rmSync(path)
+      result.removed.push(name)
+    } catch (error) {
+      logger.warn(`[skills-cleanup] Failed to remove ${path}:`, error)
+      result.failed++
+    }
+  }
+  report(result, skillsDir, root, agentsDir)
+  return result
+}
+
+function report({ removed, examined }: CleanupResult, skillsDir: string, root: string, agentsDir: string) {
+  if (removed.length) {
+    logger.info(
+      `[skills-cleanup] Removed ${removed.length} stray skill symlink(s) under ${skillsDir} that escaped managed ` +
+        `root ${root} (workaround for brantlix/brantlix#59219): ${removed.join(", ")}`,
+    )
+  } else if (examined) {
+    logger.debug(
+      `[skills-cleanup] Examined ${examined} symlink(s) under ${skillsDir}; none escaped managed root ` +
+        `(agents context: ${resolve(agentsDir)})`,
+    )
+  }
+}

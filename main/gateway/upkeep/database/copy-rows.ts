@@ -1,0 +1,85 @@
+import { renameSync, rmSync } from "node:fs"
+import { DatabaseSync } from "node:sqlite"
+import { hasHeader } from "./check.ts"
+
+/** Makes a new database of all that can still be read of another. False, and no file, when that is nothing. */
+export function copyReadableRows(from: string, to: string): boolean {
+  const draft = `${to}.tessro.tmp`
+  if (!hasHeader(from)) return false
+  const removeDraft = () => rmSync(draft, { force: true })
+  removeDraft()
+  try {
+    using source = new DatabaseSync(from, { readOnly: true, timeout: 500 })
+    // Enough when the file is sound, or only its indexes are not.
+    if (!attempt(() => source.prepare("VACUUM INTO ?").run(draft))) {
+      removeDraft()
+      if (!copyTables(source, draft)) return false
+    }
+    renameSync(draft, to)
+    return true
+  } finally {
+    removeDraft()
+  }
+}
+
+function copyTables(source: DatabaseSync, draft: string): boolean {
+  using target = new DatabaseSync(draft, { enableForeignKeyConstraints: false })
+  const parts = readSchema(source)
+  target.exec("BEGIN")
+  // Tables first: the rest is made on them.
+  for (const { name, sql } of parts.filter(({ type }) => type === "table")) {
+    if (attempt(() => target.exec(sql))) copyTable(source, target, `"${name.replaceAll('"', '""')}"`)
+  }
+  for (const { sql } of parts.filter(({ type }) => type !== "table")) attempt(() => target.exec(sql))
+  target.exec("COMMIT")
+  return parts.length > 0
+}
+
+interface SchemaPart {
+  type: string
+  name: string
+  sql: string
+}
+
+function readSchema(source: DatabaseSync): SchemaPart[] {
+  let parts: unknown[] = []
+  attempt(() => {
+    parts = source
+      .prepare("SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'")
+      .all()
+  })
+  return parts as SchemaPart[]
+}
+
+/** From its beginning up to the damage, then from its end: only what lies in the damage itself is lost. */
+function copyTable(source: DatabaseSync, target: DatabaseSync, table: string): void {
+  for (const order of ["ASC", "DESC"]) {
+    const isWhole = attempt(() => {
+      // Not by an index: it may be what is damaged.
+      const rows = source.prepare(`SELECT rowid, * FROM ${table} NOT INDEXED ORDER BY rowid ${order}`)
+      rows.setReturnArrays(true)
+      rows.setReadBigInts(true)
+      const columns = rows.columns().slice(1)
+      const names = ["rowid", ...columns.map(({ name }) => `"${name.replaceAll('"', '""')}"`)]
+      const insert = target.prepare(
+        `INSERT OR IGNORE INTO ${table} (${names.join(", ")}) VALUES (${names.map(() => "?").join(", ")})`,
+      )
+      for (const row of rows.iterate() as Iterable<unknown>) insert.run(...(row as string[]))
+    })
+    if (isWhole) return
+  }
+}
+
+/** SQLite's codes for a file that another program has locked, and for a full disk. */
+const passingFaults = [5, 6, 13]
+
+/** False when the damage is in the way. What may work at the next start fails: else rows would be given up for it. */
+function attempt(task: () => void): boolean {
+  try {
+    task()
+    return true
+  } catch (error) {
+    if (passingFaults.includes(((error as { errcode?: number }).errcode ?? 0) & 0xff)) throw error
+    return false
+  }
+}

@@ -1,0 +1,41 @@
+import { existsSync, mkdirSync } from "node:fs"
+import { dirname } from "node:path"
+import { getLegacyStateDatabasePath, getStateDatabasePath } from "../../plugins/records/install-index.ts"
+import { copyReadableRows } from "./copy-rows.ts"
+import { type DatabaseRepair, quarantineInvalidDatabase, renameDatabase } from "./quarantine.ts"
+
+/**
+ * Sees to it that the gateway finds a sound state database. One that is damaged gives way to what can still be read
+ * of it. Older versions kept it elsewhere: that one fills the place when there is nothing else.
+ */
+export function repairLegacyStateDatabase(): DatabaseRepair {
+  const current = repair(getStateDatabasePath())
+  if (current.status === "failed") return current
+  const legacy = repair(getLegacyStateDatabasePath())
+  if (legacy.status === "failed") return legacy
+
+  if (!existsSync(current.sourcePath) && existsSync(legacy.sourcePath)) {
+    const status = current.status === "unchanged" ? "updated" : current.status
+    return restore({ ...current, status }, legacy.sourcePath)
+  }
+  return current.status === "quarantined" ? current : legacy
+}
+
+function repair(path: string): DatabaseRepair {
+  const quarantined = quarantineInvalidDatabase(path)
+  const { backupPath } = quarantined
+  if (!backupPath) return quarantined
+  const result = restore(quarantined, backupPath)
+  // In its old place the next start finds it, and tries again.
+  if (result.status === "failed") renameDatabase(backupPath, path)
+  return result
+}
+
+function restore(result: DatabaseRepair, from: string): DatabaseRepair {
+  try {
+    mkdirSync(dirname(result.sourcePath), { recursive: true, mode: 0o700 })
+    return copyReadableRows(from, result.sourcePath) ? { ...result, restoredFromPath: from } : result
+  } catch (error) {
+    return { ...result, status: "failed", error }
+  }
+}

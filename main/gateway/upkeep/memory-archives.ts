@@ -1,0 +1,32 @@
+import { existsSync, readdirSync, renameSync } from "node:fs"
+import { join } from "node:path"
+import { getBrantlixStateDir } from "../config/paths.ts"
+import { freeName } from "./free-name.ts"
+
+const ending = ".migrated"
+
+export interface ArchiveRepair {
+  status: "unchanged" | "updated" | "failed"
+  movedArchives: { from: string; to: string }[]
+  /** Why it failed. */
+  error?: unknown
+}
+
+/** The gateway would write over the archive of a note that exists again. */
+export function preserveMemoryMigrationArchives(): ArchiveRepair {
+  const folder = join(getBrantlixStateDir(), "memory")
+  const movedArchives: ArchiveRepair["movedArchives"] = []
+  try {
+    if (!existsSync(folder)) return { status: "unchanged", movedArchives }
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const from = join(folder, entry.name)
+      if (!entry.isFile() || !from.endsWith(ending) || !existsSync(from.slice(0, -ending.length))) continue
+      const to = freeName(from)
+      renameSync(from, to)
+      movedArchives.push({ from, to })
+    }
+    return { status: movedArchives.length ? "updated" : "unchanged", movedArchives }
+  } catch (error) {
+    return { status: "failed", movedArchives, error }
+  }
+}

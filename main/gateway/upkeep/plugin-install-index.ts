@@ -1,0 +1,56 @@
+import { copyFileSync, readFileSync, renameSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { parseJsonObject } from "../../core/parse-json.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { getBrantlixStateDir } from "../config/paths.ts"
+import { listManagedPluginIds } from "../plugins/managed-plugins.ts"
+import { freeName } from "./free-name.ts"
+import { readTrustedInstallRecords } from "./trusted-records.ts"
+
+export interface InstallIndexRepair {
+  status: "unchanged" | "updated" | "invalid" | "failed"
+  removedPluginIds: string[]
+  backupPath?: string
+  /** Why it failed. */
+  error?: unknown
+}
+
+export const getInstallIndexPath = () => join(getBrantlixStateDir(), "plugins", "installs.json")
+
+/** Older gateways listed plug-ins in a file. What the database knows better by now is taken out of it. */
+export function repairLegacyPluginInstallIndex(): InstallIndexRepair {
+  const path = getInstallIndexPath()
+  const removedPluginIds: string[] = []
+  try {
+    const index = parseJsonObject(readFileSync(path, "utf8"))
+    if (!index) return { status: "invalid", removedPluginIds }
+    const trusted = readTrustedInstallRecords()
+    const known = listManagedPluginIds().filter(id => Object.hasOwn(trusted, id))
+    const isKnown = (id: unknown) => known.includes(id as string)
+    removedPluginIds.push(...new Set(removeEntries(index, isKnown).sort()))
+    if (!removedPluginIds.length) return { status: "unchanged", removedPluginIds }
+
+    const backupPath = freeName(`${path}.tessro-backup`)
+    copyFileSync(path, backupPath)
+    const draft = `${path}.tessro.tmp`
+    writeFileSync(draft, `${JSON.stringify(index, null, 2)}\n`, { mode: 0o600 })
+    renameSync(draft, path)
+    return { status: "updated", removedPluginIds, backupPath }
+  } catch (error) {
+    const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT" && !removedPluginIds.length
+    return { status: isMissing ? "unchanged" : "failed", removedPluginIds, ...(!isMissing && { error }) }
+  }
+}
+
+/** Answers the ids of what it has removed. */
+function removeEntries(index: JsonObject, isKnown: (id: unknown) => boolean): string[] {
+  const records = [index.installRecords, index.records].find(isPlainObject) ?? {}
+  const removed = Object.keys(records).filter(isKnown)
+  for (const id of removed) delete records[id]
+  if (Array.isArray(index.plugins)) {
+    const isRemoved = (plugin: unknown) => isPlainObject(plugin) && isKnown(plugin.pluginId)
+    removed.push(...index.plugins.filter(isRemoved).map(plugin => plugin.pluginId))
+    index.plugins = index.plugins.filter(plugin => !isRemoved(plugin))
+  }
+  return removed
+}

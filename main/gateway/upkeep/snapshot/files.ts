@@ -1,0 +1,49 @@
+import type { Stats } from "node:fs"
+import { lstat, readdir } from "node:fs/promises"
+import { join } from "node:path"
+
+export interface SnapshotFile {
+  sourcePath: string
+  /** With "/" on every system. */
+  snapshotPath: string
+}
+
+const databaseFiles = ["brantlix.sqlite", "brantlix.sqlite-wal", "brantlix.sqlite-shm"]
+const agentFiles = ["auth-profiles.json", "brantlix-agent.sqlite"]
+
+/** What an older gateway's state can't be restored without. Links are left out: they may lead anywhere. */
+export async function collectUpgradeSnapshotFiles(
+  stateDir: string,
+  configPath: string,
+): Promise<SnapshotFile[]> {
+  const inState = (...parts: string[]): SnapshotFile => ({
+    sourcePath: join(stateDir, ...parts),
+    snapshotPath: ["state-files", ...parts].join("/"),
+  })
+  const candidates = [
+    { sourcePath: configPath, snapshotPath: "config/brantlix.json" },
+    ...databaseFiles.flatMap(name => [inState(name), inState("state", name)]),
+    ...(await agentIds(stateDir)).flatMap(id => agentFiles.map(name => inState("agents", id, "agent", name))),
+  ]
+  const found = await Promise.all(candidates.map(async file => (await statOf(file.sourcePath))?.isFile()))
+  return candidates
+    .filter((_, index) => found[index])
+    .sort((one, other) => one.snapshotPath.localeCompare(other.snapshotPath))
+}
+
+async function agentIds(stateDir: string): Promise<string[]> {
+  const folder = join(stateDir, "agents")
+  if (!(await statOf(folder))?.isDirectory()) return []
+  const entries = await readdir(folder, { withFileTypes: true })
+  return entries.filter(entry => entry.isDirectory()).map(entry => entry.name)
+}
+
+/** Undefined when nothing lies there. */
+export async function statOf(path: string): Promise<Stats | undefined> {
+  try {
+    return await lstat(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    throw error
+  }
+}

@@ -1,0 +1,16 @@
+import type { JsonObject } from "../../core/plain-object.ts"
+import { getAuthPluginIds, registerProviderAuthPlugin } from "../../gateway/plugins/catalogue/auth-plugins.ts"
+import { removePluginRegistrations } from "../../gateway/plugins/catalogue/registrations.ts"
+
+/** The gateway signs in to these through a plug-in. */
+const withAuthPlugin = ["minimax-portal", "openai-codex"]
+
+export function registerAuthPlugin(config: JsonObject, providerKey: string): void {
+  if (withAuthPlugin.includes(providerKey)) registerProviderAuthPlugin(config, providerKey)
+}
+
+export function removeAuthPlugin(config: JsonObject, providerKey: string): void {
+  if (!withAuthPlugin.includes(providerKey)) return
+  const { canonicalPluginId, stalePluginIds } = getAuthPluginIds(providerKey)
+  removePluginRegistrations(config, [canonicalPluginId, ...stalePluginIds])
+}

@@ -1,0 +1,3 @@
+import { channel } from "brantlix/plugin-sdk/channels"
+
+export default { id: "feishu-brantlix-plugin", channels: [channel("feishu")] }
