@@ -1,8 +1,10 @@
 import { chat } from "./chat/index.ts"
 import { core } from "./core/host/index.ts"
 import type { Feature } from "./core/startup/parts.ts"
+import { media } from "./features/media/index.ts"
+import { webPreview } from "./features/web-preview/index.ts"
 import { gateway } from "./gateway/index.ts"
 import { providers } from "./providers/index.ts"
 
 /** Everything that the main process can do, in the order in which it starts. */
-export const features: readonly Feature[] = [core, gateway, providers, chat]
+export const features: readonly Feature[] = [core, gateway, providers, chat, media, webPreview]

@@ -1,4 +1,6 @@
 import { createHash } from "node:crypto"
+import { globSync, readFileSync } from "node:fs"
+import { dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import tailwindcss from "@tailwindcss/vite"
 import react from "@vitejs/plugin-react"
@@ -33,9 +35,27 @@ const scriptPolicy: Plugin = {
   },
 }
 
+const pdfPackage = dirname(fileURLToPath(import.meta.resolve("pdfjs-dist/package.json")))
+
+/** Without these the PDF viewer leaves out Japanese and Chinese text, and some pictures. */
+const pdfResources: Plugin = {
+  name: "pdf-resources",
+  configureServer({ middlewares }) {
+    middlewares.use((request, _response, next) => {
+      request.url = request.url?.replace(/^\/pdf\//, `/@fs${pdfPackage}/`)
+      next()
+    })
+  },
+  generateBundle() {
+    for (const file of globSync("{cmaps,standard_fonts,wasm}/*", { cwd: pdfPackage })) {
+      this.emitFile({ type: "asset", fileName: `pdf/${file}`, source: readFileSync(join(pdfPackage, file)) })
+    }
+  },
+}
+
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
-  plugins: [react(), tailwindcss(), fakeBridge, scriptPolicy],
+  plugins: [react(), tailwindcss(), fakeBridge, scriptPolicy, pdfResources],
   build: {
     outDir: "../build/page",
     emptyOutDir: true,

@@ -8,12 +8,15 @@ import type {
   DesktopShell,
   Dialog,
   EventsOf,
+  FileRequest,
   IpcMain,
   IpcMainEvent,
   MenuItemOptions,
   Menu as MenuShape,
   NativeImage,
   SafeStorage,
+  Session,
+  SessionClass,
   Tray as TrayShape,
   WebContents,
 } from "./types.ts"
@@ -224,6 +227,15 @@ export const nativeImage = {
   createFromPath: async () => emptyImage,
   createFromBuffer: async () => emptyImage,
 }
+
+export class DoubleSession implements Session {
+  allows: (request: FileRequest) => boolean = () => false
+  setFileFilter(filter: (request: FileRequest) => boolean) {
+    this.allows = filter
+  }
+}
+
+export const session: SessionClass = { fromPartition: () => new DoubleSession() }
 
 /** Real: it needs no window, and what it starts has to run. */
 export { utilityProcess } from "./utility-process/index.ts"

@@ -77,6 +77,10 @@ interface WebContentsEvents {
   /** Before the page gets the key; `preventDefault` keeps it from the page. */
   "before-input-event": [event: CancellableEvent, input: InputEvent]
   "did-finish-load": []
+  /** An element "tessro-guest" has come into the page, with these attributes. It stays empty unless somebody listens. */
+  "will-attach-webview": [event: CancellableEvent, attributes: Record<string, string>]
+  /** Right after it was let in: nothing can come between. */
+  "did-attach-webview": [guest: GuestContents]
 }
 
 export interface WebContents extends EventEmitter<WebContentsEvents> {
@@ -92,6 +96,55 @@ export interface WebContents extends EventEmitter<WebContentsEvents> {
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void
   getZoomLevel(): number
   setZoomLevel(level: number): void
+}
+
+interface GuestContentsEvents {
+  /** The page there wants to go elsewhere by itself. Only to a file can it be let. */
+  "will-navigate": [event: CancellableEvent, url: string]
+  /** The same for a frame within it that has shown something already. */
+  "will-frame-navigate": [event: CancellableEvent, url: string]
+  "did-start-navigation": [url: string]
+  "did-navigate": [url: string]
+  /** The same document at another fragment. */
+  "did-navigate-in-page": [url: string]
+  "did-finish-load": []
+  destroyed: []
+}
+
+/** A page that is not to be trusted. It gets files that its session lets through, and nothing else. */
+export interface GuestContents extends EventEmitter<GuestContentsEvents> {
+  readonly session: Session
+  getType(): "webview"
+  /** A "file:" address, or "about:blank" at first. */
+  getURL(): string
+  /** Resolves when the page is loaded. One that another load has overtaken rejects with "ERR_ABORTED", -3. */
+  loadURL(url: string): Promise<void>
+  stop(): void
+  isDestroyed(): boolean
+  insertCSS(css: string): Promise<void>
+  /** Told of each address that wants a window of its own; none opens. */
+  setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void
+}
+
+/** A file that an untrusted page asks for. */
+export interface FileRequest {
+  /** Its "file:" address. */
+  url: string
+  /** The real path of what was opened there. */
+  path: string
+  resourceType: "mainFrame" | "subFrame" | "other"
+  /** Whether the element "tessro-guest" asks, not a plain frame of the page. */
+  isGuest: boolean
+}
+
+/** What the untrusted pages of one partition share. */
+export interface Session {
+  /** Without a filter no request is answered. */
+  setFileFilter(filter: (request: FileRequest) => boolean): void
+}
+
+export interface SessionClass {
+  fromPartition(name: string): Session
 }
 
 export interface BrowserWindowOptions {

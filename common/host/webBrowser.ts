@@ -1,4 +1,7 @@
+type Outcome = { success: true } | { success: false; error: string }
+
 export interface WebBrowserActions {
-  navigate(payload: { url: string }): unknown
-  openExternal(payload: { url: string }): unknown
+  /** Shows a local HTML page in the guest. */
+  navigate(payload: { url: string }): Outcome
+  openExternal(payload: { url: string }): Outcome
 }

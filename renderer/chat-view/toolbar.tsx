@@ -1,8 +1,9 @@
-import { Bot, List, RefreshCw } from "lucide-react"
+import { Bot, List, PanelRight, RefreshCw } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { reportHistoryFailure } from "../chat-state/sessions/switch.ts"
 import { useChatStore } from "../chat-state/store.ts"
 import { useAgentsStore } from "../core/stores/agents.ts"
+import { useArtifactPanelStore } from "../files/store.ts"
 import { IconButton } from "../ui/icon-button.tsx"
 
 export interface ChatToolbarProps {
@@ -23,6 +24,7 @@ export function ChatToolbar({
   return (
     <div className="flex min-w-0 items-center gap-1">
       <AgentLabel />
+      <WorkspaceButton />
       {questionDirectoryCount > 1 && onToggleQuestionDirectory && (
         <IconButton
           icon={List}
@@ -40,6 +42,27 @@ export function ChatToolbar({
         className={isLoading ? "[&_svg]:animate-spin" : ""}
       />
     </div>
+  )
+}
+
+/** The panel that it opens has no place in a narrow window. */
+function WorkspaceButton() {
+  const { t } = useTranslation("chat")
+  const agentId = useChatStore(chat => chat.currentAgentId)
+  const hasWorkspace = useAgentsStore(
+    ({ agents }) => agents.length === 0 || Boolean(agents.find(({ id }) => id === agentId)?.workspace),
+  )
+  const isShown = useArtifactPanelStore(panel => panel.open && panel.tab === "browser")
+  const { openBrowser, close } = useArtifactPanelStore.getState()
+  if (!hasWorkspace) return null
+  return (
+    <IconButton
+      icon={PanelRight}
+      label={t("toolbar.workspace")}
+      aria-pressed={isShown}
+      onClick={isShown ? close : openBrowser}
+      className="aria-pressed:bg-accent-soft aria-pressed:text-accent max-lg:hidden"
+    />
   )
 }
 

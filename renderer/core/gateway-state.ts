@@ -17,8 +17,16 @@ export const isGatewayReady = (status: GatewayStatus) =>
 export const gatewayInstance = ({ pid, connectedAt, port }: GatewayStatus) =>
   [pid ?? "none", connectedAt ?? "none", port].join(":")
 
+interface GatewayRecord {
+  status: GatewayStatus
+  lastError: string | null
+}
+
 /** Why it is away. The reason stays in the status when it runs again, so it doesn't count for a new start. */
-export function gatewayFailure({ state, error, reconnectAttempts }: GatewayStatus): string | undefined {
+export function gatewayFailure({ status, lastError }: GatewayRecord): string | undefined {
+  const { state, error, reconnectAttempts } = status
   const isAway = state === "error" || state === "reconnecting" || (state === "starting" && reconnectAttempts)
-  return isAway ? error?.replace(/^Error: /, "") : undefined
+  // What kept it from being started at all is in no status.
+  const reason = state === "stopped" ? lastError : isAway && error
+  return reason ? reason.replace(/^Error: /, "") : undefined
 }

@@ -1,6 +1,6 @@
 import { Check, type LucideIcon } from "lucide-react"
 import { DropdownMenu as Radix } from "radix-ui"
-import type { ComponentProps, ReactElement, ReactNode } from "react"
+import { type ComponentProps, isValidElement, type ReactElement, type ReactNode } from "react"
 import { cx } from "./cx.ts"
 import { menuItem, menuLabel, menuPanel } from "./menu-style.ts"
 
@@ -13,6 +13,9 @@ interface DropdownMenuProps {
   onOpenChange?: (open: boolean) => void
   /** Called when the focus is about to go back to the button; with the default prevented it goes elsewhere. */
   onCloseAutoFocus?: (event: Event) => void
+  /** A longer menu scrolls. */
+  maxHeight?: string
+  "data-testid"?: string
   /** Menu items. */
   children: ReactNode
 }
@@ -22,6 +25,8 @@ export function DropdownMenu({
   align = "start",
   side,
   onCloseAutoFocus,
+  maxHeight = "100vh",
+  "data-testid": testId,
   children,
   ...state
 }: DropdownMenuProps) {
@@ -35,7 +40,9 @@ export function DropdownMenu({
           sideOffset={4}
           collisionPadding={8}
           onCloseAutoFocus={onCloseAutoFocus}
-          className={cx(menuPanel, "max-h-(--radix-dropdown-menu-content-available-height) min-w-40")}
+          data-testid={testId}
+          style={{ maxHeight: `min(${maxHeight}, var(--radix-dropdown-menu-content-available-height))` }}
+          className={cx(menuPanel, "min-w-40")}
         >
           {children}
         </Radix.Content>
@@ -45,7 +52,7 @@ export function DropdownMenu({
 }
 
 interface MenuItemProps extends ComponentProps<typeof Radix.Item> {
-  icon?: LucideIcon
+  icon?: LucideIcon | ReactElement
   /** Text at the end of the row, such as a keyboard shortcut. */
   hint?: string
   danger?: boolean
@@ -57,7 +64,9 @@ export function MenuItem({ icon: Icon, hint, danger, className, children, ...res
       {...rest}
       className={cx(menuItem, danger && "text-danger data-highlighted:bg-danger-soft", className)}
     >
-      {Icon && <Icon size={15} aria-hidden className={cx("shrink-0", !danger && "text-muted")} />}
+      {isValidElement(Icon)
+        ? Icon
+        : Icon && <Icon size={15} aria-hidden className={cx("shrink-0", !danger && "text-muted")} />}
       <span className="min-w-0 flex-1 truncate">{children}</span>
       {hint && <span className="text-[11px] text-faint">{hint}</span>}
     </Radix.Item>

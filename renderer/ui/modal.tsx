@@ -17,6 +17,8 @@ export interface ModalProps {
   footer?: ReactNode
   /** A press outside leaves it open: something was typed or is going on. */
   holdsWork?: boolean
+  /** Something in it wants an Escape for itself. */
+  keepsEscape?: (target: EventTarget | null) => boolean
   /** Moves the first focus; without it, it goes to the first field or button. */
   initialFocus?: () => void
   "data-testid"?: string
@@ -25,6 +27,8 @@ export interface ModalProps {
 interface FrameProps extends ModalProps {
   className: string
   closeButton?: boolean
+  /** The content reaches the edges and brings its own heading and close button. */
+  flush?: boolean
 }
 
 /** What dialog and side sheet share. */
@@ -33,8 +37,10 @@ export function Modal({
   onClose,
   initialFocus,
   holdsWork = false,
+  keepsEscape = isSearching,
   className,
-  closeButton = true,
+  flush = false,
+  closeButton = !flush,
   ...content
 }: FrameProps) {
   const { title, description, children, footer, ...rest } = useLastShown(open, content)
@@ -55,7 +61,7 @@ export function Modal({
             initialFocus()
           }}
           onCloseAutoFocus={focus.giveBack}
-          onEscapeKeyDown={event => isSearching(event.target) && event.preventDefault()}
+          onEscapeKeyDown={event => keepsEscape(event.target) && event.preventDefault()}
           onInteractOutside={event => {
             const isToast = (event.target as Element | null)?.closest("[data-sonner-toaster]")
             if (holdsWork || isToast) event.preventDefault()
@@ -67,7 +73,7 @@ export function Modal({
         >
           <header
             className={cx(
-              "max-h-[60vh] shrink-0 overflow-y-auto pt-4 pb-1 pl-5 wrap-anywhere",
+              flush ? "sr-only" : "max-h-[60vh] shrink-0 overflow-y-auto pt-4 pb-1 pl-5 wrap-anywhere",
               closeButton ? "pr-12" : "pr-5",
             )}
           >
@@ -78,7 +84,9 @@ export function Modal({
               </Radix.Description>
             )}
           </header>
-          {children && <div className="min-h-0 flex-1 overflow-y-auto px-5 py-3">{children}</div>}
+          {children && (
+            <div className={cx("min-h-0 flex-1", !flush && "overflow-y-auto px-5 py-3")}>{children}</div>
+          )}
           {footer && <footer className="flex justify-end gap-2 px-5 pt-3 pb-4">{footer}</footer>}
           {/* Last, so that the first focus goes to the content. */}
           {closeButton && (

@@ -1,11 +1,21 @@
+import { cx } from "./cx.ts"
 import { Modal, type ModalProps } from "./modal.tsx"
 
+interface SideSheetProps extends ModalProps {
+  /** For a document: it takes most of the window, up to the sheet's edges, and brings its own heading. */
+  wide?: boolean
+}
+
 /** A panel at the window's right edge, for details that need more height than a dialog. */
-export function SideSheet(props: ModalProps) {
+export function SideSheet({ wide = false, ...rest }: SideSheetProps) {
   return (
     <Modal
-      {...props}
-      className="inset-y-0 right-0 w-[30rem] max-w-[calc(100vw-3rem)] border-l data-[state=closed]:animate-slide-out data-[state=open]:animate-slide-in"
+      {...rest}
+      flush={wide}
+      className={cx(
+        "inset-y-0 right-0 border-l data-[state=closed]:animate-slide-out data-[state=open]:animate-slide-in",
+        wide ? "w-[70vw] max-w-[1100px]" : "w-[30rem] max-w-[calc(100vw-3rem)]",
+      )}
     />
   )
 }

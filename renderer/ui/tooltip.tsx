@@ -22,7 +22,7 @@ export function Tooltip({ label, side = "top", children }: TooltipProps) {
           side={side}
           sideOffset={5}
           collisionPadding={8}
-          className="z-50 max-w-72 animate-fade-in rounded-md bg-ink px-2 py-1 text-[12px] text-canvas shadow-card select-none"
+          className="z-120 max-w-72 animate-fade-in rounded-md bg-ink px-2 py-1 text-[12px] text-canvas shadow-card select-none"
         >
           {label}
         </Radix.Content>

@@ -1,3 +1,5 @@
+import { filesHost } from "../../common/web-preview.ts"
+
 interface WindowFlagOptions {
   profile: string
   /** The page that the window shows first. */
@@ -32,7 +34,9 @@ export function windowFlags({ profile, startPage, isRoot, windowClass }: WindowF
     `--user-data-dir=${profile}`,
     `--class=${windowClass}`,
     // Its sandbox refuses to work for root.
-    ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
+    ...(isRoot ? ["--no-sandbox"] : []),
+    // Without this a bar above the page warns of some of the flags here.
+    "--test-type",
     `--app=${startPage}`,
   ]
 }
@@ -57,6 +61,8 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--disable-default-apps",
     "--disable-domain-reliability",
     "--disable-quic",
+    // The shell answers for this host. What gets past it finds nobody, not even on this machine.
+    `--host-resolver-rules=MAP ${filesHost} ~NOTFOUND`,
     "--disable-search-engine-choice-screen",
     "--disable-sync",
     // The page works on while its window is hidden.
@@ -69,6 +75,8 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     // For the shell's own small extension, which only the pipe can load.
     "--enable-unsafe-extension-debugging",
     `--disable-features=${unwantedFeatures.join(",")}`,
+    // A previewed page that hangs would otherwise take all later ones with it: they'd share its process.
+    "--enable-features=IsolateSandboxedIframes:grouping/per-document",
     ...(headless ? ["--headless=new", "--screen-info={1920x1080}"] : []),
     ...[...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`)),
     ...windowFlags(options),

@@ -12,7 +12,12 @@ export type BridgeMessage =
   | { kind: "invoke"; id: number; channel: string; args: SentValue }
   /** Files that were dropped or picked wait for their paths. */
   | { kind: "files"; id: number; count: number }
+  | GuestMessage
   | AddressMessage
+
+/** An element for an untrusted page has come into the document, or has left it. */
+export type GuestMessage =
+  { kind: "guest"; id: number; attributes: Record<string, string> } | { kind: "guest-gone"; id: number }
 
 /** From any frame: an address that asks for a window of its own, or for the place of the page. */
 interface AddressMessage {
@@ -35,6 +40,8 @@ export interface BridgePort {
   /** The large byte arrays of a sent value, each as a blob that the main process reads from the browser. */
   takeLarge(id: number): Blob[]
   takeFiles(id: number): File[]
+  /** The frame of an untrusted page; none when its element has left the document. */
+  takeGuest(id: number): object | undefined
 }
 
 /** Where the page fetches the large byte arrays that were sent to it, by number, position and first byte. */
@@ -55,6 +62,8 @@ export type ShellMessage =
   | AddressMessage
   /** A key that the page had no use for. */
   | { kind: "key"; input: InputEvent }
+  /** The same key in an untrusted page, whether that had a use for it or not. */
+  | { kind: "escape" }
   | { kind: "context-menu"; call: ContextMenuCall }
   | { kind: "state"; focused: boolean; visible: boolean }
   | { kind: "background"; colour: string }
@@ -74,6 +83,8 @@ export interface ScriptStart {
   post(message: string): void
   /** The name under which the main process fetches the port, once. */
   portName: string
+  /** Whether the frame shows an untrusted page. */
+  isGuest: boolean
   platform: string
   env: Record<string, string | undefined>
 }

@@ -2,12 +2,15 @@ import type { PreloadShell } from "../types.ts"
 import { Bridge } from "./bridge.ts"
 import { fetchLarge } from "./fetch-large.ts"
 import { FilePaths } from "./file-paths.ts"
+import { defineGuestElement } from "./guest-element.ts"
+import { shutInPage } from "./guest-page.ts"
 import type { BridgeMessage, BridgePort, PageMessage, ScriptStart } from "./messages.ts"
 import { replaceWindowOpen, wishForWindow } from "./new-windows.ts"
 
 /** Builds the shell's side of the page, in the world of the page's own scripts. In a frame there is no bridge. */
 export function startPageWorld(start: ScriptStart, installBridge: (shell: PreloadShell) => void): void {
   if (window !== window.top) {
+    if (start.isGuest) shutInPage()
     replaceWindowOpen(wishForWindow)
     return
   }
@@ -31,6 +34,7 @@ export function startPageWorld(start: ScriptStart, installBridge: (shell: Preloa
     },
     takeLarge: id => bridge.takeLarge(id),
     takeFiles: files.takeFiles,
+    takeGuest: defineGuestElement(post),
   }
   offerOnce(start.portName, port)
   installBridge({

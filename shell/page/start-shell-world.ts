@@ -1,4 +1,5 @@
 import { watchBackground } from "./background.ts"
+import { watchEscape } from "./guest-page.ts"
 import { watchKeys } from "./keys.ts"
 import { refuseStrayDrops, watchLeaving } from "./leaving.ts"
 import { watchLinks } from "./links.ts"
@@ -24,6 +25,7 @@ export function startShellWorld(start: ScriptStart): void {
     watchLinks(openOnce)
     watchWishes(openOnce)
     watchContextMenu()
+    if (start.isGuest) watchEscape(() => post({ kind: "escape" }))
     return
   }
 

@@ -93,7 +93,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     const connection = await browser.connection
     grantPermissions(connection, pageOrigin)
     const placement = new Placement(connection, opened.targetId)
-    const page = new OpenPage(opened, this.#readScript(), {
+    const page = new OpenPage(opened, this.#readScript(), this.webContents, {
       onBridgeMessage: message => this.webContents.bridge.receive(message),
       onShellMessage: message => this.#receive(message),
       onFrameKey: input => {
@@ -119,7 +119,10 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     this.webContents.attach(connection, page)
     this.#place(placement, opened.session).catch(() => {})
     const closed = opened.closed.then(() => ({ crashed: false }))
-    Promise.race([closed, browser.ended]).then(({ crashed }) => this.#end(crashed))
+    Promise.race([closed, browser.ended]).then(({ crashed }) => {
+      page.end()
+      this.#end(crashed)
+    })
     return { browser, page, placement }
   }
 

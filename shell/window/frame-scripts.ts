@@ -15,8 +15,10 @@ export const portName = `tessro-${randomUUID()}`
 export function installFrameScripts(
   session: CDPSession,
   script: string,
-  isWindow: boolean,
+  kind: "window" | "frame" | "guest",
 ): Promise<unknown> {
+  const isWindow = kind === "window"
+  const isGuest = kind === "guest"
   const runImmediately = !isWindow
   return Promise.all([
     session.send("Page.enable"),
@@ -24,11 +26,11 @@ export function installFrameScripts(
     isWindow && session.send("Runtime.addBinding", { name: pageBinding }),
     session.send("Runtime.addBinding", { name: shellBinding, executionContextName: shellWorld }),
     session.send("Page.addScriptToEvaluateOnNewDocument", {
-      source: wrap(script, pageBinding, "page"),
+      source: wrap(script, pageBinding, { world: "page", isGuest }),
       runImmediately,
     }),
     session.send("Page.addScriptToEvaluateOnNewDocument", {
-      source: wrap(script, shellBinding, "shell"),
+      source: wrap(script, shellBinding, { world: "shell", isGuest }),
       worldName: shellWorld,
       runImmediately,
     }),
@@ -39,15 +41,15 @@ export function installFrameScripts(
  * The binding moves into a closure: whatever runs in the frame after this can't find it. Without one the script has
  * run already, or it is for the page of a frame, which needs none.
  */
-function wrap(script: string, binding: string, world: ScriptStart["world"]): string {
+function wrap(script: string, binding: string, frame: Pick<ScriptStart, "world" | "isGuest">): string {
   const { NODE_ENV, [pageServerVariable]: pageServer } = process.env
   const start: Omit<ScriptStart, "post"> = {
-    world,
+    ...frame,
     portName,
     platform: process.platform,
     env: { NODE_ENV, [pageServerVariable]: pageServer },
   }
-  const isDue = world === "page" ? "post || window !== window.top" : "post"
+  const isDue = frame.world === "page" ? "post || window !== window.top" : "post"
   return `{
   const post = globalThis.${binding}
   delete globalThis.${binding}

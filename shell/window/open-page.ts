@@ -1,8 +1,11 @@
 import type { Protocol } from "puppeteer-core"
+import { isGuestAddress } from "../../common/web-preview.ts"
 import type { BrowserPage } from "../browser/browser.ts"
 import type { CDPSession } from "../browser/connect.ts"
+import type { PageGuests } from "../guest/page-guests.ts"
+import type { ShutInFrame } from "../guest/shut-in-frame.ts"
 import type { BridgeMessage, ShellMessage } from "../page/messages.ts"
-import type { InputEvent } from "../types.ts"
+import type { InputEvent, WebContents } from "../types.ts"
 import { FrameContexts } from "./frame-contexts.ts"
 import { installFrameScripts, pageBinding, portName, shellBinding, shellWorld } from "./frame-scripts.ts"
 import { answerRequest, type PageRequestHandler } from "./page-requests.ts"
@@ -44,10 +47,15 @@ export class OpenPage {
   #loader = ""
   #address = ""
   #loaded = () => {}
-  #port: Promise<void> = Promise.resolve()
+  #port: Promise<string | undefined> = Promise.resolve(undefined)
   #prepared: Promise<unknown>
+  #contents: WebContents
+  /** Loaded with the first untrusted page. */
+  #guests: PageGuests | undefined
+  #guestsLoading: Promise<PageGuests> | undefined
 
-  constructor({ targetId, session }: BrowserPage, script: string, events: PageEvents) {
+  constructor({ targetId, session }: BrowserPage, script: string, contents: WebContents, events: PageEvents) {
+    this.#contents = contents
     this.targetId = targetId
     this.session = session
     this.#events = events
@@ -89,6 +97,12 @@ export class OpenPage {
     if (!this.#source) return
     if (this.#address === this.#source.url) send(this.session, "Page.reload", { ignoreCache })
     else this.load(this.#source).catch(error => console.error("The page could not be loaded:", error))
+  }
+
+  /** The browser shows it no more. */
+  end(): void {
+    this.#loader = ""
+    this.#guests?.clear()
   }
 
   sendToShellWorld(message: unknown): void {
@@ -142,6 +156,7 @@ export class OpenPage {
       this.#address = frame.url
       this.#leaving = undefined
       this.#isLoading = false
+      this.#guests?.clear()
       this.#events.onDocument()
     })
     session.on("Inspector.targetCrashed", () => this.#events.onCrash())
@@ -168,6 +183,10 @@ export class OpenPage {
     const [wanted, start] = [new URL(request.url), new URL(url)]
     const isOwn = wanted.origin === start.origin
     const isTop = frameId === this.targetId
+    if (!isTop && isGuestAddress(request.url)) {
+      await (await this.#loadGuests()).answerFirst(event)
+      return
+    }
     // The window shows the application's page, and no frame does.
     const mayBeShown = isTop ? isOwn && wanted.pathname === start.pathname : !isOwn
     if (resourceType === "Document" && !mayBeShown)
@@ -176,15 +195,29 @@ export class OpenPage {
       await this.session.send("Fetch.continueRequest", { requestId })
   }
 
+  #loadGuests(): Promise<PageGuests> {
+    this.#guestsLoading ??= import("../guest/page-guests.ts").then(({ PageGuests }) => {
+      this.#guests = new PageGuests(this.session, () => this.#port, this.#contents)
+      return this.#guests
+    })
+    return this.#guestsLoading
+  }
+
   /** A foreign page in a frame has a process and a session of its own. */
-  #watchFrames(session: CDPSession, script: string): Promise<unknown> {
-    session.on("Runtime.bindingCalled", event => this.#receive(session, event))
+  #watchFrames(session: CDPSession, script: string, guest?: ShutInFrame): Promise<unknown> {
+    session.on("Runtime.bindingCalled", event => {
+      if (guest) guest.receive(event, input => this.#events.onFrameKey(input))
+      else this.#receive(session, event)
+    })
     forgetConsole(session)
-    const installed = installFrameScripts(session, script, session === this.session)
-    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+    const kind = guest ? "guest" : session === this.session ? "window" : "frame"
+    const installed = installFrameScripts(session, script, kind)
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
       const child = session.connection()?.session(sessionId)
       if (!child) return
-      if (targetInfo.type === "iframe") this.#watchFrames(child, script).catch(() => {})
+      const inGuest = guest ?? this.#guests?.frame(targetId)
+      inGuest?.takeOver(child, targetId)
+      if (type === "iframe") this.#watchFrames(child, script, inGuest).catch(() => {})
       send(child, "Runtime.runIfWaitingForDebugger")
     })
     send(session, "Target.setAutoAttach", {
@@ -216,17 +249,24 @@ export class OpenPage {
 
   #receiveFromPage(message: BridgeMessage, contextId: number): void {
     if (message.kind === "address") this.#events.onAddress(message.url)
-    else if (message.kind === "ready") this.#port = this.#fetchPort(contextId).catch(() => {})
+    else if (message.kind === "guest" || message.kind === "guest-gone") {
+      const loader = this.#loader
+      this.#loadGuests()
+        // The document may have gone while the code was loading, and nobody would ever remove its guest.
+        .then(guests => loader === this.#loader && guests.receive(message))
+        .catch(error => console.error("The untrusted page can't be shown:", error))
+    } else if (message.kind === "ready") this.#port = this.#fetchPort(contextId).catch(() => undefined)
     // The page's first requests come while its port is still on the way.
     else this.#port.then(() => this.#events.onBridgeMessage(message)).catch(() => {})
   }
 
-  async #fetchPort(contextId: number): Promise<void> {
+  async #fetchPort(contextId: number): Promise<string | undefined> {
     const { result } = await this.session.send("Runtime.evaluate", {
       contextId,
       expression: `window["${portName}"]`,
     })
     if (result.objectId) this.#events.onReady(this.session, result.objectId)
+    return result.objectId
   }
 }
 

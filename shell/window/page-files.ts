@@ -1,25 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { basename, dirname, extname, join, resolve, sep } from "node:path"
+import { contentType } from "./content-type.ts"
 import type { PageRequestHandler } from "./page-requests.ts"
-
-const types: Record<string, string> = {
-  ".css": "text/css",
-  ".gif": "image/gif",
-  ".html": "text/html",
-  ".ico": "image/x-icon",
-  ".jpg": "image/jpeg",
-  ".js": "text/javascript",
-  ".json": "application/json",
-  ".mjs": "text/javascript",
-  ".png": "image/png",
-  ".svg": "image/svg+xml",
-  ".ttf": "font/ttf",
-  ".txt": "text/plain",
-  ".wasm": "application/wasm",
-  ".webp": "image/webp",
-  ".woff": "font/woff",
-  ".woff2": "font/woff2",
-}
 
 const notFound = { status: 404 }
 
@@ -31,12 +13,11 @@ export function pageFiles(page: string): PageRequestHandler {
     const wanted = decodeURIComponent(url.pathname)
     const path = extname(wanted) ? join(folder, wanted) : join(folder, basename(page))
     if (!path.startsWith(folder + sep) || path.includes("\0")) return notFound
-    const type = types[extname(path).toLowerCase()] ?? "application/octet-stream"
-    const charset = /^text|json|javascript|svg/.test(type) ? "; charset=utf-8" : ""
     try {
+      const body = await readFile(path)
       return {
-        headers: { "Content-Type": type + charset, "X-Content-Type-Options": "nosniff" },
-        body: await readFile(path),
+        headers: { "Content-Type": contentType(path, body), "X-Content-Type-Options": "nosniff" },
+        body,
       }
     } catch {
       return notFound

@@ -39,16 +39,19 @@ export async function readFileTree(folder: string, options: TreeOptions) {
   async function childrenOf(path: string, relPath: string, depth: number): Promise<FileTreeNode[]> {
     if (depth > maxDepth || truncated) return []
     const entries = await readdir(path, { withFileTypes: true }).catch(() => [])
-    const children: FileTreeNode[] = []
+    const children: (FileTreeNode | Promise<FileTreeNode>)[] = []
     for (const entry of entries.filter(isShown)) {
       if (count >= maxNodes) {
         truncated = true
         break
       }
       count++
-      children.push(await nodeOf(entry, path, relPath, depth))
+      const node = nodeOf(entry, path, relPath, depth)
+      // Folders go one after another, so that the limit always cuts at the same place.
+      children.push(entry.isDirectory() ? await node : node)
     }
-    return children.sort((a, b) => Number(b.isDir) - Number(a.isDir) || names.compare(a.name, b.name))
+    const nodes = await Promise.all(children)
+    return nodes.sort((a, b) => Number(b.isDir) - Number(a.isDir) || names.compare(a.name, b.name))
   }
 
   async function nodeOf(entry: Dirent, parent: string, parentRelPath: string, depth: number) {

@@ -1,5 +1,5 @@
 import type { OpenHandlers } from "../../../common/host/files.ts"
-import type { OpenWithService } from "../open-with.ts"
+import type { OpenWithService } from "../open-with/index.ts"
 
 const longestHandlerId = 512
 

@@ -65,6 +65,13 @@ test("an own folder that is a link is still ours, and a file keeps its mode", as
   expect(statSync(script).mode).toBe(mode)
 })
 
+test("a text that isn't UTF-8 can only be read", async () => {
+  writeFileSync(own, Buffer.from("Grüße", "latin1"))
+  expect(await actions.readText(own)).toMatchObject({ ok: true, size: 5, readOnly: true })
+  writeFileSync(own, "Grüße")
+  expect(await actions.readText(own)).toMatchObject({ ok: true, content: "Grüße", readOnly: false })
+})
+
 test("says why a file can't be had", async () => {
   const make = (name: string, content: string | Buffer) => {
     writeFileSync(join(home, name), content)

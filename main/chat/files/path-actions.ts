@@ -18,6 +18,7 @@ import { readFileTree } from "./file-tree.ts"
 import { openForReading } from "./open-for-reading.ts"
 import { type AdmittedPath, type Intent, resolveSandboxedPath } from "./path-gate.ts"
 import { maxTextBytes, readBinary, readText } from "./read-limited.ts"
+import { noteShownFolder } from "./shown-folder.ts"
 
 interface PathRules {
   writableRoots: () => string[]
@@ -67,7 +68,10 @@ export function createPathActions({ writableRoots, noPath }: PathRules) {
     listTree: async (path: unknown, opts?: unknown): Promise<ReturnType<FilesActions["listTree"]>> =>
       admit(path, "read", async ({ path: folder }) => {
         if (!(await stat(folder)).isDirectory()) return failure("notDirectory")
-        return { ok: true as const, ...(await readFileTree(folder, isPlainObject(opts) ? opts : {})) }
+        // Ahead of the walk: a large folder must not come after the one that was asked for next.
+        noteShownFolder(folder)
+        const tree = await readFileTree(folder, isPlainObject(opts) ? opts : {})
+        return { ok: true as const, ...tree }
       }),
   }
 }

@@ -2,8 +2,8 @@ import { realpath } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { app } from "#shell"
 import { expandTildePath } from "../../core/expand-tilde.ts"
+import { isPathInside } from "../../core/is-path-inside.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
-import { isPathInside } from "./is-path-inside.ts"
 
 export type Intent = "read" | "write"
 

@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer"
 import type { FileHandle } from "node:fs/promises"
 import type { BinaryFile, FileFailure, TextFile } from "../../../common/host/files.ts"
 
@@ -23,7 +24,8 @@ export async function readText(file: FileHandle, facts: FileFacts): Promise<Text
     content: bytes.toString("utf8"),
     mimeType: facts.mimeType,
     size,
-    readOnly: facts.readOnly,
+    // Written back, a text in another encoding would have lost every letter that isn't plain ASCII.
+    readOnly: facts.readOnly || !isUtf8(bytes),
   }
 }
 

@@ -13,11 +13,11 @@ import * as fs from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
-import { createOpenWithService } from "../open-with.ts"
+import { createOpenWithService } from "../open-with/index.ts"
 import { createWorkspaceActions } from "./workspace-actions.ts"
 import { openWorkspaceFile } from "./workspace-sandbox.ts"
 
-const files = createWorkspaceActions(createOpenWithService("linux"))
+const files = createWorkspaceActions(createOpenWithService({ platform: "linux" }))
 let home: string
 let root: string
 

@@ -1,6 +1,6 @@
 import type { FilesActions } from "../../../common/host/files.ts"
+import { isPathInside } from "../../core/is-path-inside.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { isPathInside } from "./is-path-inside.ts"
 import { realDirectory } from "./real-directory.ts"
 import { WorkspaceError, workspaceFailure } from "./workspace-failure.ts"
 

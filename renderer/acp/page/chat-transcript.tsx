@@ -2,20 +2,26 @@ import { type Ref, type RefObject, useMemo } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
+import { buildPreviewFile } from "../../files/open-modes.ts"
+import { useArtifactPanelStore } from "../../files/store.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { AcpTranscript, type TranscriptHandle } from "../transcript/transcript.tsx"
+import { realPath } from "./real-paths.ts"
 import { retryPrompt } from "./retry-prompt.ts"
 import { findAdmission, findRun } from "./runs.ts"
+import type { ChatPage } from "./use-chat-page.ts"
+import { useFileActivity } from "./use-file-activity.ts"
 
 interface ChatTranscriptProps {
-  sessionKey: string
+  page: ChatPage
   scrollRef: RefObject<HTMLElement | null>
   startMargin: number
   ref: Ref<TranscriptHandle>
 }
 
 /** The part of the page that is drawn anew while a reply streams in. */
-export function ChatTranscript({ sessionKey, ...place }: ChatTranscriptProps) {
+export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
+  const { sessionKey, workspacePath, workspaceStatus } = page
   const { timeline, turnTimingsByUserMessageId, promptDeliveries, recovery } = useAcpSessionStore()
   const runs = useChatStore(chat => chat.runtimeRuns)
   const admissions = useChatStore(chat => chat.admissions)
@@ -23,9 +29,11 @@ export function ChatTranscript({ sessionKey, ...place }: ChatTranscriptProps) {
   const agentLabel = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId)?.name || agentId)
   const run = useMemo(() => findRun(runs, sessionKey, recovery?.runId), [runs, sessionKey, recovery?.runId])
   const admission = useMemo(() => findAdmission(admissions, sessionKey), [admissions, sessionKey])
+  const fileActivity = useFileActivity(page)
+  const workspaceRoot = workspaceStatus === "available" ? realPath(workspacePath) : undefined
   const actions = useMemo(
-    () => ({ agentLabel, onRetryPrompt: retryPrompt, onPermissionSelect }),
-    [agentLabel],
+    () => ({ agentLabel, workspaceRoot, onRetryPrompt: retryPrompt, onPermissionSelect, onOpenEvidence }),
+    [agentLabel, workspaceRoot],
   )
   return (
     <AcpTranscript
@@ -36,10 +44,13 @@ export function ChatTranscript({ sessionKey, ...place }: ChatTranscriptProps) {
       recovery={recovery}
       runtimeState={run}
       admission={admission}
+      fileActivity={fileActivity}
       actions={actions}
     />
   )
 }
+
+const onOpenEvidence = (path: string) => useArtifactPanelStore.getState().openPreview(buildPreviewFile(path))
 
 /** The pressed button goes away, and the cursor would be lost with it. */
 function onPermissionSelect(requestId: string, optionId: string): void {

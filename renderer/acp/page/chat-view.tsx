@@ -50,7 +50,7 @@ export function ChatView({ page, scroll, transcriptRef }: ChatViewProps) {
             <ChatTranscript
               key={sessionKey}
               ref={transcriptRef}
-              sessionKey={sessionKey}
+              page={page}
               scrollRef={scroll.container}
               startMargin={bannersHeight}
             />

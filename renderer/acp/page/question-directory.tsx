@@ -20,7 +20,7 @@ export function AcpQuestionDirectory({ entries, onSelect }: QuestionDirectoryPro
     <aside
       data-testid="chat-question-directory"
       aria-label={t("questionDirectory.title")}
-      className="flex max-h-[40vh] min-h-0 flex-col border-line border-y lg:col-start-2 lg:row-span-2 lg:row-start-1 lg:max-h-none lg:w-[240px] lg:border-y-0 lg:border-l"
+      className="flex max-h-[40vh] min-h-0 flex-col border-line border-y @min-[700px]:col-start-2 @min-[700px]:row-span-2 @min-[700px]:row-start-1 @min-[700px]:max-h-none @min-[700px]:w-[240px] @min-[700px]:border-y-0 @min-[700px]:border-l"
     >
       <h2 className="shrink-0 px-4 pt-3 pb-1.5 text-[12px] text-faint">{t("questionDirectory.title")}</h2>
       <ol ref={list} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">

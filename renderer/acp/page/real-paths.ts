@@ -3,7 +3,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 /** One folder has several spellings: with a tilde, through a link. What the main process says they lead to. */
 const realPaths = new Map<string, string>()
 
-const realPath = (path: string) => realPaths.get(path) ?? path
+export const realPath = (path: string) => realPaths.get(path) ?? path
 
 export const isSameFolder = (one: string | null, other: string | null) =>
   one === other || (one !== null && other !== null && realPath(one) === realPath(other))

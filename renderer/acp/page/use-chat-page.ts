@@ -43,7 +43,7 @@ export function useChatPage() {
   else if (isLoading) phase = "loading"
   // What was written while the chat loads is there at once.
   if (!isToCome && isInStore && hasItems) phase = "shown"
-  return { ...place, workspaceStatus, phase, isLoading }
+  return { ...place, executionCwd, workspaceStatus, phase, isLoading }
 }
 
 export type ChatPage = ReturnType<typeof useChatPage>

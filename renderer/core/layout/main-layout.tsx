@@ -1,4 +1,5 @@
 import { Outlet } from "react-router"
+import { HtmlPreviewHost } from "../../files/html/html-preview-host.tsx"
 import { cx } from "../../ui/cx.ts"
 import { platform } from "../platform.ts"
 import { MacDragStrip } from "./mac-drag-strip.tsx"
@@ -22,6 +23,7 @@ export function MainLayout() {
           <Outlet />
         </main>
       </div>
+      <HtmlPreviewHost />
     </div>
   )
 }

@@ -6,7 +6,7 @@ const column = "[scrollbar-gutter:stable_both-edges]"
 
 interface PageProps {
   id?: string
-  title: string
+  title: ReactNode
   subtitle?: string
   /** Stands at the right of the heading, usually the page's main button. */
   action?: ReactNode

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useEffect } from "react"
+import type { KeyboardEvent, PointerEventHandler } from "react"
 import { useSettingsStore } from "../stores/settings.ts"
 
 const narrowest = 220
@@ -7,40 +7,11 @@ const step = 16
 
 interface ResizeHandleProps {
   width: number
-  resizing: boolean
-  onResizing: (resizing: boolean) => void
+  onPointerDown: PointerEventHandler
 }
 
-export function ResizeHandle({ width, resizing, onResizing }: ResizeHandleProps) {
+export function ResizeHandle({ width, onPointerDown }: ResizeHandleProps) {
   const setSidebarWidth = useSettingsStore(settings => settings.setSidebarWidth)
-
-  useEffect(() => {
-    if (!resizing) return
-    const listeners = new AbortController()
-    const { signal } = listeners
-    const end = () => onResizing(false)
-    // The sidebar begins at the window's edge, so the pointer's place is its width.
-    addEventListener("pointermove", event => setSidebarWidth(event.clientX), { signal })
-    addEventListener("pointerup", end, { signal })
-    addEventListener("pointercancel", end, { signal })
-    Object.assign(document.body.style, { cursor: "col-resize", userSelect: "none" })
-    return () => {
-      listeners.abort()
-      Object.assign(document.body.style, { cursor: "", userSelect: "" })
-    }
-  }, [resizing, onResizing, setSidebarWidth])
-
-  const onPointerDown = (event: PointerEvent) => {
-    if (event.button !== 0) return
-    event.preventDefault()
-    event.stopPropagation()
-    try {
-      event.currentTarget.setPointerCapture(event.pointerId)
-    } catch {
-      // The window's listeners hear of the pointer in any case, as long as it stays over the window.
-    }
-    onResizing(true)
-  }
   const onKeyDown = (event: KeyboardEvent) => {
     const widths: Record<string, number> = {
       ArrowLeft: width - step,

@@ -1,5 +1,6 @@
-import { type ReactNode, useState } from "react"
+import type { ReactNode } from "react"
 import { cx } from "../../ui/cx.ts"
+import { useDividerDrag } from "../../ui/use-divider-drag.ts"
 import { useSettingsStore } from "../stores/settings.ts"
 import { ResizeHandle } from "./resize-handle.tsx"
 
@@ -9,14 +10,15 @@ const collapsedWidth = 72
 export function SidebarFrame({ children }: { children: ReactNode }) {
   const collapsed = useSettingsStore(settings => settings.sidebarCollapsed)
   const width = useSettingsStore(settings => settings.sidebarWidth)
-  const [resizing, setResizing] = useState(false)
+  // The sidebar begins at the window's edge, so the pointer's place is its width.
+  const { isDragging, onPointerDown } = useDividerDrag(useSettingsStore.getState().setSidebarWidth)
   return (
     <aside
       data-testid="sidebar"
       style={{ width: collapsed ? collapsedWidth : width }}
       className={cx(
         "relative shrink-0 select-none border-line border-r bg-sidebar",
-        !resizing && "transition-[width] duration-300",
+        !isDragging && "transition-[width] duration-300",
       )}
     >
       {/* Icons stand at their place at once, however wide the sidebar still is. */}
@@ -26,7 +28,7 @@ export function SidebarFrame({ children }: { children: ReactNode }) {
       >
         {children}
       </div>
-      {!collapsed && <ResizeHandle width={width} resizing={resizing} onResizing={setResizing} />}
+      {!collapsed && <ResizeHandle width={width} onPointerDown={onPointerDown} />}
     </aside>
   )
 }

@@ -17,7 +17,7 @@ const readLog = () =>
 export function GatewaySection() {
   const { t } = useTranslation(["settings", "common"])
   const status = useGatewayStore(gateway => gateway.status)
-  const failure = gatewayFailure(status)
+  const failure = useGatewayStore(gatewayFailure)
   const restart = useGatewayStore(gateway => gateway.restart)
   const [log, setLog] = useState<string | null>(null)
   const logsButton = useRef<HTMLButtonElement>(null)

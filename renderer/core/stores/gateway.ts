@@ -47,7 +47,7 @@ export const useGatewayStore = create<GatewayStore>()((set, get) => {
 
   const subscribe = () => {
     hostEvents.onGatewayStatus(status => {
-      set({ status })
+      set({ status, ...(status.state === "running" && { lastError: null }) })
       announceReady(status)
     })
     hostEvents.onGatewayError(error =>

@@ -1,0 +1,56 @@
+import type { GuestContents } from "../../../shell/types.ts"
+
+/** The one untrusted page that may be shown at a time, and the folder that it may read. */
+export class WebBrowserGuestRegistry {
+  #guest: GuestContents | undefined
+  #pendingAttachment = false
+  /** A real path. */
+  #rootPath: string | undefined
+
+  /** Answers whether there is room for a guest. */
+  beginAttachment(): boolean {
+    if (this.#pendingAttachment || this.current()) return false
+    this.#pendingAttachment = true
+    return true
+  }
+
+  completeAttachment(guest: GuestContents): void {
+    if (!this.#pendingAttachment || this.#guest) return
+    this.#pendingAttachment = false
+    this.#rootPath = undefined
+    this.#guest = guest
+    guest.once("destroyed", () => this.#forget(guest))
+  }
+
+  cancelAttachment(): void {
+    this.#pendingAttachment = false
+  }
+
+  /** Answers false when the guest is no longer the current one. */
+  bindDocumentRoot(guest: GuestContents, folder: string): boolean {
+    if (this.current() !== guest) return false
+    this.#rootPath = folder
+    return true
+  }
+
+  clearDocumentRoot(guest = this.#guest): void {
+    if (guest === this.#guest) this.#rootPath = undefined
+  }
+
+  documentRoot = (): string | undefined => (this.current() ? this.#rootPath : undefined)
+
+  current(): GuestContents | undefined {
+    this.dropDestroyedGuest()
+    return this.#guest
+  }
+
+  dropDestroyedGuest(): void {
+    if (this.#guest?.isDestroyed()) this.#forget(this.#guest)
+  }
+
+  #forget(guest: GuestContents): void {
+    if (this.#guest !== guest) return
+    this.#guest = undefined
+    this.#rootPath = undefined
+  }
+}

@@ -1,0 +1,9 @@
+import { canonicalLocalHtmlUrl } from "../../core/local-html-url.ts"
+
+export function isCanonicalLocalHtmlUrl(url: string): boolean {
+  try {
+    return canonicalLocalHtmlUrl(url) === url
+  } catch {
+    return false
+  }
+}

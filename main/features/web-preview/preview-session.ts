@@ -1,0 +1,20 @@
+import { session } from "#shell"
+import { previewPartition } from "../../../common/web-preview.ts"
+import type { FileRequest, Session } from "../../../shell/types.ts"
+import { shownFolder } from "../../chat/files/shown-folder.ts"
+import { isPathInside } from "../../core/is-path-inside.ts"
+import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
+import { isCanonicalLocalHtmlUrl } from "./is-canonical.ts"
+
+/** What the previewed pages share. They reach files of their own folder, and the shell lets them reach nothing else. */
+export function createWebBrowserSession(registry: WebBrowserGuestRegistry): Session {
+  const preview = session.fromPartition(previewPartition)
+  preview.setFileFilter(request => {
+    const root = request.isGuest ? registry.documentRoot() : shownFolder()
+    return root !== undefined && isPathInside(request.path, root) && hasAllowedAddress(request)
+  })
+  return preview
+}
+
+const hasAllowedAddress = ({ url, resourceType, isGuest }: FileRequest) =>
+  url.startsWith("file:///") && (!isGuest || resourceType !== "mainFrame" || isCanonicalLocalHtmlUrl(url))

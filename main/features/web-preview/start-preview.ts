@@ -1,0 +1,15 @@
+import type { HostService } from "../../../common/host-api.ts"
+import { onMainWindow } from "../../core/main-window.ts"
+import { WebBrowserGuestRegistry } from "./guest-registry.ts"
+import { createWebBrowserHostService } from "./host.ts"
+import { createWebBrowserSession } from "./preview-session.ts"
+import { installWebviewGuard } from "./webview-guard.ts"
+
+export function startPreview(): HostService<"webBrowser"> {
+  const registry = new WebBrowserGuestRegistry()
+  const session = createWebBrowserSession(registry)
+  onMainWindow(({ webContents }) => {
+    installWebviewGuard(webContents, { session, registry })
+  })
+  return createWebBrowserHostService({ registry })
+}

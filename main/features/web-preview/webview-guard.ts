@@ -1,0 +1,53 @@
+import { previewPartition } from "../../../common/web-preview.ts"
+import type { GuestContents, Session, WebContents } from "../../../shell/types.ts"
+import { logger } from "../../core/logger.ts"
+import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
+import { keepGuestInPlace } from "./keep-in-place.ts"
+
+interface GuardOptions {
+  session: Session
+  registry: WebBrowserGuestRegistry
+}
+
+/** Decides which untrusted pages may come into the window's page. Answers with the way to end that. */
+export function installWebviewGuard(page: WebContents, { session, registry }: GuardOptions): () => void {
+  let isExpected = false
+
+  const onWish: Parameters<typeof page.on<"will-attach-webview">>[1] = (event, attributes) => {
+    if (isHarmless(attributes) && registry.beginAttachment()) {
+      isExpected = true
+      return
+    }
+    logger.warn("[WebBrowser] Rejected webview attachment")
+    event.preventDefault()
+  }
+  const onGuest = (guest: GuestContents) => {
+    if (!isExpected) return
+    isExpected = false
+    if (guest.getType() !== "webview" || guest.session !== session) {
+      logger.warn("[WebBrowser] Rejected attached guest with unexpected type or session")
+      registry.cancelAttachment()
+      return
+    }
+    registry.completeAttachment(guest)
+    if (registry.current() === guest) keepGuestInPlace(guest, registry)
+  }
+
+  page.on("will-attach-webview", onWish)
+  page.on("did-attach-webview", onGuest)
+  return () => {
+    page.off("will-attach-webview", onWish)
+    page.off("did-attach-webview", onGuest)
+    if (isExpected) registry.cancelAttachment()
+    isExpected = false
+  }
+}
+
+function isHarmless({ partition, src, ...others }: Record<string, string>): boolean {
+  return (
+    partition === previewPartition &&
+    src === "about:blank" &&
+    !("allowpopups" in others) &&
+    !("preload" in others)
+  )
+}

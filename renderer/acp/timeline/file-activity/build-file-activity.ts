@@ -1,0 +1,119 @@
+import { type AcpAssistantTurn, groupTimelineTurns } from "../turns.ts"
+import type { AcpTimeline, AcpToolCallItem } from "../types.ts"
+import { asRecord } from "../values.ts"
+import { changesOfTool, type FileChange, toolNameOf } from "./tool-changes.ts"
+import { summarizeTurns } from "./turn-summaries.ts"
+import type { AcpFileActivity, FileActivityGroup, FileChangeActivity } from "./types.ts"
+import { resolveWorkspacePathContext, type WorkspacePathContext } from "./workspace-paths.ts"
+
+export const noFileActivity: AcpFileActivity = {
+  activities: [],
+  turnSummariesByTurnId: new Map(),
+  fileGroups: [],
+  uniqueFileCount: 0,
+}
+
+interface Sources {
+  timeline: AcpTimeline
+  workspaceRoot: string
+  workspaceRootAlias?: string | null
+  executionCwd: string
+}
+
+type PlacedChange = FileChange & Pick<FileChangeActivity, "turnId" | "toolCallId" | "toolName">
+
+/** Made last: the timeline is another one with each word of a reply, and the changed files mostly aren't. */
+let last = { place: "", changes: [] as PlacedChange[], activity: noFileActivity }
+
+/** Whatever is still the same is the same object as in the answer before, so that no view is drawn anew for it. */
+export function buildAcpFileActivity({ timeline, ...workspace }: Sources): AcpFileActivity {
+  const { workspaceRoot, executionCwd, workspaceRootAlias } = workspace
+  const context = resolveWorkspacePathContext(workspaceRoot, executionCwd, workspaceRootAlias)
+  if (!context) return noFileActivity
+  const place = JSON.stringify([timeline.sessionId, context])
+  const changes = changesIn(timeline, context, place)
+  const before = place === last.place ? last : { changes: [], activity: noFileActivity }
+  const firstNew = changes.findIndex((change, index) => change !== before.changes[index])
+  if (before === last && firstNew < 0 && changes.length === last.changes.length) return last.activity
+
+  const activity = activityOf(changes, firstNew < 0 ? changes.length : firstNew, before.activity)
+  last = { place, changes, activity }
+  return activity
+}
+
+function changesIn(timeline: AcpTimeline, context: WorkspacePathContext, place: string): PlacedChange[] {
+  return groupTimelineTurns(timeline).flatMap(turn =>
+    turn.kind === "assistant-turn" ? changesOfTurn(turn, context, place) : [],
+  )
+}
+
+/** Turns that are over stay the same objects, and most of their tool calls' inputs do in any case. */
+const known = new WeakMap<object, { key: string; changes: PlacedChange[] }>()
+
+function remember(source: object, key: string, find: () => PlacedChange[]): PlacedChange[] {
+  const before = known.get(source)
+  if (before?.key === key) return before.changes
+  const changes = find()
+  known.set(source, { key, changes })
+  return changes
+}
+
+const changesOfTurn = (turn: AcpAssistantTurn, context: WorkspacePathContext, place: string) =>
+  remember(turn, place, () =>
+    turn.items.flatMap(item =>
+      item.kind === "tool-call" && item.status === "completed"
+        ? changesOfItem(item, turn.id, context, place)
+        : [],
+    ),
+  )
+
+function changesOfItem(
+  item: AcpToolCallItem,
+  turnId: string,
+  context: WorkspacePathContext,
+  place: string,
+): PlacedChange[] {
+  const input = asRecord(item.input)
+  if (!input) return []
+  const { toolCallId, title } = item
+  return remember(input, JSON.stringify([toolCallId, title, turnId, place]), () => {
+    const toolName = toolNameOf(item)
+    return changesOfTool(item, context).map(change => ({ ...change, turnId, toolCallId, toolName }))
+  })
+}
+
+/** The first `kept` activities are those of the answer before. */
+function activityOf(
+  changes: readonly PlacedChange[],
+  kept: number,
+  before: AcpFileActivity,
+): AcpFileActivity {
+  const activities = before.activities.slice(0, kept)
+  let fragmentCount = activities.reduce((count, { fragments }) => count + fragments.length, 0)
+  for (const change of changes.slice(kept)) {
+    const fragments = change.fragments.map(fragment => ({ ...fragment, sequence: fragmentCount++ }))
+    activities.push({ ...change, fragments, sequence: activities.length })
+  }
+  const fileGroups = groupByFile(activities, before.fileGroups)
+  return {
+    activities,
+    turnSummariesByTurnId: summarizeTurns(activities, before.turnSummariesByTurnId),
+    fileGroups,
+    uniqueFileCount: fileGroups.length,
+  }
+}
+
+function groupByFile(
+  activities: readonly FileChangeActivity[],
+  before: readonly FileActivityGroup[],
+): FileActivityGroup[] {
+  const groups = [...Map.groupBy(activities, activity => activity.relativePath)]
+  return groups.map(([relativePath, changes], index) => {
+    const group = before[index]
+    const isSame = group?.relativePath === relativePath && isSameList(group.activities, changes)
+    return isSame ? group : { relativePath, activities: changes }
+  })
+}
+
+const isSameList = <T>(one: readonly T[], other: readonly T[]) =>
+  one.length === other.length && one.every((value, index) => value === other[index])

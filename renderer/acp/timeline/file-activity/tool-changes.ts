@@ -1,0 +1,65 @@
+import type { AcpToolCallItem } from "../types.ts"
+import { asFilledText, asList, asRecord } from "../values.ts"
+import { type PatchFragment, type PatchHunk, parseApplyPatch } from "./apply-patch.ts"
+import type { FileAction } from "./types.ts"
+import { toWorkspaceRelativePath, type WorkspacePathContext } from "./workspace-paths.ts"
+
+/** A change before it has its place in the chat. */
+export interface FileChange {
+  relativePath: string
+  action: FileAction
+  fragments: readonly PatchFragment[]
+}
+
+type Input = Record<string, unknown>
+type Tool = (input: Input, place: (path: string) => string | undefined) => FileChange[]
+
+const tools: Record<string, Tool> = {
+  write(input, place) {
+    const { content } = input
+    const fragments = typeof content === "string" ? [{ oldText: "", newText: content }] : []
+    return changeOf(place(pathOf(input)), "created", fragments)
+  },
+  edit: (input, place) =>
+    changeOf(place(pathOf(input)), "modified", [...asList(input.edits), input].flatMap(fragmentOf)),
+  apply_patch: ({ input: patch }, place) =>
+    (typeof patch === "string" ? (parseApplyPatch(patch) ?? []) : []).flatMap(hunk =>
+      changesOfHunk(hunk, place),
+    ),
+}
+
+/** The tool is told at the start of the title, as in "edit: notes.md". */
+export const toolNameOf = ({ title }: AcpToolCallItem) =>
+  title.includes(":") ? title.slice(0, title.indexOf(":")).trim().toLowerCase() : ""
+
+/** What a finished tool call did to the files of the workspace. */
+export function changesOfTool(item: AcpToolCallItem, context: WorkspacePathContext): FileChange[] {
+  const name = toolNameOf(item)
+  const input = asRecord(item.input)
+  if (!input || !Object.hasOwn(tools, name)) return []
+  return tools[name]!(input, path => toWorkspaceRelativePath(path, context))
+}
+
+const pathOf = ({ path, file_path, filePath, file }: Input) =>
+  [path, file_path, filePath, file].map(asFilledText).find(value => value !== undefined) ?? ""
+
+const changeOf = (
+  relativePath: string | undefined,
+  action: FileAction,
+  fragments: readonly PatchFragment[] = [],
+): FileChange[] => (relativePath ? [{ relativePath, action, fragments }] : [])
+
+function fragmentOf(edit: unknown): PatchFragment[] {
+  const { oldText, newText } = asRecord(edit) ?? {}
+  return typeof oldText === "string" && typeof newText === "string" ? [{ oldText, newText }] : []
+}
+
+function changesOfHunk(hunk: PatchHunk, place: Parameters<Tool>[1]): FileChange[] {
+  const path = place(hunk.path)
+  if (hunk.kind === "add") return changeOf(path, "created", [{ oldText: "", newText: hunk.contents }])
+  if (hunk.kind === "delete") return changeOf(path, "deleted")
+  const target = hunk.movePath ? place(hunk.movePath) : path
+  if (!path || !target) return []
+  if (target === path) return changeOf(path, "modified", hunk.chunks)
+  return [...changeOf(path, "deleted"), ...changeOf(target, "created", hunk.chunks)]
+}

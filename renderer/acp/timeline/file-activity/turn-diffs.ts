@@ -1,0 +1,73 @@
+import type { PatchFragment } from "./apply-patch.ts"
+import type { FileChangeActivity } from "./types.ts"
+
+/** What one turn made of a file, as one text before and one after. */
+export interface TurnFileDiff {
+  turnId: string
+  activities: readonly FileChangeActivity[]
+  /** That of the first activity. */
+  sequence: number
+  /** Null when no text is known. */
+  diff: PatchFragment | null
+}
+
+/** The activities are those of one file. */
+export const groupFileActivityByTurn = (activities: readonly FileChangeActivity[]): TurnFileDiff[] =>
+  [...Map.groupBy(activities, activity => activity.turnId)].map(([turnId, changes]) => ({
+    turnId,
+    activities: changes,
+    sequence: changes[0]!.sequence,
+    diff: diffOf(changes),
+  }))
+
+interface Passage extends PatchFragment {
+  /** The file as a whole, which the turn wrote. */
+  isWhole: boolean
+}
+
+function diffOf(changes: readonly FileChangeActivity[]): PatchFragment | null {
+  const seen: PatchFragment[] = []
+  let passages: Passage[] = []
+  for (const { action, fragments } of changes) {
+    for (const fragment of fragments) {
+      const { oldText, newText } = fragment
+      if (seen.some(other => other.oldText === oldText && other.newText === newText)) continue
+      seen.push(fragment)
+      passages = action === "created" && oldText === "" ? write(passages, newText) : edit(passages, fragment)
+    }
+  }
+  if (passages.length === 0) return null
+  return {
+    oldText: passages.map(passage => passage.oldText).join("\n\n"),
+    newText: passages.map(passage => passage.newText).join("\n\n"),
+  }
+}
+
+function write(passages: readonly Passage[], newText: string): Passage[] {
+  const whole = passages.find(({ isWhole }) => isWhole)
+  return moveToEnd(passages, whole, { oldText: whole?.oldText ?? "", newText, isWhole: true })
+}
+
+/** An edit of what the turn itself wrote goes into that; any other stands for itself. */
+function edit(passages: readonly Passage[], { oldText, newText }: PatchFragment): Passage[] {
+  for (const passage of passages.toReversed()) {
+    const text = passage.isWhole ? replaceOnly(passage.newText, oldText, newText) : undefined
+    if (text !== undefined) return moveToEnd(passages, passage, { ...passage, newText: text })
+  }
+  const before = passages.findLast(passage => passage.newText === oldText)
+  if (before) return passages.map(passage => (passage === before ? { ...passage, newText } : passage))
+  return [...passages, { oldText, newText, isWhole: false }]
+}
+
+const moveToEnd = (passages: readonly Passage[], old: Passage | undefined, passage: Passage) => [
+  ...passages.filter(other => other !== old),
+  passage,
+]
+
+/** Nothing when the passage is missing, or could be meant in several places. */
+function replaceOnly(text: string, passage: string, by: string): string | undefined {
+  if (text === passage) return by
+  const at = text.indexOf(passage)
+  if (passage === "" || at < 0 || text.indexOf(passage, at + 1) >= 0) return undefined
+  return text.slice(0, at) + by + text.slice(at + passage.length)
+}

@@ -1,0 +1,20 @@
+import { cx } from "../../ui/cx.ts"
+import { onDemand } from "../on-demand.tsx"
+
+interface CodeDiffViewerProps {
+  /** Tells the language. */
+  filePath: string
+  /** Null for a file that wasn't there before. */
+  original: string | null
+  modified: string
+  className?: string
+}
+
+const DiffEditor = onDemand(() => import("./diff-editor.tsx"))
+
+/** Two texts side by side. The editor loads with the first one that is shown. */
+export const CodeDiffViewer = ({ className, original, ...props }: CodeDiffViewerProps) => (
+  <div className={cx("tessro-diff-editor h-full", className)}>
+    <DiffEditor {...props} original={original ?? ""} />
+  </div>
+)

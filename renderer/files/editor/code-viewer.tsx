@@ -1,0 +1,21 @@
+import { Spinner } from "../../ui/spinner.tsx"
+import { onDemand } from "../on-demand.tsx"
+
+export interface CodeViewerProps {
+  /** Tells the language. */
+  filePath: string
+  value: string
+  /** Receives the whole text, with the line ends that it came with. */
+  onChange?: (text: string) => void
+  readOnly?: boolean
+  className?: string
+}
+
+const TextEditor = onDemand(() => import("./text-editor.tsx"), <Spinner className="m-4 block text-faint" />)
+
+/** A text with line numbers and colours, to read or to edit. The editor loads with the first one that is shown. */
+export const CodeViewer = ({ className = "h-full", ...props }: CodeViewerProps) => (
+  <div className={className}>
+    <TextEditor {...props} />
+  </div>
+)

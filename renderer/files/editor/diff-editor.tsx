@@ -1,0 +1,60 @@
+import { MergeView } from "@codemirror/merge"
+import { EditorView } from "@codemirror/view"
+import { useLayoutEffect, useRef, useState } from "react"
+import { diffSetup } from "./diff-setup.ts"
+import { showLanguage } from "./language.ts"
+import { overviewHeight, overviewOf } from "./overview.ts"
+
+interface DiffEditorProps {
+  filePath: string
+  original: string
+  modified: string
+}
+
+export default function DiffEditor({ filePath, original, modified }: DiffEditorProps) {
+  const box = useRef<HTMLDivElement>(null)
+  /** An agent may go on with the file while the user reads here. */
+  const scrollTop = useRef(0)
+  const [marks, setMarks] = useState({ removed: "", added: "" })
+
+  useLayoutEffect(() => {
+    // Lines that were never drawn have a guessed height, so the places of the marks get better by and by.
+    const draw = { read: () => overviewOf(merge), write: setMarks }
+    const follow = EditorView.updateListener.of(({ heightChanged, view }) => {
+      if (heightChanged) view.requestMeasure(draw)
+    })
+    const merge = new MergeView({
+      a: { doc: original, extensions: diffSetup },
+      b: { doc: modified, extensions: [diffSetup, follow] },
+      parent: box.current!,
+      highlightChanges: false,
+      gutter: true,
+    })
+    merge.dom.scrollTop = scrollTop.current
+    merge.b.requestMeasure(draw)
+    const stop = showLanguage(filePath, [merge.a, merge.b])
+    return () => {
+      stop()
+      scrollTop.current = merge.dom.scrollTop
+      merge.destroy()
+    }
+  }, [filePath, original, modified])
+
+  return (
+    <div className="flex h-full">
+      <div
+        ref={box}
+        className="min-w-0 flex-1 font-mono [&_.cm-mergeView]:h-full [&_.cm-mergeView]:[scrollbar-width:none] [&_.cm-mergeViewEditor+.cm-mergeViewEditor]:border-l [&_.cm-mergeViewEditor+.cm-mergeViewEditor]:border-line [&_.cm-mergeViewEditors]:min-h-full"
+      />
+      <svg
+        aria-hidden
+        viewBox={`0 0 8 ${overviewHeight}`}
+        preserveAspectRatio="none"
+        className="h-full w-[8px] shrink-0 border-line border-l stroke-2 opacity-70"
+      >
+        <path d={marks.removed} transform="translate(2)" className="stroke-danger" />
+        <path d={marks.added} transform="translate(6)" className="stroke-ok" />
+      </svg>
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { EditorState } from "@codemirror/state"
+import { EditorView, lineNumbers } from "@codemirror/view"
+import { markChangedWords } from "./changed-words.ts"
+import { languageSlot } from "./language.ts"
+import { look } from "./look.ts"
+
+const removed = "color-mix(in oklab, var(--danger-soft) 70%, var(--surface))"
+const added = "color-mix(in oklab, var(--ok-soft) 75%, var(--surface))"
+
+const theme = EditorView.theme({
+  ".cm-content": { padding: "8px 0" },
+  ".cm-changeGutter": { width: "12px", padding: "0", textAlign: "center" },
+  "&.cm-merge-a .cm-changedLineGutter": { background: removed, color: "var(--danger)" },
+  "&.cm-merge-b .cm-changedLineGutter": { background: added, color: "var(--ok)" },
+  "&.cm-merge-a .cm-changedLineGutter::before": { content: "'−'" },
+  "&.cm-merge-b .cm-changedLineGutter::before": { content: "'+'" },
+  "&.cm-merge-a .cm-changedLine": { background: removed },
+  "&.cm-merge-b .cm-changedLine": { background: added },
+  ".cm-changed-word": { borderRadius: "2px" },
+  "&.cm-merge-a .cm-changed-word": { background: "color-mix(in oklab, var(--danger) 16%, transparent)" },
+  "&.cm-merge-b .cm-changed-word": { background: "color-mix(in oklab, var(--ok) 16%, transparent)" },
+  ".cm-mergeSpacer": {
+    marginLeft: "-12px",
+    background: "color-mix(in oklab, var(--hover) 42%, transparent)",
+  },
+})
+
+export const diffSetup = [
+  lineNumbers(),
+  look,
+  theme,
+  languageSlot,
+  markChangedWords,
+  EditorState.readOnly.of(true),
+  EditorView.editable.of(false),
+]

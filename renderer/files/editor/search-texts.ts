@@ -1,0 +1,20 @@
+import { EditorState } from "@codemirror/state"
+import i18next from "i18next"
+
+/** The editor's own search (Ctrl+F) in the user's language. On the left is what the editor calls each text. */
+export function searchTexts() {
+  const t = i18next.getFixedT(null, "chat", "filePreview.search")
+  return EditorState.phrases.of({
+    Find: t("find"),
+    Replace: t("replace"),
+    next: t("next"),
+    previous: t("previous"),
+    all: t("all"),
+    "match case": t("matchCase"),
+    regexp: t("regexp"),
+    "by word": t("byWord"),
+    replace: t("replace"),
+    "replace all": t("replaceAll"),
+    close: i18next.t("chat:filePreview.actions.close"),
+  })
+}

@@ -1,0 +1,51 @@
+import { Transaction } from "@codemirror/state"
+import { EditorView } from "@codemirror/view"
+import { useLayoutEffect, useRef } from "react"
+import type { CodeViewerProps } from "./code-viewer.tsx"
+import { showLanguage } from "./language.ts"
+import { lineEndsOf, replaceText } from "./line-ends.ts"
+import { textSetup } from "./text-setup.ts"
+
+export default function TextEditor({
+  filePath,
+  value,
+  onChange,
+  readOnly = false,
+}: Omit<CodeViewerProps, "className">) {
+  const box = useRef<HTMLDivElement>(null)
+  const editor = useRef<EditorView>(null)
+  const newest = useRef({ value, onChange })
+  newest.current = { value, onChange }
+  /** What the editor holds. */
+  const text = useRef(value)
+
+  // Before the first paint: there would be one without a text.
+  useLayoutEffect(() => {
+    text.current = newest.current.value
+    const report = EditorView.updateListener.of(({ docChanged, transactions, state }) => {
+      if (!docChanged || transactions.some(transaction => transaction.annotation(Transaction.remote))) return
+      text.current = state.sliceDoc()
+      newest.current.onChange?.(text.current)
+    })
+    const view = new EditorView({
+      doc: text.current,
+      extensions: [lineEndsOf(text.current), textSetup(filePath, readOnly), report],
+      parent: box.current!,
+    })
+    editor.current = view
+    const stop = showLanguage(filePath, [view])
+    return () => {
+      stop()
+      view.destroy()
+    }
+  }, [filePath, readOnly])
+
+  useLayoutEffect(() => {
+    const { current: view } = editor
+    if (!view || value === text.current) return
+    text.current = value
+    view.dispatch({ ...replaceText(view.state, value), annotations: Transaction.remote.of(true) })
+  }, [value])
+
+  return <div ref={box} className="h-full font-mono" />
+}

@@ -1,0 +1,44 @@
+import { expect, test } from "vitest"
+import type { ChatMessage } from "../chat-state/types.ts"
+import { collectFileChanges, computeDiffStats } from "./file-changes.ts"
+
+const call = (name: string, input: unknown): ChatMessage => ({
+  role: "assistant",
+  content: [{ type: "tool_use", name, input }],
+})
+const question: ChatMessage = { role: "user", content: "Go" }
+
+const filesOf = (...messages: ChatMessage[]) =>
+  collectFileChanges([question, ...messages], 0, messages.length).map(file => ({
+    path: file.filePath,
+    action: file.action,
+    stats: computeDiffStats(file),
+  }))
+
+test("a file that is written and then edited counts by its edits, and stands where it was last touched", () => {
+  const messages = [
+    call("write_file", { file_path: "a.md", contents: "1\n2\n" }),
+    call("Write", { path: "b.md", content: "" }),
+    call("str_replace", { path: "a.md", old_str: "1", new_str: "3", edits: [{}, null, { search: "2" }] }),
+  ]
+  expect(filesOf(...messages)).toEqual([
+    { path: "b.md", action: "created", stats: { added: 0, removed: 0 } },
+    { path: "a.md", action: "modified", stats: { added: 1, removed: 2 } },
+  ])
+})
+
+test("other tools only name files, and only those with an extension", () => {
+  expect(filesOf(call("read", { path: "a.md" }), call("read", { path: "/etc" }), call("read", null))).toEqual(
+    [{ path: "a.md", action: "modified", stats: undefined }],
+  )
+})
+
+test("what a file was before the turn decides what a write did to it", () => {
+  const messages = [question, call("write", { path: "a.md", content: "1\n2\n" })]
+  const collect = (baseline: Parameters<typeof collectFileChanges>[3]) =>
+    collectFileChanges(messages, 0, 9, baseline).map(file => [file.action, computeDiffStats(file)])
+  expect(collect(() => ({ status: "ok", content: "1\n" }))).toEqual([["modified", { added: 1, removed: 0 }]])
+  expect(collect(() => ({ status: "missing" }))).toEqual([["created", { added: 2, removed: 0 }]])
+  expect(collect(() => ({ status: "unavailable", reason: "" }))).toEqual([["modified", undefined]])
+  expect(collectFileChanges(messages, 5, 9)).toEqual([])
+})

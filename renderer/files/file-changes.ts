@@ -1,0 +1,82 @@
+import type { FileBaseline } from "../chat-state/file-baselines.ts"
+import type { ChatMessage } from "../chat-state/types.ts"
+import { fileBaseName, fileTypeFields, isTextDiffable } from "./file-types.ts"
+import { countLineChanges, type LineChanges } from "./line-changes.ts"
+import type { PreviewFile } from "./preview-file.ts"
+import { editsOf, writtenText } from "./tool-input.ts"
+import { toolFilePath, writingToolKind } from "./writing-tools.ts"
+
+type BaselineLookup = (path: string) => FileBaseline | undefined
+
+/**
+ * The files that the tools of one turn touched, the last one at the end. The turn lies between the user's message at
+ * `triggerIndex` and the message at `segmentEnd`.
+ */
+export function collectFileChanges(
+  messages: readonly ChatMessage[],
+  triggerIndex: number,
+  segmentEnd: number,
+  baselineOf?: BaselineLookup,
+): PreviewFile[] {
+  const files = new Map<string, PreviewFile>()
+  const first = Math.max(0, triggerIndex + 1)
+  for (const [offset, message] of messages.slice(first, Math.max(first, segmentEnd + 1)).entries()) {
+    for (const { name, input } of toolCallsOf(message)) {
+      const path = toolFilePath(input)
+      const file = path && changedFile(path, name, input, files.get(path), baselineOf)
+      if (file) files.set(path, { ...file, lastSeenIndex: first + offset })
+    }
+  }
+  return [...files.values()].sort((one, other) => one.lastSeenIndex! - other.lastSeenIndex!)
+}
+
+function toolCallsOf({ role, content }: ChatMessage) {
+  if (role !== "assistant" || !Array.isArray(content)) return []
+  return content.flatMap(({ type, name, input, arguments: args }) => {
+    const isCall = (type === "tool_use" || type === "toolCall") && typeof name === "string" && name !== ""
+    const given = input ?? args
+    return isCall && typeof given === "object" && given !== null
+      ? [{ name, input: given as Record<string, unknown> }]
+      : []
+  })
+}
+
+function changedFile(
+  path: string,
+  tool: string,
+  input: Record<string, unknown>,
+  before: PreviewFile | undefined,
+  baselineOf: BaselineLookup | undefined,
+): PreviewFile | undefined {
+  const file = { filePath: path, fileName: fileBaseName(path), ...fileTypeFields(path) }
+  switch (writingToolKind(tool)) {
+    case "write": {
+      const baseline = baselineOf?.(path)
+      const isNew = baseline ? baseline.status === "missing" : !before
+      const action = before?.action === "created" || isNew ? "created" : "modified"
+      return { ...file, action, fullContent: writtenText(input), baseline }
+    }
+    case "edit": {
+      const edits = [...(before?.edits ?? []), ...editsOf(input)]
+      const { fullContent, baseline } = before ?? {}
+      return { ...file, action: "modified", fullContent, baseline, edits }
+    }
+    default:
+      // A tool that nobody knows may name anything: only what looks like a file counts.
+      return /\.[a-z0-9]{1,8}$/i.test(file.fileName) ? (before ?? { ...file, action: "modified" }) : undefined
+  }
+}
+
+/** Nothing when it isn't known what the file held before. */
+export function computeDiffStats(file: PreviewFile): LineChanges | undefined {
+  const { edits = [], fullContent, baseline, action } = file
+  if (!isTextDiffable(file)) return undefined
+  if (edits.length > 0) {
+    const side = (key: "old" | "new") => edits.map(edit => edit[key]).join("\n\n")
+    return countLineChanges(side("old"), side("new"))
+  }
+  if (fullContent === undefined) return undefined
+  if (baseline?.status === "ok") return countLineChanges(baseline.content, fullContent)
+  const isNew = baseline ? baseline.status === "missing" : action === "created"
+  return isNew ? countLineChanges("", fullContent) : undefined
+}

@@ -1,0 +1,48 @@
+import { fileExtensionOf, isHtmlExtension } from "./file-types.ts"
+import type { OpenTarget } from "./open-modes.ts"
+import { type PreviewFile, pathOnDisk, workspacePathOnDisk } from "./preview-file.ts"
+
+/** The "file:" address of an HTML page. Nothing for other files, and for those that aren't on this machine. */
+export function toPreviewFileUrl(target: OpenTarget, fileName: string): string | undefined {
+  if (!isHtmlExtension(fileExtensionOf(fileName))) return undefined
+  return target.kind === "attachment"
+    ? localAddress(target.ref.uri)
+    : addressOfPath(workspacePathOnDisk(target.ref))
+}
+
+export function htmlPreviewUrl(file: PreviewFile): string | undefined {
+  if (!isHtmlExtension(file.ext)) return undefined
+  return file.attachmentFileRef ? localAddress(file.attachmentFileRef.uri) : fileAddress(file)
+}
+
+/** The "file:" address of any file. Nothing for an attachment: its neighbours stayed where it came from. */
+export function fileAddress(file: PreviewFile): string | undefined {
+  const path = pathOnDisk(file)
+  return path && addressOfPath(path)
+}
+
+function localAddress(uri: string): string | undefined {
+  // A drive letter would be read as the protocol.
+  if (/^(?:[\\/]|[a-z]:[\\/])/i.test(uri)) return addressOfPath(uri)
+  if (!URL.canParse(uri)) return undefined
+  const url = new URL(uri)
+  if (url.protocol !== "file:") return undefined
+  if (!url.host) return url.href
+  if (url.host.toLowerCase() !== "localhost") return undefined
+  try {
+    return addressOfPath(decodeURIComponent(url.pathname))
+  } catch {
+    return undefined
+  }
+}
+
+function addressOfPath(path: string): string {
+  const parts = path
+    .replaceAll("\\", "/")
+    .replace(/^(?!\/)/, "/")
+    .split("/")
+  const encoded = parts.map((part, index) =>
+    index === 1 && /^[a-z]:$/i.test(part) ? part : encodeURIComponent(part),
+  )
+  return `file://${encoded.join("/")}`
+}

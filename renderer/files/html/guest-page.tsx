@@ -1,0 +1,71 @@
+import i18next from "i18next"
+import { useEffect, useLayoutEffect, useRef, useState } from "react"
+import { toast } from "sonner"
+import { previewPartition } from "../../../common/web-preview.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { htmlPreviewUrl } from "../html-address.ts"
+import type { PreviewFile } from "../preview-file.ts"
+import type { GuestElement, LoadFailure } from "./guest-element.ts"
+
+interface GuestPageProps {
+  /** An HTML page. Another record of the same file loads it again: the agent may have changed it. */
+  file: PreviewFile
+  onLoading: (isLoading: boolean) => void
+  /** The page's process has ended. */
+  onStopped: (hasStopped: true) => void
+}
+
+/** An untrusted page. The main process loads it, and sees to it that it reaches nothing but its own files. */
+export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
+  const element = useRef<GuestElement>(null)
+  const [isAttached, setAttached] = useState(false)
+
+  useLayoutEffect(() => {
+    const guest = element.current!
+    const stop = new AbortController()
+    const on = (type: string, listener: (event: Event) => void) =>
+      guest.addEventListener(type, listener, { signal: stop.signal })
+    on("did-attach", () => {
+      setAttached(true)
+      onLoading(guest.isLoading())
+    })
+    on("did-start-loading", () => onLoading(true))
+    on("did-stop-loading", () => onLoading(false))
+    on("did-fail-load", event => {
+      const { errorCode, isMainFrame } = event as LoadFailure
+      if (!isMainFrame || errorCode === -3) return
+      onLoading(false)
+      tellFailure()
+    })
+    on("process-gone", () => {
+      onLoading(false)
+      onStopped(true)
+    })
+    return () => stop.abort()
+  }, [onLoading, onStopped])
+
+  useEffect(() => {
+    const url = htmlPreviewUrl(file)
+    if (!isAttached || !url) return
+    let isWanted = true
+    const fail = () => isWanted && tellFailure()
+    hostApi.webBrowser.navigate(url).then(({ success }) => success || fail(), fail)
+    return () => {
+      isWanted = false
+    }
+  }, [file, isAttached])
+
+  return (
+    <tessro-guest
+      ref={element}
+      data-testid="html-preview-webview"
+      src="about:blank"
+      partition={previewPartition}
+      className="block h-full w-full"
+    />
+  )
+}
+
+/** Two sides may tell of the same failure. */
+const tellFailure = () =>
+  toast.error(i18next.t("chat:filePreview.errors.htmlLoadFailed"), { id: "html-preview-failure" })

@@ -1,0 +1,43 @@
+import { useState } from "react"
+import { htmlPreviewUrl } from "../html-address.ts"
+import type { PreviewFile } from "../preview-file.ts"
+import { useArtifactPanelStore } from "../store.ts"
+import { GuestPage } from "./guest-page.tsx"
+import { Stopped } from "./stopped.tsx"
+import { useBounds } from "./use-bounds.ts"
+
+/** Lies over the place that the Preview tab keeps free, and hides without losing its page. */
+export default function HtmlPreview({ file }: { file: PreviewFile }) {
+  const anchor = useArtifactPanelStore(panel => panel.htmlPreviewAnchor)
+  const isShown = useArtifactPanelStore(panel => panel.open && panel.tab === "preview")
+  const bounds = useBounds(anchor)
+  const [isLoading, setLoading] = useState(false)
+  const [hasStopped, setStopped] = useState(false)
+  if (!htmlPreviewUrl(file)) return null
+
+  const isVisible = isShown && anchor !== null && bounds !== undefined
+  const { left = 0, top = 0, width = 0, height = 0, fullscreen = false } = bounds ?? {}
+  return (
+    <div
+      data-testid="html-preview-host"
+      aria-busy={isLoading}
+      aria-hidden={!isVisible}
+      inert={!isVisible}
+      className="fixed bg-white"
+      style={{
+        left,
+        top,
+        width,
+        height,
+        zIndex: fullscreen ? 110 : 20,
+        ...(!isVisible && { visibility: "hidden", pointerEvents: "none" }),
+      }}
+    >
+      {hasStopped ? (
+        <Stopped onRetry={() => setStopped(false)} />
+      ) : (
+        <GuestPage file={file} onLoading={setLoading} onStopped={setStopped} />
+      )}
+    </div>
+  )
+}

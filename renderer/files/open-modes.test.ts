@@ -1,0 +1,52 @@
+import { expect, test } from "vitest"
+import { fileTypeFields } from "./file-types.ts"
+import { htmlPreviewUrl, toPreviewFileUrl } from "./html-address.ts"
+import { buildPreviewFile, buildWorkspacePreviewFile, chooseAttachmentOpenMode } from "./open-modes.ts"
+
+const ref = { sessionKey: "s", generation: 1, uri: "" }
+const target = { kind: "local", scope: "workspace", ref } as const
+const mebibyte = 1024 * 1024
+
+test.each([
+  ["a.docx", 20 * mebibyte, "preview"],
+  ["a.docx", 20 * mebibyte + 1, "system"],
+  ["a.PDF", 50 * mebibyte, "preview"],
+  ["a.json", 2 * mebibyte, "preview"],
+  ["a.json", 2 * mebibyte + 1, "system"],
+  ["a.png", undefined, "system"],
+  ["a.png", Number.NaN, "system"],
+  ["a.zip", 1, "system"],
+  ["a.mp4", 1, "system"],
+  ["a.doc", 1, "system"],
+  ["a.unknown", 1, "system"],
+])("%s with %s bytes opens in: %s", (name, size, mode) => {
+  const { ext, mimeType } = fileTypeFields(name)
+  expect(chooseAttachmentOpenMode({ ext, mimeType, size, target })).toBe(mode)
+})
+
+test("an unknown name goes by its type; what is on the web is left to the system", () => {
+  const image = { ext: ".scan", mimeType: "IMAGE/PNG; q=1", size: 1 }
+  expect(chooseAttachmentOpenMode({ ...image, target })).toBe("preview")
+  const remote = { kind: "remote", ref, url: "https://host/a" } as const
+  expect(chooseAttachmentOpenMode({ ...image, target: remote })).toBe("system")
+})
+
+test.each([
+  ["file:///tmp/a%20b.html", "file:///tmp/a%20b.html"],
+  ["file://localhost/tmp/a%20b.html", "file:///tmp/a%20b.html"],
+  ["file://server/tmp/a.html", undefined],
+  ["https://host/a.html", undefined],
+  ["C:\\tmp\\a#1.html", "file:///C:/tmp/a%231.html"],
+  ["/tmp/a.html", "file:///tmp/a.html"],
+  ["a.html", undefined],
+])("the address of the attached page %s", (uri, address) => {
+  expect(toPreviewFileUrl({ kind: "attachment", ref: { ...ref, uri } }, "a.html")).toBe(address)
+})
+
+test("the address of a page in the workspace, and of one on disk", () => {
+  const page = buildWorkspacePreviewFile({ workspaceRoot: "C:\\w\\", relativePath: ".//out\\my page.html" })
+  expect(page).toMatchObject({ filePath: "out/my page.html", fileName: "my page.html" })
+  expect(htmlPreviewUrl(page)).toBe("file:///C:/w/.//out/my%20page.html")
+  expect(htmlPreviewUrl(buildPreviewFile("/a/b.HTM"))).toBe("file:///a/b.HTM")
+  expect(htmlPreviewUrl(buildPreviewFile("/a/b.md"))).toBeUndefined()
+})

@@ -1,0 +1,79 @@
+import { type ReactNode, useEffect, useRef } from "react"
+import type { FileActivityGroup } from "../../acp/timeline/file-activity/types.ts"
+import type { PreviewFile } from "../preview-file.ts"
+import { type PanelTab, useArtifactPanelStore } from "../store.ts"
+import { WorkspaceBrowser } from "../workspace/workspace-browser.tsx"
+import { MessageChanges } from "./message-changes.tsx"
+import { fileInFolder } from "./open-folder.ts"
+import { PanelHeader } from "./panel-header.tsx"
+import { PreviewView } from "./preview-view.tsx"
+import { TimelineChanges } from "./timeline-changes.tsx"
+
+export interface ArtifactPanelProps {
+  /** The changed files of a chat that keeps messages instead of a timeline. */
+  files?: readonly PreviewFile[]
+  acpFileGroups?: readonly FileActivityGroup[]
+  acpUniqueFileCount?: number
+  agent?: { name: string; workspace?: string } | null
+  workspacePath?: string
+  workspaceLabel?: string
+  /** Files that changed since then are marked in the workspace. */
+  runStartedAt?: number | null
+  /** Another value reads the workspace's folders again. */
+  refreshSignal?: unknown
+}
+
+const noFiles: readonly PreviewFile[] = []
+
+/** What the agent changed, one file, and the folder that it works in. */
+export function ArtifactPanel({
+  files = noFiles,
+  acpFileGroups,
+  acpUniqueFileCount = 0,
+  ...workspace
+}: ArtifactPanelProps) {
+  const tab = useArtifactPanelStore(panel => panel.tab)
+  const focusedFile = useArtifactPanelStore(panel => panel.focusedFile)
+  useEffect(loadEditorAhead, [])
+  const folderFile = fileInFolder(focusedFile)
+  const shown = folderFile && tab === "changes" ? "preview" : tab
+  return (
+    <div className="flex h-full flex-col">
+      <PanelHeader shown={shown} folderFile={folderFile} />
+      <TabBody tab="changes" shown={shown}>
+        {acpFileGroups ? (
+          <TimelineChanges groups={acpFileGroups} count={acpUniqueFileCount} />
+        ) : (
+          <MessageChanges files={files} isShown={shown === "changes"} />
+        )}
+      </TabBody>
+      <TabBody tab="preview" shown={shown}>
+        <PreviewView file={focusedFile} />
+      </TabBody>
+      <TabBody tab="browser" shown={shown}>
+        <WorkspaceBrowser {...workspace} compact />
+      </TabBody>
+    </div>
+  )
+}
+
+/** Most of what is opened here is a text, and the first one shall not wait for the editor's code. */
+function loadEditorAhead() {
+  const idle = requestIdleCallback(() => {
+    import("../editor/text-editor.tsx").catch(error => console.warn("The editor could not be loaded:", error))
+  })
+  return () => cancelIdleCallback(idle)
+}
+
+/** From its first showing on, a tab stays as it was left. */
+function TabBody({ tab, shown, children }: { tab: PanelTab; shown: PanelTab; children: ReactNode }) {
+  const wasShown = useRef(false)
+  wasShown.current ||= tab === shown
+  return (
+    <div role="tabpanel" hidden={tab !== shown} className="min-h-0 flex-1 [app-region:no-drag]">
+      {wasShown.current && children}
+    </div>
+  )
+}
+
+export default ArtifactPanel

@@ -1,0 +1,46 @@
+import { useEffect, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import type { TurnFileDiff } from "../../acp/timeline/file-activity/turn-diffs.ts"
+import { CodeDiffViewer } from "../editor/code-diff-viewer.tsx"
+
+export const changeElementId = ({ sequence }: TurnFileDiff) => `acp-change-activity-${sequence}`
+
+/** What one turn did to a file. */
+export function ChangeView({ path, change }: { path: string; change: TurnFileDiff }) {
+  const { t } = useTranslation("chat")
+  const { diff } = change
+  return (
+    <div id={changeElementId(change)} className="border-line border-t">
+      {diff ? (
+        <DiffBox path={path} original={diff.oldText} modified={diff.newText} />
+      ) : (
+        <p className="px-3 py-2.5 text-[12px] text-muted">{t("filePreview.diff.unavailable")}</p>
+      )}
+    </div>
+  )
+}
+
+interface DiffBoxProps {
+  path: string
+  original: string
+  modified: string
+}
+
+/** Keeps its height without an editor, which is only built when the box comes into view. */
+function DiffBox({ path, ...texts }: DiffBoxProps) {
+  const box = useRef<HTMLDivElement>(null)
+  const [wasSeen, setSeen] = useState(false)
+  useEffect(() => {
+    if (wasSeen) return
+    const view = new IntersectionObserver(entries => {
+      if (entries.some(entry => entry.isIntersecting)) setSeen(true)
+    })
+    view.observe(box.current!)
+    return () => view.disconnect()
+  }, [wasSeen])
+  return (
+    <div ref={box} className="h-[256px]">
+      {wasSeen && <CodeDiffViewer filePath={path} {...texts} />}
+    </div>
+  )
+}

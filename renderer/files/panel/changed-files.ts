@@ -1,0 +1,29 @@
+import { groupFileActivityByTurn, type TurnFileDiff } from "../../acp/timeline/file-activity/turn-diffs.ts"
+import type { FileActivityGroup } from "../../acp/timeline/file-activity/types.ts"
+import type { ChangeFocus } from "../store.ts"
+
+export interface ChangedFile {
+  relativePath: string
+  /** One for each turn that touched the file. */
+  changes: readonly TurnFileDiff[]
+}
+
+export const changedFilesOf = (groups: readonly FileActivityGroup[]): ChangedFile[] =>
+  groups.map(({ relativePath, activities }) => ({
+    relativePath,
+    changes: groupFileActivityByTurn(activities),
+  }))
+
+/** The change that the user asked for, as near as it can be found. */
+export function findFocusedChange(
+  files: readonly ChangedFile[],
+  focus: ChangeFocus | null,
+): TurnFileDiff | undefined {
+  const changes = files.find(file => file.relativePath === focus?.relativePath)?.changes ?? []
+  const { activitySequence, turnId } = focus ?? {}
+  return (
+    changes.find(({ activities }) => activities.some(({ sequence }) => sequence === activitySequence)) ??
+    changes.find(change => change.turnId === turnId) ??
+    changes[0]
+  )
+}

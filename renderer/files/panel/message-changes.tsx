@@ -1,0 +1,35 @@
+import { useEffect, useMemo } from "react"
+import { useTranslation } from "react-i18next"
+import { FilePreviewBody } from "../preview/file-preview-body.tsx"
+import type { PreviewFile } from "../preview-file.ts"
+import { useArtifactPanelStore } from "../store.ts"
+import { PanelNote } from "./panel-note.tsx"
+
+interface MessageChangesProps {
+  files: readonly PreviewFile[]
+  isShown: boolean
+}
+
+/** The changes of a chat that keeps messages: those of one file at a time, first of the one that changed last. */
+export function MessageChanges({ files, isShown }: MessageChangesProps) {
+  const { t } = useTranslation("chat")
+  const focusedFile = useArtifactPanelStore(panel => panel.focusedFile)
+  const newest = useMemo(() => newestOf(files), [files])
+  useEffect(() => {
+    if (!isShown || focusedFile || !newest) return
+    const { lastSeenIndex, ...file } = newest
+    useArtifactPanelStore.getState().setFocusedFile(file)
+  }, [isShown, focusedFile, newest])
+
+  if (focusedFile) {
+    return <FilePreviewBody key={focusedFile.filePath} file={focusedFile} mode="diff" compact />
+  }
+  return <PanelNote text={t(`artifactPanel.changes.${newest ? "selectFileHint" : "empty"}`)} />
+}
+
+/** Of several with the same number, the last one in the list. */
+const newestOf = (files: readonly PreviewFile[]): PreviewFile | undefined =>
+  files.reduce<PreviewFile | undefined>(
+    (newest, file) => ((file.lastSeenIndex ?? 0) >= (newest?.lastSeenIndex ?? 0) ? file : newest),
+    undefined,
+  )

@@ -1,0 +1,16 @@
+import i18next from "i18next"
+import { toast } from "sonner"
+import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+
+/** Opens the page behind a "file:" address as the system opens such files. */
+export async function openHtmlExternally(address: string): Promise<void> {
+  const path = fileUrlToPath(address)!
+  try {
+    const failure = await hostApi.shell.openPath(path)
+    if (failure) throw new Error(failure)
+  } catch (error) {
+    console.error(`${path} could not be opened:`, error)
+    toast.error(i18next.t("chat:filePreview.errors.openHtmlExternallyFailed"))
+  }
+}

@@ -1,0 +1,81 @@
+import { X } from "lucide-react"
+import { useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { platform } from "../../core/platform.ts"
+import { cx } from "../../ui/cx.ts"
+import { IconButton } from "../../ui/icon-button.tsx"
+import type { PreviewFile } from "../preview-file.ts"
+import { type PanelTab, useArtifactPanelStore } from "../store.ts"
+import { openFolderOf } from "./open-folder.ts"
+
+interface PanelHeaderProps {
+  shown: PanelTab
+  /** Its folder is offered in place of the changes. */
+  folderFile?: PreviewFile
+}
+
+export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
+  const { t } = useTranslation("chat")
+  const { setTab, close } = useArtifactPanelStore.getState()
+  const tabs: PanelTab[] = folderFile ? ["preview", "browser"] : ["changes", "preview", "browser"]
+  return (
+    <header className="relative flex h-[39px] shrink-0 items-center border-line border-b pr-[6px] pl-[12px]">
+      {platform() === "darwin" && <div aria-hidden className="absolute inset-0 [app-region:drag]" />}
+      <div className="relative flex h-full min-w-0 gap-[18px] [app-region:no-drag]">
+        {folderFile && (
+          <HeaderButton label={t("generatedFiles.openFolder")} onPress={() => openFolderOf(folderFile)} />
+        )}
+        <div role="tablist" className="flex h-full min-w-0 gap-[18px]">
+          {tabs.map(tab => (
+            <HeaderButton
+              key={tab}
+              label={t(`artifactPanel.tabs.${tab}`)}
+              isActive={tab === shown}
+              onPress={() => setTab(tab)}
+            />
+          ))}
+        </div>
+      </div>
+      <span className="relative ml-auto [app-region:no-drag]">
+        <IconButton icon={X} label={t("filePreview.actions.close")} onClick={close} />
+      </span>
+    </header>
+  )
+}
+
+interface HeaderButtonProps {
+  label: string
+  /** Only tabs are active or not. */
+  isActive?: boolean
+  onPress: () => void
+}
+
+/** Acts when it is pressed down, and leaves the focus where the user is writing. */
+function HeaderButton({ label, isActive, onPress }: HeaderButtonProps) {
+  const isPressed = useRef(false)
+  const tab = isActive === undefined ? {} : { role: "tab", "aria-selected": isActive }
+  return (
+    <button
+      type="button"
+      {...tab}
+      onPointerDown={({ button }) => {
+        if (button !== 0) return
+        isPressed.current = true
+        onPress()
+      }}
+      onMouseDown={event => event.preventDefault()}
+      onClick={() => {
+        if (!isPressed.current) onPress()
+        isPressed.current = false
+      }}
+      className={cx(
+        "relative h-full truncate font-medium text-[13px] -outline-offset-2 transition-colors",
+        isActive
+          ? "text-ink after:absolute after:inset-x-0 after:bottom-0 after:h-[2px] after:bg-accent"
+          : "text-muted hover:text-ink",
+      )}
+    >
+      {label}
+    </button>
+  )
+}

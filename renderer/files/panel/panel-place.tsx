@@ -1,0 +1,35 @@
+import type { RefObject } from "react"
+import { Spinner } from "../../ui/spinner.tsx"
+import { onDemand } from "../on-demand.tsx"
+import { useArtifactPanelStore } from "../store.ts"
+import type { ArtifactPanelProps } from "./artifact-panel.tsx"
+
+const ArtifactPanel = onDemand(
+  () => import("./artifact-panel.tsx"),
+  <div className="flex h-full items-center justify-center text-faint">
+    <Spinner />
+  </div>,
+)
+const PanelResizeDivider = onDemand(() => import("./panel-resize-divider.tsx"))
+
+interface PanelPlaceProps extends ArtifactPanelProps {
+  /** Holds the conversation and the panel side by side. */
+  containerRef: RefObject<HTMLElement | null>
+}
+
+/** The panel at the right of a chat page, with the line that sets its width. Nothing of it loads before it is opened. */
+export function PanelPlace({ containerRef, ...panel }: PanelPlaceProps) {
+  const widthPct = useArtifactPanelStore(({ widthPct }) => widthPct)
+  return (
+    <>
+      <PanelResizeDivider containerRef={containerRef} />
+      <aside
+        data-testid="artifact-panel-aside"
+        className="hidden shrink-0 lg:block"
+        style={{ width: `${widthPct}%` }}
+      >
+        <ArtifactPanel {...panel} />
+      </aside>
+    </>
+  )
+}

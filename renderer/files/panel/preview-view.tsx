@@ -1,0 +1,60 @@
+import { ExternalLink, Maximize2, Minimize2 } from "lucide-react"
+import { useRef } from "react"
+import { createPortal } from "react-dom"
+import { useTranslation } from "react-i18next"
+import { IconButton } from "../../ui/icon-button.tsx"
+import { htmlPreviewUrl } from "../html-address.ts"
+import { FilePreviewBody } from "../preview/file-preview-body.tsx"
+import { type PreviewFile, previewFileKey } from "../preview-file.ts"
+import { openHtmlExternally } from "./open-html.ts"
+import { PanelNote } from "./panel-note.tsx"
+import { useFullscreen } from "./use-fullscreen.ts"
+
+/** The file that the user picked in the chat. */
+export function PreviewView({ file }: { file: PreviewFile | null }) {
+  const { t } = useTranslation("chat")
+  if (file) return <FocusedFile file={file} />
+  return (
+    <PanelNote title={t("artifactPanel.preview.emptyTitle")} text={t("artifactPanel.preview.emptyHint")} />
+  )
+}
+
+function FocusedFile({ file }: { file: PreviewFile }) {
+  const { t } = useTranslation("chat")
+  const toggle = useRef<HTMLButtonElement>(null)
+  const { place, layer, isFullscreen, setFullscreen } = useFullscreen(toggle)
+  const address = htmlPreviewUrl(file)
+  const actions = (
+    <>
+      {address && (
+        <IconButton
+          small
+          icon={ExternalLink}
+          label={t("filePreview.actions.openHtmlExternally")}
+          onClick={() => openHtmlExternally(address)}
+        />
+      )}
+      <IconButton
+        small
+        ref={toggle}
+        icon={isFullscreen ? Minimize2 : Maximize2}
+        label={t(`filePreview.actions.${isFullscreen ? "exitFullscreen" : "enterFullscreen"}`)}
+        onClick={() => setFullscreen(!isFullscreen)}
+      />
+    </>
+  )
+  return (
+    <div ref={place} className="h-full">
+      {createPortal(
+        <FilePreviewBody
+          key={previewFileKey(file)}
+          file={file}
+          mode="preview"
+          compact={!isFullscreen}
+          trailingHeader={actions}
+        />,
+        layer,
+      )}
+    </div>
+  )
+}

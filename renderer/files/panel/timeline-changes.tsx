@@ -1,0 +1,58 @@
+import { useEffect, useMemo, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import type { FileActivityGroup } from "../../acp/timeline/file-activity/types.ts"
+import { useArtifactPanelStore } from "../store.ts"
+import { changeElementId } from "./change-view.tsx"
+import { changedFilesOf, findFocusedChange } from "./changed-files.ts"
+import { FileSection } from "./file-section.tsx"
+import { PanelNote } from "./panel-note.tsx"
+
+interface TimelineChangesProps {
+  groups: readonly FileActivityGroup[]
+  count: number
+}
+
+/** Every file that the agent changed in this chat, with what each turn did to it. */
+export function TimelineChanges({ groups, count }: TimelineChangesProps) {
+  const { t } = useTranslation("chat")
+  const files = useMemo(() => changedFilesOf(groups), [groups])
+  const focus = useArtifactPanelStore(panel => panel.focusedChange)
+  const target = findFocusedChange(files, focus)
+  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
+  const [dismissedId, setDismissedId] = useState<number>()
+  const arrivedId = useRef<number>(undefined)
+
+  // The change may be drawn only later than it was asked for.
+  useEffect(() => {
+    if (!focus || !target || arrivedId.current === focus.navigationId) return
+    const element = document.getElementById(changeElementId(target))
+    if (!element) return
+    element.scrollIntoView({ block: "nearest" })
+    arrivedId.current = focus.navigationId
+  })
+
+  if (files.length === 0) return <PanelNote text={t("artifactPanel.changes.empty")} />
+  const isForcedOpen = (path: string) =>
+    focus !== null && focus.relativePath === path && focus.navigationId !== dismissedId
+  const isOpen = (path: string) => isForcedOpen(path) || !folded.has(path)
+  const toggle = (path: string) => {
+    if (isForcedOpen(path)) setDismissedId(focus?.navigationId)
+    const next = new Set(folded)
+    if (isOpen(path)) next.add(path)
+    else next.delete(path)
+    setFolded(next)
+  }
+  return (
+    <div className="flex h-full flex-col gap-[8px] overflow-y-auto px-[12px] pt-[12px] pb-6">
+      <h2 className="pb-[2px] font-medium text-[13px]">{t("artifactPanel.changes.heading", { count })}</h2>
+      {files.map(file => (
+        <FileSection
+          key={file.relativePath}
+          file={file}
+          isOpen={isOpen(file.relativePath)}
+          onToggle={() => toggle(file.relativePath)}
+        />
+      ))}
+    </div>
+  )
+}

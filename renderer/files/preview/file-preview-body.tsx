@@ -1,0 +1,104 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useState } from "react"
+import { isTextDiffable } from "../file-types.ts"
+import { type PreviewFile, previewFileKey } from "../preview-file.ts"
+import { Changes } from "./changes.tsx"
+import { FileViews } from "./file-views.tsx"
+import { Header } from "./header.tsx"
+import { previewKindOf } from "./kinds/index.ts"
+import type { PreviewPlace } from "./kinds/kind.ts"
+import { OvertakenDialog } from "./overtaken-dialog.tsx"
+import { Problem } from "./problem.tsx"
+import { useEditedText } from "./use-edited-text.ts"
+import { useLoadedFile } from "./use-loaded-file.ts"
+
+interface FilePreviewBodyProps {
+  file: PreviewFile
+  readOnly?: boolean
+  /** A tighter header. */
+  compact?: boolean
+  leadingHeader?: ReactNode
+  trailingHeader?: ReactNode
+  /** Only a file on disk in the mode "full" can be edited. */
+  mode?: "full" | "preview" | "diff"
+  hideHeader?: boolean
+  place?: PreviewPlace
+  /** Told whether closing would lose something. */
+  onDirtyChange?: (isDirty: boolean) => void
+}
+
+/** One file: what it holds, or what an agent changed in it. */
+export const FilePreviewBody = (props: FilePreviewBodyProps) =>
+  props.mode === "diff" ? (
+    <ChangedFile {...props} />
+  ) : (
+    <OpenedFile key={previewFileKey(props.file)} {...props} />
+  )
+
+function ChangedFile({ file, hideHeader, compact, leadingHeader, trailingHeader }: FilePreviewBodyProps) {
+  return (
+    <div className="flex h-full flex-col bg-surface">
+      {!hideHeader && (
+        <Header file={file} compact={compact} leading={leadingHeader} trailing={trailingHeader} />
+      )}
+      <div className="min-h-0 flex-1">
+        {isTextDiffable(file) ? (
+          <Changes file={file} />
+        ) : (
+          <Problem file={file} kind={previewKindOf(file)} failure={{ ok: false, error: "unsupported" }} />
+        )}
+      </div>
+    </div>
+  )
+}
+
+function OpenedFile({
+  readOnly = false,
+  compact,
+  leadingHeader,
+  trailingHeader,
+  mode = "full",
+  hideHeader,
+  place = "preview",
+  onDirtyChange,
+  ...props
+}: FilePreviewBodyProps) {
+  const isFixed =
+    readOnly || mode !== "full" || !!props.file.attachmentFileRef || !!props.file.workspaceFileRef
+  // A text that is being edited isn't loaded again because the caller describes its file anew.
+  const [firstRecord] = useState(props.file)
+  const file = isFixed ? props.file : firstRecord
+  const kind = previewKindOf(file)
+  const content = useLoadedFile(kind, file)
+  const edited = useEditedText(file, content, isFixed)
+  useEffect(() => onDirtyChange?.(edited.isDirty), [edited.isDirty, onDirtyChange])
+  const saveByKey = (event: KeyboardEvent) => {
+    if (!edited.canEdit || event.key !== "s" || !(event.ctrlKey || event.metaKey)) return
+    event.preventDefault()
+    if (edited.isDirty && !edited.isSaving) edited.save()
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the editor in it.
+    <div className="flex h-full flex-col bg-surface" onKeyDown={saveByKey}>
+      {!hideHeader && (
+        <Header
+          file={file}
+          compact={compact}
+          leading={leadingHeader}
+          trailing={trailingHeader}
+          edited={edited}
+        />
+      )}
+      <div className="min-h-0 flex-1">
+        <FileViews
+          file={file}
+          kind={kind}
+          content={content}
+          edited={edited}
+          place={place}
+          withChanges={mode === "full"}
+        />
+      </div>
+      <OvertakenDialog {...edited} />
+    </div>
+  )
+}

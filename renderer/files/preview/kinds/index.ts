@@ -1,0 +1,15 @@
+import type { PreviewFile } from "../../preview-file.ts"
+import { html } from "./html/index.ts"
+import type { PreviewKind } from "./kind.ts"
+import { markdown } from "./markdown/index.ts"
+import { media } from "./media.ts"
+import { office } from "./office.ts"
+import { pdf } from "./pdf/index.ts"
+import { picture } from "./picture/index.ts"
+import { spreadsheet } from "./spreadsheet/index.ts"
+import { text } from "./text.ts"
+
+/** The first one that takes a file shows it. */
+const kinds = [picture, pdf, spreadsheet, html, markdown, media, office, text]
+
+export const previewKindOf = (file: PreviewFile): PreviewKind => kinds.find(kind => kind.takes(file)) ?? text

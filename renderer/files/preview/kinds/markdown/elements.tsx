@@ -1,0 +1,26 @@
+import { createContext, useContext } from "react"
+import type { Components } from "react-markdown"
+import { markdownElements } from "../../../../acp/transcript/markdown.tsx"
+import { Picture } from "../../../../chat-view/markdown/picture.tsx"
+
+/** The "file:" address of the text, from which those of its pictures are told. */
+export const TextAddress = createContext<string | undefined>(undefined)
+
+function NearbyPicture({ source = "", alt }: { source?: string; alt?: string }) {
+  const text = useContext(TextAddress)
+  return <Picture source={URL.parse(source, text)?.href} alt={alt} />
+}
+
+/** In a file that the user opened, links lead somewhere. */
+export const elements: Components = {
+  ...markdownElements,
+  a: ({ href = "", children }) =>
+    /^https?:/i.test(href) ? (
+      <a href={href} title={href} target="_blank" rel="noreferrer" className="text-accent hover:underline">
+        {children}
+      </a>
+    ) : (
+      children
+    ),
+  img: ({ src, alt }) => <NearbyPicture source={src} alt={alt} />,
+}

@@ -1,0 +1,41 @@
+import { useMemo, useRef } from "react"
+import { Virtualizer } from "virtua"
+import { textPieces } from "../../../../acp/transcript/text-pieces.ts"
+import { MarkdownText } from "../../../../chat-view/markdown/markdown-text.tsx"
+import { fileAddress } from "../../../html-address.ts"
+import type { ViewProps } from "../kind.ts"
+import { elements, TextAddress } from "./elements.tsx"
+import { splitFrontMatter } from "./front-matter.ts"
+
+/** Only the passages in view are drawn: a text may be as long as a book. */
+export default function MarkdownView({ file, content }: ViewProps<string>) {
+  const { frontMatter, body } = useMemo(() => splitFrontMatter(content), [content])
+  const pieces = useMemo(() => textPieces({ kind: "markdown", text: body }), [body])
+  const scroller = useRef<HTMLDivElement>(null)
+  return (
+    <TextAddress value={fileAddress(file)}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it. */}
+      <div ref={scroller} tabIndex={0} className="h-full overflow-y-auto p-[16px] -outline-offset-2">
+        <Virtualizer scrollRef={scroller} startMargin={16}>
+          {frontMatter && (
+            <pre
+              key="front"
+              className="mb-4 whitespace-pre-wrap rounded-lg bg-hover px-3 py-2 font-mono text-[12px] text-muted wrap-anywhere"
+            >
+              {frontMatter}
+            </pre>
+          )}
+          {pieces.map(({ part, addresses }, index) => (
+            <div
+              // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name.
+              key={index}
+              className={index ? "markdown continued" : "markdown"}
+            >
+              <MarkdownText text={part.text} addresses={addresses} elements={elements} />
+            </div>
+          ))}
+        </Virtualizer>
+      </div>
+    </TextAddress>
+  )
+}

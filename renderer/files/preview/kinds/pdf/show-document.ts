@@ -1,0 +1,79 @@
+import { AnnotationMode, getDocument, type PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs"
+import { EventBus, LinkTarget, PDFLinkService, PDFViewer } from "pdfjs-dist/legacy/web/pdf_viewer.mjs"
+import "pdfjs-dist/legacy/web/pdf_viewer.css"
+import { keepWorker, takeWorker } from "./workers.ts"
+
+type PDFViewerOptions = ConstructorParameters<typeof PDFViewer>[0]
+
+/** What is needed for texts without fonts of their own and for pictures in rare formats. */
+const resources = new URL("pdf/", document.baseURI).href
+
+interface Drawing {
+  /** Holds one child, which gets the pages. */
+  container: HTMLDivElement
+  /** How wide a page is in a container of some width. */
+  pageWidth: (container: number) => number
+  onShown: () => void
+  onFail: (error: unknown) => void
+}
+
+/** Draws a document's pages as they come into view. Answers how to end it. */
+export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
+  const worker = takeWorker()
+  const ended = new AbortController()
+  let isLoading = true
+  const loading = getDocument({
+    // What is handed over is gone from here.
+    data: bytes.slice(),
+    worker,
+    cMapUrl: `${resources}cmaps/`,
+    standardFontDataUrl: `${resources}standard_fonts/`,
+    wasmUrl: `${resources}wasm/`,
+    isEvalSupported: false,
+  })
+  loading.promise
+    .finally(() => {
+      isLoading = false
+    })
+    .then(pages => ended.signal.aborted || draw(pages, drawing, ended.signal))
+    .catch(error => ended.signal.aborted || drawing.onFail(error))
+  return () => {
+    ended.abort()
+    const closed = loading.destroy()
+    // One that still reads would keep the next file waiting.
+    if (isLoading) worker.destroy()
+    closed.then(() => worker.destroyed || keepWorker(worker)).catch(() => worker.destroy())
+  }
+}
+
+function draw(pages: PDFDocumentProxy, drawing: Drawing, signal: AbortSignal): void {
+  const { container, pageWidth, onShown } = drawing
+  const eventBus = new EventBus()
+  const linkService = new PDFLinkService({ eventBus, externalLinkTarget: LinkTarget.BLANK })
+  const options: PDFViewerOptions & { abortSignal: AbortSignal } = {
+    container,
+    eventBus,
+    linkService,
+    annotationMode: AnnotationMode.ENABLE,
+    abortSignal: signal,
+  }
+  const viewer = new PDFViewer(options)
+  let width = 0
+  const fitWidth = () => {
+    const { clientWidth } = container
+    // While another tab is shown there is none.
+    if (!clientWidth || clientWidth === width) return
+    width = clientWidth
+    viewer.currentScale *= pageWidth(width) / viewer.getPageView(0).width
+  }
+  const sizes = new ResizeObserver(fitWidth)
+  eventBus.on("pagesinit", () => sizes.observe(container))
+  eventBus.on("pagerendered", onShown, { once: true })
+  signal.addEventListener("abort", () => {
+    sizes.disconnect()
+    viewer.setDocument(null as unknown as PDFDocumentProxy)
+  })
+  linkService.setViewer(viewer)
+  linkService.setDocument(pages)
+  viewer.setDocument(pages)
+}

@@ -1,0 +1,40 @@
+import { useEffect, useRef, useState } from "react"
+import { errorMessage } from "../../../../core/errors.ts"
+import { cx } from "../../../../ui/cx.ts"
+import { Loading } from "../../loading.tsx"
+import type { ViewProps } from "../kind.ts"
+import { showDocument } from "./show-document.ts"
+import "./pdf.css"
+
+/** Beside the tree, a page lies like a sheet of paper on a desk. */
+const sheetWidth = (width: number) => Math.min(820, width - 32)
+
+export default function PdfView({ file, content, place, onFail }: ViewProps<Uint8Array>) {
+  const container = useRef<HTMLDivElement>(null)
+  const [shown, setShown] = useState<Uint8Array>()
+  useEffect(
+    () =>
+      showDocument(content, {
+        container: container.current!,
+        pageWidth: place === "workspace" ? sheetWidth : width => width,
+        onShown: () => setShown(content),
+        onFail: error => onFail(errorMessage(error)),
+      }),
+    [content, place, onFail],
+  )
+  return (
+    <div className="relative h-full">
+      <div
+        ref={container}
+        role="document"
+        aria-label={file.fileName}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
+        tabIndex={0}
+        className={cx("pdf-pages absolute inset-0 overflow-auto", place === "workspace" && "in-workspace")}
+      >
+        <div className="pdfViewer" />
+      </div>
+      {shown !== content && <Loading className="absolute inset-0" />}
+    </div>
+  )
+}

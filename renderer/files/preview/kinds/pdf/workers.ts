@@ -1,0 +1,18 @@
+import { GlobalWorkerOptions, PDFWorker } from "pdfjs-dist/legacy/build/pdf.mjs"
+import source from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url"
+
+GlobalWorkerOptions.workerSrc = source
+
+/** It takes longer to start than to read a small file, so it waits for the next one. */
+let idle: PDFWorker | undefined
+
+export function takeWorker(): PDFWorker {
+  const worker = idle ?? new PDFWorker()
+  idle = undefined
+  return worker
+}
+
+export function keepWorker(worker: PDFWorker): void {
+  if (idle) worker.destroy()
+  else idle = worker
+}

@@ -1,0 +1,14 @@
+/** 0 is "A", 26 is "AA". */
+export function columnLetters(index: number): string {
+  const before = index >= 26 ? columnLetters(Math.floor(index / 26) - 1) : ""
+  return before + String.fromCharCode(65 + (index % 26))
+}
+
+/** What a cell shows. Dates stand at midnight of their day in UTC. */
+export function cellText(value: unknown): string {
+  if (value === null || value === undefined) return ""
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? "" : value.toISOString().slice(0, 10)
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE"
+  if (typeof value !== "number" || Number.isInteger(value)) return String(value)
+  return value.toLocaleString(undefined, { maximumFractionDigits: 6 })
+}

@@ -1,0 +1,95 @@
+import { useMemo, useRef } from "react"
+import { cx } from "../../../../ui/cx.ts"
+import { columnLetters } from "./cell-text.ts"
+import { columnWidths } from "./column-widths.ts"
+import { pageRows } from "./page-rows.ts"
+import { useCellsInView } from "./use-cells-in-view.ts"
+
+interface SheetTableProps {
+  page: number
+  rows: string[][]
+  columnCount: number
+}
+
+const rowHeight = 25
+const numberWidth = 56
+const longText = 80
+
+const edge = "border-line border-r border-b bg-canvas px-1 text-center font-normal text-faint tabular-nums"
+
+/** One page of a sheet, with the names of its columns and rows at the edges. Only the cells in view are drawn. */
+export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const widths = useMemo(() => columnWidths(rows, columnCount), [rows, columnCount])
+  const size = useMemo(() => {
+    const columnStarts = [0]
+    for (const width of widths) columnStarts.push(columnStarts.at(-1)! + width)
+    return { rowCount: rows.length, rowHeight, columnStarts }
+  }, [rows, widths])
+  const { range, look } = useCellsInView(scroller, size)
+  const { firstRow, endRow, firstColumn, endColumn } = range
+  const total = size.columnStarts.at(-1)!
+  const before = size.columnStarts[firstColumn] ?? 0
+  const columns = Array.from({ length: endColumn - firstColumn }, (_, index) => firstColumn + index)
+  return (
+    <div
+      ref={scroller}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
+      tabIndex={0}
+      onScroll={look}
+      className="min-h-0 flex-1 overflow-auto -outline-offset-2"
+    >
+      <table
+        style={{ width: numberWidth + total }}
+        className="table-fixed border-separate border-spacing-0 text-[12px]"
+      >
+        <colgroup>
+          <col style={{ width: numberWidth }} />
+          <col style={{ width: before }} />
+          {columns.map(column => (
+            <col key={column} style={{ width: widths[column] }} />
+          ))}
+          <col />
+        </colgroup>
+        <thead>
+          <tr style={{ height: rowHeight }}>
+            <td className={cx(edge, "sticky top-0 left-0 z-20")} />
+            <td />
+            {columns.map(column => (
+              <th key={column} scope="col" className={cx(edge, "sticky top-0 z-10")}>
+                {columnLetters(column)}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          <tr style={{ height: firstRow * rowHeight }} />
+          {rows.slice(firstRow, endRow).map((row, index) => {
+            const number = page * pageRows + firstRow + index + 1
+            return (
+              <tr key={number} style={{ height: rowHeight }} className={cx(number === 1 && "font-medium")}>
+                <th scope="row" className={cx(edge, "sticky left-0 z-10")}>
+                  {number}
+                </th>
+                <td />
+                {columns.map(column => (
+                  <Cell key={column} text={row[column] ?? ""} isHeading={number === 1} />
+                ))}
+              </tr>
+            )
+          })}
+          <tr style={{ height: (rows.length - endRow) * rowHeight }} />
+        </tbody>
+      </table>
+    </div>
+  )
+}
+
+const Cell = ({ text, isHeading }: { text: string; isHeading: boolean }) => (
+  <td
+    title={text.length > longText ? text : undefined}
+    className={cx("truncate border-line border-r border-b px-2", isHeading && "bg-hover")}
+  >
+    {text}
+  </td>
+)

@@ -1,0 +1,36 @@
+import i18next from "i18next"
+import { showHidden } from "../../../common/hidden-characters.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
+import { sizeText } from "./size-text.ts"
+
+const t = i18next.getFixedT(null, "chat")
+
+/** Asks, then opens a file with the system's program for it. Answers whether it did. */
+export async function openDirectly(file: PreviewFile, size = file.size): Promise<boolean> {
+  const { response } = await hostApi.dialog.message({
+    type: "question",
+    buttons: [t("filePreview.confirmOpen.cancel"), t("filePreview.actions.openDirectly")],
+    defaultId: 1,
+    cancelId: 0,
+    noLink: true,
+    title: t("filePreview.confirmOpen.title"),
+    message: t("filePreview.confirmOpen.message", { fileName: showHidden(file.fileName) }),
+    detail: [
+      t("filePreview.confirmOpen.detail"),
+      ...(size ? [t("filePreview.confirmOpen.size", { size: sizeText(size) })] : []),
+      showHidden(file.filePath),
+    ].join("\n"),
+  })
+  if (response !== 1) return false
+  const error = await open(file)
+  if (error) throw new Error(error)
+  return true
+}
+
+/** Answers what went wrong, if anything. */
+async function open(file: PreviewFile): Promise<string> {
+  if (!file.attachmentFileRef) return hostApi.shell.openPath(pathOnDisk(file)!)
+  const answer = await hostApi.files.openAttachment(file.attachmentFileRef)
+  return answer.ok ? "" : answer.error
+}

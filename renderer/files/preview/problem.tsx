@@ -1,0 +1,64 @@
+import { FileExclamationPoint, FileQuestionMark, type LucideIcon, TriangleAlert } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { FileFailure } from "../../../common/host/files.ts"
+import { errorMessage } from "../../core/errors.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { Button } from "../../ui/button.tsx"
+import { EmptyState } from "../../ui/empty-state.tsx"
+import type { PreviewFile } from "../preview-file.ts"
+import type { PreviewKind } from "./kinds/kind.ts"
+import { openDirectly } from "./open-directly.ts"
+import { useProblemText } from "./problem-text.ts"
+
+const icons: Record<string, LucideIcon> = {
+  outsideSandbox: TriangleAlert,
+  notFound: FileQuestionMark,
+}
+/** What the system's own programs can do better. */
+const opensElsewhere = ["unsupported", "noPreview", "tooLarge", "binary"]
+
+interface ProblemProps {
+  file: PreviewFile
+  kind: PreviewKind
+  failure: FileFailure
+}
+
+/** Stands in the place of a file that isn't shown: why, and what can be done instead. */
+export function Problem({ file, kind, failure }: ProblemProps) {
+  const { t } = useTranslation("chat")
+  const { title, hint } = useProblemText(kind, failure)
+  const open = () =>
+    openDirectly(file, failure.size).catch(error =>
+      toast.error(t("filePreview.errors.openFailed", { error: errorMessage(error) })),
+    )
+  const reveal = () =>
+    hostApi.shell
+      .showItemInFolder(file.filePath)
+      .catch(() => toast.error(t("filePreview.errors.openInFinderFailed")))
+  const isOnDisk = !file.attachmentFileRef && !file.workspaceFileRef
+  return (
+    <div className="flex h-full items-center justify-center overflow-auto">
+      <EmptyState
+        icon={icons[failure.error] ?? FileExclamationPoint}
+        title={title}
+        action={
+          <div className="flex flex-wrap justify-center gap-2">
+            {opensElsewhere.includes(failure.error) && (
+              <Button size="sm" onClick={open}>
+                {t("filePreview.actions.openDirectly")}
+              </Button>
+            )}
+            {isOnDisk && (
+              <Button size="sm" variant="outline" onClick={reveal}>
+                {t("filePreview.actions.openInFinder")}
+              </Button>
+            )}
+          </div>
+        }
+      >
+        {hint}
+      </EmptyState>
+    </div>
+  )
+}

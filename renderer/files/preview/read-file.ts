@@ -1,0 +1,49 @@
+import type { FileFailure, TextFile } from "../../../common/host/files.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import type { PreviewFile } from "../preview-file.ts"
+import { bytesLimit } from "../size-limits.ts"
+
+/** What a viewer draws, or why there is nothing to draw. */
+export type Loaded<Content> =
+  { ok: true; content: Content; size?: number; readOnly: boolean; mimeType?: string } | FileFailure
+
+export function readText({ filePath, attachmentFileRef, workspaceFileRef }: PreviewFile): Promise<TextFile> {
+  if (attachmentFileRef) return hostApi.files.readAttachmentText(attachmentFileRef)
+  if (workspaceFileRef) return hostApi.files.readWorkspaceText(workspaceFileRef)
+  return hostApi.files.readText(filePath)
+}
+
+export async function readBytes(file: PreviewFile): Promise<Loaded<Uint8Array>> {
+  // What is too large already isn't even asked for.
+  if (file.size !== undefined && file.size > bytesLimit)
+    return { ok: false, error: "tooLarge", size: file.size }
+  const answer = await askForBytes(file)
+  return answer.ok ? { ...answer, content: answer.data } : answer
+}
+
+function askForBytes({ filePath, attachmentFileRef, workspaceFileRef }: PreviewFile) {
+  if (attachmentFileRef)
+    return hostApi.files.readAttachmentBinary({ ref: attachmentFileRef, maxBytes: bytesLimit })
+  if (workspaceFileRef)
+    return hostApi.files.readWorkspaceBinary({ ...workspaceFileRef, maxBytes: bytesLimit })
+  return hostApi.files.readBinary(filePath, { maxBytes: bytesLimit })
+}
+
+/** Nothing when it isn't known. A missing file is a failure. */
+async function sizeOf({ filePath, size, ...refs }: PreviewFile): Promise<{ size?: number } | FileFailure> {
+  if (refs.attachmentFileRef) return size === undefined ? {} : { size }
+  const { workspaceFileRef } = refs
+  const status = await (workspaceFileRef
+    ? hostApi.files.statWorkspaceFile(workspaceFileRef)
+    : hostApi.files.stat(filePath))
+  return status
+}
+
+/** For files that can only be opened elsewhere. */
+export const refuse =
+  (error: "unsupported" | "noPreview") =>
+  async (file: PreviewFile): Promise<FileFailure> => {
+    const found = await sizeOf(file)
+    if ("error" in found) return found
+    return { ok: false, error, ...(found.size !== undefined && { size: found.size }) }
+  }

@@ -1,0 +1,84 @@
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import { errorMessage } from "../../core/errors.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import type { PreviewFile } from "../preview-file.ts"
+import { readText } from "./read-file.ts"
+import type { LoadedFile } from "./use-loaded-file.ts"
+
+export interface EditedText {
+  canEdit: boolean
+  text: string
+  isDirty: boolean
+  isSaving: boolean
+  /** The file is no longer what was loaded, and the user decides what becomes of it. */
+  isOvertaken: boolean
+  edit: (text: string) => void
+  revert: () => void
+  save: () => void
+  overwrite: () => void
+  loadNewText: () => void
+  decideLater: () => void
+}
+
+/** A text between its loading and its saving. */
+export function useEditedText(
+  file: PreviewFile,
+  { loaded, show }: LoadedFile,
+  readOnly: boolean,
+): EditedText {
+  const { t } = useTranslation("chat")
+  const [typed, setTyped] = useState<string>()
+  const [isSaving, setSaving] = useState(false)
+  const [isOvertaken, setOvertaken] = useState(false)
+  const original = loaded?.ok && typeof loaded.content === "string" ? loaded.content : ""
+  const canEdit = !readOnly && loaded?.ok === true && !loaded.readOnly && typeof loaded.content === "string"
+  const text = canEdit && typed !== undefined ? typed : original
+
+  async function write() {
+    const answer = await hostApi.files.writeText(file.filePath, text)
+    if (!answer.ok) throw new Error(answer.error)
+    show({ ok: true, content: text, readOnly: false })
+    toast.success(t("filePreview.toast.saved"))
+  }
+
+  async function writeUnlessOvertaken() {
+    const now = await readText(file)
+    // A file that is gone is told by the writing.
+    const isSame = now.ok ? now.content === original : now.error === "notFound"
+    if (isSame) await write()
+    else setOvertaken(true)
+  }
+
+  const whileSaving = (work: () => Promise<void>) => {
+    setSaving(true)
+    setOvertaken(false)
+    work()
+      .catch(error => toast.error(saveFailure(errorMessage(error))))
+      .finally(() => setSaving(false))
+  }
+
+  const saveFailure = (error: string) =>
+    error === "outsideSandbox" || error === "readOnlyRoot"
+      ? t(`filePreview.errors.${error}`)
+      : t("filePreview.toast.saveFailed", { error })
+
+  return {
+    canEdit,
+    text,
+    isDirty: text !== original,
+    isSaving,
+    isOvertaken,
+    edit: setTyped,
+    revert: () => setTyped(undefined),
+    save: () => whileSaving(writeUnlessOvertaken),
+    overwrite: () => whileSaving(write),
+    loadNewText: () =>
+      whileSaving(async () => {
+        show(await readText(file))
+        setTyped(undefined)
+      }),
+    decideLater: () => setOvertaken(false),
+  }
+}

@@ -1,0 +1,40 @@
+import { useMemo } from "react"
+import { useTranslation } from "react-i18next"
+import type { FileTreeNode } from "../../../common/file-refs.ts"
+import { showHidden } from "../../../common/hidden-characters.ts"
+import { formatAttachmentSize } from "../../chat-view/file-size.ts"
+import { Badge } from "../../ui/badge.tsx"
+import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
+import { buildPreviewFile } from "../open-modes.ts"
+import { FilePreviewBody } from "../preview/file-preview-body.tsx"
+
+interface SelectedFileProps {
+  node: FileTreeNode
+  isFresh: boolean
+  /** How often the user has asked for what is new. */
+  reloads: number
+}
+
+/** The file that is selected in the tree. It is read again when it has changed, and when the user wants it. */
+export function SelectedFile({ node, isFresh, reloads }: SelectedFileProps) {
+  const { t } = useTranslation("chat")
+  const { absPath, name, relPath, size, mtime } = node
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another record is read anew.
+  const file = useMemo(() => buildPreviewFile(absPath, name, size), [absPath, name, size, mtime, reloads])
+  const path = showHidden(relPath)
+  return (
+    <div className="flex min-w-0 flex-1 flex-col bg-surface">
+      <header className="flex h-[34px] shrink-0 items-center gap-2 border-line border-b px-[12px]">
+        <FileTypeIcon {...file} className="shrink-0 text-muted" />
+        <span title={path} className="min-w-0 flex-1 truncate font-mono text-[12px]">
+          {path}
+        </span>
+        {isFresh && <Badge tone="accent">{t("workspace.freshBadge")}</Badge>}
+        {!!size && <span className="shrink-0 text-[12px] text-faint">{formatAttachmentSize(size)}</span>}
+      </header>
+      <div className="min-h-0 flex-1">
+        <FilePreviewBody file={file} mode="preview" place="workspace" hideHeader />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,42 @@
+import type { FileTreeNode } from "../../../common/file-refs.ts"
+import type { TreeRow } from "./visible-rows.ts"
+
+interface TreeStep {
+  /** The row that the keys go on from. */
+  to?: number
+  /** What opens, closes or is shown. */
+  press?: FileTreeNode
+}
+
+/** What a key does in a tree. Nothing for the keys of others. */
+export function stepThroughTree(rows: TreeRow[], place: number, key: string): TreeStep | undefined {
+  const last = rows.length - 1
+  if (last < 0) return undefined
+  const row = rows[place]
+  switch (key) {
+    case "ArrowDown":
+      return { to: Math.min(last, place + 1) }
+    case "ArrowUp":
+      return { to: Math.max(0, place - 1) }
+    case "Home":
+      return { to: 0 }
+    case "End":
+      return { to: last }
+  }
+  if (!row) return undefined
+  const isClosed = row.node.isDir && !row.isExpanded
+  switch (key) {
+    case "Enter":
+    case " ":
+      return { press: row.node }
+    case "ArrowRight":
+      if (isClosed) return { press: row.node }
+      return row.node.children?.length ? { to: place + 1 } : {}
+    case "ArrowLeft": {
+      if (row.isExpanded) return { press: row.node }
+      const parent = rows.findLastIndex(({ depth }, index) => index < place && depth < row.depth)
+      return parent < 0 ? {} : { to: parent }
+    }
+  }
+  return undefined
+}

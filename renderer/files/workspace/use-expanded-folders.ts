@@ -1,0 +1,19 @@
+import { useState } from "react"
+import type { FileTreeNode } from "../../../common/file-refs.ts"
+
+/** The folders that are open. The first tree of all opens those at its top; from then on they are the user's. */
+export function useExpandedFolders(root: FileTreeNode | undefined) {
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>()
+  if (root && !expanded) {
+    setExpanded(new Set(root.children?.filter(({ isDir }) => isDir).map(({ relPath }) => relPath)))
+  }
+  return {
+    expanded: expanded ?? new Set<string>(),
+    toggle: (folder: string) =>
+      setExpanded(before => {
+        const next = new Set(before)
+        if (!next.delete(folder)) next.add(folder)
+        return next
+      }),
+  }
+}

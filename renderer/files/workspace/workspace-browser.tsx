@@ -1,0 +1,122 @@
+import { Eye, EyeOff, FolderOpen, RefreshCw } from "lucide-react"
+import { type ReactNode, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { FileTreeNode } from "../../../common/file-refs.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { cx } from "../../ui/cx.ts"
+import { IconButton } from "../../ui/icon-button.tsx"
+import { Loading } from "../preview/loading.tsx"
+import { SelectedFile } from "./selected-file.tsx"
+import { Tree } from "./tree.tsx"
+import { useExpandedFolders } from "./use-expanded-folders.ts"
+import { useTree } from "./use-tree.ts"
+import { findNode, visibleRows } from "./visible-rows.ts"
+
+interface WorkspaceBrowserProps {
+  /** Stands in for what isn't told about the workspace. */
+  agent?: { workspace?: string; name?: string } | null
+  workspacePath?: string
+  workspaceLabel?: string
+  /** Epoch milliseconds: files written since then are marked. */
+  runStartedAt?: number | null
+  /** Another value loads the folder again. */
+  refreshSignal?: unknown
+  /** For the panel, where there is less room. */
+  compact?: boolean
+}
+
+/** The chat's folder: its files at the left, the chosen one beside them. */
+export function WorkspaceBrowser({
+  agent,
+  workspacePath,
+  workspaceLabel,
+  runStartedAt,
+  refreshSignal,
+  compact = false,
+}: WorkspaceBrowserProps) {
+  const { t } = useTranslation("chat")
+  const root = workspacePath || agent?.workspace || ""
+  const label = workspaceLabel || agent?.name
+  const [showsHidden, setShowsHidden] = useState(false)
+  const [reloads, setReloads] = useState(0)
+  const [selected, setSelected] = useState<{ root: string; relPath: string }>()
+  const { tree, isLoading } = useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal })
+  const folders = useExpandedFolders(tree?.root)
+
+  const relPath = selected?.root === root ? selected.relPath : undefined
+  const file = tree?.root && relPath !== undefined ? findNode(tree.root, relPath) : undefined
+  const isFresh = ({ mtime }: FileTreeNode) =>
+    typeof runStartedAt === "number" && mtime !== undefined && mtime >= runStartedAt
+
+  return (
+    <div className="flex h-full flex-col">
+      <header className="flex h-[34px] shrink-0 items-center gap-[2px] border-line border-b pr-[8px] pl-[12px]">
+        <h2 className="min-w-0 flex-1 truncate text-[12px] text-muted">
+          {[t("workspace.title"), label].filter(Boolean).join(" · ")}
+        </h2>
+        <IconButton
+          small
+          icon={showsHidden ? EyeOff : Eye}
+          label={t(showsHidden ? "workspace.actions.hideHidden" : "workspace.actions.showHidden")}
+          onClick={() => setShowsHidden(!showsHidden)}
+        />
+        <IconButton
+          small
+          icon={RefreshCw}
+          label={t("workspace.actions.refresh")}
+          disabled={isLoading}
+          className={cx(isLoading && "[&_svg]:animate-spin")}
+          onClick={() => setReloads(reloads + 1)}
+        />
+        <IconButton
+          small
+          icon={FolderOpen}
+          label={t("workspace.actions.openRootInFinder")}
+          disabled={!root}
+          onClick={() =>
+            openFolder(root).catch(() => toast.error(t("filePreview.errors.openInFinderFailed")))
+          }
+        />
+      </header>
+      <div className="flex min-h-0 flex-1">
+        <div className={cx("max-w-[45%] shrink-0 border-line border-r", compact ? "w-[220px]" : "w-[280px]")}>
+          {!tree && <Loading />}
+          {tree?.error && (
+            <Remark>
+              {t(tree.error === "outsideSandbox" ? "filePreview.errors.outsideSandbox" : "workspace.empty")}
+            </Remark>
+          )}
+          {tree?.root && (
+            <Tree
+              rows={visibleRows(tree.root, folders.expanded)}
+              truncated={tree.truncated}
+              selected={relPath}
+              isFresh={isFresh}
+              onToggle={folders.toggle}
+              onSelect={relPath => setSelected({ root, relPath })}
+            />
+          )}
+        </div>
+        {file ? (
+          <SelectedFile node={file} isFresh={isFresh(file)} reloads={reloads} />
+        ) : (
+          <div className="min-w-0 flex-1 bg-surface">
+            <Remark>{t("workspace.pickFile")}</Remark>
+          </div>
+        )}
+      </div>
+    </div>
+  )
+}
+
+const Remark = ({ children }: { children: ReactNode }) => (
+  <p className="flex h-full items-center justify-center text-balance p-6 text-center text-[13px] text-muted">
+    {children}
+  </p>
+)
+
+async function openFolder(path: string): Promise<void> {
+  const error = await hostApi.shell.openPath(path)
+  if (error) throw new Error(error)
+}

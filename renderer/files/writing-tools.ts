@@ -1,0 +1,24 @@
+/** How agents call the tools that write files, and what they call the file's path. */
+const writing = ["write", "write_file", "writefile", "create", "create_file", "createfile"]
+const editing = [
+  ...["edit", "edit_file", "editfile", "multiedit", "multi_edit"],
+  ...["strreplace", "str_replace", "str_replace_editor"],
+]
+const pathKeys = [
+  ...["path", "file_path", "filePath", "filepath"],
+  ...["file", "fileName", "file_name", "target_path"],
+]
+
+/** Whether a tool writes a whole file or changes parts of one. */
+export function writingToolKind(name: string): "write" | "edit" | undefined {
+  const tool = name.toLowerCase()
+  return writing.includes(tool) ? "write" : editing.includes(tool) ? "edit" : undefined
+}
+
+export function toolFilePath(input: Record<string, unknown>): string | undefined {
+  for (const key of pathKeys) {
+    const value = input[key]
+    if (typeof value === "string" && value.trim()) return value.trim()
+  }
+  return undefined
+}

@@ -1,0 +1,158 @@
+import { EventEmitter } from "node:events"
+import { isGuestAddress, toFileAddress, toGuestAddress } from "../../common/web-preview.ts"
+import type { CDPSession } from "../browser/connect.ts"
+import { cancellableEvent } from "../cancellable-event.ts"
+import type { Session } from "../session/session.ts"
+import type { EventsOf, GuestContents as GuestContentsShape } from "../types.ts"
+import type { FrameElement } from "./frame-element.ts"
+import { insertSheet } from "./insert-sheet.ts"
+import { loadError } from "./load-error.ts"
+import { type FrameRules, ShutInFrame } from "./shut-in-frame.ts"
+
+interface Load {
+  address: string
+  /** Asked for, answered, or shown but not yet complete. */
+  state: "asked" | "answered" | "shown"
+  done: PromiseWithResolvers<void>
+}
+
+/** The page in an element "tessro-guest", from its coming into the document until it leaves it. */
+export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> implements GuestContentsShape {
+  readonly session: Session
+  #element: Promise<FrameElement>
+  #process: CDPSession | undefined
+  #url = "about:blank"
+  #load: Load | undefined
+  #isDestroyed = false
+  #openAddress: (details: { url: string }) => unknown = () => undefined
+
+  constructor(session: Session, element: Promise<FrameElement>) {
+    super()
+    this.session = session
+    this.#element = element
+    this.#element.then(element => element.tell("did-attach")).catch(() => {})
+  }
+
+  getType = () => "webview" as const
+  getURL = () => this.#url
+  isDestroyed = () => this.#isDestroyed
+
+  setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void {
+    this.#openAddress = handler
+  }
+
+  loadURL(url: string): Promise<void> {
+    this.#abort()
+    const load: Load = { address: toGuestAddress(url), state: "asked", done: Promise.withResolvers() }
+    this.#load = load
+    this.#tell("did-start-loading")
+    this.#element
+      .then(element => (this.#load === load ? element.go(load.address) : undefined))
+      .catch(error => this.#fail(error))
+    return load.done.promise
+  }
+
+  stop(): void {
+    this.#abort()
+    this.#process?.send("Page.stopLoading").catch(() => {})
+  }
+
+  #abort(): void {
+    const load = this.#load
+    if (!load) return
+    this.#load = undefined
+    this.#tell("did-stop-loading")
+    load.done.reject(loadError("ERR_ABORTED", -3, toFileAddress(load.address)))
+  }
+
+  async insertCSS(css: string): Promise<void> {
+    const { frameId } = await this.#element
+    if (this.#process) await insertSheet(this.#process, frameId, css)
+  }
+
+  /** Its element has left the document, or the document has gone. */
+  destroy(): void {
+    if (this.#isDestroyed) return
+    this.#isDestroyed = true
+    this.#abort()
+    this.emit("destroyed")
+  }
+
+  /** The page's frame, once it is found. */
+  frameIn(element: FrameElement): ShutInFrame {
+    const rules: FrameRules = {
+      session: this.session,
+      isGuest: true,
+      mayGo: address => this.#mayGo(address),
+      mayInnerFrameGo: address => this.#agreesTo("will-frame-navigate", address),
+      onFailure: error => this.#fail(error),
+      onAddress: url => this.#openAddress({ url }),
+      onProcess: session => this.#watch(session, element.frameId),
+    }
+    return new ShutInFrame(element, rules)
+  }
+
+  #mayGo(address: string): boolean {
+    const isLoad = this.#load?.state === "asked" && this.#load.address === address
+    if (!isLoad && !this.#agreesTo("will-navigate", address)) return false
+    if (isLoad) this.#load!.state = "answered"
+    this.emit("did-start-navigation", toFileAddress(address))
+    return true
+  }
+
+  #agreesTo(name: "will-navigate" | "will-frame-navigate", address: string): boolean {
+    const event = cancellableEvent()
+    this.emit(name, event, toFileAddress(address))
+    return !event.defaultPrevented
+  }
+
+  #watch(session: CDPSession, frameId: string): void {
+    this.#process = session
+    session.on("Page.frameNavigated", ({ frame }) => {
+      // The frame itself sees to a page that has left.
+      if (frame.id !== frameId || !isGuestAddress(frame.url)) return
+      this.#url = toFileAddress(frame.url + (frame.urlFragment ?? ""))
+      if (this.#load?.state === "answered") this.#load.state = "shown"
+      this.emit("did-navigate", this.#url)
+    })
+    session.on("Page.navigatedWithinDocument", event => {
+      if (event.frameId !== frameId) return
+      this.#url = toFileAddress(event.url)
+      this.emit("did-navigate-in-page", this.#url)
+    })
+    session.on("Page.lifecycleEvent", event => {
+      if (event.frameId === frameId && event.name === "load") this.#finish()
+    })
+    session.on("Inspector.targetCrashed", () => {
+      this.#process = undefined
+      this.#abort()
+      this.#tell("process-gone")
+    })
+    session.send("Inspector.enable").catch(() => {})
+    session.send("Page.setLifecycleEventsEnabled", { enabled: true }).catch(() => {})
+  }
+
+  #finish(): void {
+    if (this.#load?.state === "shown") {
+      const { done } = this.#load
+      this.#load = undefined
+      this.#tell("did-stop-loading")
+      done.resolve()
+    }
+    this.emit("did-finish-load")
+  }
+
+  #fail(cause: unknown): void {
+    const load = this.#load
+    if (!load) return
+    this.#load = undefined
+    const error = loadError("ERR_FAILED", -2, toFileAddress(load.address), cause)
+    this.#tell("did-stop-loading")
+    this.#tell("did-fail-load", { errorCode: error.errno, isMainFrame: true })
+    load.done.reject(error)
+  }
+
+  #tell(type: string, detail?: object): void {
+    this.#element.then(element => element.tell(type, detail)).catch(() => {})
+  }
+}

@@ -1,0 +1,50 @@
+import type { CDPSession } from "../browser/connect.ts"
+import { session as sessions } from "../session/session.ts"
+import { FrameElement } from "./frame-element.ts"
+import { ShutInFrame } from "./shut-in-frame.ts"
+
+/**
+ * A frame that the page itself has made for an untrusted one, without the element: its attributes name the address
+ * and the partition. Only the page can write these. Such a frame stays at its address.
+ */
+export async function findPlainFrame(
+  session: CDPSession,
+  frameId: string,
+  address: string,
+): Promise<ShutInFrame | undefined> {
+  const { frameTree } = await session.send("Page.getFrameTree")
+  if (!frameTree.childFrames?.some(({ frame }) => frame.id === frameId)) return undefined
+  const { backendNodeId } = await session.send("DOM.getFrameOwner", { frameId })
+  const { node } = await session.send("DOM.describeNode", { backendNodeId })
+  const { src, partition } = toRecord(node.attributes)
+  if (!src || !partition || URL.parse(src)?.href !== address) return undefined
+
+  const { object } = await session.send("DOM.resolveNode", { backendNodeId })
+  const element = new FrameElement(session, frameId, object.objectId!)
+  let isFilled = false
+  return new ShutInFrame(element, {
+    session: sessions.fromPartition(partition),
+    isGuest: false,
+    mayGo() {
+      const isFirst = !isFilled
+      isFilled = true
+      return isFirst
+    },
+    mayInnerFrameGo: () => false,
+    onFailure: () => element.tell("did-fail-load"),
+    onAddress() {},
+    onProcess(session) {
+      session.on("Inspector.targetCrashed", () => element.tell("process-gone"))
+      session.send("Inspector.enable").catch(() => {})
+    },
+  })
+}
+
+/** From a list in which each name is followed by its value. */
+function toRecord(attributes: string[] = []): Record<string, string | undefined> {
+  const record: Record<string, string | undefined> = {}
+  for (let place = 0; place < attributes.length; place += 2) {
+    record[attributes[place]!] = attributes[place + 1]
+  }
+  return record
+}

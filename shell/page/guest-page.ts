@@ -1,0 +1,46 @@
+/** Before the scripts of an untrusted page. The same happens in each frame within it. */
+export function shutInPage(): void {
+  // Its connections go past the page's policy and past the shell.
+  for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(window, name)
+  // The browser's own would throw, and many small pages break on that.
+  for (const name of ["localStorage", "sessionStorage"]) {
+    Object.defineProperty(window, name, { value: createStorage(), configurable: true, enumerable: true })
+  }
+}
+
+/** Lasts as long as the page. */
+function createStorage(): Storage {
+  const items = new Map<string, string>()
+  const methods: Storage = {
+    get length() {
+      return items.size
+    },
+    getItem: name => items.get(String(name)) ?? null,
+    setItem: (name, value) => void items.set(String(name), String(value)),
+    removeItem: name => void items.delete(String(name)),
+    clear: () => items.clear(),
+    key: index => [...items.keys()][index] ?? null,
+  }
+  return new Proxy(methods, {
+    get: (_methods, name) => (name in methods ? methods[name as keyof Storage] : items.get(String(name))),
+    set: (_methods, name, value) => Boolean(items.set(String(name), String(value))),
+    has: (_methods, name) => name in methods || items.has(String(name)),
+    deleteProperty: (_methods, name) => items.delete(String(name)) || true,
+    ownKeys: () => [...items.keys()],
+    getOwnPropertyDescriptor: (_methods, name) =>
+      items.has(String(name))
+        ? { value: items.get(String(name)), configurable: true, enumerable: true, writable: true }
+        : undefined,
+  })
+}
+
+/** Escape belongs to the window as well: it can't hear it while the focus is here. */
+export function watchEscape(report: () => void): void {
+  addEventListener(
+    "keydown",
+    event => {
+      if (event.isTrusted && event.key === "Escape" && !event.isComposing) report()
+    },
+    true,
+  )
+}

@@ -1,0 +1,129 @@
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+let page: Page
+let close: () => Promise<void>
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("files.html"))
+})
+beforeEach(async () => {
+  await page.reload()
+  await file("about.md").waitFor()
+})
+afterAll(() => close())
+
+const file = (name: string) => page.getByRole("treeitem", { name, exact: true })
+const sheet = () => page.getByRole("dialog").first()
+const editor = () => sheet().locator(".cm-content")
+const button = (name: string) => page.getByRole("button", { name, exact: true })
+
+const folder = "/home/anna/site-redesign"
+const ask = (action: string, payload: object) =>
+  page.evaluate(
+    request =>
+      (window as never as { tessro: { hostInvoke: (it: object) => unknown } }).tessro.hostInvoke(request),
+    { id: "test", module: "files", action, payload },
+  ) as Promise<{ data: { content: string } }>
+const saved = async (name: string) => (await ask("readText", { path: `${folder}/${name}` })).data.content
+
+test("of many quick clicks the last one counts, and no worker or editor is left behind", async () => {
+  const names = [
+    "style-guide.pdf",
+    "visits-2026.xlsx",
+    "pricing.css",
+    "logo.svg",
+    "launch-plan.md",
+    "damaged.pdf",
+  ]
+  for (let click = 0; click < 20; click++)
+    await file(names[click % names.length]!).click({ noWaitAfter: true })
+  await file("visits-2026.xlsx").click()
+  await page.getByRole("cell", { name: "2026-01-01" }).waitFor()
+  await file("style-guide.pdf").click()
+  await page.getByText("Colours").waitFor()
+  await file("pricing.css").click()
+  await page.locator(".cm-content").getByText("grid;").waitFor()
+  expect(await page.locator(".cm-editor").count()).toBe(1)
+  await expect.poll(() => page.workers().length).toBeLessThanOrEqual(1)
+})
+
+test("what can't be shown says why, and the next file opens", async () => {
+  for (const [name, text] of [
+    ["damaged.pdf", "Failed to load PDF: Invalid PDF structure."],
+    ["damaged.xlsx", "Failed to load spreadsheet: The file is damaged or no spreadsheet."],
+    ["damaged.png", "Image failed to load: The file is damaged."],
+    ["program.bin", "Binary file — text preview unavailable"],
+    ["film.mp4", "No preview available for this file"],
+    ["offer.docx", "This file format is not supported for built-in preview or diff"],
+  ] as const) {
+    await file(name).click()
+    await page.getByRole("heading", { name: text }).waitFor()
+  }
+  await file("about.md").click()
+  await page.getByRole("heading", { name: "About us" }).waitFor()
+})
+
+test("one changed letter changes one byte of a file with CR LF", async () => {
+  await button("notes/windows.txt").click()
+  await editor().press("ControlOrMeta+Home")
+  await editor().press("Delete")
+  await editor().press("O")
+  await editor().press("ControlOrMeta+s")
+  await page.getByText("Saved to disk").waitFor()
+  expect(await saved("notes/windows.txt")).toBe("One\r\ntwo\r\nthree\r\n")
+  expect(await button("Save").isDisabled()).toBe(true)
+})
+
+test("a text that isn't UTF-8 can't be edited", async () => {
+  await button("notes/latin.txt").click()
+  await editor().waitFor()
+  expect(await editor().getAttribute("contenteditable")).toBe("false")
+  expect(await button("Save").count()).toBe(0)
+})
+
+test("what somebody else wrote meanwhile is overwritten only when the user says so", async () => {
+  const name = "styles/pricing.css"
+  const editAndSave = async (theirs: string) => {
+    await editor().press("ControlOrMeta+Home")
+    await editor().press("x")
+    await ask("writeText", { path: `${folder}/${name}`, content: theirs })
+    await button("Save").click()
+    await page.getByRole("dialog", { name: "The file has changed" }).waitFor()
+  }
+  await button(name).click()
+  await editAndSave("theirs")
+  expect(await saved(name)).toBe("theirs")
+  await button("Load the new text").click()
+  await editor().getByText("theirs", { exact: true }).waitFor()
+
+  await editAndSave("theirs again")
+  await button("Overwrite").click()
+  await page.getByText("Saved to disk").waitFor()
+  expect(await saved(name)).toBe("xtheirs")
+})
+
+test("Escape ends the editor's search before it closes the sheet", async () => {
+  await button("styles/pricing.css").click()
+  await editor().press("ControlOrMeta+f")
+  const search = sheet().locator(".cm-search")
+  await search.waitFor()
+  await page.keyboard.press("Escape")
+  await search.waitFor({ state: "detached" })
+  expect(await editor().count()).toBe(1)
+  await page.keyboard.press("Escape")
+  await editor().waitFor({ state: "detached" })
+})
+
+test("closing asks before it loses typed text", async () => {
+  await button("package.json").click()
+  await editor().press("x")
+  await button("Close").click()
+  await page.getByRole("dialog", { name: "Unsaved changes" }).waitFor()
+  await button("Cancel").click()
+  expect(await editor().textContent()).toContain("x{")
+  await button("Close").click()
+  await button("Close without saving").click()
+  await expect.poll(() => page.getByRole("dialog").count()).toBe(0)
+})

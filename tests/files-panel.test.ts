@@ -1,0 +1,69 @@
+import { mkdtempSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
+import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
+import { openPage } from "./open-page.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+const home = mkdtempSync(join(tmpdir(), "tessro-files-panel-"))
+const control = join(home, "control.json")
+
+let application: RunningApplication
+
+beforeAll(async () => {
+  application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
+})
+afterAll(() => application?.quit())
+
+const patch = (...lines: string[]) => ["*** Begin Patch", ...lines, "*** End Patch"].join("\n")
+
+async function ask(question: string, ...turn: ScriptStep[]): Promise<void> {
+  const { page } = application
+  writeFileSync(control, JSON.stringify({ turns: [[...turn, { text: `Done: ${question}` }]] }))
+  await page.getByTestId("chat-composer-input").fill(question)
+  await page.keyboard.press("Enter")
+  await page.getByText(`Done: ${question}`).waitFor()
+}
+
+test("the panel shows what the agent did to a file, from nothing to the final text", async () => {
+  const { page } = application
+  const write = { name: "write", input: { path: "notes.md", content: "one\ntwo\n" } }
+  const edit = { name: "edit", input: { path: "notes.md", edits: [{ oldText: "two", newText: "three" }] } }
+  await ask("Write", { tool: write }, { tool: edit })
+  await page.getByRole("button", { name: "Workspace", exact: true }).click()
+  await page.getByRole("tab", { name: "Changes" }).click()
+  await page.getByRole("heading", { name: "File changes (1)" }).waitFor()
+  const sides = async () => {
+    const texts = await page.locator(".tessro-diff-editor .cm-content").allInnerTexts()
+    return texts.map(text => text.trimEnd())
+  }
+  await expect.poll(sides).toEqual(["", "one\nthree"])
+
+  const move = patch("*** Update File: notes.md", "*** Move to: plan.md", "@@", "-one", "+zero")
+  await ask("Move", { tool: { name: "apply_patch", input: { input: move } } })
+  await page.getByRole("heading", { name: "File changes (2)" }).waitFor()
+  expect(await page.locator("[id^=acp-change-file-]").allInnerTexts()).toEqual([
+    expect.stringContaining("notes.md"),
+    expect.stringContaining("plan.md"),
+  ])
+})
+
+test("a change that is asked for comes into view, and only what was in view has an editor", async () => {
+  const { page, close } = await openPage("?items=210")
+  onTestFinished(close)
+  const row = page.getByTestId("acp-file-summary-row").last()
+  const path = (await row.getByTitle("src/").getAttribute("title"))!
+  const file = page.locator(`[id="acp-change-file-${encodeURIComponent(path)}"]`)
+  const diff = file.locator(".cm-changedLine").first()
+  const askFor = () => row.getByText("+3").click()
+  await askFor()
+  await diff.waitFor()
+  const changes = page.locator("[id^=acp-change-activity-]")
+  expect(await page.locator(".cm-mergeView").count()).toBeLessThan(await changes.count())
+
+  await file.getByRole("button").click()
+  await diff.waitFor({ state: "detached" })
+  await askFor()
+  await diff.waitFor()
+})
