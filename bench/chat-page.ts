@@ -7,6 +7,7 @@ import { sampleTexts } from "../renderer/dev/sample-texts.ts"
 import { gatewayFiles, longChat } from "../renderer/dev/transcripts.ts"
 import { startApplication } from "../tests/start-application.ts"
 import { spread } from "./measure/compare.ts"
+import { openChat } from "./measure/open-chat.ts"
 import { type Smoothness, watchPage } from "./measure/smoothness.ts"
 
 export const name = "The chat page with a long chat"
@@ -45,7 +46,7 @@ export async function run(): Promise<string> {
     const results = { short: [] as Smoothness[], long: [] as Smoothness[] }
     for (let count = 0; count < runs; count++) {
       for (const chat of ["short", "long"] as const) {
-        const open = async () => times[chat].push(await openChat(page, chat))
+        const open = async () => times[chat].push(await openChat(page, `agent:main:${chat}`))
         results[chat].push(await watchPage(page, open))
       }
     }
@@ -90,24 +91,6 @@ function describe(what: string, results: Smoothness[]): string {
     parts.push(`update to paint ${spread(results.flatMap(one => one.updates))} ms`)
   if (results[0]!.keys.length) parts.push(`key to paint ${spread(results.flatMap(one => one.keys))} ms`)
   return `${what}: ${parts.join(", ")}`
-}
-
-/** Answers how long it takes from the click until the chat's end is on the screen. */
-function openChat(page: Page, chat: keyof typeof chats): Promise<number> {
-  return page.evaluate(async row => {
-    const find = (id: string) => document.querySelector<HTMLElement>(`[data-testid="${id}"]`)
-    const before = find("acp-chat-timeline")
-    const view = find("chat-scroll-container")!
-    const begun = performance.now()
-    find(row)!.click()
-    const isShown = () => {
-      const transcript = find("acp-chat-timeline")
-      const distance = view.scrollHeight - view.clientHeight - view.scrollTop
-      return transcript && transcript !== before && view.style.visibility !== "hidden" && distance < 2
-    }
-    while (!isShown()) await new Promise(requestAnimationFrame)
-    return performance.now() - begun
-  }, `sidebar-session-agent:main:${chat}`)
 }
 
 /** Ten seconds each way. */

@@ -1,4 +1,4 @@
-import type { TextBlock } from "../protocol/messages.ts"
+import type { AssistantMessage, TextBlock } from "../protocol/messages.ts"
 import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
 import { messageText } from "../sessions/summary.ts"
 import { isNotice, type MessageRecord, readRecords, waitingIn } from "../sessions/transcript.ts"
@@ -11,8 +11,10 @@ export function replay(sessionKey: string, isRunning: boolean): Update[] {
   const cwd = sessionFolder(sessionKey)
   /** The calls that have no result yet. */
   const calls = new Map<string, ToolCall>()
+  /** The calls that began a picture, by the task that makes it. */
+  const orders = new Map<string, string>()
   const updates = readRecords(sessionKey).flatMap(record =>
-    record.type === "message" && record.message ? updatesOf(record, calls, cwd) : [],
+    record.type === "message" && record.message ? updatesOf(record, { calls, orders, cwd }) : [],
   )
   if (isRunning) return updates
   const reason: TextBlock = { type: "text", text: "The program stopped before this was done." }
@@ -28,12 +30,17 @@ function promptShown({ message, prompt }: MessageRecord): Update[] {
   return blocks.map(block => messageChunk("user", message.id, block))
 }
 
-function updatesOf(record: MessageRecord, calls: Map<string, ToolCall>, cwd: string): Update[] {
+type Told = { calls: Map<string, ToolCall>; orders: Map<string, string>; cwd: string }
+
+function updatesOf(record: MessageRecord, { calls, orders, cwd }: Told): Update[] {
   const { message } = record
   if (message.role === "user") return isNotice(message) ? [] : promptShown(record)
+  if (message.role === "assistant" && message.provenance) return pictureDelivered(message, orders)
   if (message.role === "toolResult") {
     const call = calls.get(message.toolCallId)
     calls.delete(message.toolCallId)
+    const taskId = message.toolName === "image_generate" && startedTask.exec(messageText(message))?.[1]
+    if (taskId) orders.set(taskId, message.toolCallId)
     return call ? [toolEnded(call, message.content, message.isError)] : []
   }
   return message.content.flatMap(block => {
@@ -45,6 +52,23 @@ function updatesOf(record: MessageRecord, calls: Map<string, ToolCall>, cwd: str
     calls.set(call.toolCallId, call)
     return [toolStarted(call)]
   })
+}
+
+const startedTask = /^Background task started for image generation \((.+)\)$/
+
+/** What came of a picture belongs to the call that ordered it: it is no answer to what was asked last. */
+function pictureDelivered(message: AssistantMessage, orders: Map<string, string>): Update[] {
+  const taskId = message.provenance?.sourceSessionKey.replace(/^image_generate:/, "") ?? ""
+  const toolCallId = orders.get(taskId)
+  if (!toolCallId) return []
+  const lines = messageText(message).split("\n")
+  const isMedia = (line: string) => line.startsWith("MEDIA:")
+  const sourceReply = {
+    text: lines.filter(line => !isMedia(line)).join("\n"),
+    mediaUrls: lines.filter(isMedia).map(line => line.slice("MEDIA:".length)),
+  }
+  const rawOutput = { sourceReplySink: "internal-ui", status: "ok", sourceReply }
+  return [{ sessionUpdate: "tool_call_update", toolCallId, rawOutput }]
 }
 
 const planOf = ({ entries }: Record<string, unknown>) =>

@@ -17,7 +17,8 @@ export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
   if (run.isGuest) return guestInstructions(workspace)
   const files = workspaceFiles.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
-  const rules = hasTools ? [howToWork, toolRules(origin === "acp")] : [withoutTools]
+  const isDesktop = origin === "acp" || origin === "chat"
+  const rules = hasTools ? [howToWork, toolRules(origin === "acp"), isDesktop && howToShow] : [withoutTools]
   const added = knownFeatures().map(({ instructions }) => instructions?.(run))
   return [introduction(cwd, origin), ...rules, ...files.map(file => quoteFile(file)), ...added]
     .filter(Boolean)
@@ -42,6 +43,10 @@ const howToWork = `How to work:
 - Do all of what was asked and nothing beyond it. Ask only when you cannot go on without the answer.
 - Before a change, read what it touches, and write as the files around it are written.
 - Check what you did where that is possible, for instance with the tests that are there. Say plainly what failed or is left to do.`
+
+const howToShow = `To show files to the user:
+- A picture within the answer is ![what it shows](file:///absolute/path.png), with %20 for each space in the path.
+- Any other file is handed over by a line with nothing else on it: MEDIA:/absolute/path, or MEDIA:"/absolute/path" if there are spaces.`
 
 const toolRules = (canAsk: boolean) => `Rules for the tools:
 - Relative paths begin in the folder of this chat.

@@ -10,10 +10,17 @@ const picture = {
   uri: "/staging/2/0.png",
   _meta: { tarvo: { stagingId: "2", fileName: "cat.png" } },
 }
+const description = {
+  type: "text" as const,
+  text: "A cat on a mat",
+  _meta: { tarvo: { described: [{ uri: "/staging/2/0.png", fileName: "cat.png" }] } },
+}
 
 test.each<[string, PromptBlock[]]>([
   ["Sum it up", [words, file]],
   ["report.pdf, cat.png", [{ type: "text", text: "" }, file, picture]],
+  ["Sum it up", [words, description]],
+  ["cat.png", [description]],
   ["src", [{ type: "resource_link", uri: "/home/me/src" }]],
 ])("a chat gets the title %j", (title, prompt) => {
   const content = [{ type: "text" as const, text: promptText(prompt, "/home/me") }]

@@ -15,13 +15,21 @@ export const withoutFolderLine = (text: string) =>
 
 /** What the user wrote, or the names of the files that came without a word. */
 function promptSummary(prompt: PromptBlock[]): string {
-  const words = prompt.flatMap(({ text }) => text ?? []).join("\n")
-  return words.trim() ? words : prompt.flatMap(fileName).join(", ")
+  // Words that describe a file are the application's.
+  const words = prompt.flatMap(block => (ownData(block).described ? [] : (block.text ?? []))).join("\n")
+  return words.trim() ? words : prompt.flatMap(fileNames).join(", ")
 }
 
-function fileName({ name, uri, _meta }: PromptBlock): string | [] {
-  const { fileName } = (_meta?.tarvo ?? {}) as { fileName?: string }
-  return name || fileName || (uri ? basename(uri) : [])
+type FileData = { fileName?: string }
+
+/** What the application wrote beside a block. */
+const ownData = ({ _meta }: PromptBlock) => (_meta?.tarvo ?? {}) as FileData & { described?: FileData[] }
+
+function fileNames(block: PromptBlock): string[] {
+  const { fileName, described } = ownData(block)
+  if (described) return described.flatMap(({ fileName }) => fileName ?? [])
+  const name = block.name || fileName || (block.uri && basename(block.uri))
+  return name ? [name] : []
 }
 
 /** The index fields that a new message changes. */

@@ -7,7 +7,7 @@ import { createAttachmentAccess } from "./attachments/attachment-access.ts"
 import { createStagedAttachments } from "./attachments/staged-attachments.ts"
 import type { AttachmentAccess, StagedAttachments } from "./attachments/types.ts"
 import { composeMediaMessage } from "./compose-message.ts"
-import { createOpenWithService, type OpenWithService } from "./open-with.ts"
+import { createOpenWithService, type OpenWithService } from "./open-with/index.ts"
 
 /** The objects of the chat of which there is one each. */
 export interface ChatParts {

@@ -4,7 +4,12 @@ export const chatPage: Page = {
   path: "/",
   load: async () => (await import("./chat-page-switch.tsx")).ChatPageSwitch,
   on: {
-    "chat:runtime-event": async event =>
-      (await import("../core/stores/skill-workshop.ts")).trackSkillWorkshopApply(event),
+    "gateway:chat-message": async event => (await import("../acp/images/index.ts")).takeChatMessage(event),
+    "chat:runtime-event": async event => {
+      const { trackSkillWorkshopApply } = await import("../core/stores/skill-workshop.ts")
+      trackSkillWorkshopApply(event)
+      const { takeRuntimeEvent } = await import("../acp/images/index.ts")
+      takeRuntimeEvent(event)
+    },
   },
 }

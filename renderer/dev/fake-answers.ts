@@ -1,8 +1,12 @@
 import type { HostModuleName, HostService } from "../../common/host-api.ts"
 import { fakeChat } from "./fake-chat.ts"
+import { fakeFiles } from "./fake-files.ts"
+import { fakeImageService } from "./fake-image-service.ts"
 import { fakeProviders } from "./fake-providers.ts"
 import { fakeSessions, listSessions } from "./fake-sessions.ts"
 import { fakeSettings } from "./fake-settings.ts"
+
+const inHome = (path: string) => path.replace(/^~/, "/home/you")
 
 /** What the fake bridge answers. A page under development adds the rows that it needs. */
 export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = {
@@ -63,9 +67,13 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
     }),
   },
   providers: fakeProviders,
+  media: fakeImageService,
   files: {
-    resolveWorkspaceContext: folders =>
-      folders.workspaceRoot.endsWith("gone") ? { ok: false, error: "notFound" } : { ok: true, ...folders },
+    ...fakeFiles,
+    resolveWorkspaceContext: ({ workspaceRoot, executionCwd }) =>
+      workspaceRoot.endsWith("gone")
+        ? { ok: false, error: "notFound" }
+        : { ok: true, workspaceRoot: inHome(workspaceRoot), executionCwd: inHome(executionCwd) },
   },
   sessions: fakeSessions,
   chat: fakeChat,

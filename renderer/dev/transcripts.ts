@@ -16,7 +16,7 @@ export type SampleStep =
   | { tool: SampleTool }
 
 export interface SampleTool {
-  name: "read" | "edit" | "exec"
+  name: "read" | "edit" | "exec" | "image_generate"
   input: Record<string, string>
   output: string
   isError?: boolean
@@ -36,11 +36,16 @@ export function sampleTool(index: number): SampleTool {
   const tools: SampleTool[] = [
     { name: "read", input: { path }, output },
     { name: "exec", input: { command: `npm test -- ${path}` }, output: `${path}: 12 tests passed` },
-    { name: "edit", input: { path }, output: `Changed ${path}` },
+    { name: "edit", input: { path, ...sampleEdit(index) }, output: `Changed ${path}` },
     { name: "exec", input: { command: `ls ${path}s` }, output: "No such file or directory", isError: true },
   ]
   return cycle(tools, index)
 }
+
+const sampleEdit = (index: number) => ({
+  oldText: `import { load } from "./load.ts"\n\nexport const limit = ${index}\nexport const items = load()\n`,
+  newText: `import { load } from "./load.ts"\n\n/** In one page. */\nexport const limit = ${index + 1}\nexport const items = load(limit)\n`,
+})
 
 /** No two are the same: the page keeps what it has made of a text. */
 const answer = (index: number): SampleStep => ({

@@ -13,6 +13,7 @@ import { Buttons, Fields, Switches } from "./widgets/controls.tsx"
 import { Badges, Cards, EmptyStates, Skeletons } from "./widgets/display.tsx"
 import { Choices, Forms, Notices } from "./widgets/forms.tsx"
 import { Lists, Sections, TabViews } from "./widgets/lists.tsx"
+import { Media } from "./widgets/media.tsx"
 import { Dialogs, Menus, Toasts } from "./widgets/overlays.tsx"
 
 const sections: Record<string, () => ReactNode> = {
@@ -32,6 +33,7 @@ const sections: Record<string, () => ReactNode> = {
   "Search, filter and table": Lists,
   Tabs: TabViews,
   "Empty state": EmptyStates,
+  "Media and files of a message": Media,
 }
 
 /** Every widget in every state, to look at and to try by keyboard. */

@@ -28,7 +28,7 @@ export async function cancelSession(
   }
   const { generation, acpSessionId } = shown
   const prompt = acp.livePrompts.get(sessionKey)
-  if (prompt) prompt.isStopped = true
+  prompt?.stop.abort(new Error("The prompt was stopped before it was sent"))
   traceAcp(acp, "session/cancel:start")
   try {
     await link.connection.agent.notify("session/cancel", { sessionId: acpSessionId })

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, it } from "vitest"
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
-import { composeMediaMessage } from "../compose-message.ts"
+import { composeMediaMessage, createMediaComposer } from "../compose-message.ts"
 import { buildPromptBlocks } from "./prompt-blocks.ts"
 import type { AcpState } from "./state.ts"
 
@@ -25,10 +25,10 @@ const acp = {
   },
 } as Partial<AcpState> as AcpState
 
-const build = (message: string, media: Partial<ChatMediaItem>[] = []) =>
+const build = (message: string, media: Partial<ChatMediaItem>[] = [], modelRef?: string, parts = acp) =>
   buildPromptBlocks(
-    acp,
-    { sessionKey: "agent:main:main", cwd: "/w", message, media: media as ChatMediaItem[] },
+    parts,
+    { sessionKey: "agent:main:main", cwd: "/w", message, modelRef, media: media as ChatMediaItem[] },
     1,
   )
 
@@ -55,6 +55,33 @@ it("sends the text, pictures whole, files and folders by their path", async () =
     link("/home/me/photos", "photos", "application/x-directory", "f"),
   ])
   expect(await build("  ")).toEqual([{ type: "text", text: "" }])
+})
+
+it("keeps what the user typed apart from what tells a blind model about the files", async () => {
+  const answer = { choices: [{ message: { content: "A cat." } }] }
+  const blindly = (message: string) =>
+    build(message, attached, "custom-lumarixa/text", {
+      ...acp,
+      composeMediaMessage: createMediaComposer(async () => Response.json(answer)),
+    })
+  const attached = [
+    { filePath: picture, fileName: "a.png", stagingId: "p" },
+    { filePath: "/staged/2.pdf", fileName: "b.pdf", mimeType: "application/pdf", stagingId: "d" },
+  ]
+  const described = [{ uri: picture, fileName: "a.png", mimeType: "image/png", stagingId: "p" }]
+  const [typed, added, ...others] = await blindly(" What is it? ")
+  expect(typed).toEqual({ type: "text", text: "What is it?" })
+  expect(added).toEqual({
+    type: "text",
+    text: expect.stringMatching(
+      /^\[系统已使用 .*\nA cat\.\n\[Current uploaded .*\na\.png .*\nb\.pdf .*: \/staged\/2\.pdf$/,
+    ),
+    _meta: { tarvo: { described } },
+  })
+  expect(others).toEqual([expect.objectContaining({ type: "resource_link", name: "b.pdf" })])
+  const [only, link] = await blindly("")
+  expect(only).toMatchObject({ text: expect.stringMatching(/^请根据附件内容回答。\n\[系统/), _meta: {} })
+  expect(link).toMatchObject({ type: "resource_link" })
 })
 
 it.each([

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import type { ContentBlock } from "@agentclientprotocol/sdk"
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
 import type { AcpPromptRequest } from "../../../common/host/chat.ts"
+import type { ComposedMessage } from "../compose-message.ts"
 import { describableMediaTypes } from "../media-items.ts"
 import { authorizePromptMedia } from "./prompt-media.ts"
 import type { AcpState } from "./state.ts"
@@ -11,17 +12,33 @@ export async function buildPromptBlocks(
   acp: AcpState,
   request: AcpPromptRequest,
   generation: number,
+  signal?: AbortSignal,
 ): Promise<ContentBlock[]> {
   const { sessionKey, message = "", modelRef } = request
   const authorized = await authorizePromptMedia(acp, request, generation)
-  const composed = await acp.composeMediaMessage({ sessionKey, message, modelRef, media: authorized })
-  const media = composed.media.filter(
-    ({ mimeType }) => composed.mode === "native" || !describableMediaTypes.has(mimeType),
-  )
-  const text = composed.message.trim()
-  const blocks: ContentBlock[] = text ? [{ type: "text", text }] : []
-  blocks.push(...(await Promise.all(media.map(mediaBlock))))
+  const composed = await acp.composeMediaMessage({ sessionKey, message, modelRef, media: authorized, signal })
+  const described =
+    composed.mode === "native"
+      ? []
+      : composed.media.filter(({ mimeType }) => describableMediaTypes.has(mimeType))
+  const others = composed.media.filter(item => !described.includes(item))
+  const blocks = [...textBlocks(composed, described), ...(await Promise.all(others.map(mediaBlock)))]
   return blocks.length > 0 ? blocks : [{ type: "text", text: "" }]
+}
+
+/** What tells a model about files that it can't see is a block of its own: the page shows the files in its place. */
+function textBlocks(composed: ComposedMessage, described: ChatMediaItem[]): ContentBlock[] {
+  if (composed.mode === "native") return textBlock(composed.message)
+  const files = described.map(({ filePath: uri, ...file }) => ({ uri, ...file }))
+  return [
+    ...textBlock(composed.typed),
+    { type: "text", text: composed.added, _meta: { tarvo: { described: files } } },
+  ]
+}
+
+function textBlock(text: string): ContentBlock[] {
+  const trimmed = text.trim()
+  return trimmed ? [{ type: "text", text: trimmed }] : []
 }
 
 async function mediaBlock({ filePath, fileName, mimeType, stagingId }: ChatMediaItem): Promise<ContentBlock> {

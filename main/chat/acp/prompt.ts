@@ -50,6 +50,7 @@ function admit(acp: AcpState, request: AcpPromptRequest): LivePrompt | string {
   return {
     ...{ sessionKey, acpSessionId, generation, messageId, accessGrant },
     isReattached: false,
+    stop: new AbortController(),
     questions: new Map(),
   }
 }
@@ -63,14 +64,13 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
   const { sessionKey, acpSessionId, generation, messageId, accessGrant } = prompt
   const trace = (event: string, details: object) => traceAcp(acp, event, { sessionKey, generation, details })
   const { message = "", media, promptAttemptId } = request
+  const stopped = prompt.stop.signal
   trace("session/prompt:start", { messageLength: message.length, mediaCount: media?.length ?? 0 })
   let isRegistered = false
   try {
     // First of all: its files may be read only as long as its chat is the open one.
-    const blocks = await buildPromptBlocks(acp, request, generation)
-    const { connection, opened } = await ensureConnection(acp, () => {
-      if (prompt.isStopped) throw new Error("The prompt was stopped before it was sent")
-    })
+    const blocks = await buildPromptBlocks(acp, request, generation, stopped)
+    const { connection, opened } = await ensureConnection(acp, () => stopped.throwIfAborted())
     if (!opened.has(sessionKey)) return failure(sessionNotLoaded)
     if (acp.shown?.sessionKey === sessionKey) acp.shown.isHistorical = false
     const { workspaceRoot, executionCwd: cwd } = accessGrant
@@ -80,7 +80,7 @@ async function run(acp: AcpState, prompt: LivePrompt, request: AcpPromptRequest)
     const { agent } = connection
     const turn = agent.request("session/prompt", { sessionId: acpSessionId, prompt: blocks, _meta })
     // Stopped while its files were read. It is sent all the same: the transcript shall have the question.
-    if (prompt.isStopped) agent.notify("session/cancel", { sessionId: acpSessionId }).catch(() => {})
+    if (stopped.aborted) agent.notify("session/cancel", { sessionId: acpSessionId }).catch(() => {})
     await turn
     await pendingEvents()
     trace("session/prompt:success", { blockCount: blocks.length, acpSessionId })
@@ -105,7 +105,7 @@ function lost(acp: AcpState, prompt: LivePrompt, error: unknown): AcpPromptResul
   const isFollowed = acp.recovery.markTransportFailure(sessionKey, error) !== null
   // Its run has ended meanwhile; only its last words are missing.
   if (!isFollowed) catchUp(acp, prompt)
-  const hasEnded = prompt.isStopped || acp.recovery.hasCompleted(sessionKey, messageId)
+  const hasEnded = prompt.stop.signal.aborted || acp.recovery.hasCompleted(sessionKey, messageId)
   if (!isFollowed && !hasEnded) return failure(error)
   startRecovery(acp)
   return resultOf(acp, prompt)

@@ -27,6 +27,7 @@ export async function reattachRun(
   const prompt: LivePrompt = {
     ...{ sessionKey, acpSessionId, generation, messageId, accessGrant },
     isReattached: true,
+    stop: new AbortController(),
     questions: new Map(),
   }
   acp.livePrompts.set(sessionKey, prompt)

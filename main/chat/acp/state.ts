@@ -46,8 +46,8 @@ export interface LivePrompt {
   readonly accessGrant: AccessGrant
   /** Its own call broke off, and its session was attached again. */
   readonly isReattached: boolean
-  /** The user stopped it, perhaps before the agent knew of it. */
-  isStopped?: true
+  /** Aborted when the user stops it, perhaps before the agent knows of it. */
+  readonly stop: AbortController
   readonly questions: Map<string, PermissionQuestion>
 }
 

@@ -4,7 +4,7 @@ import { dirname, join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import { shell } from "#shell"
 import { AcpSessionAccessRegistry } from "../acp/access-grants.ts"
-import { createOpenWithService } from "../open-with.ts"
+import { createOpenWithService } from "../open-with/index.ts"
 import { snapshotAcpTrace } from "../trace-ring.ts"
 import { createAttachmentAccess } from "./attachment-access.ts"
 import { createStagedAttachments } from "./staged-attachments.ts"
@@ -40,7 +40,7 @@ beforeEach(async () => {
     workspaceRoot,
     executionCwd: join(workspaceRoot, "sub"),
   })
-  const openWith = createOpenWithService("linux")
+  const openWith = createOpenWithService({ platform: "linux" })
   access = createAttachmentAccess({
     sessionAccessRegistry,
     stagedAttachments,

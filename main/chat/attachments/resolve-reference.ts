@@ -1,7 +1,7 @@
 import { realpath, stat } from "node:fs/promises"
+import { isPathInside } from "../../core/is-path-inside.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import type { AccessGrant, AcpSessionAccessRegistry } from "../acp/access-grants.ts"
-import { isPathInside } from "../files/is-path-inside.ts"
 import { attachmentTypeOf } from "../mime-types.ts"
 import { AttachmentError } from "./attachment-error.ts"
 import { readOutgoingMediaRecord } from "./outgoing-media.ts"

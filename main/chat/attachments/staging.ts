@@ -2,8 +2,8 @@ import { randomUUID } from "node:crypto"
 import { constants } from "node:fs"
 import { type FileHandle, open, realpath, stat, unlink } from "node:fs/promises"
 import { join } from "node:path"
+import { isPathInside } from "../../core/is-path-inside.ts"
 import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
-import { isPathInside } from "../files/is-path-inside.ts"
 import { ensureStagingDirectory, verifyStagingDirectory } from "./staging-directory.ts"
 
 export interface StagingHooks {

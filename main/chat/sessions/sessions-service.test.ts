@@ -76,7 +76,12 @@ test("summarizes sessions in the order asked, with their folders", async () => {
   const time = 1_767_225_600_000
   const { home } = testSessions(
     {
-      "sessions.json": { [key]: "one", "agent:main:polled": "polled", "agent:main:old": "old" },
+      "sessions.json": {
+        [key]: "one",
+        "agent:main:polled": "polled",
+        "agent:main:old": "old",
+        "agent:main:described": "described",
+      },
       "one.jsonl":
         user("[Brantlix heartbeat poll]") +
         "cut off\r\n" +
@@ -84,6 +89,14 @@ test("summarizes sessions in the order asked, with their folders", async () => {
         messageLine({ role: "assistant", content: "x".repeat(400_000), timestamp: time / 1000 + 5 }) +
         user("Thanks"),
       "polled.jsonl": user("[Brantlix heartbeat poll]", time),
+      "described.jsonl": `${JSON.stringify({
+        type: "message",
+        message: { role: "user", content: "Who?\nA cat." },
+        prompt: [
+          { type: "text", text: "Who?" },
+          { type: "text", text: "A cat.", _meta: { tarvo: { described: [{}] } } },
+        ],
+      })}\n`,
       // Nothing at its end tells the time.
       "old.jsonl": user("Old", time) + user("Later").repeat(30),
     },
@@ -94,7 +107,10 @@ test("summarizes sessions in the order asked, with their folders", async () => {
   database.exec(`CREATE TABLE acp_sessions (session_key TEXT, cwd TEXT, runtime_options_json TEXT);
     INSERT INTO acp_sessions VALUES ('${key}', '/column', '{"cwd": " /w "}'), ('agent:main:old', '/column', 'no json')`)
 
-  const asked = ["agent:main:polled", "main", key, "agent:main:gone", "agent:main:old"]
+  const asked = [
+    ...["agent:main:polled", "main", key],
+    ...["agent:main:gone", "agent:main:old", "agent:main:described"],
+  ]
   const { summaries } = await sessions.summaries({ sessionKeys: asked })
   expect(summaries).toEqual([
     {
@@ -107,6 +123,7 @@ test("summarizes sessions in the order asked, with their folders", async () => {
     { sessionKey: key, firstUserText: "Read\u2028it", lastTimestamp: time + 5000, workspacePath: "/w" },
     { sessionKey: asked[3], firstUserText: null, lastTimestamp: null, workspacePath: null },
     { sessionKey: asked[4], firstUserText: "Old", lastTimestamp: time, workspacePath: "/column" },
+    { sessionKey: asked[5], firstUserText: "Who?", lastTimestamp: null, workspacePath: null },
   ])
   database.close()
 })

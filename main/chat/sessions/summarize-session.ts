@@ -2,7 +2,12 @@ import type { SessionSummary } from "../../../common/host/sessions.ts"
 import { contentText } from "../../../common/user-turn-text.ts"
 import { cleanTranscriptText, isHeartbeatPoll, isSummaryNoiseText } from "./clean-transcript-text.ts"
 import { transcriptLines } from "./transcript-lines.ts"
-import { millisecondsOf, parseMessageRecord, type TranscriptMessage } from "./transcript-record.ts"
+import {
+  millisecondsOf,
+  parseMessageRecord,
+  type TranscriptMessage,
+  type TranscriptRecord,
+} from "./transcript-record.ts"
 import { readTranscriptTail } from "./transcript-tail.ts"
 
 type TranscriptSummary = Pick<SessionSummary, "firstUserText" | "lastTimestamp" | "heartbeatOnly">
@@ -13,12 +18,13 @@ export async function summarizeTranscript(path: string): Promise<TranscriptSumma
   let lastTimestamp: number | null = null
   let sawHeartbeat = false
   for await (const line of transcriptLines(path)) {
-    const message = parseMessageRecord(line)?.message
-    if (!message) continue
+    const record = parseMessageRecord(line)
+    if (!record) continue
+    const { message } = record
     lastTimestamp = numericTime(message) ?? lastTimestamp
     if (firstUserText !== null || message.role !== "user") continue
 
-    const text = cleanTranscriptText(contentText(message.content))
+    const text = cleanTranscriptText(userText(record))
     if (isHeartbeatPoll(text)) sawHeartbeat = true
     if (isSummaryNoiseText(text)) continue
     firstUserText = text
@@ -31,6 +37,13 @@ export async function summarizeTranscript(path: string): Promise<TranscriptSumma
     lastTimestamp,
     ...(firstUserText === null && sawHeartbeat && { heartbeatOnly: true }),
   }
+}
+
+/** Without the words that describe files to a model that can't see: those are the application's. */
+function userText({ message, prompt }: TranscriptRecord): string {
+  const blocks = Array.isArray(prompt) ? prompt : []
+  const typed = blocks.filter(block => !block?._meta?.tarvo?.described)
+  return contentText(typed.length < blocks.length ? typed : message.content)
 }
 
 async function lastTimeInTail(path: string): Promise<number | undefined> {

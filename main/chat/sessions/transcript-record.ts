@@ -13,6 +13,8 @@ export interface TranscriptRecord {
   id?: string
   timestamp?: unknown
   message: TranscriptMessage
+  /** The blocks that a user's message was sent in. */
+  prompt?: unknown
 }
 
 /** Nothing for a line that is cut, of another kind, or no JSON at all. */
@@ -21,8 +23,8 @@ export function parseMessageRecord(line: string): TranscriptRecord | undefined {
     const record: unknown = JSON.parse(line)
     if (!isPlainObject(record) || record.type !== "message" || !isPlainObject(record.message))
       return undefined
-    const { id, timestamp, message } = record
-    return { ...(typeof id === "string" && { id }), timestamp, message }
+    const { id, timestamp, message, prompt } = record
+    return { ...(typeof id === "string" && { id }), timestamp, message, prompt }
   } catch {
     return undefined
   }

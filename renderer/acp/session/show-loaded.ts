@@ -37,8 +37,8 @@ export function showLoadedSession(request: AcpLoadRequest, { answer, cronUpdates
   if (known?.generation !== generation && !content.pendingImageGenerationTaskIds.length) {
     imageEvidence.source?.sessionStarted(sessionKey)
   }
-  imageEvidence.source?.sessionShown(sessionKey)
   imageEvidence.source?.updatesShown(updatesOf(sessionKey, answer, generation))
+  imageEvidence.source?.sessionShown(sessionKey)
   if (answer.resumedActivePrompt) adoptUnknownRun(sessionKey)
   showPromptsOf(sessionKey)
   applyEvents(visit.heldEvents.splice(0))

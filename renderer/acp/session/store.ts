@@ -7,6 +7,8 @@ import { applyRecoveryEnvelope } from "./recovery.ts"
 import { sessionStore, setSession } from "./state.ts"
 import type { AcpSessionActions, AcpSessionStore } from "./types.ts"
 import { applyPermissionRequest, applyUpdates } from "./updates.ts"
+// Follows every chat from its first load on.
+import "../images/index.ts"
 
 const actions: AcpSessionActions = {
   prepareLocalSession,

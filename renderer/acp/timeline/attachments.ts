@@ -87,8 +87,10 @@ interface Resolution {
 
 export function applyAttachmentResolution(timeline: AcpTimeline, resolution: Resolution): AcpTimeline {
   const { attachmentId, expectedFingerprint, result } = resolution
-  const resolved = changeAttachments(timeline, part =>
-    part.attachmentId === attachmentId && attachmentFingerprint(part) === expectedFingerprint
+  const resolved = changeParts(timeline, part =>
+    part.kind === "attachment" &&
+    part.attachmentId === attachmentId &&
+    attachmentFingerprint(part) === expectedFingerprint
       ? withResolution(part, result)
       : part,
   )
@@ -118,8 +120,9 @@ function withResolution(part: AcpAttachmentPart, result: ResolvedAttachment): Ac
 /** The host knows the files of a chat only under the generation of its latest load. */
 export function moveTimelineToGeneration(timeline: AcpTimeline, generation: number): AcpTimeline {
   if (timeline.loadGeneration === generation) return timeline
-  const moved = changeAttachments(timeline, part => {
-    if (part.access.status !== "available") return part
+  const moved = changeParts(timeline, part => {
+    if (part.kind === "image" && part.fileRef) return { ...part, fileRef: { ...part.fileRef, generation } }
+    if (part.kind !== "attachment" || part.access.status !== "available") return part
     const { target } = part.access
     const access = { ...part.access, target: { ...target, ref: { ...target.ref, generation } } }
     return { ...part, access }
@@ -127,15 +130,11 @@ export function moveTimelineToGeneration(timeline: AcpTimeline, generation: numb
   return { ...moved, loadGeneration: generation }
 }
 
-function changeAttachments(
-  timeline: AcpTimeline,
-  change: (part: AcpAttachmentPart) => AcpAttachmentPart,
-): AcpTimeline {
-  const changePart = (part: AcpMessagePart) => (part.kind === "attachment" ? change(part) : part)
+function changeParts(timeline: AcpTimeline, change: (part: AcpMessagePart) => AcpMessagePart): AcpTimeline {
   return changeTimeline(timeline, draft => {
     for (const id of timeline.itemOrder) {
       const item = timeline.itemsById.get(id)
-      if (item) draft.put(mapParts(item, parts => parts.map(changePart)))
+      if (item) draft.put(mapParts(item, parts => parts.map(change)))
     }
   })
 }

@@ -29,8 +29,27 @@ export function acpContentBlockToPart(value: unknown, context: BlockContext): Ac
 }
 
 export function acpContentBlocksToParts(blocks: unknown, context: Omit<BlockContext, "blockIndex">) {
-  return asList(blocks).map((block, blockIndex) => acpContentBlockToPart(block, { ...context, blockIndex }))
+  const parts: AcpMessagePart[] = []
+  for (const block of asList(blocks)) {
+    parts.push(...contentBlockParts(block, { ...context, blockIndex: parts.length }))
+  }
+  return parts
 }
+
+/** A model that can't see gets its files described in words. The user sees the files. */
+export function contentBlockParts(block: unknown, context: BlockContext): AcpMessagePart[] {
+  const files = context.role === "user" ? describedFiles(block) : []
+  if (files.length === 0) return [acpContentBlockToPart(block, context)]
+  return files.map(({ fileName, stagingId, ...file }, index) => {
+    const place = { ...context, blockIndex: context.blockIndex + index }
+    return attachmentPart({ ...file, name: fileName }, place, asFilledText(stagingId))
+  })
+}
+
+export const describedFiles = (block: unknown): Fields[] =>
+  asList(applicationData(asRecord(block) ?? {}).described)
+    .map(asRecord)
+    .filter(file => file !== undefined)
 
 const toolContext: BlockContext = {
   role: "assistant",

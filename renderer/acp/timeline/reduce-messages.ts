@@ -1,4 +1,9 @@
-import { acpContentBlocksToParts, acpContentBlockToPart } from "./content-parts.ts"
+import {
+  acpContentBlocksToParts,
+  acpContentBlockToPart,
+  contentBlockParts,
+  describedFiles,
+} from "./content-parts.ts"
 import type { TimelineDraft } from "./draft.ts"
 import { promptTextBlocks } from "./prompt-text.ts"
 import {
@@ -20,19 +25,32 @@ export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update
   const messageId = asText(update.messageId) ?? defaultMessageId(draft, role)
   if (role === "user") openQuestion(draft, messageId)
   const segment = ensureOpenSegment(draft, role, messageId)
-  const { segmentIndex, blockCount: blockIndex, optimistic, userPromptTextBlocks = [] } = segment
-  const part = acpContentBlockToPart(update.content, { role, messageId, segmentIndex, blockIndex })
+  const { segmentIndex, blockCount: blockIndex, optimistic } = segment
+  const parts = contentBlockParts(update.content, { role, messageId, segmentIndex, blockIndex })
   const isEcho = role === "user" && optimistic
   draft.put({
     ...segment,
-    blockCount: blockIndex + 1,
+    ...(role === "user" && textBlocksWith(segment, update.content)),
+    blockCount: blockIndex + parts.length,
     optimistic: false,
-    parts: isEcho ? mergeConfirmedParts(segment.parts, [part]) : foldPart(role, segment.parts, part),
-    ...(role === "user" &&
-      !segment.userPromptTextBlocksOptimistic && {
-        userPromptTextBlocks: [...userPromptTextBlocks, ...promptTextBlocks([update.content])],
-      }),
+    parts: isEcho
+      ? mergeConfirmedParts(segment.parts, parts)
+      : parts.reduce((known, part) => foldPart(role, known, part), segment.parts),
   })
+}
+
+type TextBlocks = Pick<AcpMessageSegment, "userPromptTextBlocks" | "userPromptTextBlocksOptimistic">
+
+/** The echo knows the text that the transcript will have, unless files were described: then the agent's copy does. */
+function textBlocksWith(segment: AcpMessageSegment, block: unknown): TextBlocks {
+  const { parts, userPromptTextBlocks = [], userPromptTextBlocksOptimistic: isEchoed } = segment
+  const isDescription = describedFiles(block).length > 0
+  if (isEchoed && !isDescription) return {}
+  const typed = parts.flatMap(part => (part.kind === "markdown" ? part.text : []))
+  return {
+    userPromptTextBlocks: [...(isEchoed ? typed : userPromptTextBlocks), ...promptTextBlocks([block])],
+    ...(isEchoed && { userPromptTextBlocksOptimistic: false }),
+  }
 }
 
 /**
@@ -53,7 +71,9 @@ export function setWholeMessage(draft: TimelineDraft, role: Role, update: Update
   const segment = known ?? ensureOpenSegment(draft, role, messageId)
   const blocks = asList(update.content)
   const parts = acpContentBlocksToParts(blocks, { role, messageId, segmentIndex: segment.segmentIndex })
-  const { userPromptTextBlocksOptimistic: hasEchoText, ...kept } = segment
+  const { userPromptTextBlocksOptimistic, ...kept } = segment
+  const hasEchoText =
+    userPromptTextBlocksOptimistic && !blocks.some(block => describedFiles(block).length > 0)
   draft.put({
     ...kept,
     parts: known?.optimistic ? mergeConfirmedParts(known.parts, parts) : parts,

@@ -188,6 +188,16 @@ describe("the echo of a prompt", () => {
     })
   })
 
+  test("shows the files that a model without eyes is told about, and has the text by which the turn is found", () => {
+    const { name: fileName, ...rest } = file
+    const description = { ...text("A lake"), _meta: { tarvo: { described: [{ ...rest, fileName }] } } }
+    for (const before of [echo, empty]) {
+      const confirmed = fold([chunk(text("hi")), chunk(description)], before)
+      expect(shown(confirmed)).toEqual(["u:0 hi|<f>"])
+      expect(confirmed.itemsById.get("u:0")).toMatchObject({ userPromptTextBlocks: ["hi", "A lake"] })
+    }
+  })
+
   test("is confirmed in its place, also after the reply has begun", () => {
     const replayed = fold([says("a", "m"), tool("t"), chunk(text("hi")), chunk(link), says("b", "m")], echo)
     expect(shown(replayed)).toEqual(["u:0 hi|<f>", "m:0 a", "tool:t t pending", "m:1 b"])

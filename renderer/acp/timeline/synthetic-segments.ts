@@ -13,8 +13,9 @@ interface GeneratedImages {
 export function insertImageGenerationSegment(timeline: AcpTimeline, images: GeneratedImages): AcpTimeline {
   const { messageId, evidenceId, parts, afterItemId } = images
   const changed = changeTimeline(timeline, draft => {
-    draft.closeSegments()
     const after = afterItemId === undefined ? -1 : draft.order.indexOf(afterItemId)
+    // An answer that grows further down is not cut in two by a picture above it.
+    if (after < 0) draft.closeSegments()
     putSegment(draft, messageId, parts, { source: "image-generation", evidenceId }, after + 1 || undefined)
   })
   return dedupeTimelineAttachments(changed)

@@ -1,3 +1,4 @@
+import type { AttachmentFileRef } from "../../../common/file-refs.ts"
 import type { ResolvedAttachment } from "../../../common/host/files.ts"
 import type { TimelineItems } from "./timeline-items.ts"
 
@@ -105,7 +106,11 @@ export interface AcpMarkdownPart {
 
 export interface AcpImagePart {
   kind: "image"
+  /** What is drawn. It may be a small preview of the file that `fileRef` leads to. */
   source: string
+  fileRef?: AttachmentFileRef
+  /** The address comes out of the agent's text: nothing is asked of it before the user wants to see it. */
+  waits?: boolean
   mimeType?: string
   alt?: string
   mediaIdentity?: string

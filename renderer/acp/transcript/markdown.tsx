@@ -20,7 +20,7 @@ function Preformatted({ children }: { children?: ReactNode }) {
   return className.includes("language-math") ? children : <pre>{children}</pre>
 }
 
-const elements: Components = {
+export const markdownElements: Components = {
   code: Code,
   pre: Preformatted,
   // Where a link leads is for the agent to say in words: nothing here opens an address.
@@ -44,6 +44,6 @@ export interface MarkdownProps {
 
 export const AcpMarkdown = ({ isContinued, ...text }: MarkdownProps) => (
   <div className={cx("markdown", isContinued && "continued")}>
-    <MarkdownText {...text} elements={elements} />
+    <MarkdownText {...text} elements={markdownElements} />
   </div>
 )

@@ -1,6 +1,6 @@
-import { useTranslation } from "react-i18next"
-import { AttachmentCard } from "../../chat-view/attachment-card.tsx"
-import { Picture } from "../../chat-view/markdown/picture.tsx"
+import { AcpAttachmentCard } from "../files/attachment-card.tsx"
+import { AcpGeneratedImagePart } from "../files/generated-image.tsx"
+import { UnsupportedContent } from "../files/unsupported-content.tsx"
 import type { AcpMessagePart } from "../timeline/types.ts"
 import { AcpMarkdown, type MarkdownProps } from "./markdown.tsx"
 
@@ -13,18 +13,9 @@ export function AcpMessagePartView({ part, tone, ...markdown }: MessagePartProps
   if (part.kind === "markdown") {
     return tone === "user" ? <TypedText text={part.text} /> : <AcpMarkdown text={part.text} {...markdown} />
   }
-  if (part.kind === "image") {
-    return (
-      <div
-        data-testid="acp-image-part"
-        className="[&_img]:max-h-[420px] [&_img]:max-w-full [&_img]:rounded-[10px]"
-      >
-        <Picture source={part.source} alt={part.alt} />
-      </div>
-    )
-  }
+  if (part.kind === "image") return <AcpGeneratedImagePart part={part} />
   return part.kind === "attachment" ? (
-    <AttachmentCard part={part} />
+    <AcpAttachmentCard part={part} />
   ) : (
     <UnsupportedContent message={part.message} />
   )
@@ -36,13 +27,3 @@ const TypedText = ({ text }: { text: string }) => (
     {text}
   </div>
 )
-
-function UnsupportedContent({ message }: { message: string }) {
-  const { t } = useTranslation("chat")
-  return (
-    <div className="rounded-[10px] border border-line px-3 py-2 text-[13px]">
-      <p className="font-medium text-muted">{t("acp.unsupportedContent")}</p>
-      <p className="mt-0.5 text-faint wrap-anywhere">{message}</p>
-    </div>
-  )
-}

@@ -1,4 +1,5 @@
-import { AttachmentCard } from "../../chat-view/attachment-card.tsx"
+import { AcpAttachmentCard } from "../files/attachment-card.tsx"
+import { LatePictures } from "./late-pictures-view.tsx"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { AcpPermissionCard } from "./permission-card.tsx"
 import { AcpPlanCard } from "./plan-card.tsx"
@@ -19,9 +20,9 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
       return <AcpMessageBubble item={row.item} delivery={row.delivery} />
     case "prompt-attachments":
       return (
-        <div className="ml-auto flex w-1/2 flex-col gap-1.5">
+        <div className="ml-auto flex w-1/2 flex-wrap justify-end gap-1.5">
           {row.attachments.map(part => (
-            <AttachmentCard key={part.attachmentId} part={part} />
+            <AcpAttachmentCard key={part.attachmentId} part={part} tone="user" />
           ))}
         </div>
       )
@@ -48,9 +49,19 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
     case "permission":
       return <AcpPermissionCard item={row.item} onSelect={onPermissionSelect} />
     case "tool":
-      return <AcpToolCallCard item={row.item} />
+      return (
+        <>
+          <AcpToolCallCard item={row.item} />
+          <LatePictures items={row.pictures} />
+        </>
+      )
     case "tool-group":
-      return <AcpToolCallGroup group={row.group} from={row.from} isFolded={row.isFolded} />
+      return (
+        <>
+          <AcpToolCallGroup group={row.group} from={row.from} isFolded={row.isFolded} />
+          <LatePictures items={row.pictures} />
+        </>
+      )
     case "turn-end":
       return <TurnEnd row={row} />
   }

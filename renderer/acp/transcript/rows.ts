@@ -1,6 +1,7 @@
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
 import type { PromptDelivery, TurnTiming } from "../session/types.ts"
+import type { TurnFileSummary } from "../timeline/file-activity/types.ts"
 import {
   groupConsecutiveToolCalls,
   shouldCollapseToolGroup,
@@ -16,8 +17,10 @@ import type {
   AcpThoughtItem,
   AcpToolCallItem,
 } from "../timeline/types.ts"
+import { picturesByCall } from "./late-pictures.ts"
 import type { RecoveryText } from "./recovery-place.ts"
 import { type TextPiece, textPieces } from "./text-pieces.ts"
+import { writtenPart } from "./written-part.ts"
 
 /**
  * One piece of the transcript. A turn can hold thousands of them, and each is drawn only near the view.
@@ -55,17 +58,21 @@ export type RowContent =
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
   | { kind: "permission"; item: AcpPermissionItem }
-  | { kind: "tool"; item: AcpToolCallItem }
+  | { kind: "tool"; item: AcpToolCallItem; pictures?: Pictures }
   /** Tool calls in a row. The first of their rows has the heading, the others nothing when it is folded. */
-  | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean }
+  | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean; pictures?: Pictures }
   | {
       kind: "turn-end"
       turn: AcpAssistantTurn
       timing?: TurnTiming
       failure?: string
       recovery?: RecoveryText
+      changedFiles?: readonly TurnFileSummary[]
     }
   | { kind: "recovery"; text: RecoveryText }
+
+/** What came of pictures that were ordered there. */
+type Pictures = readonly AcpMessageSegment[]
 
 export type RowOf<Kind extends RowContent["kind"]> = Extract<TranscriptRow, { kind: Kind }>
 
@@ -79,6 +86,8 @@ export interface RowSources {
   run?: { groupId: string; record: RunRecord }
   /** Shown with the last turn. */
   admission?: ChatAdmission
+  /** What each turn did to files, by the turn's id. */
+  changedFiles?: ReadonlyMap<string, readonly TurnFileSummary[]>
 }
 
 export function buildRows(sources: RowSources): TranscriptRow[] {
@@ -109,17 +118,18 @@ function rowsOf(
   const run = sources.run?.groupId === group.id ? sources.run.record : undefined
   const recovery = sources.recovery?.groupId === group.id ? sources.recovery.text : undefined
   const admission = isLastTurn ? sources.admission : undefined
+  const changedFiles = sources.changedFiles?.get(group.id)
   const questionId = group.kind === "user" ? undefined : group.userMessageId
   const delivery = deliveries[questionId ?? ""]
   const state = group.kind === "user" ? deliveries : timings[questionId ?? ""]
-  const parts = [state, delivery, answeredId, isGroupFolded, run, recovery, admission]
+  const parts = [state, delivery, answeredId, isGroupFolded, run, recovery, admission, changedFiles]
   const before = known.get(group)
   if (before?.parts.every((part, index) => part === parts[index])) return before.rows
 
   const contents =
     group.kind === "user"
       ? promptRows(group, { deliveries, answeredId, recovery })
-      : turnRows(group, { timings, delivery, isGroupFolded, run, admission, recovery })
+      : turnRows(group, { timings, delivery, isGroupFolded, run, admission, recovery, changedFiles })
   const rows = contents.map(([key, content]) => ({ key, groupId: group.id, ...content }))
   known.set(group, { parts, rows })
   return rows
@@ -153,11 +163,13 @@ interface TurnSources extends Pick<RowSources, "timings" | "isGroupFolded" | "ad
   delivery?: PromptDelivery
   run?: RunRecord
   recovery?: RecoveryText
+  changedFiles?: readonly TurnFileSummary[]
 }
 
 function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] {
-  const { id, items, userMessageId } = turn
-  const { timings, delivery, run, admission, recovery, isGroupFolded } = sources
+  const { id, userMessageId } = turn
+  const { items, picturesOf } = picturesByCall(turn.items)
+  const { timings, delivery, run, admission, recovery, isGroupFolded, changedFiles } = sources
   const failure = delivery?.status === "failed" ? delivery.error : undefined
   const timing = userMessageId === undefined ? undefined : timings[userMessageId]
   const isRunning = timing?.status === "running"
@@ -168,22 +180,27 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
       const foldsByDefault = shouldCollapseToolGroup(item.items, timing?.status, items)
       const isFolded = isGroupFolded(item, foldsByDefault)
       for (let from = 0; from < item.items.length; from += toolsPerRow) {
-        rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded }])
+        const isEnd = from + toolsPerRow >= item.items.length
+        const pictures = isEnd ? picturesOf(item.items) : undefined
+        rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded, pictures }])
       }
     } else if (item.kind === "message-segment") {
       rows.push(...answerRows(item, isRunning && item === items.at(-1)))
-    } else if (item.kind === "tool-call") rows.push([item.id, { kind: "tool", item }])
-    else rows.push([item.id, { kind: item.kind, item } as RowContent])
+    } else if (item.kind === "tool-call") {
+      rows.push([item.id, { kind: "tool", item, pictures: picturesOf([item]) }])
+    } else rows.push([item.id, { kind: item.kind, item } as RowContent])
   }
-  rows.push([`end:${id}`, { kind: "turn-end", turn, timing, failure, recovery }])
+  rows.push([`end:${id}`, { kind: "turn-end", turn, timing, failure, recovery, changedFiles }])
   return rows
 }
 
 /** A long text takes several rows. */
 function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[] {
-  const pieces = item.parts.flatMap((part): AnswerPiece[] =>
-    part.kind === "markdown" ? textPieces(part) : [{ part }],
-  )
+  const pieces = item.parts.flatMap((part): AnswerPiece[] => {
+    if (part.kind !== "markdown") return [{ part }]
+    const written = writtenPart(part, isGrowing)
+    return written ? textPieces(written) : []
+  })
   const growing = isGrowing ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
   return pieces.map(({ part, addresses }, index) => [
     index === 0 ? item.id : `${item.id}/${index}`,

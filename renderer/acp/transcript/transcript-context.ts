@@ -5,6 +5,8 @@ export interface TranscriptActions {
   agentLabel: string
   onRetryPrompt?: (messageId: string) => void
   onPermissionSelect?: (requestId: string, optionId: string) => void
+  /** The real path of the chat's folder. Without it, the files that a turn changed aren't listed. */
+  workspaceRoot?: string
   /** Opens a file that the agent names as evidence. */
   onOpenEvidence?: (path: string) => void
 }

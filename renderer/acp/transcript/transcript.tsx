@@ -4,6 +4,7 @@ import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
 import type { PromptDelivery, TurnTiming } from "../session/types.ts"
+import type { AcpFileActivity } from "../timeline/file-activity/types.ts"
 import { groupTimelineTurns } from "../timeline/turns.ts"
 import type { AcpTimeline } from "../timeline/types.ts"
 import { FoldScope, noteFinishedTools } from "./folds.ts"
@@ -27,6 +28,7 @@ export interface TranscriptProps {
   /** The run that is going on, else the last one. */
   runtimeState?: RunRecord | null
   admission?: ChatAdmission | null
+  fileActivity?: AcpFileActivity
   actions: TranscriptActions
   /** What the transcript scrolls in, and the height of what stands above it there. */
   scrollRef: RefObject<HTMLElement | null>
@@ -48,6 +50,7 @@ export function AcpTranscript({
   recovery,
   runtimeState,
   admission,
+  fileActivity,
   actions,
   scrollRef,
   startMargin,
@@ -69,8 +72,9 @@ export function AcpTranscript({
       recovery: text && recovering ? { groupId: recovering.id, text } : undefined,
       run: runtimeState && runGroup ? { groupId: runGroup.id, record: runtimeState } : undefined,
       admission: admission ?? undefined,
+      changedFiles: fileActivity?.turnSummariesByTurnId,
     })
-  }, [groups, timings, deliveries, isGroupFolded, recovery, runtimeState, admission])
+  }, [groups, timings, deliveries, isGroupFolded, recovery, runtimeState, admission, fileActivity])
 
   const lastGroup = groups.at(-1)
   useEffect(() => {

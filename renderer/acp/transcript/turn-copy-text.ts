@@ -1,4 +1,5 @@
 import type { AcpTimelineItem } from "../timeline/types.ts"
+import { writtenPart } from "./written-part.ts"
 
 /** What the agent wrote in a turn, as it is copied: its answers without thoughts and tools. */
 export function turnCopyText(items: readonly AcpTimelineItem[]): string {
@@ -8,7 +9,7 @@ export function turnCopyText(items: readonly AcpTimelineItem[]): string {
     .map(({ parts }) =>
       parts
         .filter(part => part.kind === "markdown")
-        .map(({ text }) => text)
+        .map(part => writtenPart(part)?.text ?? "")
         .filter(isWritten)
         .join("\n\n"),
     )

@@ -47,7 +47,7 @@ function GatewayLine() {
     port: status.port,
     pid: status.pid ? `| pid: ${status.pid}` : "",
   })
-  const failure = gatewayFailure(status)
+  const failure = useGatewayStore(gatewayFailure)
   return (
     <span className="flex min-w-0 items-center gap-1.5" title={failure}>
       <span

@@ -70,7 +70,8 @@ if (state.session) sessionStore.setState(state.session)
 
 applyTheme(theme)
 startTexts(language)
-const buttonToPress = state.press && i18next.t(state.press as "composer.send", { ns: "chat" })
+const buttonToPress =
+  state.press && i18next.t(state.press as "composer.send", { ns: "chat", ...state.pressValues })
 Object.assign(window, { stateNames: Object.keys(chatStates), buttonToPress })
 await loadFont()
 createRoot(document.getElementById("root")!).render(

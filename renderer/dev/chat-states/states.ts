@@ -2,6 +2,7 @@ import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import type { AcpSessionState } from "../../acp/session/types.ts"
 import type { AcpTimeline } from "../../acp/timeline/types.ts"
 import type { ComposerAttachment } from "../../chat-view/composer/draft-types.ts"
+import { mediaStates } from "./media.ts"
 import {
   answer,
   build,
@@ -25,6 +26,8 @@ export interface ChatStateSample {
   session?: AcpSessionState
   /** A button to press when the page stands: the key of its text, or a part of its name. */
   press?: string
+  /** What its text has names for. */
+  pressValues?: Record<string, string>
   attachments?: ComposerAttachment[]
   draft?: string
   /** What the host says to every prompt. */
@@ -166,4 +169,5 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   }),
   footnotes: () => ({ session: running(timelineOf([turn({ text: footnotes })])) }),
   "wide-table": () => ({ session: finished(timelineOf([turn({ text: wideTable })])) }),
+  ...mediaStates,
 }

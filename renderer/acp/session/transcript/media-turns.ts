@@ -35,6 +35,12 @@ export function collectTranscriptTurns(messages: readonly unknown[]): Transcript
   return turns.map((messages, index) => ({ key: keys[index]!, messages }))
 }
 
+/** Said between the gateway's tasks and the agent: neither a question nor an answer. */
+export function isInterSession(message: unknown): boolean {
+  const { content, provenance } = asRecord(message) ?? {}
+  return isInterSessionUserMessage({ content, provenance })
+}
+
 const roleOf = ({ role }: Record<string, unknown>) => asText(role)?.toLowerCase()
 
 interface Options {
@@ -46,7 +52,7 @@ interface Options {
 export function collectMediaCandidates(turn: TranscriptTurn, options: Options): MediaCandidate[] {
   const { executionCwd, suppressed } = options
   return turn.messages
-    .filter(message => roleOf(message) === "assistant")
+    .filter(message => roleOf(message) === "assistant" && !isInterSession(message))
     .flatMap(message => {
       const text = contentText(message.content)
       const transcriptMessageId = asText(message.id) || undefined

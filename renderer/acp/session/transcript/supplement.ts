@@ -4,7 +4,12 @@ import { setTimeline } from "../attachments.ts"
 import { imageEvidence } from "../image-evidence.ts"
 import { getSession, isShown, setSession } from "../state.ts"
 import { trace } from "../trace.ts"
-import { collectMediaCandidates, collectTranscriptTurns, matchMediaTurns } from "./media-turns.ts"
+import {
+  collectMediaCandidates,
+  collectTranscriptTurns,
+  isInterSession,
+  matchMediaTurns,
+} from "./media-turns.ts"
 import { projectMedia } from "./project-media.ts"
 import { readTranscript, type Transcript, type TranscriptReading } from "./read-transcript.ts"
 import { settlePrompts } from "./settle-prompts.ts"
@@ -76,7 +81,8 @@ async function supplement(reading: TranscriptReading): Promise<void> {
 function showStoredMessages(reading: TranscriptReading, { messages }: Transcript): void {
   const { timeline } = getSession()
   if (timeline.itemOrder.length > 0) return
-  const updates = transcriptToSessionUpdates(reading.sessionKey, messages)
+  const conversation = messages.filter(message => !isInterSession(message))
+  const updates = transcriptToSessionUpdates(reading.sessionKey, conversation)
   if (updates.length === 0) {
     const reason = "empty-or-unavailable"
     trace("transcript-history:fallback-failed", "projection", reading, { reason })
@@ -117,13 +123,13 @@ async function showFiles(reading: TranscriptReading, { messages }: Transcript): 
   const matches = matchMediaTurns(getSession().timeline, mediaTurns, liveMessageId)
   traceMatches(reading, mediaTurns, matches)
 
-  await images?.project()
   for (const { turnId, candidates } of matches) {
     for (const candidate of candidates) {
       if (!isCurrent()) return
       await projectMedia(reading, turnId, candidate)
     }
   }
+  await images?.project()
 }
 
 type WithCandidates = readonly { candidates: readonly unknown[] }[]

@@ -2,8 +2,8 @@ import { X } from "lucide-react"
 import { memo } from "react"
 import { useTranslation } from "react-i18next"
 import { cx } from "../../../ui/cx.ts"
+import { fileIcon, folderMimeType } from "../../../ui/file-type-icon.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
-import { fileIcon, folderMimeType } from "../../file-icon.ts"
 import { formatAttachmentSize } from "../../file-size.ts"
 import type { ComposerAttachment } from "../draft-types.ts"
 import { focusComposer } from "../focus.ts"
@@ -47,7 +47,7 @@ export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttach
 function FileDetails({ attachment }: { attachment: ComposerAttachment }) {
   const { t } = useTranslation(["chat", "common"])
   const { fileName, mimeType, fileSize, status } = attachment
-  const Icon = fileIcon(mimeType)
+  const Icon = fileIcon({ mimeType })
   const size = fileSize > 0 ? formatAttachmentSize(fileSize) : "..."
   const details = mimeType === folderMimeType ? t("composer.folderAttachment") : size
   return (

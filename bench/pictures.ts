@@ -1,0 +1,88 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
+import { redCircle } from "../gateway/testing/services/red-circle.ts"
+import { gatewayFiles, longChat, type SampleChat } from "../renderer/dev/transcripts.ts"
+import { startApplication } from "../tests/start-application.ts"
+import { spread } from "./measure/compare.ts"
+import { openChat } from "./measure/open-chat.ts"
+
+export const name = "Opening a chat with 100 generated pictures, against the same chat without them"
+
+const runs = 5
+const count = 100
+const [plain, pictured] = ["agent:main:plain", "agent:main:pictured"]
+
+const taskId = (index: number) => `00000000-0000-4000-8000-${String(index).padStart(12, "0")}`
+
+export async function run(): Promise<string> {
+  const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
+  const state = join(home, ".brantlix")
+  const write = (path: string, content: string | Buffer) => {
+    mkdirSync(dirname(join(state, path)), { recursive: true })
+    writeFileSync(join(state, path), content)
+  }
+  const [index, plainFile, picturedFile] = gatewayFiles([chatOf(plain), chatOf(pictured)])
+  const deliveries = Array.from({ length: count }, (_, index) => {
+    const path = `media/generated/${index}.png`
+    write(path, redCircle)
+    return deliveryOf(index, join(state, path))
+  })
+  for (const { path, text } of [index!, plainFile!]) write(path, text)
+  write(picturedFile!.path, picturedFile!.text + deliveries.join(""))
+
+  const application = await startApplication(home, {})
+  const { page } = application
+  const times: { plain: number; pictured: number }[] = []
+  try {
+    await page.getByTestId("acp-chat-timeline").waitFor({ timeout: 60_000 })
+    const folded = page.getByTestId("session-history").locator("button[aria-expanded=false]")
+    while (await folded.count()) await folded.first().click()
+    // Neither of them is open.
+    await page.keyboard.press("Control+n")
+    await page.getByTestId("acp-chat-timeline").waitFor({ state: "detached" })
+    for (let run = 0; run <= runs; run++) {
+      const time = { plain: await openChat(page, plain), pictured: await openChat(page, pictured) }
+      // The first pictures are there, and others still come.
+      await page.getByTestId("acp-image-part").first().waitFor()
+      await wait(1000)
+      if (run > 0) times.push(time)
+    }
+  } finally {
+    await application.quit()
+    rmSync(home, { recursive: true, force: true, maxRetries: 50 })
+  }
+  return [
+    `ratio ${spread(times.map(time => time.pictured / time.plain))} (goal: at most 1.5)`,
+    `with pictures ${spread(times.map(time => time.pictured))} ms`,
+    `without ${spread(times.map(time => time.plain))} ms`,
+  ].join("\n")
+}
+
+/** A chat that orders a picture with each question. */
+function chatOf(sessionKey: string): SampleChat {
+  const { cwd, turns } = longChat(sessionKey, count * 6, 0)
+  const ordered = turns.slice(0, count).map((turn, index) => {
+    const output = `Background task started for image generation (${taskId(index)})`
+    const order = { tool: { name: "image_generate" as const, input: { prompt: `Picture ${index}` }, output } }
+    return { ...turn, reply: [order, ...turn.reply] }
+  })
+  return { sessionKey, cwd, turns: ordered }
+}
+
+function deliveryOf(index: number, path: string): string {
+  const source = `image_generate:${taskId(index)}`
+  const common = {
+    timestamp: Date.now(),
+    provenance: { kind: "inter_session", sourceSessionKey: source, sourceTool: "image_generate" },
+  }
+  const message = (role: string, id: string, text: string) => {
+    const content = [{ type: "text", text }]
+    return `${JSON.stringify({ type: "message", id, message: { ...common, role, id, content } })}\n`
+  }
+  return (
+    message("user", `${source}:notice`, "[Inter-session message]\nstatus: ok") +
+    message("assistant", source, `Generated image is ready.\nMEDIA:${path}`)
+  )
+}

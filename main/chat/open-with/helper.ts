@@ -1,0 +1,33 @@
+import { win32 } from "node:path"
+
+export const helperTimeoutMs = 5000
+export const largestHelperOutput = 1024 * 1024
+
+/** A helper gets nothing of the application's own environment that it has no use for. */
+export function buildHelperEnvironment(platform: string, env = process.env): NodeJS.ProcessEnv {
+  const taken = (...names: string[]) =>
+    Object.fromEntries(names.flatMap(name => (env[name] === undefined ? [] : [[name, env[name]]])))
+  if (platform !== "win32") {
+    return {
+      PATH: "/usr/bin:/bin:/usr/sbin:/sbin",
+      ...taken("HOME", "TMPDIR", "USER", "LOGNAME", "LANG", "LC_ALL"),
+    }
+  }
+  const root = env.SystemRoot || env.WINDIR || "C:\\Windows"
+  const system = win32.join(root, "System32")
+  return {
+    SystemRoot: root,
+    WINDIR: root,
+    PATH: [win32.join(system, "WindowsPowerShell", "v1.0"), system, root].join(";"),
+    PATHEXT: ".COM;.EXE;.BAT;.CMD",
+    ...taken("TEMP", "TMP", "USERPROFILE", "APPDATA", "LOCALAPPDATA"),
+  }
+}
+
+export const runOptions = (platform: string) => ({
+  encoding: "utf8" as const,
+  env: buildHelperEnvironment(platform),
+  windowsHide: true,
+  timeout: helperTimeoutMs,
+  maxBuffer: largestHelperOutput,
+})

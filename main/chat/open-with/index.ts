@@ -1,0 +1,86 @@
+import { execFile, spawn } from "node:child_process"
+import { join } from "node:path"
+import { promisify } from "node:util"
+import { nativeImage } from "#shell"
+import { getResourcesDir } from "../../gateway/config/paths.ts"
+import { associationOf, isPath, isPlainText, openFailure } from "./checks.ts"
+import { createMacDesktop } from "./macos.ts"
+import type { Desktop, FoundProgram, OpenWithHandler, OpenWithService, System } from "./types.ts"
+import { createWindowsDesktop } from "./windows.ts"
+
+export type { OpenWithService } from "./types.ts"
+
+const run = promisify(execFile)
+
+const thisSystem: System = {
+  platform: process.platform,
+  clock: Date.now,
+  execFile: async (program, args, options) => String((await run(program, args, options)).stdout),
+  spawn: (program, args, options) => spawn(program, args, { ...options, stdio: "pipe" }),
+  /** Programs have no icons until the desktop shell can read them out of their files. */
+  loadIcon: async () => nativeImage.createEmpty(),
+  resolveHelperPath: () => join(getResourcesDir(), "scripts", "attachment-open-with.ps1"),
+}
+
+const desktops: Record<string, (system: System) => Desktop> = {
+  darwin: createMacDesktop,
+  win32: createWindowsDesktop,
+}
+
+const freshMs = 5 * 60_000
+const mostEntries = 128
+
+/**
+ * The programs that can open a file. Helpers of macOS and Windows know them; elsewhere a file opens with its default
+ * program only.
+ */
+export function createOpenWithService(given: Partial<System> = {}): OpenWithService {
+  const system = { ...thisSystem, ...given }
+  const { platform, clock } = system
+  const desktop = desktops[platform]?.(system)
+  const known = new Map<string, { createdAt: number; programs: FoundProgram[] }>()
+
+  async function programsFor(path: string): Promise<FoundProgram[]> {
+    const now = clock()
+    for (const [key, { createdAt }] of known) if (now - createdAt >= freshMs) known.delete(key)
+    if (!desktop || !isPath(path)) return []
+    const key = associationOf(path, platform)
+    const fresh = known.get(key)
+    if (fresh) return fresh.programs
+    const programs = await desktop.list(path)
+    known.set(key, { createdAt: now, programs })
+    for (const oldest of known.keys()) {
+      if (known.size <= mostEntries) break
+      known.delete(oldest)
+    }
+    return programs
+  }
+
+  return {
+    platform: desktop ? (platform as "darwin" | "win32") : "linux",
+
+    list: async path => (await programsFor(path).catch(() => [])).map(asHandler),
+
+    async open(path, handlerId, revalidate) {
+      if (!isPath(path)) throw openFailure("invalid-path")
+      if (!isPlainText(handlerId, 512)) throw openFailure("unknown-handler")
+      if (!desktop) throw openFailure("unsupported-platform")
+      await desktop.open(path, handlerId, async () => {
+        const current = await revalidate()
+        if (!isPath(current)) throw openFailure("invalid-path")
+        if (associationOf(current, platform) !== associationOf(path, platform)) {
+          throw openFailure("association-changed")
+        }
+        return current
+      })
+    },
+  }
+}
+
+/** Native ids and paths stay here. */
+const asHandler = ({ id, name, iconDataUrl, isDefault }: FoundProgram): OpenWithHandler => ({
+  id,
+  name,
+  ...(iconDataUrl && { iconDataUrl }),
+  isDefault,
+})

@@ -1,0 +1,65 @@
+import { setTimeout as sleep } from "node:timers/promises"
+import { afterAll, expect, test, vi } from "vitest"
+import { redCircle } from "../../../gateway/testing/services/red-circle.ts"
+import { startChat } from "../acp/faults-chat.ts"
+import { short } from "../acp/faults-turns.ts"
+import { createStagingActions } from "../attachments/stage-files.ts"
+
+const platform = vi.hoisted(() => ({ answers: [] as Response[] }))
+vi.mock("../../providers/handed-in.ts", async original => ({
+  ...(await original<object>()),
+  // Without an answer it takes until it is ended.
+  requestPlatformApi: async (_path: string, { signal }: { signal: AbortSignal }) => {
+    const answer = platform.answers.shift()
+    if (!answer)
+      await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
+    return answer
+  },
+}))
+
+const { folder, control, page, chat, end } = await startChat()
+afterAll(end)
+
+/** What stands in the chat as the user's. */
+const userBlocks = () =>
+  page.updates.flatMap(({ sessionUpdate, content }) =>
+    sessionUpdate === "user_message_chunk" ? content : [],
+  )
+
+test("a picture for a blind model: it can be sent again when it failed or was stopped, and the chat keeps it", async () => {
+  control({ turns: [short] })
+  platform.answers.push(Response.json({ error: "no credit" }, { status: 500 }))
+  const { stageBuffer } = createStagingActions(chat.stagedAttachments)
+  const base64 = redCircle.toString("base64")
+  const staged = await stageBuffer({ base64, fileName: "circle.png", mimeType: "image/png" })
+  const { id: stagingId, stagedPath: filePath, fileName, mimeType } = staged
+  const sessionKey = "agent:main:session-1"
+  await page.load(sessionKey, true)
+  const prompt = {
+    ...{ sessionKey, cwd: folder, message: "What is it?", modelRef: "custom-lumarixa/text" },
+    media: [{ filePath, fileName, mimeType, stagingId }],
+  }
+
+  const error = 'LumarixAI vision fallback failed (500): {"error":"no credit"}'
+  expect(await page.chat.sendAcpPrompt(prompt)).toEqual({
+    success: false,
+    error: expect.stringContaining(error),
+  })
+  const stopped = page.chat.sendAcpPrompt(prompt)
+  await sleep(100)
+  await page.chat.cancelAcpSession({ sessionKey })
+  expect(await stopped).toEqual({ success: false, error: "The prompt was stopped before it was sent" })
+  platform.answers.push(Response.json({ choices: [{ message: { content: "A red circle." } }] }))
+  expect(await page.chat.sendAcpPrompt(prompt)).toMatchObject({ success: true })
+  expect(page.reply).toBe("Short answer.")
+
+  page.updates.length = 0
+  await page.load(sessionKey)
+  expect(userBlocks()).toMatchObject([
+    { text: "What is it?" },
+    {
+      text: expect.stringContaining("\nA red circle.\n"),
+      _meta: { tarvo: { described: [{ uri: filePath, stagingId, fileName, mimeType }] } },
+    },
+  ])
+})

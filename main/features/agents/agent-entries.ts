@@ -1,0 +1,48 @@
+import { join } from "node:path"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { valueAt } from "../../gateway/config/object-path.ts"
+import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
+
+export const mainAgentId = "main"
+export const mainAgentName = "Tessro"
+
+/** An agent as the configuration holds it, with whatever else stands there. */
+export interface AgentEntry extends JsonObject {
+  id: string
+}
+
+/** The agents that are written down. */
+export function storedAgentEntries(config: JsonObject): AgentEntry[] {
+  const list = valueAt(config, "agents.list")
+  return Array.isArray(list) ? list.filter(isAgentEntry) : []
+}
+
+/** The agents that there are: without any written down, the main one. */
+export function listAgentEntries(config: JsonObject): AgentEntry[] {
+  const stored = storedAgentEntries(config)
+  if (stored.length)
+    return stored.map(entry => (hasOlderName(entry) ? { ...entry, name: mainAgentName } : entry))
+  const workspace = workspaceOf({ id: mainAgentId }, config)
+  const agentDir = agentDirOf({ id: mainAgentId })
+  return [{ id: mainAgentId, name: mainAgentName, default: true, workspace, agentDir }]
+}
+
+const isAgentEntry = (entry: unknown): entry is AgentEntry =>
+  isPlainObject(entry) && textIn(entry.id) !== undefined
+
+/** The main agent was called so before. */
+export const hasOlderName = ({ id, name }: AgentEntry) => id === mainAgentId && name === "Main Agent"
+
+export function workspaceOf({ id, workspace }: AgentEntry, config: JsonObject): string {
+  if (id !== mainAgentId) return textIn(workspace) ?? `~/.brantlix/workspace-${id}`
+  return textIn(workspace) ?? textIn(valueAt(config, "agents.defaults.workspace")) ?? "~/.brantlix/workspace"
+}
+
+/** Where an agent's keys lie. */
+export function agentDirOf({ id, agentDir }: AgentEntry): string {
+  const state = getBrantlixStateDir()
+  return textIn(agentDir) ?? join(state === getBrantlixHome() ? "~/.brantlix" : state, "agents", id, "agent")
+}
+
+/** A text that says something. */
+export const textIn = (value: unknown) => (typeof value === "string" && value.trim() ? value : undefined)

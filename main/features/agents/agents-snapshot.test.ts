@@ -1,0 +1,53 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { buildAgentsSnapshot } from "./agents-snapshot.ts"
+
+beforeEach(() => vi.stubEnv("HOME", "/nobody"))
+
+test("without any agent there is the main one", () => {
+  const config = { agents: { defaults: { model: { primary: "openai/gpt" } }, list: [{ name: "no id" }] } }
+  expect(buildAgentsSnapshot(config)).toMatchObject({
+    agents: [
+      {
+        id: "main",
+        name: "Tessro",
+        isDefault: true,
+        modelDisplay: "gpt",
+        inheritedModel: true,
+        workspace: "~/.brantlix/workspace",
+        agentDir: "~/.brantlix/agents/main/agent",
+        mainSessionKey: "agent:main:main",
+      },
+    ],
+    defaultAgentId: "main",
+  })
+})
+
+const channels = {
+  telegram: { accounts: { b: {}, default: {} } },
+  "brantlix-weixin": { token: "t" },
+  discord: { token: "t" },
+  slack: { token: "t", enabled: false },
+}
+const list = [{ id: "a" }, { id: "B", default: true }]
+const bind = (agentId: string, channel: string, accountId?: string) => ({
+  agentId,
+  match: accountId ? { channel, accountId } : { channel },
+})
+
+test("a channel belongs to whom it is bound, else to the default agent", () => {
+  const bindings = [
+    bind("a", "telegram"),
+    bind("B", "telegram", "b"),
+    bind("b", "brantlix-weixin"),
+    bind("a", "brantlix-weixin"),
+    { agentId: "a", match: { channel: "discord", peer: "x" } },
+  ]
+  const snapshot = buildAgentsSnapshot({ agents: { list }, channels, bindings })
+  expect(snapshot.channelOwners).toEqual({ telegram: "b", "brantlix-weixin": "a", discord: "b" })
+  expect(snapshot.channelAccountOwners).toEqual({ "telegram:b": "b", "brantlix-weixin:default": "a" })
+  expect(snapshot.agents.map(({ channelTypes }) => channelTypes)).toEqual([
+    ["wechat"],
+    ["telegram", "discord"],
+  ])
+  expect(snapshot.configuredChannelTypes).toEqual(["telegram", "wechat", "discord"])
+})

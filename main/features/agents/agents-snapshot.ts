@@ -1,0 +1,61 @@
+import { toChannelType } from "../../../common/channel-types.ts"
+import type { AgentRecord, AgentsSnapshot } from "../../../common/host/agents.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
+import { listConfiguredChannels } from "../../gateway/config/channel-lists.ts"
+import { valueAt } from "../../gateway/config/object-path.ts"
+import { modelRefOf } from "../../providers/gateway-files/agents.ts"
+import {
+  type AgentEntry,
+  agentDirOf,
+  listAgentEntries,
+  mainAgentId,
+  mainAgentName,
+  textIn,
+  workspaceOf,
+} from "./agent-entries.ts"
+import { findChannelOwners } from "./channel-owners.ts"
+
+/** The agents of a configuration, and in which channels each of them answers. */
+export function buildAgentsSnapshot(config: JsonObject): AgentsSnapshot {
+  const entries = listAgentEntries(config)
+  const defaultAgentId = (entries.find(entry => entry.default === true) ?? entries[0]!).id
+  const defaultModelRef = modelRefOf(valueAt(config, "agents.defaults.model"))
+  const channels = listConfiguredChannels(config)
+  const owners = findChannelOwners(config, channels, normalId(defaultAgentId))
+  return {
+    agents: entries.map(entry => ({
+      ...describeAgent(entry, config, defaultModelRef),
+      isDefault: entry.id === defaultAgentId,
+      channelTypes: channels.filter(channel => owners.has(channel, normalId(entry.id))).map(toChannelType),
+    })),
+    defaultAgentId,
+    defaultModelRef,
+    configuredChannelTypes: channels.map(toChannelType),
+    channelOwners: owners.channels,
+    channelAccountOwners: owners.accounts,
+  }
+}
+
+const normalId = (agentId: string) => agentId.trim().toLowerCase()
+
+function describeAgent(
+  entry: AgentEntry,
+  config: JsonObject,
+  defaultModelRef: string | null,
+): Omit<AgentRecord, "isDefault" | "channelTypes"> {
+  const { id } = entry
+  const overrideModelRef = modelRefOf(entry.model)
+  const modelRef = overrideModelRef ?? defaultModelRef
+  const mainKey = textIn(valueAt(config, "session.mainKey"))?.trim().toLowerCase() ?? "main"
+  return {
+    id,
+    name: textIn(entry.name) ?? (id === mainAgentId ? mainAgentName : id),
+    modelDisplay: modelRef?.split("/").at(-1) || "Not configured",
+    modelRef,
+    overrideModelRef,
+    inheritedModel: !overrideModelRef && defaultModelRef !== null,
+    workspace: workspaceOf(entry, config),
+    agentDir: agentDirOf(entry),
+    mainSessionKey: `agent:${normalId(id)}:${mainKey}`,
+  }
+}

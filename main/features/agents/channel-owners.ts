@@ -1,0 +1,34 @@
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { sortAccountIds } from "../../gateway/config/channel-lists.ts"
+import { bindingsOf } from "./bindings.ts"
+
+/** Which agent answers in which channel, and in which account of it. */
+export function findChannelOwners(config: JsonObject, channelIds: string[], defaultAgentId: string) {
+  const channels: Record<string, string> = {}
+  const accounts: Record<string, string> = {}
+  const pairs = new Set<string>()
+  for (const channel of channelIds) {
+    const bindings = bindingsOf(config, channel)
+    const owned = accountIdsOf(config, channel).flatMap(accountId => {
+      // A binding of the whole channel counts only as long as no account has one of its own.
+      const rest = accountId === "default" && !bindings.accounts.size ? bindings.agentId : undefined
+      const agentId = bindings.accounts.get(accountId) ?? rest
+      return agentId ? [{ accountId, agentId }] : []
+    })
+    for (const { accountId, agentId } of owned) {
+      accounts[`${channel}:${accountId}`] = agentId
+      pairs.add(`${channel}:${agentId}`)
+    }
+    const owner = owned[0]?.agentId ?? bindings.agentId ?? defaultAgentId
+    channels[channel] = owner
+    pairs.add(`${channel}:${owner}`)
+  }
+  return { channels, accounts, has: (channel: string, agentId: string) => pairs.has(`${channel}:${agentId}`) }
+}
+
+function accountIdsOf(config: JsonObject, channelId: string): string[] {
+  const settings = isPlainObject(config.channels) ? config.channels[channelId] : undefined
+  if (!isPlainObject(settings) || settings.enabled === false) return []
+  const ids = isPlainObject(settings.accounts) ? Object.keys(settings.accounts) : []
+  return ids.length ? sortAccountIds(ids) : ["default"]
+}

@@ -1,0 +1,31 @@
+import { existsSync } from "node:fs"
+import { isAbsolute, resolve } from "node:path"
+import { expandTildePath } from "../../core/expand-tilde.ts"
+import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
+import { getBrantlixHome } from "../../gateway/config/paths.ts"
+
+/** A relative path lies in the first workspace that has such a file. */
+export async function findFile(path: string): Promise<string | undefined> {
+  const expanded = expandTildePath(path)
+  if (isAbsolute(expanded) || /^[a-z]:[/\\]/i.test(expanded)) return expanded
+  const candidates = (await workspaces()).flatMap(workspace => {
+    const candidate = resolve(workspace, path)
+    return isPathInside(candidate, workspace) ? candidate : []
+  })
+  return candidates.find(candidate => existsSync(candidate)) ?? candidates[0]
+}
+
+/** Those of all agents, and the gateway's own. */
+async function workspaces(): Promise<string[]> {
+  const { agents } = await readGatewayConfig()
+  const { defaults, list } = isPlainObject(agents) ? agents : {}
+  const configured = [defaults, ...(Array.isArray(list) ? list : [])].flatMap(agent => {
+    const workspace = isPlainObject(agent) && agent.workspace
+    return typeof workspace === "string" && workspace
+      ? resolve(getBrantlixHome(), expandTildePath(workspace))
+      : []
+  })
+  return [...configured, resolve(getBrantlixHome(), "workspace")]
+}

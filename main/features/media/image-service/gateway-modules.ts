@@ -1,0 +1,19 @@
+import { createRequire } from "node:module"
+import { join } from "node:path"
+import { pathToFileURL } from "node:url"
+import { getBrantlixPackageDir } from "../../../gateway/config/paths.ts"
+
+interface GatewayModules {
+  "image-generation-core": typeof import("brantlix/plugin-sdk/image-generation-core")
+  "image-generation-runtime": typeof import("brantlix/plugin-sdk/image-generation-runtime")
+  "media-runtime": typeof import("brantlix/plugin-sdk/media-runtime")
+  "media-store": typeof import("brantlix/plugin-sdk/media-store")
+}
+
+/** A part of the gateway program that works without a running gateway: from the package that is installed. */
+export async function loadGatewayModule<Name extends keyof GatewayModules>(
+  name: Name,
+): Promise<GatewayModules[Name]> {
+  const { resolve } = createRequire(join(getBrantlixPackageDir(), "package.json"))
+  return import(pathToFileURL(resolve(`brantlix/plugin-sdk/${name}`)).href)
+}

@@ -1,0 +1,50 @@
+import type { ImageGenerationAgent, ImageGenerationSettings } from "../../../../common/host/media.ts"
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
+import { valueAt } from "../../../gateway/config/object-path.ts"
+import { getImageRelayState, imageRelayKey } from "../../../providers/gateway-files/image-relay.ts"
+import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
+import { canSignIn } from "./can-sign-in.ts"
+import { providerOf, readModelChoice, trimmed } from "./model-choice.ts"
+
+export const usualModel = "gpt-image-2"
+
+export async function readImageGenerationSettings(): Promise<ImageGenerationSettings> {
+  const config = await readGatewayConfig()
+  const snapshot = await getAgentsSnapshot()
+  const { defaultAgentId } = snapshot
+  const choice = readModelChoice(valueAt(config, "agents.defaults.imageGenerationModel"))
+  const provider = providerOf(choice.primary)
+  const agents: ImageGenerationAgent[] = []
+  for (const { id, name, isDefault } of snapshot.agents) {
+    const configured = provider !== null && (await canSignIn(id, provider))
+    agents.push({ id, name, isDefault, provider, configured })
+  }
+  const { enabled, baseUrl, providerKey = null } = getImageRelayState(config)
+  return {
+    config: choice,
+    autoProviderFallback: valueAt(config, "agents.defaults.mediaGenerationAutoProviderFallback") !== false,
+    defaultAgentId,
+    agents,
+    openAiRelay: {
+      ...{ enabled, baseUrl, providerKey },
+      model: relayModel(config, choice.primary),
+      apiKeyConfigured: await canSignIn(defaultAgentId, providerKey ?? imageRelayKey),
+    },
+  }
+}
+
+/** What the service's model is called there. */
+function relayModel(config: JsonObject, primary: string | null): string {
+  const provider = providerOf(primary)
+  if (primary && (provider === imageRelayKey || provider === "openai")) return withoutProvider(primary)
+  const models = valueAt(config, `models.providers.${imageRelayKey}.models`)
+  const first: unknown = Array.isArray(models) ? models[0] : undefined
+  return trimmed(isPlainObject(first) ? first.id : first) ?? usualModel
+}
+
+/** The usual model when nothing is left. */
+export function withoutProvider(modelRef: string): string {
+  const slash = modelRef.indexOf("/")
+  return trimmed(slash > 0 ? modelRef.slice(slash + 1) : modelRef) ?? usualModel
+}

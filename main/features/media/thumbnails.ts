@@ -1,0 +1,86 @@
+import { stat } from "node:fs/promises"
+import type { AttachmentFileRef } from "../../../common/file-refs.ts"
+import type { Thumbnail } from "../../../common/host/media.ts"
+import { readImagePreviewCache, writeImagePreviewCache } from "../../chat/attachments/image-preview-cache.ts"
+import type { AttachmentAccess } from "../../chat/attachments/types.ts"
+import { unknownMimeType } from "../../chat/mime-types.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { findFile } from "./find-file.ts"
+import { findSentFile } from "./find-sent-file.ts"
+import { previewFromImageBuffer, previewFromImageFile } from "./preview.ts"
+
+type Files = Pick<AttachmentAccess, "resolveAttachment" | "readAttachmentBinary">
+
+const nothing: Thumbnail = { preview: null, fileSize: 0 }
+const isImage = (mimeType: string) => mimeType.startsWith("image/")
+const filled = (value: unknown) => (typeof value === "string" && value ? value : undefined)
+
+/** Small pictures of files. What can't be drawn has none, and nothing makes the whole request fail. */
+export const createThumbnails =
+  (files: Files) =>
+  async (payload: unknown): Promise<Record<string, Thumbnail>> => {
+    const paths = isPlainObject(payload) ? payload.paths : payload
+    const thumbnails = new Map<string, Thumbnail>()
+    for (const request of Array.isArray(paths) ? paths : []) {
+      if (!isPlainObject(request)) continue
+      const mimeType = typeof request.mimeType === "string" ? request.mimeType : unknownMimeType
+      const { attachmentFileRef, key, filePath, gatewayUrl } = request
+      if (isPlainObject(attachmentFileRef)) {
+        const thumbnail = await ofAttachment(files, attachmentFileRef, key, mimeType)
+        if (thumbnail) thumbnails.set(key as string, thumbnail)
+      } else if (filled(filePath))
+        thumbnails.set(filePath as string, await ofFile(filePath as string, mimeType))
+      else if (filled(gatewayUrl))
+        thumbnails.set(gatewayUrl as string, await ofSentFile(gatewayUrl as string))
+    }
+    return Object.fromEntries(thumbnails)
+  }
+
+/** Nothing at all unless the reference leads to the very file that the page means. */
+async function ofAttachment(
+  files: Files,
+  fields: object,
+  key: unknown,
+  mimeType: string,
+): Promise<Thumbnail | undefined> {
+  const ref = fields as AttachmentFileRef
+  if (typeof key !== "string" || !/^[\da-f]{64}$/.test(key)) return undefined
+  const found = await files.resolveAttachment({ ref })
+  if (!found.ok || found.identity !== key || found.target.kind !== "local") return undefined
+  const file = await files.readAttachmentBinary({ ref })
+  if (!file.ok) return nothing
+  const type = mimeType === unknownMimeType ? file.mimeType : mimeType
+  const preview = isImage(type) ? await previewFromImageBuffer(Buffer.from(file.data), type) : null
+  return { preview, fileSize: file.size }
+}
+
+async function ofFile(filePath: string, mimeType: string): Promise<Thumbnail> {
+  const path = await findFile(filePath)
+  return path ? thumbnailOf(path, mimeType) : nothing
+}
+
+/** The gateway may delete what it has sent, so that its look is remembered. */
+async function ofSentFile(address: string): Promise<Thumbnail> {
+  const file = await findSentFile(address)
+  if (!file) return nothing
+  const thumbnail = await thumbnailOf(file.path, file.mimeType)
+  try {
+    await writeImagePreviewCache(file.path, thumbnail.preview)
+    return thumbnail
+  } catch {
+    return { ...thumbnail, fileSize: 0 }
+  }
+}
+
+async function thumbnailOf(path: string, mimeType: string): Promise<Thumbnail> {
+  // A device or a pipe would never end.
+  const fileSize = await stat(path).then(
+    file => (file.isFile() ? file.size : undefined),
+    () => undefined,
+  )
+  const preview = isImage(mimeType)
+    ? ((fileSize === undefined ? null : await previewFromImageFile(path, mimeType)) ??
+      (await readImagePreviewCache(path)))
+    : null
+  return { preview, fileSize: fileSize ?? 0 }
+}

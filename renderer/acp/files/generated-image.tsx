@@ -1,0 +1,57 @@
+import { Check, Copy, Download } from "lucide-react"
+import type { MouseEvent } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import { imageSource } from "../../chat-view/markdown/image-source.ts"
+import { Picture } from "../../chat-view/markdown/picture.tsx"
+import { errorMessage } from "../../core/errors.ts"
+import { IconButton } from "../../ui/icon-button.tsx"
+import { useDone } from "../../ui/use-done.ts"
+import type { AcpImagePart } from "../timeline/types.ts"
+import { copyPicture, savePicture } from "./picture-actions.ts"
+import { UnsupportedContent } from "./unsupported-content.tsx"
+
+/** A picture of the conversation. Its buttons come with the pointer or the focus. */
+export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
+  const { t } = useTranslation("chat")
+  const [isCopied, showCopied] = useDone()
+  const [isSaved, showSaved] = useDone()
+  if (!imageSource(part.source)) return <UnsupportedContent />
+  if (part.waits) return <Picture source={part.source} alt={part.alt} />
+
+  const copy = () => copyPicture(part).then(copied => copied && showCopied(), warn)
+  const save = () =>
+    savePicture(part).then(
+      saved => saved && showSaved(),
+      error => toast.error(t("acp.saveImageFailed", { error: errorMessage(error) })),
+    )
+  // What holds the picture may have a use for clicks as well.
+  const alone = (action: () => void) => (event: MouseEvent) => {
+    event.stopPropagation()
+    action()
+  }
+  return (
+    <div
+      data-testid="acp-image-part"
+      className="group relative w-fit max-w-full [&_img]:max-h-[420px] [&_img]:max-w-full [&_img]:rounded-[10px]"
+    >
+      <Picture source={part.source} alt={part.alt} waits={false} />
+      <div className="absolute right-2 bottom-2 flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
+        <IconButton
+          icon={isCopied ? Check : Copy}
+          label={t(isCopied ? "acp.imageCopied" : "acp.copyImage")}
+          data-testid="acp-image-copy"
+          onClick={alone(copy)}
+        />
+        <IconButton
+          icon={isSaved ? Check : Download}
+          label={t(isSaved ? "acp.imageSaved" : "acp.saveImage")}
+          data-testid="acp-image-save"
+          onClick={alone(save)}
+        />
+      </div>
+    </div>
+  )
+}
+
+const warn = (error: unknown) => console.warn("A picture could not be copied:", error)

@@ -1,0 +1,40 @@
+import { useEffect, useState } from "react"
+import { useTranslation } from "react-i18next"
+import type { OpenHandler } from "../../../../common/host/files.ts"
+import { platform } from "../../../core/platform.ts"
+import type { OpenTarget } from "../../../files/open-modes.ts"
+import { listPrograms, openWithTargetKey } from "./target.ts"
+
+const none: OpenHandler[] = []
+
+/** The programs that can open the file, looked up anew each time the menu opens. Linux names none. */
+export function usePrograms(target: OpenTarget, isOpen: boolean) {
+  const { language } = useTranslation().i18n
+  const key = openWithTargetKey(target)
+  const [found, setFound] = useState<{ key: string; programs: OpenHandler[] }>()
+  const isListed = platform() !== "linux"
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the target.
+  useEffect(() => {
+    if (!isOpen || !isListed) return
+    let isCurrent = true
+    setFound(undefined)
+    listPrograms(target)
+      .then(answer => (answer.ok ? sorted(answer.handlers, language) : none))
+      .catch(() => none)
+      .then(programs => isCurrent && setFound({ key, programs }))
+    return () => {
+      isCurrent = false
+    }
+  }, [key, isOpen, isListed, language])
+
+  const isFound = found?.key === key
+  return { programs: isFound ? found.programs : none, isLoading: isOpen && isListed && !isFound }
+}
+
+function sorted(programs: readonly OpenHandler[], language: string): OpenHandler[] {
+  const { compare } = new Intl.Collator(language)
+  return programs.toSorted(
+    (one, other) => Number(other.isDefault) - Number(one.isDefault) || compare(one.name, other.name),
+  )
+}

@@ -1,0 +1,56 @@
+import type { AttachmentFileRef } from "../../../common/file-refs.ts"
+import type { SaveImageRequest } from "../../../common/host/media.ts"
+import { readFileAsBase64 } from "../../chat-view/composer/attachments/read-file.ts"
+import { copyImageToClipboard, writePicture } from "../../chat-view/media/copy-image.ts"
+import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import type { AcpImagePart } from "../timeline/types.ts"
+import { imageExtensionForMime, splitImageDataUrl } from "./image-types.ts"
+
+/** Answers whether the picture is in the clipboard. One from the web can't be copied. */
+export async function copyPicture(part: AcpImagePart): Promise<boolean> {
+  if (part.fileRef) return writePicture(await readOriginal(part.fileRef))
+  const source = part.source.trim()
+  return copyImageToClipboard({
+    preview: source,
+    filePath: fileUrlToPath(source),
+    mimeType: mimeTypeOf(part),
+  })
+}
+
+/** Answers false when the user cancels. One from the web can't be saved. */
+export async function savePicture(part: AcpImagePart): Promise<boolean> {
+  const picture = await pictureToSave(part)
+  if (!picture) return false
+  const extension = imageExtensionForMime(picture.mimeType)
+  const answer = await hostApi.media.saveImage({
+    ...picture,
+    defaultFileName: `generated-image.${extension}`,
+  })
+  if (!answer.success && answer.error) throw new Error(answer.error)
+  return answer.success
+}
+
+async function pictureToSave(
+  part: AcpImagePart,
+): Promise<(SaveImageRequest & { mimeType: string }) | undefined> {
+  if (part.fileRef) {
+    const original = await readOriginal(part.fileRef)
+    return { base64: await readFileAsBase64(original), mimeType: original.type }
+  }
+  const source = part.source.trim()
+  const filePath = fileUrlToPath(source)
+  return filePath ? { filePath, mimeType: mimeTypeOf(part) } : splitImageDataUrl(source)
+}
+
+/** The part itself may hold a small preview only. */
+async function readOriginal(ref: AttachmentFileRef): Promise<File> {
+  const file = await hostApi.files.readAttachmentBinary({ ref })
+  if (!file.ok) throw new Error(file.error)
+  return new File([new Uint8Array(file.data)], "picture", { type: file.mimeType })
+}
+
+function mimeTypeOf({ mimeType, source }: AcpImagePart): string {
+  if (mimeType?.startsWith("image/")) return mimeType
+  return splitImageDataUrl(source.trim())?.mimeType ?? "image/png"
+}

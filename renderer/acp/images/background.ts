@@ -1,0 +1,35 @@
+import { getSession, isShown } from "../session/state.ts"
+import { type ImageGenerationEvidence, imageGenerationEvidenceKey } from "./evidence/evidence.ts"
+import { projectImageGenerationCompletion } from "./project.ts"
+import { namedTaskId, sessionOfTask } from "./tasks.ts"
+
+/** What came for chats that aren't shown, by session key and evidence key. */
+const held = new Map<string, Map<string, ImageGenerationEvidence>>()
+
+/** Brings a picture into its chat: at once, or as soon as that is shown. */
+export async function bringPicture(
+  evidence: ImageGenerationEvidence,
+  sessionKey = sessionOf(evidence),
+): Promise<void> {
+  const { generation, activeSessionKey } = getSession()
+  const key = sessionKey ?? activeSessionKey ?? ""
+  if (!isShown(key, generation)) {
+    const others = held.get(key) ?? new Map()
+    held.set(key, others.set(imageGenerationEvidenceKey(evidence), evidence))
+    return
+  }
+  const isOver = await projectImageGenerationCompletion(evidence)
+  // The chat was left meanwhile, or it goes on under another number.
+  if (!isOver) await bringPicture(evidence, key)
+}
+
+function sessionOf(evidence: ImageGenerationEvidence): string | undefined {
+  const taskId = namedTaskId(evidence)
+  return (taskId && sessionOfTask(taskId)) || evidence.sessionKey
+}
+
+export function takeHeldPictures(sessionKey: string): ImageGenerationEvidence[] {
+  const found = [...(held.get(sessionKey)?.values() ?? [])]
+  held.delete(sessionKey)
+  return found
+}

@@ -1,0 +1,71 @@
+import { asList, asRecord } from "../../timeline/values.ts"
+import { filledText, filledTexts } from "./values.ts"
+
+/** A picture that the host has to find: a file, or something that the gateway has sent. */
+export interface ImageCandidate {
+  /** The path or address as it was told. */
+  key: string
+  gatewayUrl?: string
+  filePath?: string
+  mimeType?: string
+}
+
+const mimeTypes: Record<string, string> = {
+  png: "image/png",
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  gif: "image/gif",
+  webp: "image/webp",
+  svg: "image/svg+xml",
+  bmp: "image/bmp",
+  avif: "image/avif",
+  ico: "image/x-icon",
+  tif: "image/tiff",
+  tiff: "image/tiff",
+}
+
+export function imageMimeTypeFromPath(path: string): string | undefined {
+  const ending = /\.([a-z]+)$/.exec(path.replace(/[?#].*$/s, "").toLowerCase())?.[1]
+  return ending && Object.hasOwn(mimeTypes, ending) ? mimeTypes[ending] : undefined
+}
+
+const sentByGateway = /\/api\/chat\/media\/outgoing\//i
+
+function candidateOf(value: unknown, type?: unknown, isGatewayUrl = false): ImageCandidate | [] {
+  const key = filledText(value)
+  const given = filledText(type)
+  if (!key || (given && !/^image\//i.test(given))) return []
+  const mimeType = given ?? imageMimeTypeFromPath(key)
+  const isSent = sentByGateway.test(key)
+  if (!mimeType && !isSent) return []
+  if (isGatewayUrl || isSent) return { key, gatewayUrl: key, ...(mimeType && { mimeType }) }
+  return { key, filePath: key, mimeType }
+}
+
+/** Each picture once, however often it is told. */
+export const withoutRepeated = (candidates: readonly ImageCandidate[]): ImageCandidate[] =>
+  candidates.filter(({ key }, index) => candidates.findIndex(other => other.key === key) === index)
+
+/** The pictures that a record of the gateway names, in any of its ways. */
+export function collectImageCandidates(value: unknown): ImageCandidate[] {
+  const record = asRecord(value)
+  if (!record) return []
+  const reply = asRecord(record.sourceReply)
+  return withoutRepeated([
+    ...mediaOf(record, record.mimeType),
+    ...(reply ? mediaOf(reply, filledText(reply.mimeType) ?? record.mimeType) : []),
+    ...attachedFiles(record),
+  ])
+}
+
+const mediaOf = ({ mediaUrl, mediaUrls }: Record<string, unknown>, mimeType: unknown) =>
+  [mediaUrl, ...filledTexts(mediaUrls)].flatMap(url => candidateOf(url, mimeType))
+
+export const attachedFiles = ({ _attachedFiles }: Record<string, unknown>): ImageCandidate[] =>
+  withoutRepeated(
+    asList(_attachedFiles).flatMap(value => {
+      const { gatewayUrl, filePath, path, url, mimeType } = asRecord(value) ?? {}
+      const file = filledText(filePath) ?? filledText(path) ?? url
+      return [candidateOf(gatewayUrl, mimeType, true), candidateOf(file, mimeType)].flat()
+    }),
+  )

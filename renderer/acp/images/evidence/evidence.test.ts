@@ -1,0 +1,121 @@
+import { expect, test } from "vitest"
+import { collectImageCandidates } from "./candidates.ts"
+import { type ImageGenerationEvidence, imageGenerationEvidenceKey } from "./evidence.ts"
+import {
+  imageGenerationEvidenceFromChatMessage,
+  imageGenerationEvidenceFromRuntimeEvent,
+} from "./gateway-events.ts"
+import { referencedPictures, replyCaption } from "./replies.ts"
+import { imageTaskIdFromKey, imageTaskIdFromSessionKey } from "./task-ids.ts"
+import { imageGenerationFromTranscript } from "./transcript.ts"
+
+const [one, two] = ["11111111-2222-3333-4444-555555555555", "99999999-2222-3333-4444-555555555555"]
+
+test.each([
+  ["MEDIA:/tmp/out.png，done", "/tmp/out.png"],
+  ["see media:~/a b.webp!", "~/a b.webp"],
+  ["MEDIA:C:\\img\\a.jpg", "C:\\img\\a.jpg"],
+  ["MEDIA:/tmp/out.PNG", undefined],
+  ["xMEDIA:/tmp/a.png", undefined],
+  ["MEDIA:relative/a.png", undefined],
+])("%s", (reply, path) => {
+  expect(referencedPictures(reply)[0]?.filePath).toBe(path)
+})
+
+test("a caption is what is left of the reply", () => {
+  expect(replyCaption("\n  \nHere it is\nMEDIA:/tmp/a.png\n")).toBe("Here it is")
+  expect(replyCaption("MEDIA:/tmp/a.png")).toBeUndefined()
+})
+
+test("a record names pictures in several ways, each counts once", () => {
+  const sent = "https://host/api/chat/media/outgoing/1"
+  const record = {
+    mediaUrl: "/a.png",
+    mediaUrls: ["/a.png", "https://host/page", "/b.pdf", sent],
+    _attachedFiles: [{ gatewayUrl: "/files/7", mimeType: "image/gif" }, { path: "/c.txt" }],
+  }
+  expect(collectImageCandidates(record)).toEqual([
+    { key: "/a.png", filePath: "/a.png", mimeType: "image/png" },
+    { key: sent, gatewayUrl: sent },
+    { key: "/files/7", gatewayUrl: "/files/7", mimeType: "image/gif" },
+  ])
+  expect(collectImageCandidates({ mediaUrl: "/a.png", mimeType: "application/pdf" })).toEqual([])
+})
+
+test("a task is named within a key, and a session of its own begins with it", () => {
+  for (const [key, inKey, inSession] of [
+    [`agent:main:image_generate:${one}`, one, undefined],
+    [`image_generate:${one}:x`, one, one],
+    [`image_generate:${one}x`, undefined, undefined],
+  ]) {
+    expect([imageTaskIdFromKey(key), imageTaskIdFromSessionKey(key)]).toEqual([inKey, inSession])
+  }
+})
+
+test("the order and number of the pictures don't change the key", () => {
+  const key = (...keys: string[]) =>
+    imageGenerationEvidenceKey({
+      candidates: keys.map(key => ({ key })),
+    } as unknown as ImageGenerationEvidence)
+  expect(key("b", "a")).toBe(key("a", "b", "a"))
+})
+
+const start = (taskId: string) => ({
+  role: "toolResult",
+  toolName: "image_generate",
+  toolCallId: `call ${taskId}`,
+  content: `Background task started for image generation (${taskId})`,
+})
+const notice = (taskId: string, status = "ok") => ({
+  role: "user",
+  content: `[Inter-session message] sourceSession=image_generate:${taskId} sourceTool=image_generate\nstatus: ${status}`,
+})
+const says = (content: string) => ({ role: "assistant", content })
+const question = { role: "user", content: "Next" }
+
+test.each<[string, object[], string[]]>([
+  [
+    "the picture follows its notice",
+    [start(one), notice(one), says("Soon"), says("MEDIA:/a.png")],
+    [`${one} /a.png`],
+  ],
+  [
+    "after a failure the text is all",
+    [start(one), notice(one, "failed"), says("No quota")],
+    [`${one} No quota`],
+  ],
+  [
+    "pictures come in any order, and after the next question",
+    [start(one), start(two), question, notice(one), says("MEDIA:/1.png"), notice(two), says("MEDIA:/2.png")],
+    [`${one} /1.png`, `${two} /2.png`],
+  ],
+  ["an answer's own picture is none of it", [start(one), says("Like MEDIA:/logo.png"), question], []],
+  ["a notice of an unknown task tells nothing", [notice(one), says("MEDIA:/a.png")], []],
+])("in a transcript, %s", (_, messages, expected) => {
+  const { completions } = imageGenerationFromTranscript(messages, "s")
+  expect(
+    completions.map(({ taskId, candidates, caption }) => `${taskId} ${candidates[0]?.key ?? caption}`),
+  ).toEqual(expected)
+  for (const { taskId, toolCallId } of completions) expect(toolCallId).toBe(`call ${taskId}`)
+})
+
+test("a message that the gateway's tool has sent", () => {
+  const details = {
+    sourceReplySink: "internal-ui",
+    status: "ok",
+    sourceReply: { text: "Done", mediaUrls: ["/a.png"] },
+  }
+  const result = { role: "toolResult", toolName: "message", details }
+  const evidence = imageGenerationEvidenceFromChatMessage({ message: { runId: "r", message: result } })
+  expect(evidence).toMatchObject({
+    caption: "Done",
+    candidates: [{ key: "/a.png" }],
+    evidenceId: "gateway:r:/a.png",
+  })
+  const failed = { ...result, details: { ...details, deliveryStatus: "failed" } }
+  expect(imageGenerationEvidenceFromChatMessage({ message: failed })).toBeUndefined()
+
+  const event = { type: "tool.completed", runId: "r", name: "message", toolCallId: "t", result: { details } }
+  expect(imageGenerationEvidenceFromRuntimeEvent(event)).toMatchObject({ caption: "Done", toolCallId: "t" })
+  expect(imageGenerationEvidenceFromRuntimeEvent({ ...event, isError: true })).toBeUndefined()
+})

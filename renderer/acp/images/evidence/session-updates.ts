@@ -1,0 +1,57 @@
+import type { AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
+import { asList, asRecord, asText } from "../../timeline/values.ts"
+import { collectImageCandidates, withoutRepeated } from "./candidates.ts"
+import { deliveryCaption, isChatDelivery } from "./delivery-tests.ts"
+import {
+  captionFields,
+  type ImageGenerationEvidence,
+  type ImageGenerationStart,
+  joinedKeys,
+  startOf,
+} from "./evidence.ts"
+import { startedTaskId } from "./task-ids.ts"
+import { filledText } from "./values.ts"
+
+const updateOf = ({ notification }: AcpSessionUpdateEnvelope) =>
+  asRecord((notification as { update?: unknown } | undefined)?.update) ?? {}
+
+/** A call has begun a task. */
+export function imageGenerationStartFromUpdate(
+  envelope: AcpSessionUpdateEnvelope,
+): ImageGenerationStart | undefined {
+  const { content, rawOutput, toolCallId } = updateOf(envelope)
+  const texts = asList(content).map(entry => {
+    const block = asRecord(asRecord(entry)?.content)
+    return block?.type === "text" && filledText(block.text)
+  })
+  const taskId = startedTaskId([...texts, asText(rawOutput)].filter(Boolean).join("\n"))
+  return taskId ? startOf(envelope.sessionKey, taskId, asText(toolCallId)) : undefined
+}
+
+/**
+ * A call has handed pictures over. What the agent's answers name is no evidence: those files are shown with the
+ * answer.
+ */
+export function imageGenerationEvidenceFromUpdate(
+  envelope: AcpSessionUpdateEnvelope,
+): ImageGenerationEvidence | undefined {
+  const { sessionUpdate, rawOutput, toolCallId } = updateOf(envelope)
+  if (sessionUpdate !== "tool_call" && sessionUpdate !== "tool_call_update") return undefined
+  const output = asRecord(rawOutput)
+  const records = [output, asRecord(output?.details)].filter(record => record !== undefined)
+  if (!records.some(isChatDelivery)) return undefined
+  const caption = deliveryCaption(records)
+  const candidates = withoutRepeated(records.flatMap(collectImageCandidates))
+  if (caption === undefined && candidates.length === 0) return undefined
+  const { sessionKey, historical } = envelope
+  const callId = asText(toolCallId)
+  return {
+    sessionKey,
+    source: "acp-session-update",
+    ...(historical && { historical }),
+    ...(callId && { toolCallId: callId }),
+    evidenceId: `acp:${sessionKey}:${callId ?? "unknown-tool"}:${joinedKeys(candidates)}`,
+    ...captionFields(caption),
+    candidates,
+  }
+}

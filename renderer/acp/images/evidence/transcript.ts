@@ -1,0 +1,124 @@
+import { asRecord } from "../../timeline/values.ts"
+import { collectImageCandidates, type ImageCandidate } from "./candidates.ts"
+import { deliveryCaption, isChatDelivery } from "./delivery-tests.ts"
+import {
+  captionFields,
+  type ImageGenerationEvidence,
+  type ImageGenerationStart,
+  joinedKeys,
+  startOf,
+} from "./evidence.ts"
+import { referencedPictures, replyCaption } from "./replies.ts"
+import { imageTaskIdFromKey, startedTaskId } from "./task-ids.ts"
+import { filledText, isToolResult, roleOf, textOf } from "./values.ts"
+
+type Message = Record<string, unknown>
+
+/** What the gateway says to the agent when a task has ended. What came of it follows. */
+interface Notice {
+  taskId: string
+  hasFailed: boolean
+}
+
+/** Finds the tasks of a chat and what they delivered in the gateway's transcript. */
+export function imageGenerationFromTranscript(
+  messages: readonly unknown[],
+  sessionKey: string,
+): { starts: ImageGenerationStart[]; completions: ImageGenerationEvidence[] } {
+  const starts = new Map<string, ImageGenerationStart>()
+  const completions = new Map<string, ImageGenerationEvidence>()
+  /** Those whose pictures can come next. */
+  const open = new Set<string>()
+  let last: ImageGenerationStart | undefined
+  let notice: Notice | undefined
+
+  for (const message of messages.map(asRecord)) {
+    if (!message) continue
+    if (roleOf(message) === "user") {
+      notice = readNotice(message)
+      // A picture can come long after the user has gone on writing.
+      if (notice && starts.has(notice.taskId)) open.add(notice.taskId)
+      else {
+        open.clear()
+        last = notice = undefined
+      }
+      continue
+    }
+    const start = readStart(message, sessionKey)
+    if (start && !starts.has(start.taskId)) starts.set(start.taskId, start)
+    if (start) {
+      open.add(start.taskId)
+      last = start
+    }
+    if (open.size === 0) continue
+
+    const isAssistant = roleOf(message) === "assistant"
+    // Before the notice it is an answer like any other, with files of its own.
+    if (isAssistant && !notice) continue
+    const { candidates, caption } = readDelivery(message)
+    const isStillToCome = isAssistant && candidates.length === 0 && notice && !notice.hasFailed
+    if ((caption === undefined && candidates.length === 0) || isStillToCome) continue
+    const task = notice ? starts.get(notice.taskId) : last
+    const id = message.id ?? message.timestamp ?? completions.size
+    const evidenceId = `transcript:${sessionKey}:${id}:${joinedKeys(candidates)}`
+    if (completions.has(evidenceId)) continue
+    const transcriptMessageId = filledText(message.id)
+    completions.set(evidenceId, {
+      sessionKey,
+      source: "transcript-history",
+      historical: true,
+      ...(task && { taskId: task.taskId }),
+      ...(task?.toolCallId && { toolCallId: task.toolCallId }),
+      evidenceId,
+      ...captionFields(caption),
+      candidates,
+      ...(transcriptMessageId && { transcriptMessageId }),
+    })
+    if (isAssistant && task) {
+      open.delete(task.taskId)
+      notice = undefined
+    }
+  }
+  return { starts: [...starts.values()], completions: [...completions.values()] }
+}
+
+function readStart(message: Message, sessionKey: string): ImageGenerationStart | undefined {
+  if (!isToolResult(message) || !["message", "image_generate"].includes(String(message.toolName))) return
+  const taskId = startedTaskId(textOf(message.content))
+  return taskId ? startOf(sessionKey, taskId, filledText(message.toolCallId)) : undefined
+}
+
+function readNotice({ provenance, content }: Message): Notice | undefined {
+  const text = textOf(content)
+  const taskId = taskIdOfProvenance(asRecord(provenance)) ?? taskIdOfFirstLine(text)
+  return taskId ? { taskId, hasFailed: /^status:\s*(?:failed|error)/im.test(text) } : undefined
+}
+
+function taskIdOfProvenance(provenance: Message | undefined): string | undefined {
+  const isFromTask =
+    filledText(provenance?.kind)?.toLowerCase() === "inter_session" &&
+    filledText(provenance?.sourceTool)?.toLowerCase() === "image_generate"
+  return isFromTask ? imageTaskIdFromKey(provenance?.sourceSessionKey) : undefined
+}
+
+const firstLine =
+  /^\[Inter-session message\].*?\bsourceSession=(image_generate:\S+).*\bsourceTool=image_generate/i
+const taskIdOfFirstLine = (text: string) => imageTaskIdFromKey(firstLine.exec(text)?.[1])
+
+interface Delivery {
+  candidates: ImageCandidate[]
+  caption?: string
+}
+
+function readDelivery(message: Message): Delivery {
+  if (roleOf(message) === "assistant") {
+    const text = textOf(message.content)
+    return { candidates: referencedPictures(text), caption: replyCaption(text) }
+  }
+  const details = asRecord(message.details)
+  if (!isToolResult(message) || message.toolName !== "message" || !details) return { candidates: [] }
+  return {
+    candidates: isChatDelivery(details) ? collectImageCandidates(details) : [],
+    caption: deliveryCaption([details]),
+  }
+}

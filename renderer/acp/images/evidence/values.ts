@@ -1,0 +1,22 @@
+import { asList, asRecord } from "../../timeline/values.ts"
+
+/** What comes from the gateway is read field by field: a blank text counts as none. */
+export const filledText = (value: unknown): string | undefined =>
+  (typeof value === "string" && value.trim()) || undefined
+
+export const filledTexts = (value: unknown): string[] => asList(value).flatMap(one => filledText(one) ?? [])
+
+/** The text of a message's content, or of a single block. */
+export function textOf(content: unknown): string {
+  if (typeof content === "string") return content
+  const blocks = Array.isArray(content) ? content : [content]
+  return blocks
+    .map(asRecord)
+    .flatMap(block => (block?.type === "text" && typeof block.text === "string" ? block.text || [] : []))
+    .join("\n")
+}
+
+export const roleOf = ({ role }: Record<string, unknown>) => filledText(role)?.toLowerCase()
+
+export const isToolResult = (message: Record<string, unknown>) =>
+  ["toolresult", "tool_result"].includes(roleOf(message) ?? "")

@@ -1,0 +1,198 @@
+import i18next from "i18next"
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
+import { asked, says, startPage, type TestPage } from "../session/test-kit.ts"
+
+const a = "agent:main:a"
+const b = "agent:main:b"
+const task = "11111111-2222-3333-4444-555555555555"
+const started = `Background task started for image generation (${task})`
+let page: TestPage
+let images: typeof import("./index.ts")
+
+beforeAll(() => i18next.init({ lng: "cimode" }))
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ["Date"] })
+  page = await startPage()
+  images = await import("./index.ts")
+  page.host.always("files", "resolveAttachment", ({ ref, name = "" }) =>
+    ref.uri.includes("lost")
+      ? { ok: false, displayName: name, error: "notFound" }
+      : {
+          ok: true,
+          identity: ref.uri,
+          displayName: name,
+          mimeType: "image/png",
+          target: { kind: "local", scope: "brantlix-media", ref },
+        },
+  )
+  page.host.always("media", "thumbnails", ({ paths }) =>
+    Object.fromEntries(
+      paths.flatMap(path =>
+        "key" in path ? [[path.key, { preview: `data:${path.key}`, fileSize: 1 }]] : [],
+      ),
+    ),
+  )
+})
+afterEach(() => {
+  page.host.remove()
+  vi.useRealTimers()
+})
+
+const update = (generation: number, fields: object, historical = false): AcpSessionUpdateEnvelope => ({
+  sessionKey: a,
+  generation,
+  ...(historical && { historical }),
+  notification: { sessionId: a, update: fields as never },
+})
+const order = (generation: number, historical = false) => [
+  update(generation, { sessionUpdate: "tool_call", toolCallId: "draw", title: "A lake" }, historical),
+  update(
+    generation,
+    {
+      sessionUpdate: "tool_call_update",
+      toolCallId: "draw",
+      status: "completed",
+      content: [{ type: "content", content: { type: "text", text: started } }],
+    },
+    historical,
+  ),
+]
+/** How the agent tells again, after a load, what came of the picture. */
+const toldAgain = (generation: number, text: string, ...mediaUrls: string[]) =>
+  update(
+    generation,
+    {
+      sessionUpdate: "tool_call_update",
+      toolCallId: "draw",
+      rawOutput: { sourceReplySink: "internal-ui", status: "ok", sourceReply: { text, mediaUrls } },
+    },
+    true,
+  )
+const message = (text: string) => ({
+  id: `image_generate:${task}`,
+  role: "assistant",
+  provenance: { kind: "inter_session" },
+  content: [{ type: "text", text }],
+})
+const deliver = (text = "Generated image is ready.\nMEDIA:/m/lake.png") =>
+  images.takeChatMessage({
+    runId: `image_generate:${task}`,
+    sessionKey: a,
+    state: "final",
+    message: message(text),
+  })
+const shows = (...items: string[]) => vi.waitFor(() => expect(page.shown()).toEqual(items))
+const ready = "imageGeneration.generatedReady|image"
+
+test("a picture appears below its call, however late, and doesn't cut the answer that is being written", async () => {
+  await page.open(a, 1)
+  for (const one of [...order(1), says(a, 1, "On its")]) page.host.send("chat:acp-session-update", one)
+  page.host.frame()
+  expect(page.session().pendingImageGenerationTaskIds).toEqual([task])
+  vi.setSystemTime(Date.now() + 240_000)
+  deliver()
+  await shows("tool:draw", ready, "On its")
+  page.host.send("chat:acp-session-update", says(a, 1, " way"))
+  page.host.frame()
+  expect(page.shown().at(-1)).toBe("On its way")
+  expect(page.session().pendingImageGenerationTaskIds).toEqual([])
+  const { itemOrder, itemsById } = page.session().timeline
+  expect(itemsById.get(itemOrder[1]!)).toMatchObject({
+    parts: [
+      {},
+      { source: "data:/m/lake.png", fileRef: { sessionKey: a, generation: 1, uri: "/m/lake.png" } },
+    ],
+  })
+})
+
+test.each([
+  ["why there is none", "The picture could not be made: quota", "The picture could not be made: quota"],
+  [
+    "that its file is lost",
+    "Generated image is ready.\nMEDIA:/m/lost.png",
+    "imageGeneration.previewUnavailable",
+  ],
+])("the chat says %s", async (_, text, expected) => {
+  await page.open(a, 1, order(1, true))
+  deliver(text)
+  await shows("tool:draw", expected)
+})
+
+test("the same picture is told by the event, the agent and the transcript, and shown once", async () => {
+  page.host.always("sessions", "history", () => ({
+    success: true,
+    messages: [
+      { role: "user", content: "go" },
+      { role: "toolResult", toolName: "image_generate", toolCallId: "draw", content: started },
+      { role: "user", content: "next" },
+      {
+        role: "user",
+        content: "[Inter-session message] …\nstatus: ok",
+        provenance: {
+          kind: "inter_session",
+          sourceTool: "image_generate",
+          sourceSessionKey: `image_generate:${task}`,
+        },
+      },
+      message("Generated image is ready.\nMEDIA:/m/lake.png"),
+    ],
+  }))
+  const talk = [asked(a, 1, "go"), ...order(1, true), asked(a, 1, "next")]
+  await page.open(a, 1, talk)
+  // Only the transcript has told of it so far.
+  await shows("> go", "tool:draw", ready, "> next")
+  deliver()
+  await page.host.settled()
+  await shows("> go", "tool:draw", ready, "> next")
+
+  const again = talk.map(one => ({ ...one, generation: 2 }))
+  await page.open(a, 2, [...again, toldAgain(2, "Generated image is ready.", "/m/lake.png")])
+  await shows("> go", "tool:draw", ready, "> next")
+  await page.host.settled()
+  expect(page.shown()).toHaveLength(4)
+})
+
+test("a picture that comes for another chat waits for it, also when the reader leaves in the last moment", async () => {
+  await page.open(a, 1)
+  for (const one of [asked(a, 1, "go"), ...order(1)]) page.host.send("chat:acp-session-update", one)
+  page.host.frame()
+  deliver()
+  await page.open(b, 2)
+  await page.host.settled()
+  expect(page.shown()).toEqual([])
+  await page.comeBack(a, 1)
+  await shows("> go", "tool:draw", ready)
+})
+
+test("what names neither task nor call belongs to the last task, for a while", async () => {
+  await page.open(a, 1, order(1, true))
+  const details = { sourceReplySink: "internal-ui", sourceReply: { mediaUrl: "/m/lake.png" } }
+  const event = { type: "tool.completed", runId: "r", sessionKey: a, name: "message", result: { details } }
+  // That task is an old one: nothing says that the picture is its own.
+  images.takeRuntimeEvent(event)
+  await page.host.settled()
+  expect(page.shown()).toEqual(["tool:draw"])
+
+  const another = "99999999-2222-3333-4444-555555555555"
+  const text = started.replace(task, another)
+  const content = [{ type: "content", content: { type: "text", text } }]
+  page.host.send(
+    "chat:acp-session-update",
+    update(1, { sessionUpdate: "tool_call_update", toolCallId: "again", content }),
+  )
+  page.host.frame()
+  vi.setSystemTime(Date.now() + 196_000)
+  images.takeRuntimeEvent(event)
+  await page.host.settled()
+  expect(page.shown()).toEqual(["tool:draw", "tool:again"])
+  vi.setSystemTime(Date.now() - 2000)
+  images.takeRuntimeEvent(event)
+  await shows("tool:draw", "tool:again", ready)
+})
+
+test("pictures that an old answer names are no deliveries", async () => {
+  await page.open(a, 1, [...order(1, true), { ...says(a, 1, "MEDIA:/w/logo.png"), historical: true }])
+  await page.host.settled()
+  expect(page.shown()).toEqual(["tool:draw", "MEDIA:/w/logo.png"])
+})

@@ -1,0 +1,104 @@
+import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
+import { changeSession } from "../session/background.ts"
+import { type ImageEvidenceSource, imageEvidence } from "../session/image-evidence.ts"
+import { getSession } from "../session/state.ts"
+import { trace } from "../session/trace.ts"
+import { bringPicture, takeHeldPictures } from "./background.ts"
+import { areOnTheirWay, forgetDeliveries, isDelivered } from "./deliveries.ts"
+import {
+  type ImageGenerationEvidence,
+  type ImageGenerationStart,
+  imageGenerationEvidenceKey,
+} from "./evidence/evidence.ts"
+import {
+  imageGenerationEvidenceFromChatMessage,
+  imageGenerationEvidenceFromRuntimeEvent,
+} from "./evidence/gateway-events.ts"
+import {
+  imageGenerationEvidenceFromUpdate,
+  imageGenerationStartFromUpdate,
+} from "./evidence/session-updates.ts"
+import { imageGenerationFromTranscript } from "./evidence/transcript.ts"
+import { projectImageGenerationCompletion } from "./project.ts"
+import { forgetTasks, noteTask } from "./tasks.ts"
+
+/**
+ * Pictures of background tasks. The agent asks for one and goes on, and the gateway tells on several ways when it is
+ * there. `evidence/` recognises what is told, `tasks.ts` knows who asked, and `project.ts` brings the picture into the
+ * chat.
+ */
+const images: ImageEvidenceSource = {
+  sessionStarted(sessionKey) {
+    forgetTasks(sessionKey)
+    forgetDeliveries(sessionKey)
+  },
+  updatesShown: takeUpdates,
+  updatesInBackground: takeUpdates,
+  sessionShown: sessionKey => takeHeldPictures(sessionKey).forEach(bring),
+  readTranscript,
+  hasOpenTasks(sessionKey) {
+    const { activeSessionKey, pendingImageGenerationTaskIds } = getSession()
+    return activeSessionKey === sessionKey && pendingImageGenerationTaskIds.length > 0
+  },
+}
+imageEvidence.source = images
+
+export const takeChatMessage = (event: unknown) => bring(imageGenerationEvidenceFromChatMessage(event))
+export const takeRuntimeEvent = (event: unknown) => bring(imageGenerationEvidenceFromRuntimeEvent(event))
+
+function bring(evidence: ImageGenerationEvidence | undefined): void {
+  if (!evidence) return
+  bringPicture(evidence).catch(error => console.error("A picture could not be shown:", error))
+}
+
+function takeUpdates(updates: readonly AcpSessionUpdateEnvelope[]): void {
+  for (const envelope of updates) {
+    const { historical = false, generation } = envelope
+    const start = imageGenerationStartFromUpdate(envelope)
+    if (start && takeStart(start, generation, { historical }) && !historical) {
+      changeSession(envelope, ({ pendingImageGenerationTaskIds: pending }) => ({
+        pendingImageGenerationTaskIds: [...pending, start.taskId],
+      }))
+    }
+    bring(imageGenerationEvidenceFromUpdate(envelope))
+  }
+}
+
+function takeStart(
+  start: ImageGenerationStart,
+  generation: number,
+  details: { historical: boolean; source?: string },
+): boolean {
+  if (!noteTask(start, details.historical)) return false
+  const { sessionKey, taskId, toolCallId } = start
+  const task = { taskId, ...(toolCallId && { toolCallId }) }
+  trace("image-generation:start-detected", "projection", { sessionKey, generation }, { ...task, ...details })
+  return true
+}
+
+let readings = 0
+
+function readTranscript({
+  sessionKey,
+  messages,
+  isCurrent,
+}: Parameters<ImageEvidenceSource["readTranscript"]>[0]) {
+  const { starts, completions } = imageGenerationFromTranscript(messages, sessionKey)
+  const reservationOwner = `transcript:${++readings}`
+  return {
+    candidates: new Set(completions.flatMap(({ candidates }) => candidates.map(({ key }) => key))),
+    async project() {
+      if (!isCurrent()) return
+      const { generation } = getSession()
+      const details = { historical: true, source: "transcript-history" }
+      for (const start of starts) takeStart(start, generation, details)
+      for (const completion of completions.toReversed()) {
+        if (!isCurrent()) return
+        const key = imageGenerationEvidenceKey(completion)
+        if (isDelivered(getSession().timeline, key) || areOnTheirWay(key)) continue
+        const staleReason = "stale-transcript-supplement"
+        await projectImageGenerationCompletion(completion, { isCurrent, staleReason, reservationOwner })
+      }
+    },
+  }
+}

@@ -1,0 +1,153 @@
+import i18next from "i18next"
+import { setTimeline } from "../session/attachments.ts"
+import { getSession, isShown } from "../session/state.ts"
+import { trace } from "../session/trace.ts"
+import { insertImageGenerationSegment } from "../timeline/synthetic-segments.ts"
+import type { AcpTimeline } from "../timeline/types.ts"
+import {
+  captionOf,
+  isDelivered,
+  isOwner,
+  keepCaption,
+  noteCaption,
+  noteDelivered,
+  release,
+  reserve,
+} from "./deliveries.ts"
+import {
+  defaultCaption,
+  type ImageGenerationEvidence,
+  imageGenerationEvidenceKey,
+} from "./evidence/evidence.ts"
+import { drawPictures, findFiles } from "./find-pictures.ts"
+import { oneByOne } from "./one-by-one.ts"
+import {
+  findImageSegmentByMedia,
+  pictureItemId,
+  pictureMessageId,
+  replaceImageGenerationCaption,
+} from "./segments.ts"
+import { findTask, namedTaskId, tasksOf } from "./tasks.ts"
+
+interface ProjectionOptions {
+  isCurrent?: () => boolean
+  /** What `isCurrent` stands for, in the trace. */
+  staleReason?: string
+  /** Takes the pictures over from whoever is bringing them. */
+  reservationOwner?: string
+}
+
+/**
+ * Brings the pictures that the evidence names into the chat that is shown, once, below the call that asked for them.
+ * False when the chat was left before they were there.
+ */
+export async function projectImageGenerationCompletion(
+  evidence: ImageGenerationEvidence,
+  options: ProjectionOptions = {},
+): Promise<boolean> {
+  const { isCurrent = () => true, staleReason, reservationOwner } = options
+  const { activeSessionKey, generation } = getSession()
+  const sessionKey = activeSessionKey ?? ""
+  const named = namedTaskId(evidence)
+  const task = findTask(sessionKey, evidence)
+  const record = (event: string, details: Record<string, unknown> = {}) => {
+    const { source, historical = false, candidates } = evidence
+    const taskId = task?.taskId ?? named
+    const common = { source, historical, candidateCount: candidates.length, ...(taskId && { taskId }) }
+    trace(`image-generation:${event}`, "projection", { sessionKey, generation }, { ...common, ...details })
+  }
+  const reject = (reason: string) => {
+    record("projection-rejected", { reason })
+    return true
+  }
+
+  if (!isCurrent()) return reject(staleReason ?? "stale-projection")
+  const isOfChat = named ? task : !evidence.sessionKey || evidence.sessionKey === sessionKey
+  if (!isOfChat) return reject("no-session-match")
+  if (!task) return reject("no-fresh-context")
+  if (evidence.candidates.length === 0 && !evidence.authoritativeCaption) return reject("no-candidates")
+
+  const { taskId } = task
+  const key = imageGenerationEvidenceKey({ ...evidence, sessionKey, taskId })
+  if (evidence.authoritativeCaption) noteCaption(key, evidence)
+
+  /** Shows the timeline, and that the task has nothing more to bring. */
+  const finish = (timeline: AcpTimeline) => {
+    const { pendingImageGenerationTaskIds: pending } = getSession()
+    setTimeline(timeline, { pendingImageGenerationTaskIds: pending.filter(id => id !== taskId) })
+  }
+
+  const owner = reserve(getSession().timeline, key, reservationOwner)
+  if (!owner) {
+    const { timeline } = getSession()
+    const caption = evidence.authoritativeCaption && captionText(key)
+    const captioned = caption
+      ? replaceImageGenerationCaption(timeline, pictureItemId(key), caption)
+      : timeline
+    record("projection-deduped")
+    if (isDelivered(timeline, key)) finish(captioned)
+    else if (captioned !== timeline) setTimeline(captioned)
+    return true
+  }
+
+  const isActive = () => isShown(sessionKey, generation)
+  const isWanted = () => isOwner(key, owner) && isCurrent() && isActive()
+  const drop = (reason: string) => {
+    release(key, owner)
+    const isLeft = !isActive()
+    const details = isLeft ? { latestGeneration: getSession().generation } : {}
+    record("projection-dropped", { reason: staleReason ?? reason, ...details })
+    return !isLeft
+  }
+  const search = { sessionKey, generation, isWanted, record }
+  const found = await oneByOne(async () => {
+    const resolved = isWanted() ? await findFiles(evidence, search) : undefined
+    return resolved && { ...resolved, images: await drawPictures(resolved.files, search) }
+  })
+  if (!found) return drop("stale-resolution")
+  if (!isWanted()) return drop(isActive() ? "stale-projection" : "stale-generation")
+
+  const { files, images } = found
+  const missingCount = found.missing + files.length - images.length
+  const settle = (itemId: string) =>
+    // Later evidence can still bring the rest.
+    missingCount > 0 ? release(key, owner) : noteDelivered(key, itemId)
+
+  const { timeline } = getSession()
+  const same = findImageSegmentByMedia(timeline, images)
+  if (same) {
+    const caption = captionOf(key)
+    const isBetter = caption && keepCaption(same.compat?.evidenceId ?? "", caption)
+    const text = isBetter && captionText(key)
+    finish(text ? replaceImageGenerationCaption(timeline, same.id, text) : timeline)
+    settle(same.id)
+    record("projection-deduped", { reason: "resolved-media-identity" })
+    return true
+  }
+
+  const caption =
+    captionText(key) ?? i18next.t(`chat:imageGeneration.${readyText(images.length, missingCount)}`)
+  const calls = [evidence.toolCallId, task.toolCallId, tasksOf(sessionKey).at(-1)?.toolCallId]
+  finish(
+    insertImageGenerationSegment(timeline, {
+      messageId: pictureMessageId(key),
+      evidenceId: key,
+      parts: [{ kind: "markdown", text: caption }, ...images],
+      afterItemId: calls.map(id => `tool:${id}`).find(id => timeline.itemsById.get(id)),
+    }),
+  )
+  settle(pictureItemId(key))
+  record("projection-appended", { imageCount: images.length, missingCount })
+  return true
+}
+
+/** What the gateway always says is said in the user's language instead. */
+function captionText(key: string): string | undefined {
+  const text = captionOf(key)?.text
+  return text?.trim() === defaultCaption ? undefined : text
+}
+
+function readyText(imageCount: number, missingCount: number) {
+  if (missingCount === 0) return "generatedReady"
+  return imageCount === 0 ? "previewUnavailable" : "generatedReadyWithMissing"
+}

@@ -1,0 +1,17 @@
+import { expect, test } from "vitest"
+import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
+import { picturesByCall } from "./late-pictures.ts"
+
+const call = (id: string) => ({ kind: "tool-call", id }) as AcpToolCallItem
+const says = (id: string, compat?: object) => ({ kind: "message-segment", id, compat }) as AcpTimelineItem
+const picture = (id: string) => says(id, { source: "image-generation" })
+const ids = (items: readonly AcpTimelineItem[] = []) => items.map(({ id }) => id)
+
+test("pictures leave the calls around them together, and belong to the one above them", () => {
+  const [read, draw, write] = [call("read"), call("draw"), call("write")]
+  const all = [read, draw, picture("1"), picture("2"), write, says("answer"), picture("3")]
+  const { items, picturesOf } = picturesByCall(all)
+  expect(ids(items)).toEqual(["read", "draw", "write", "answer", "3"])
+  expect(ids(picturesOf([read, draw, write]))).toEqual(["1", "2"])
+  expect(picturesOf([write])).toBeUndefined()
+})

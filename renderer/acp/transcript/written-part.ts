@@ -1,0 +1,39 @@
+import { findMediaLines } from "../session/transcript/media-lines.ts"
+import type { AcpMarkdownPart } from "../timeline/types.ts"
+
+/** Each chat has a folder. Which one doesn't matter for finding the lines. */
+const someFolder = "/"
+
+const written = new WeakMap<AcpMarkdownPart, AcpMarkdownPart | undefined>()
+
+/**
+ * An answer without the lines by which the agent hands over files: those are shown as cards. Nothing when that was
+ * all. Of a text that grows, the last line may be the beginning of such a line.
+ */
+export function writtenPart(part: AcpMarkdownPart, isGrowing = false): AcpMarkdownPart | undefined {
+  const shown = isGrowing ? withoutBegunLine(part) : part
+  if (shown !== part && !shown.text.trim()) return undefined
+  if (!/media:/i.test(shown.text)) return shown
+  if (!written.has(shown)) written.set(shown, withoutMediaLines(shown))
+  return written.get(shown)
+}
+
+function withoutMediaLines(part: AcpMarkdownPart): AcpMarkdownPart | undefined {
+  const found = new Set(findMediaLines(part.text, someFolder).map(({ line }) => line))
+  if (found.size === 0) return part
+  const text = part.text
+    .split("\n")
+    .filter((_, line) => !found.has(line))
+    .join("\n")
+    .trimEnd()
+  return text ? { kind: "markdown", text } : undefined
+}
+
+function withoutBegunLine(part: AcpMarkdownPart): AcpMarkdownPart {
+  const start = part.text.lastIndexOf("\n") + 1
+  if (!/^\s*(?:M|ME|MED|MEDI|MEDIA|media:.*)$/i.test(part.text.slice(start))) return part
+  const before = part.text.slice(0, start)
+  // In a code block it is a line like any other.
+  const isCode = findMediaLines(`${before}MEDIA:/`, someFolder).at(-1)?.line !== before.split("\n").length - 1
+  return isCode ? part : { kind: "markdown", text: before }
+}

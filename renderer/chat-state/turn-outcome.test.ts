@@ -1,0 +1,75 @@
+import { expect, test } from "vitest"
+import { imageGenerationDelivered, isImageGenerationPending } from "./turn-images.ts"
+import { finalReplyIndex, hasFinalReplyAfterTools, parseInternalTaskCompletion } from "./turn-outcome.ts"
+import type { ChatMessage } from "./types.ts"
+
+const says = (text: string, fields = {}): ChatMessage => ({ role: "assistant", content: text, ...fields })
+const picture = says("", { _attachedFiles: [{ mimeType: "image/png" }] })
+const call = (name: string, fields = {}): ChatMessage => ({
+  role: "assistant",
+  content: [{ type: "toolCall", id: "1", name }],
+  ...fields,
+})
+const answer = (text: string, fields = {}): ChatMessage => ({
+  role: "toolResult",
+  toolName: "image_generate",
+  content: text,
+  ...fields,
+})
+
+test("the last message that says or shows something is the answer", () => {
+  const turn = [says("Done"), says("NO_REPLY"), says("图片生成中")]
+  expect(finalReplyIndex(turn, null)).toBe(0)
+  expect(finalReplyIndex([...turn, picture], null)).toBe(3)
+  expect(finalReplyIndex(turn, {})).toBe(-1)
+  expect(hasFinalReplyAfterTools([says("I look"), call("read")])).toBe(false)
+  expect(hasFinalReplyAfterTools([call("read"), says("Done")])).toBe(true)
+})
+
+const started = "Background task started for image generation (11111111-2222-3333-4444-555555555555)"
+const now = 1_800_000_000_000
+const secondsAgo = (seconds: number) => ({ timestamp: now / 1000 - seconds })
+
+test.each<[string, ChatMessage[], boolean]>([
+  ["just ordered", [call("image_generate"), answer(started)], true],
+  [
+    "ordered three minutes ago",
+    [call("image_generate", secondsAgo(250)), answer(started, secondsAgo(180))],
+    true,
+  ],
+  ["ordered long ago", [call("image_generate", secondsAgo(250)), answer(started, secondsAgo(200))], false],
+  [
+    "announced, and not there yet",
+    [answer(started), { role: "user", content: "[Inter-session message] sourceSession=image_generate:1" }],
+    true,
+  ],
+  ["there", [call("image_generate"), answer(started), picture], false],
+  ["refused", [call("image_generate"), answer("No model", { isError: true })], false],
+  [
+    "sent as a message",
+    [
+      call("image_generate"),
+      answer("", { toolName: "message", details: { sourceReply: { mediaUrls: ["/a.PNG?1"] } } }),
+    ],
+    false,
+  ],
+])("a picture that is %s", (_, messages, isPending) => {
+  expect(isImageGenerationPending(messages, [], now)).toBe(isPending)
+})
+
+test("a picture whose call isn't in the turn yet", () => {
+  const tool = { name: "image_generate", status: "running" as const }
+  expect(isImageGenerationPending([], [{ ...tool, updatedAt: now - 190_000 }], now)).toBe(true)
+  expect(isImageGenerationPending([], [{ ...tool, updatedAt: now - 200_000 }], now)).toBe(false)
+  expect(imageGenerationDelivered([picture])).toBe(false)
+})
+
+test("a finished child task names its transcript", () => {
+  const notice = (lines: string) => says(`[Internal task completion event]\n${lines}`)
+  expect(parseInternalTaskCompletion(notice("session_key: agent:dev:x\nsession_id: 7"))).toEqual({
+    sessionKey: "agent:dev:x",
+    sessionId: "7",
+    agentId: "dev",
+  })
+  expect(parseInternalTaskCompletion(notice("session_key: agent:dev:x"))).toBeUndefined()
+})

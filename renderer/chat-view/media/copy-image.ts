@@ -1,0 +1,40 @@
+import { hostApi } from "../../core/host/host-api.ts"
+import { asPng } from "./as-png.ts"
+
+interface ImageToCopy {
+  base64?: string
+  /** Used when it is a "data:" address. */
+  preview?: string | null
+  filePath?: string
+  mimeType?: string
+}
+
+/** Answers whether the picture is in the clipboard now. One that has only a web address can't be copied. */
+export async function copyImageToClipboard(image: ImageToCopy): Promise<boolean> {
+  try {
+    const picture = await readImage(image)
+    return picture ? await writePicture(picture) : false
+  } catch {
+    return false
+  }
+}
+
+async function readImage({ base64, preview, filePath, mimeType }: ImageToCopy): Promise<Blob | undefined> {
+  const type = mimeType?.startsWith("image/") ? mimeType : "image/png"
+  const address = base64 ? `data:${type};base64,${base64}` : preview
+  if (address?.startsWith("data:")) return (await fetch(address)).blob()
+  const file = filePath ? await hostApi.files.readBinary(filePath) : undefined
+  return file?.ok && file.data.length > 0
+    ? new Blob([new Uint8Array(file.data)], { type: file.mimeType || type })
+    : undefined
+}
+
+export async function writePicture(picture: Blob): Promise<boolean> {
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ "image/png": await asPng(picture) })])
+    return true
+  } catch (error) {
+    console.warn("A picture could not be copied:", error)
+    return false
+  }
+}

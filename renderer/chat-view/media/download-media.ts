@@ -1,0 +1,52 @@
+import type { SaveImageResult } from "../../../common/host/media.ts"
+import { errorMessage } from "../../core/errors.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { given } from "../../core/host/methods.ts"
+import type { MediaSource } from "./media-source.ts"
+
+const extensions: Record<string, string> = {
+  "image/png": "png",
+  "image/jpeg": "jpg",
+  "image/gif": "gif",
+  "image/webp": "webp",
+  "image/bmp": "bmp",
+  "image/avif": "avif",
+  "image/svg+xml": "svg",
+  "video/mp4": "mp4",
+  "video/webm": "webm",
+  "video/quicktime": "mov",
+  "audio/mpeg": "mp3",
+  "audio/wav": "wav",
+  "audio/ogg": "ogg",
+  "audio/flac": "flac",
+}
+
+function downloadName({ fileName, mimeType }: Partial<MediaSource>): string {
+  const name = fileName || "download"
+  if (/\.[a-z\d]+$/i.test(name)) return name
+  return `${name}.${extensions[mimeType ?? ""] ?? (mimeType?.split("/")[1] || "png")}`
+}
+
+/** The user is asked where to. When the host can't save it, the browser may. */
+export async function downloadMedia(media: Partial<MediaSource>): Promise<void> {
+  const { src, filePath, mimeType } = media
+  const defaultFileName = downloadName(media)
+  const base64 = media.base64 ?? /^data:[^,]*;base64,(.+)$/s.exec(src ?? "")?.[1]
+  const url = base64 ? undefined : src
+  if (!filePath && !base64 && !url) return
+  const answer = await hostApi.media
+    .saveImage(given({ filePath, base64, url, mimeType, defaultFileName }))
+    // An address that only this page knows can't be asked by the host.
+    .catch((error): SaveImageResult => ({ success: false, error: errorMessage(error) }))
+  if (answer.success || !answer.error) return
+  console.error("Download failed:", answer.error)
+  // An address can come out of a text, and others could run a script.
+  if (url && /^(?:https?|blob):/i.test(url)) downloadWithBrowser(url, defaultFileName)
+}
+
+function downloadWithBrowser(url: string, fileName: string): void {
+  const link = Object.assign(document.createElement("a"), { href: url, download: fileName })
+  document.body.append(link)
+  link.click()
+  link.remove()
+}

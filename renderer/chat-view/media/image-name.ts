@@ -1,0 +1,29 @@
+const types: Record<string, string> = {
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  webp: "image/webp",
+  gif: "image/gif",
+  avif: "image/avif",
+  svg: "image/svg+xml",
+}
+
+/** By the name's ending; PNG for any other. */
+export function imageTypeOf(name: string): string {
+  const ending = /\.([^.]+)$/.exec(name.replace(/[?#].*$/s, ""))?.[1]
+  return types[ending?.toLowerCase() ?? ""] ?? "image/png"
+}
+
+/** What the text calls the picture, else the last part of its address. */
+export function imageNameOf(address: string, alt = ""): string {
+  const path = URL.parse(address)?.pathname ?? address.replace(/[?#].*$/s, "")
+  const segment = path.split("/").at(-1) ?? ""
+  return alt.trim() || decoded(segment) || "image"
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { hostApi } from "../../core/host/host-api.ts"
+import { copyImageToClipboard } from "./copy-image.ts"
+import { downloadMedia } from "./download-media.ts"
+import { imageNameOf, imageTypeOf } from "./image-name.ts"
+
+const saveImage = vi.spyOn(hostApi.media, "saveImage")
+beforeEach(() => saveImage.mockReset().mockResolvedValue({ success: false }))
+
+test.each([
+  ["picture", "image/webp", "picture.webp"],
+  ["picture.JPG", "image/webp", "picture.JPG"],
+  ["version 2.0 (final)", "image/svg+xml", "version 2.0 (final).svg"],
+  [undefined, "image/heic", "download.heic"],
+  [undefined, undefined, "download.png"],
+])("%s of type %s is saved as %s", async (fileName, mimeType, defaultFileName) => {
+  await downloadMedia({ src: "https://a.b/c", fileName, mimeType })
+  expect(saveImage).toHaveBeenCalledWith(expect.objectContaining({ defaultFileName, url: "https://a.b/c" }))
+})
+
+test("of a data URL only the data is sent", async () => {
+  await downloadMedia({ src: "data:image/png;base64,AAAA", fileName: "a.png" })
+  expect(saveImage).toHaveBeenCalledWith({ base64: "AAAA", defaultFileName: "a.png" })
+})
+
+test.each([
+  ["https://a.b/my%20cat.webp?x=1.gif", undefined, "my cat.webp", "image/webp"],
+  ["https://a.b/x.gif", " A cat ", "A cat", "image/png"],
+  ["pictures/100%.jpeg#top", "", "100%.jpeg", "image/jpeg"],
+  ["https://a.b/", undefined, "image", "image/png"],
+])("the picture %s with the words %j is called %s", (address, alt, name, type) => {
+  expect(imageNameOf(address, alt)).toBe(name)
+  expect(imageTypeOf(name)).toBe(type)
+})
+
+test("a picture that has only a web address isn't copied", async () => {
+  expect(await copyImageToClipboard({ preview: "https://a.b/c.png" })).toBe(false)
+  vi.spyOn(hostApi.files, "readBinary").mockResolvedValue({ ok: false, error: "notFound" })
+  expect(await copyImageToClipboard({ filePath: "/gone.png" })).toBe(false)
+})

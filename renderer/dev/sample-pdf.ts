@@ -1,0 +1,29 @@
+/** A document with one line of text on each page and a link. */
+export function samplePdf(lines: string[]): string {
+  const font = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
+  const link =
+    "<</Type/Annot/Subtype/Link/Rect[72 700 400 740]/Border[0 0 0]/A<</S/URI/URI(https://example.org/)>>>>"
+  const pages = lines.flatMap((line, index) => {
+    const stream = `BT /F1 22 Tf 72 710 Td (${line}) Tj ET`
+    return [
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents ${6 + index * 2} 0 R/Resources<</Font<</F1 3 0 R>>>>/Annots[4 0 R]>>`,
+      `<</Length ${stream.length}>>\nstream\n${stream}\nendstream`,
+    ]
+  })
+  const kids = lines.map((_, index) => `${5 + index * 2} 0 R`).join(" ")
+  const objects = [
+    "<</Type/Catalog/Pages 2 0 R>>",
+    `<</Type/Pages/Kids[${kids}]/Count ${lines.length}>>`,
+    font,
+    link,
+    ...pages,
+  ]
+  let text = "%PDF-1.4\n"
+  const places = objects.map((object, index) => {
+    const place = text.length
+    text += `${index + 1} 0 obj\n${object}\nendobj\n`
+    return `${String(place).padStart(10, "0")} 00000 n \n`
+  })
+  const table = text.length
+  return `${text}xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${places.join("")}trailer\n<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${table}\n%%EOF`
+}

@@ -1,0 +1,68 @@
+import type { RefObject } from "react"
+import { useTranslation } from "react-i18next"
+import { Input } from "../../ui/input.tsx"
+import { Section } from "../../ui/section.tsx"
+import { KeyField } from "./key-field.tsx"
+import { SettingField } from "./setting-field.tsx"
+import type { ImageSettings } from "./use-image-settings.ts"
+
+interface EndpointSectionProps {
+  image: ImageSettings
+  addressField: RefObject<HTMLInputElement | null>
+}
+
+/** Where the service is, and how to speak to it. */
+export function EndpointSection({ image, addressField }: EndpointSectionProps) {
+  const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
+  const { form, change } = image
+  return (
+    <Section title={t("openAiRelay.title")} data-testid="image-generation-openai-relay">
+      <div className="flex flex-col gap-4 p-3.5">
+        <p className="text-[13px] text-muted">{t("openAiRelay.description")}</p>
+        <div className="grid grid-cols-2 gap-4">
+          <SettingField label={t("openAiRelay.baseUrl")} hint={t("openAiRelay.baseUrlHint")}>
+            {names => (
+              <Input
+                {...names}
+                ref={addressField}
+                data-testid="image-generation-relay-base-url"
+                placeholder="https://api.example.com/v1"
+                spellCheck={false}
+                value={form.baseUrl}
+                onChange={event => change({ baseUrl: event.target.value })}
+              />
+            )}
+          </SettingField>
+          <SettingField label={t("openAiRelay.model")} hint={t("openAiRelay.modelHint")}>
+            {names => (
+              <Input
+                {...names}
+                data-testid="image-generation-relay-model"
+                placeholder="gpt-image-2"
+                spellCheck={false}
+                value={form.model}
+                onChange={event => change({ model: event.target.value })}
+              />
+            )}
+          </SettingField>
+        </div>
+        <KeyField image={image} />
+      </div>
+      <div className="flex items-center justify-between gap-4 px-3.5 py-2">
+        <label htmlFor="image-generation-timeout" className="font-medium">
+          {t("timeout")}
+        </label>
+        <Input
+          id="image-generation-timeout"
+          data-testid="image-generation-timeout"
+          type="number"
+          min={1000}
+          step={1000}
+          className="w-32!"
+          value={form.timeout}
+          onChange={event => change({ timeout: event.target.value })}
+        />
+      </div>
+    </Section>
+  )
+}

@@ -1,0 +1,68 @@
+import type { ImageGenerationSettings, SaveImageGenerationSettings } from "../../../common/host/media.ts"
+
+const usualModel = "gpt-image-2"
+
+/** What stands in the fields. A stored key never does. */
+export interface ImageForm {
+  baseUrl: string
+  model: string
+  apiKey: string
+  timeout: string
+}
+
+export const emptyForm: ImageForm = { baseUrl: "", model: usualModel, apiKey: "", timeout: "180000" }
+
+export const formOf = ({ config, openAiRelay }: ImageGenerationSettings): ImageForm => ({
+  baseUrl: openAiRelay.baseUrl,
+  model: openAiRelay.model || usualModel,
+  apiKey: "",
+  timeout: config.timeoutMs === null ? emptyForm.timeout : String(config.timeoutMs),
+})
+
+/** In whole milliseconds; null for none, which leaves the limit to the gateway. */
+const timeoutOf = ({ timeout }: ImageForm) => (timeout.trim() ? Math.trunc(Number(timeout)) : null)
+
+export function hasChanged(form: ImageForm, { config, openAiRelay }: ImageGenerationSettings): boolean {
+  return (
+    timeoutOf(form) !== config.timeoutMs ||
+    form.baseUrl.trim() !== openAiRelay.baseUrl.trim() ||
+    form.model.trim() !== openAiRelay.model.trim() ||
+    form.apiKey.trim() !== ""
+  )
+}
+
+export const isConfigured = ({ config, openAiRelay }: ImageGenerationSettings) =>
+  openAiRelay.enabled || Boolean(openAiRelay.baseUrl.trim() || config.primary?.trim())
+
+/** The service has a key of its own. An OpenAI account's key is another one. */
+export const hasOwnKey = ({ openAiRelay }: ImageGenerationSettings) =>
+  openAiRelay.apiKeyConfigured && openAiRelay.providerKey !== "openai"
+
+/** What keeps the form from being saved: the name of its text under "imageGeneration.errors". */
+export function findFault(form: ImageForm, settings: ImageGenerationSettings) {
+  const timeout = timeoutOf(form)
+  if (timeout !== null && !(Number.isFinite(timeout) && timeout > 0)) return "invalidTimeout"
+  if (!form.baseUrl.trim()) return "relayBaseUrlRequired"
+  if (!form.model.trim()) return "relayModelRequired"
+  if (form.model.includes("/")) return "relayModelInvalid"
+  if (!form.apiKey.trim() && !hasOwnKey(settings)) return "relayApiKeyRequired"
+  return undefined
+}
+
+export function toPayload(form: ImageForm): SaveImageGenerationSettings {
+  const apiKey = form.apiKey.trim()
+  return {
+    timeoutMs: timeoutOf(form),
+    openAiRelayEnabled: true,
+    openAiRelayBaseUrl: form.baseUrl.trim(),
+    openAiRelayModel: form.model.trim(),
+    ...(apiKey && { openAiRelayApiKey: apiKey }),
+  }
+}
+
+/** What was saved takes the place of what was sent. A field that was changed meanwhile keeps its text. */
+export function afterSave(now: ImageForm, sent: ImageForm, saved: ImageGenerationSettings): ImageForm {
+  const next = { ...formOf(saved), timeout: sent.timeout }
+  const keep = (field: keyof ImageForm) => (now[field] === sent[field] ? next[field] : now[field])
+  return { baseUrl: keep("baseUrl"), model: keep("model"), apiKey: keep("apiKey"), timeout: keep("timeout") }
+}

@@ -1,0 +1,83 @@
+import { type FormEvent, useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { Page } from "../../core/layout/page.tsx"
+import { Button } from "../../ui/button.tsx"
+import { Spinner } from "../../ui/spinner.tsx"
+import { AgentsSection } from "./agents-section.tsx"
+import { ClearButton } from "./clear-button.tsx"
+import { EndpointSection } from "./endpoint-section.tsx"
+import { isConfigured } from "./form.ts"
+import { TestPicture } from "./test-picture.tsx"
+import { type ImageSettings, useImageSettings } from "./use-image-settings.ts"
+import { WorkingButton } from "./working-button.tsx"
+
+export const ImageGenerationPage = () => (
+  <div data-testid="image-generation-page" className="h-full">
+    <ImageGenerationSettingsPanel />
+  </div>
+)
+
+/** The service that makes pictures for the agents. */
+function ImageGenerationSettingsPanel() {
+  const { t } = useTranslation(["dashboard", "common"])
+  const image = useImageSettings()
+  return (
+    <div data-testid="image-generation-settings" className="h-full">
+      <Page
+        title={<span data-testid="image-generation-settings-title">{t("imageGeneration.title")}</span>}
+        subtitle={t("imageGeneration.description")}
+        action={
+          <Button
+            variant="outline"
+            size="sm"
+            data-testid="image-generation-refresh"
+            busy={image.isLoading}
+            onClick={image.load}
+          >
+            {t("common:actions.refresh")}
+          </Button>
+        }
+      >
+        {image.isLoading ? (
+          <Spinner className="mx-auto mt-10 size-5! text-muted" />
+        ) : (
+          <Settings image={image} />
+        )}
+      </Page>
+    </div>
+  )
+}
+
+function Settings({ image }: { image: ImageSettings }) {
+  const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
+  const { settings, hasChanged, isSaving } = image
+  const addressField = useRef<HTMLInputElement>(null)
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    image.save()
+  }
+  return (
+    // The browser's own remarks on the fields would come in another language and look.
+    <form noValidate onSubmit={submit} className="flex flex-col gap-6">
+      <EndpointSection image={image} addressField={addressField} />
+      <AgentsSection agents={settings?.agents ?? []} />
+      <div className="flex flex-wrap items-center gap-2">
+        <TestPicture settings={settings} hasChanged={hasChanged} />
+        <WorkingButton
+          type="submit"
+          className="ml-auto"
+          data-testid="image-generation-save"
+          disabled={!hasChanged}
+          work={isSaving && t("saving")}
+        >
+          {t("save")}
+        </WorkingButton>
+        <ClearButton
+          disabled={!settings || !isConfigured(settings)}
+          onClear={image.clear}
+          onCleared={() => addressField.current?.focus()}
+        />
+      </div>
+    </form>
+  )
+}

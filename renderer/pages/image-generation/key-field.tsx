@@ -1,0 +1,43 @@
+import { useTranslation } from "react-i18next"
+import { Badge } from "../../ui/badge.tsx"
+import { PasswordInput } from "../../ui/password-input.tsx"
+import { hasOwnKey } from "./form.ts"
+import { SettingField } from "./setting-field.tsx"
+import type { ImageSettings } from "./use-image-settings.ts"
+
+export function KeyField({ image }: { image: ImageSettings }) {
+  const { t } = useTranslation(["dashboard", "settings"])
+  const { settings, form, change, keyField } = image
+  const isStored = settings?.openAiRelay.apiKeyConfigured ?? false
+  return (
+    <SettingField
+      label={t(isStored ? "settings:aiProviders.dialog.replaceApiKey" : "imageGeneration.openAiRelay.apiKey")}
+      badge={isStored && <Badge tone="ok">{t("settings:aiProviders.card.configured")}</Badge>}
+      hint={
+        <>
+          <span data-testid="image-generation-api-key-status">
+            {t(`settings:aiProviders.dialog.${isStored ? "apiKeyConfigured" : "apiKeyMissing"}`)}
+          </span>{" "}
+          <span data-testid="image-generation-api-key-help">
+            {t("settings:aiProviders.dialog.apiKeyStored")}
+          </span>
+        </>
+      }
+    >
+      {names => (
+        <PasswordInput
+          key={keyField}
+          {...names}
+          data-testid="image-generation-relay-api-key"
+          placeholder={
+            settings && hasOwnKey(settings)
+              ? t("settings:aiProviders.dialog.replaceApiKeyHelp")
+              : t("imageGeneration.openAiRelay.apiKeyPlaceholder")
+          }
+          value={form.apiKey}
+          onChange={event => change({ apiKey: event.target.value })}
+        />
+      )}
+    </SettingField>
+  )
+}

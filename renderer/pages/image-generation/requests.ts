@@ -1,0 +1,34 @@
+import type { ImageGenerationTest, SaveImageGenerationSettings } from "../../../common/host/media.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { succeeded } from "../../core/stores/succeeded.ts"
+
+/** The main process ends a test by itself after 90 s. */
+const longestTest = 100_000
+
+export const loadImageGenerationSettings = async () =>
+  succeeded(await hostApi.media.imageGenerationSettings(), "Failed to load image generation settings")
+
+export const saveImageGenerationSettings = async (payload: SaveImageGenerationSettings) =>
+  succeeded(
+    await hostApi.media.saveImageGenerationSettings(payload),
+    "Failed to save image generation settings",
+  )
+
+export async function testImageGenerationWithTimeout(
+  agentId: string,
+  prompt: string,
+): Promise<ImageGenerationTest> {
+  const { promise: tooLate, reject } = Promise.withResolvers<never>()
+  const timer = setTimeout(() => {
+    reject(new Error("Image generation test timed out. Try again or lower the timeout in settings."))
+  }, longestTest)
+  try {
+    return await Promise.race([hostApi.media.testImageGeneration({ agentId, prompt }), tooLate])
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** Where the picture of a test lies. */
+export const firstOutputPath = (test: ImageGenerationTest) =>
+  test.success ? test.result.outputs[0]?.path.trim() : undefined

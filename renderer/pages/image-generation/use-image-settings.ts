@@ -1,0 +1,77 @@
+import { useCallback, useEffect, useState } from "react"
+import { flushSync } from "react-dom"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { ImageGenerationSettings } from "../../../common/host/media.ts"
+import { errorMessage } from "../../core/errors.ts"
+import { afterSave, emptyForm, findFault, formOf, hasChanged, type ImageForm, toPayload } from "./form.ts"
+import { loadImageGenerationSettings, saveImageGenerationSettings } from "./requests.ts"
+
+export type ImageSettings = ReturnType<typeof useImageSettings>
+
+/** What the main process holds, and what stands in the fields. A failure leaves both as they are. */
+export function useImageSettings() {
+  const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
+  const [settings, setSettings] = useState<ImageGenerationSettings | null>(null)
+  const [form, setForm] = useState(emptyForm)
+  const [isLoading, setLoading] = useState(true)
+  const [isSaving, setSaving] = useState(false)
+  /** Counts the times that the key's field begins anew, empty and hidden. */
+  const [keyField, setKeyField] = useState(0)
+
+  const show = useCallback((answer: ImageGenerationSettings, next: (now: ImageForm) => ImageForm) => {
+    const focused = document.activeElement
+    flushSync(() => {
+      setSettings(answer)
+      setForm(next)
+      setKeyField(count => count + 1)
+    })
+    if (focused && !focused.isConnected) document.getElementById(focused.id)?.focus()
+  }, [])
+
+  const load = useCallback(async () => {
+    setLoading(true)
+    try {
+      const answer = await loadImageGenerationSettings()
+      show(answer, () => formOf(answer))
+    } catch (error) {
+      toast.error(errorMessage(error))
+    }
+    setLoading(false)
+  }, [show])
+  useEffect(() => void load(), [load])
+
+  const save = async () => {
+    if (!settings || isSaving) return
+    const fault = findFault(form, settings)
+    if (fault) return void toast.error(t(`errors.${fault}`))
+    setSaving(true)
+    try {
+      const answer = await saveImageGenerationSettings(toPayload(form))
+      show(answer, now => afterSave(now, form, answer))
+      toast.success(t("toast.saved"))
+    } catch (error) {
+      toast.error(errorMessage(error))
+    }
+    setSaving(false)
+  }
+
+  const clear = async () => {
+    const answer = await saveImageGenerationSettings({ openAiRelayEnabled: false })
+    show(answer, now => ({ ...emptyForm, timeout: now.timeout }))
+    toast.success(t("toast.cleared"))
+  }
+
+  return {
+    settings,
+    form,
+    change: (fields: Partial<ImageForm>) => setForm(now => ({ ...now, ...fields })),
+    hasChanged: settings !== null && hasChanged(form, settings),
+    keyField,
+    isLoading,
+    load,
+    isSaving,
+    save,
+    clear,
+  }
+}

@@ -1,0 +1,127 @@
+import { once } from "node:events"
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { Page } from "playwright-core"
+import sharp from "sharp"
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
+import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+/** What an agent shows in its answer, and what it hands over. */
+
+const home = mkdtempSync(join(tmpdir(), "tessro-files-"))
+const control = join(home, "control.json")
+const picture = join(home, "wide.png")
+/** Drawn as it is, it ends in ".png". */
+const disguised = "a\u202egnp.exe"
+
+const requests: string[] = []
+const web = createServer((request, response) => {
+  requests.push(request.url!)
+  response.setHeader("content-type", "image/png").end(readFileSync(picture))
+})
+
+let application: RunningApplication
+let page: Page
+
+beforeAll(async () => {
+  const image = sharp({ create: { width: 800, height: 400, channels: 3, background: "teal" } })
+  writeFileSync(picture, await image.png().toBuffer())
+  writeFileSync(join(home, "report.md"), "# All is well")
+  writeFileSync(join(home, disguised), "")
+  await once(web.listen(0, "127.0.0.1"), "listening")
+  application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
+  page = application.page
+})
+afterAll(async () => {
+  await application?.quit()
+  web.close()
+})
+afterEach(({ task }) => {
+  if (task.result?.state === "fail") console.log(application.log())
+})
+
+const transcript = () => page.getByTestId("acp-chat-timeline")
+
+async function ask(question: string, ...turn: ScriptStep[]): Promise<void> {
+  writeFileSync(control, JSON.stringify({ turns: [turn] }))
+  const input = page.getByTestId("chat-composer-input")
+  await expect.poll(() => input.isEnabled()).toBe(true)
+  await input.fill(question)
+  await page.keyboard.press("Enter")
+  await transcript().getByText("That is all.").last().waitFor()
+}
+
+const widthOf = (alt: string) =>
+  page.getByAltText(alt).evaluate(image => (image as HTMLImageElement).naturalWidth)
+
+test("files stand as cards, and a picture from the web waits for a click", async () => {
+  const origin = `http://127.0.0.1:${(web.address() as AddressInfo).port}`
+  const text = `Here they are:
+MEDIA:${home}/report.md
+MEDIA:${home}/missing.pdf
+MEDIA:${home}/${disguised}
+
+![From the web](${origin}/a.png?data) ![From here](file://${picture})
+
+That is all.`
+  const content = { type: "image", uri: `${origin}/part.png`, mimeType: "image/png" }
+  await ask(
+    "Show me",
+    { thought: `![Thought of](${origin}/thought.png?data)` },
+    { update: { sessionUpdate: "agent_message_chunk", content } },
+    { text },
+  )
+
+  const looksRight = async () => {
+    await page.getByRole("button", { name: "Preview report.md" }).waitFor()
+    await page.getByRole("button", { name: "Attachment unavailable: missing.pdf" }).waitFor()
+    await page.getByText("a\\u{202e}gnp.exe").waitFor()
+    await expect.poll(() => widthOf("From here")).toBe(800)
+    expect(await transcript().innerText()).not.toContain("MEDIA:")
+  }
+  await looksRight()
+  // What is no part of the agent's text shows at once.
+  await expect.poll(() => requests).toEqual(["/part.png"])
+  await page
+    .getByRole("button", { name: /Show picture from 127\.0\.0\.1/ })
+    .last()
+    .click()
+  await expect.poll(() => widthOf("From the web")).toBe(800)
+  await page.reload()
+  await looksRight()
+  expect(requests.filter(path => path.endsWith("data"))).toEqual(["/a.png?data"])
+
+  await page.getByRole("button", { name: "Preview report.md" }).click()
+  await page.getByRole("heading", { name: "All is well" }).waitFor()
+})
+
+test("a picture is copied, and saved where the user wants it; a failure says why", async () => {
+  const content = { type: "image", uri: `file://${picture}`, mimeType: "image/png" }
+  await ask(
+    "And a picture",
+    { update: { sessionUpdate: "agent_message_chunk", content } },
+    { text: "That is all." },
+  )
+  await page.getByRole("button", { name: "Copy image" }).click()
+  await page.getByRole("button", { name: "Image copied" }).waitFor()
+
+  const saveTo = async (path: string) => {
+    await page.getByRole("button", { name: "Save image" }).click()
+    await openedOverlay(page)
+    await page.keyboard.press("Control+A")
+    await page.keyboard.type(path)
+    await page.keyboard.press("Enter")
+    await closedOverlay(page)
+  }
+  await saveTo("/proc/picture.png")
+  await page.getByText("Could not save the picture: no such file or directory").waitFor()
+  const copy = join(home, "copy.png")
+  await saveTo(copy)
+  await page.getByRole("button", { name: "Image saved" }).waitFor()
+  expect(readFileSync(copy)).toEqual(readFileSync(picture))
+})

@@ -1,0 +1,102 @@
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { Page } from "playwright-core"
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
+import { startImages } from "../gateway/testing/services/images.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+/** Pictures that the agent orders and that come while the chat goes on. */
+
+const home = mkdtempSync(join(tmpdir(), "tessro-pictures-"))
+const control = join(home, "control.json")
+const start = () => startApplication(home, { BRANTLIX_TEST_CONTROL: control })
+
+let images: Awaited<ReturnType<typeof startImages>>
+let application: RunningApplication
+let page: Page
+
+beforeAll(async () => {
+  images = await startImages()
+  mkdirSync(join(home, ".brantlix"))
+  writeFileSync(join(home, ".brantlix/brantlix.json"), JSON.stringify(images.config))
+  application = await start()
+  page = application.page
+})
+afterAll(async () => {
+  await application?.quit()
+  images?.close()
+})
+afterEach(({ task }) => {
+  if (task.result?.state === "fail") console.log(application.log())
+})
+
+const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 20_000 })
+const input = () => page.getByTestId("chat-composer-input")
+const pictures = () => page.getByTestId("acp-image-part").getByRole("img")
+const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
+const view = () => page.getByTestId("chat-scroll-container")
+async function scrollToStart(): Promise<void> {
+  await view().hover()
+  await page.mouse.wheel(0, -100_000)
+}
+/** Those that the gateway still has to hand over. */
+const pendingPictures = () =>
+  readdirSync(join(home, ".brantlix/state/pictures")).filter(name => name.endsWith(".json")).length
+const order: ScriptStep = { tool: { name: "image_generate", input: { prompt: "A red circle" } } }
+
+async function ask(question: string, ...turn: ScriptStep[]): Promise<void> {
+  writeFileSync(control, JSON.stringify({ turns: [turn] }))
+  await soon(() => input().isEnabled()).toBe(true)
+  await input().pressSequentially(question)
+  await page.keyboard.press("Enter")
+  const text = turn.findLast(({ text }) => text)?.text ?? ""
+  await soon(transcript).toContain(text.trim().split("\n").at(-1)!)
+  await page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" })
+}
+
+test("a picture comes below its call while the chat goes on, and moves nothing", async () => {
+  images.will("wait")
+  await ask("Draw a circle", order, { text: "It is on its way." })
+  await ask("And now?", { text: Array.from({ length: 60 }, (_, index) => `Line ${index}.`).join("\n\n") })
+  await view().hover()
+  await page.mouse.wheel(0, -300)
+  await page.getByTestId("chat-scroll-to-latest").waitFor()
+  await page.waitForTimeout(500)
+  const line = page.getByText("Line 45.")
+  const place = async () => Math.round((await line.boundingBox())!.y)
+  const before = await place()
+  images.will("picture")
+  await expect.poll(pendingPictures, { timeout: 20_000 }).toBe(0)
+  await page.waitForTimeout(500)
+  expect(await place()).toBe(before)
+  await scrollToStart()
+  await soon(() => pictures().count()).toBe(1)
+})
+
+test("a failure says why", async () => {
+  images.will({ status: 400, message: "The quota is used up" })
+  await ask("Another one", order, { text: "It is on its way again." })
+  await soon(transcript).toContain(
+    "The picture could not be made: The image service answered 400: The quota is used up",
+  )
+})
+
+test("after a restart it stands there once, in its place", async () => {
+  const isWhole = async () => {
+    await soon(transcript).toContain("The quota is used up")
+    expect((await transcript()).match(/quota is used up/g)).toHaveLength(1)
+    await scrollToStart()
+    await soon(() => pictures().count()).toBe(1)
+    const text = await transcript()
+    expect(text).toMatch(/Draw a circle.*The image is ready\..*It is on its way\./s)
+    expect(text).not.toMatch(/Inter-session|MEDIA:/)
+  }
+  await page.reload()
+  await isWhole()
+  await application.end()
+  application = await start()
+  page = application.page
+  await isWhole()
+})
