@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { afterEach, expect, test } from "vitest"
@@ -170,10 +170,14 @@ test("a file that can't be written is named, and Restart tries again", async () 
   const home = makeHome("by-hand")
   const inTheWay = stateFile(home, "migrations")
   writeFileSync(inTheWay, "")
+  // Then no failed start can tell.
+  const userData = join(home, ".config/tessro")
+  mkdirSync(userData, { recursive: true })
+  writeFileSync(join(userData, "settings.json"), JSON.stringify({ gatewayAutoStart: false }))
   application = await startApplication(home, {})
   const { page, log } = application
   await page.getByTestId("sidebar-nav-settings").click()
-  await page.getByText(`${inTheWay} can't be read or written`).waitFor()
+  await page.getByRole("alert").getByText(`${inTheWay} can't be read or written`).waitFor()
   rmSync(inTheWay)
   await page.getByRole("button", { name: "Restart", exact: true }).click()
   await expect.poll(log, { timeout: 60_000 }).toContain("starting -> running")

@@ -20,7 +20,7 @@ export const startupSteps: StartupStep[] = [
   appMenuStep,
   mainWindowStep,
   // Before anything can write the gateway's files: the page's requests wait for it. After an update it copies for a
-  // while, and the window is there to say so.
+  // while, and the window is there already.
   upgradeSnapshotStep,
   // Host modules are given the manager.
   gatewayManagerStep,

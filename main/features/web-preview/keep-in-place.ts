@@ -11,6 +11,10 @@ const plainLinks = `a, area {
   text-decoration: none !important;
 }`
 
+/** A page may try without end, with addresses as long as it likes. */
+const mostWarnings = 20
+const longestAddress = 200
+
 /** The guest shows the file that it was given, whatever its page tries. */
 export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuestRegistry): void {
   const first = guest.getURL()
@@ -19,8 +23,13 @@ export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuest
   /** A page that makes its change again, as slides do at their start, would load for ever. */
   let hasRestored = false
 
+  let warnings = 0
+
+  const warn = (what: string, url: string) => {
+    if (++warnings <= mostWarnings) logger.warn(`[WebBrowser] ${what} ${url.slice(0, longestAddress)}`)
+  }
   const block = (event: CancellableEvent, url: string) => {
-    logger.warn(`[WebBrowser] Blocked guest navigation to ${url}`)
+    warn("Blocked guest navigation to", url)
     event.preventDefault()
   }
   const restore = (url: string) => {
@@ -28,7 +37,7 @@ export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuest
     hasRestored = true
     isRestoring = true
     const wanted = document
-    logger.warn(`[WebBrowser] Reverting in-page navigation to ${url}`)
+    warn("Reverting in-page navigation to", url)
     guest
       .loadURL(wanted)
       .catch(error => {
@@ -53,7 +62,9 @@ export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuest
       registry.clearDocumentRoot(guest)
     } else if (isCanonicalLocalHtmlUrl(url)) {
       document = url
-      if (!isRestoring) hasRestored = false
+      if (isRestoring) return
+      hasRestored = false
+      warnings = 0
     } else restore(url)
   })
   guest.on("did-navigate-in-page", restore)
@@ -63,7 +74,7 @@ export function keepGuestInPlace(guest: GuestContents, registry: WebBrowserGuest
       .catch(error => logger.warn("[WebBrowser] Failed to neutralize HTML links:", error))
   })
   guest.setWindowOpenHandler(({ url }) => {
-    logger.warn(`[WebBrowser] Blocked popup target ${url}`)
+    warn("Blocked popup target", url)
     return { action: "deny" }
   })
 }

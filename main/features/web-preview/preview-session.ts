@@ -1,3 +1,4 @@
+import { dirname } from "node:path"
 import { session } from "#shell"
 import { previewPartition } from "../../../common/web-preview.ts"
 import type { FileRequest, Session } from "../../../shell/types.ts"
@@ -10,10 +11,16 @@ import { isCanonicalLocalHtmlUrl } from "./is-canonical.ts"
 export function createWebBrowserSession(registry: WebBrowserGuestRegistry): Session {
   const preview = session.fromPartition(previewPartition)
   preview.setFileFilter(request => {
-    const root = request.isGuest ? registry.documentRoot() : shownFolder()
+    const root = request.isGuest ? registry.documentRoot() : folderFor(request.page)
     return root !== undefined && isPathInside(request.path, root) && hasAllowedAddress(request)
   })
   return preview
+}
+
+/** A page in the folder that the user looks through gets all of that, any other page its own folder. */
+function folderFor(page: string): string {
+  const shown = shownFolder()
+  return shown !== undefined && isPathInside(page, shown) ? shown : dirname(page)
 }
 
 const hasAllowedAddress = ({ url, resourceType, isGuest }: FileRequest) =>

@@ -96,18 +96,17 @@ test("one guest at a time is let in, and only without extras", () => {
   expect(ask()).toBe(true)
 })
 
-test("a guest gets the files of its page's folder, and a page of the folder's view all of that", async () => {
-  const { allows } = session as DoubleSession
+test("a page gets the files of its folder, and in the folder that is looked through all of that", async () => {
+  const shown = join(folder, "site/index.html")
   const may = (path: string, isGuest = true) =>
     (session as DoubleSession).allows({
       url: pathToFileURL(path).href,
       path,
+      page: shown,
       resourceType: "other",
       isGuest,
     })
-  expect(
-    allows({ url: page, path: join(folder, "site/index.html"), resourceType: "mainFrame", isGuest: true }),
-  ).toBe(false)
+  expect(may(shown)).toBe(false)
   ask()
   attach()
   expect(await navigate(page)).toEqual({ success: true })
@@ -116,9 +115,11 @@ test("a guest gets the files of its page's folder, and a page of the folder's vi
     false,
     false,
   ])
-  expect(may(outside, false)).toBe(false)
+  expect([may(join(folder, "site/style.css"), false), may(outside, false)]).toEqual([true, false])
   noteShownFolder(folder)
   expect([may(outside, false), may("/etc/passwd", false), may(outside)]).toEqual([true, false, false])
+  noteShownFolder(join(folder, "other"))
+  expect([may(shown, false), may(outside, false)]).toEqual([true, false])
 
   // The folder of what a link leads to.
   expect(await navigate(pathToFileURL(join(folder, "link.html")).href)).toEqual({ success: true })

@@ -1,5 +1,6 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import { logger } from "../../core/logger.ts"
+import { checkFolderStep } from "./steps/check-folder.ts"
 import { cleanExtensionsStep } from "./steps/clean-extensions.ts"
 import { cleanRuntimeDepsStep } from "./steps/clean-runtime-deps.ts"
 import { cleanSkillsStep } from "./steps/clean-skills.ts"
@@ -16,6 +17,7 @@ import type { MaintenanceRun, MaintenanceStep } from "./types.ts"
 
 /** What is put in order before every launch. Repairs come first, and the token last: others write that file too. */
 const steps: MaintenanceStep[] = [
+  checkFolderStep,
   repairDatabaseStep,
   keepMemoryArchivesStep,
   sanitiseConfigStep,

@@ -4,6 +4,9 @@ const reasons: Record<string, string> = {
   EACCES: "permission was denied",
   EPERM: "permission was denied",
   EROFS: "the disk can only be read",
+  EEXIST: "something else lies in its place",
+  ENOTDIR: "something else lies in its place",
+  "database is locked": "another program has it open",
 }
 
 /** Whether the system refused a file: what stands in it is not to blame. */
@@ -16,7 +19,7 @@ export const isRefusedBySystem = (error: unknown): error is NodeJS.ErrnoExceptio
  */
 export function repairFailure(what: string, cause: unknown, path: string): Error {
   const { code = "", path: refused = path, message } = cause as NodeJS.ErrnoException
-  const reason = `${refused} can't be read or written: ${reasons[code] ?? message}`
+  const reason = `${refused} can't be read or written: ${reasons[code] ?? reasons[message] ?? message}`
   return new Error(
     `Brantlix legacy state repair failed: ${what}. ${reason}. Mend this, then restart the gateway.`,
     { cause },

@@ -9,7 +9,7 @@ export function readTrustedInstallRecords(): JsonObject {
   for (const path of [getStateDatabasePath(), getLegacyStateDatabasePath()]) {
     if (!existsSync(path)) continue
     try {
-      using database = new DatabaseSync(path, { readOnly: true, timeout: 500 })
+      using database = new DatabaseSync(path, { readOnly: true })
       const row = database
         .prepare("SELECT install_records_json AS text FROM installed_plugin_index WHERE index_key = ?")
         .get("installed-plugin-index")

@@ -1,5 +1,7 @@
 import { PlugZap } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import { gatewayFailure } from "../../core/gateway-state.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import { Spinner } from "../../ui/spinner.tsx"
 
@@ -23,10 +25,12 @@ export function NewChat() {
 
 export function NoGateway() {
   const { t } = useTranslation("chat")
+  const failure = useGatewayStore(gatewayFailure)
   return (
-    <div className="flex flex-1 items-center justify-center">
+    <div className="flex min-h-0 flex-1 items-center justify-center overflow-y-auto px-6">
       <EmptyState icon={PlugZap} title={t("gatewayNotRunning")}>
         {t("gatewayRequired")}
+        {failure && <span className="mt-3 block text-danger wrap-anywhere">{failure}</span>}
       </EmptyState>
     </div>
   )

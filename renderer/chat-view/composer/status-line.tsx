@@ -41,7 +41,9 @@ function GatewayLine() {
   const { t } = useTranslation("chat")
   const status = useGatewayStore(gateway => gateway.status)
   const isConnected = isGatewayReady(status)
-  const state = isGatewayWarmingUp(status) ? "starting" : status.state
+  // The application may still be saving an older version's files.
+  const isKnown = useGatewayStore(gateway => gateway.isInitialized)
+  const state = !isKnown || isGatewayWarmingUp(status) ? "starting" : status.state
   const text = t("composer.gatewayStatus", {
     state: isConnected ? t("composer.gatewayConnected") : state,
     port: status.port,

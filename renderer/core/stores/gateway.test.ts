@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { gatewayFailure } from "../gateway-state.ts"
 import { fakeHost } from "./fake-host.ts"
 
 let host: ReturnType<typeof fakeHost>
@@ -33,6 +34,16 @@ test("init is retried after a failure, and then follows the events once", async 
   expect(state()).toBe("reconnecting")
   host.emit("gateway:error", { message: "" })
   expect(store.getState().lastError).toBe("Gateway error")
+})
+
+test("what keeps the gateway from starting can be read until it runs", async () => {
+  host.answers["gateway.status"] = { state: "stopped", port: 18789 }
+  await store.getState().init()
+  host.emit("gateway:error", "Error: the disk is full")
+  expect(gatewayFailure(store.getState())).toBe("the disk is full")
+  host.emit("gateway:status-changed", running)
+  host.emit("gateway:status-changed", { state: "stopped", port: 18789 })
+  expect(gatewayFailure(store.getState())).toBeUndefined()
 })
 
 test("a status event that was missed is made up for", async () => {

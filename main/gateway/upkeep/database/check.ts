@@ -21,10 +21,10 @@ export function hasHeader(path: string): boolean {
   }
 }
 
-/** A file that is locked or otherwise can't be opened now is none the worse for it. */
+/** A file that is locked or otherwise can't be opened now is none the worse for it, and not worth a wait. */
 function isSoundInside(path: string): boolean {
   try {
-    using database = new DatabaseSync(path, { timeout: 500 })
+    using database = new DatabaseSync(path)
     return database.prepare("PRAGMA quick_check(1)").get()?.quick_check === "ok"
   } catch (error) {
     const code = (error as { errcode?: number }).errcode ?? 0

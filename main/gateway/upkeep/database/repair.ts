@@ -16,7 +16,8 @@ export function repairLegacyStateDatabase(): DatabaseRepair {
 
   if (!existsSync(current.sourcePath) && existsSync(legacy.sourcePath)) {
     const status = current.status === "unchanged" ? "updated" : current.status
-    return restore({ ...current, status }, legacy.sourcePath)
+    const restored = restore({ ...current, status }, legacy.sourcePath)
+    return restored.status === "failed" ? { ...restored, sourcePath: legacy.sourcePath } : restored
   }
   return current.status === "quarantined" ? current : legacy
 }
