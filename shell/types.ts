@@ -133,6 +133,8 @@ export interface FileRequest {
   /** The real path of what was opened there. */
   path: string
   resourceType: "mainFrame" | "subFrame" | "other"
+  /** The real path of the page that asks, or that is asked for. */
+  page: string
   /** Whether the element "tessro-guest" asks, not a plain frame of the page. */
   isGuest: boolean
 }

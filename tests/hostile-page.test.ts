@@ -36,6 +36,8 @@ const pages = {
     document.querySelector("p").textContent = text + ", and to read " + read
   </script>`,
   "slides.html": `<script>location.hash = "1"</script><h1>First slide</h1>`,
+  "eager.html": `<input autofocus><script>setInterval(() => document.querySelector("input").focus(), 10)</script>`,
+  "clinging.html": `<script>onbeforeunload = () => { while (true); }</script>`,
   "endless.html": `<h1>Counting</h1><script>setTimeout(() => { while (true); }, 500)</script>`,
 }
 
@@ -120,6 +122,11 @@ for (const place of ["Preview", "Workspace"] as const) {
     await frame.locator("body[data-state=tried]").waitFor()
     await frame.getByRole("heading", { name: "Still here" }).click()
     await frame.locator("body[data-state='tried after a click']").waitFor()
+    for (const modifier of ["Control", "Shift"] as const) {
+      await frame.getByRole("button", { name: "Send" }).click({ modifiers: [modifier] })
+      await frame.getByText("Drawn link").click({ modifiers: [modifier], force: true })
+    }
+    await wait(500)
     expect(await frame.locator("body").getAttribute("data-found")).toBe("")
     expect(await frame.locator("body").getAttribute("data-worker")).toBe("ran")
     expect(application.page.context().pages()).toHaveLength(1)
@@ -150,6 +157,17 @@ for (const place of ["Preview", "Workspace"] as const) {
   })
 }
 
+test("a page takes no key that is typed elsewhere", async () => {
+  const input = application.page.getByTestId("chat-composer-input")
+  for (const place of ["Preview", "Workspace"] as const) {
+    await show(place, "eager.html")
+    await input.fill("")
+    await input.pressSequentially("Not for you", { delay: 20 })
+    expect(await input.inputValue()).toBe("Not for you")
+  }
+  await input.fill("")
+})
+
 test("a page that never ends holds up nothing, and comes back after its process was killed", async () => {
   const { page } = application
   await show("Preview", "endless.html")
@@ -159,15 +177,18 @@ test("a page that never ends holds up nothing, and comes back after its process 
   await page.keyboard.type("Typing goes on")
   expect(await input.inputValue()).toBe("Typing goes on")
 
-  process.kill(await busiestProcess(), "SIGKILL")
   // Playwright takes the end of a frame's process for the page's.
+  const crash = page.waitForEvent("crash")
+  process.kill(await busiestProcess(), "SIGKILL")
+  await crash
   const { page: again } = await connectToWindow(join(home, ".config/tessro"))
   application.page = again
   await again.getByRole("alert").getByText("HTML preview stopped").waitFor()
   await again.getByRole("button", { name: "Retry" }).click()
   await expect.poll(() => findFrame("Preview", "endless.html")).toBeDefined()
 
-  // The page that goes with Tessro's own leaves its place to the next.
+  // A page that never agrees to leave goes with Tessro's own, and leaves its place to the next.
+  await show("Preview", "clinging.html")
   await again.reload()
   await show("Preview", "to-do.html")
 })

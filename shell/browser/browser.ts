@@ -25,14 +25,16 @@ export class Browser {
   readonly connection: Promise<Connection>
   /** Whether it ended by a crash; without one, its last window was closed. */
   readonly ended: Promise<{ crashed: boolean }>
-  /** Told of each page that the user or the page opened past the shell; it is closed at once. */
-  onForeignPage: (url: string) => void = () => {}
+  /** Told of each page that was opened past the shell, and of the page that names it. It is closed before it loads. */
+  onForeignPage: (url: string, referrer: string) => void = () => {}
 
   #command: BrowserCommand
   #process: ChildProcess
   #firstPage: string | undefined = randomUUID()
   #awaited = new Map<string, (page: BrowserPage) => void>()
   #known = new Set<string>()
+  /** Of every page that ever showed up, the foreign ones too. */
+  #windows = new Set<string>()
   #pages = new Map<string, () => void>()
   /** Also while it still runs: it ends with its last window. */
   isEnding = false
@@ -60,7 +62,10 @@ export class Browser {
 
   async #connect(): Promise<Connection> {
     const connection = await connect(this.#process)
-    connection.on("Target.targetCreated", ({ targetInfo }) => this.#consider(connection, targetInfo))
+    connection.on("Target.targetCreated", ({ targetInfo }) => {
+      this.#windows.add(targetInfo.targetId)
+      this.#consider(connection, targetInfo)
+    })
     connection.on("Target.targetDestroyed", ({ targetId }) => {
       const closed = this.#pages.get(targetId)
       if (!closed) return
@@ -69,6 +74,10 @@ export class Browser {
       closed()
     })
     connection.on("Target.targetInfoChanged", ({ targetInfo }) => this.#consider(connection, targetInfo))
+    connection.on("Fetch.requestPaused", event => this.#considerDocument(connection, event))
+    // What the window's own page asks for is answered before it comes here.
+    const patterns = [{ urlPattern: "*", resourceType: "Document" as const }]
+    connection.send("Fetch.enable", { patterns }).catch(() => {})
     // Not awaited: `openPage` must be waiting before the first page is reported.
     connection
       .send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] })
@@ -117,8 +126,20 @@ export class Browser {
       )
     } else {
       connection.send("Target.closeTarget", { targetId }).catch(() => {})
-      this.onForeignPage(url)
     }
+  }
+
+  /** A page in a frame could carry data out with the address of a new window, even of one that closes at once. */
+  #considerDocument(connection: Connection, event: Protocol.Fetch.RequestPausedEvent): void {
+    const { requestId, frameId, request } = event
+    const isForeign = this.#windows.has(frameId) && !this.#pages.has(frameId)
+    if (isForeign) this.onForeignPage(request.url, request.headers.Referer ?? "")
+    connection
+      .send(isForeign ? "Fetch.failRequest" : "Fetch.continueRequest", {
+        requestId,
+        ...(isForeign && { errorReason: "Aborted" as const }),
+      })
+      .catch(() => {})
   }
 
   /** Lets it write down what it holds, and ends it by force when it doesn't come to an end. */

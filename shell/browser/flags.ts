@@ -1,5 +1,3 @@
-import { filesHost } from "../../common/web-preview.ts"
-
 interface WindowFlagOptions {
   profile: string
   /** The page that the window shows first. */
@@ -23,6 +21,13 @@ const unwantedFeatures = [
   "AutofillServerCommunication",
   // Asks its maker's server for the time.
   "NetworkTimeServiceQuerying",
+]
+
+const wantedFeatures = [
+  // A previewed page that hangs would otherwise take all later ones with it: they'd share its process.
+  "IsolateSandboxedIframes:grouping/per-document",
+  // No frame takes the focus by itself, and with it what the user is typing elsewhere.
+  "BlockingFocusWithoutUserActivation",
 ]
 
 /** Nothing listens there. Some of the browser's own requests can't be switched off, only sent astray. */
@@ -61,8 +66,6 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--disable-default-apps",
     "--disable-domain-reliability",
     "--disable-quic",
-    // The shell answers for this host. What gets past it finds nobody, not even on this machine.
-    `--host-resolver-rules=MAP ${filesHost} ~NOTFOUND`,
     "--disable-search-engine-choice-screen",
     "--disable-sync",
     // The page works on while its window is hidden.
@@ -75,8 +78,7 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     // For the shell's own small extension, which only the pipe can load.
     "--enable-unsafe-extension-debugging",
     `--disable-features=${unwantedFeatures.join(",")}`,
-    // A previewed page that hangs would otherwise take all later ones with it: they'd share its process.
-    "--enable-features=IsolateSandboxedIframes:grouping/per-document",
+    `--enable-features=${wantedFeatures.join(",")}`,
     ...(headless ? ["--headless=new", "--screen-info={1920x1080}"] : []),
     ...[...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`)),
     ...windowFlags(options),

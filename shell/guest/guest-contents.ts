@@ -5,6 +5,7 @@ import { cancellableEvent } from "../cancellable-event.ts"
 import type { Session } from "../session/session.ts"
 import type { EventsOf, GuestContents as GuestContentsShape } from "../types.ts"
 import type { FrameElement } from "./frame-element.ts"
+import { hurry } from "./hurry.ts"
 import { insertSheet } from "./insert-sheet.ts"
 import { loadError } from "./load-error.ts"
 import { type FrameRules, ShutInFrame } from "./shut-in-frame.ts"
@@ -20,6 +21,7 @@ interface Load {
 export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> implements GuestContentsShape {
   readonly session: Session
   #element: Promise<FrameElement>
+  #frame: ShutInFrame | undefined
   #process: CDPSession | undefined
   #url = "about:blank"
   #load: Load | undefined
@@ -49,6 +51,10 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     this.#element
       .then(element => (this.#load === load ? element.go(load.address) : undefined))
       .catch(error => this.#fail(error))
+    hurry(
+      () => this.#load === load && load.state === "asked",
+      () => this.#frame?.interrupt(),
+    )
     return load.done.promise
   }
 
@@ -89,11 +95,13 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
       onAddress: url => this.#openAddress({ url }),
       onProcess: session => this.#watch(session, element.frameId),
     }
-    return new ShutInFrame(element, rules)
+    this.#frame = new ShutInFrame(element, rules)
+    return this.#frame
   }
 
   #mayGo(address: string): boolean {
-    const isLoad = this.#load?.state === "asked" && this.#load.address === address
+    // More than once, when an earlier load of the same address was overtaken.
+    const isLoad = this.#load?.address === address && this.#load.state !== "shown"
     if (!isLoad && !this.#agreesTo("will-navigate", address)) return false
     if (isLoad) this.#load!.state = "answered"
     this.emit("did-start-navigation", toFileAddress(address))
@@ -120,8 +128,9 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
       this.#url = toFileAddress(event.url)
       this.emit("did-navigate-in-page", this.#url)
     })
-    session.on("Page.lifecycleEvent", event => {
-      if (event.frameId === frameId && event.name === "load") this.#finish()
+    // A page that stops its own loading, or wants to leave meanwhile, never reports that it is loaded.
+    session.on("Page.frameStoppedLoading", event => {
+      if (event.frameId === frameId) this.#finish()
     })
     session.on("Inspector.targetCrashed", () => {
       this.#process = undefined
@@ -129,7 +138,6 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
       this.#tell("process-gone")
     })
     session.send("Inspector.enable").catch(() => {})
-    session.send("Page.setLifecycleEventsEnabled", { enabled: true }).catch(() => {})
   }
 
   #finish(): void {

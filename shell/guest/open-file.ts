@@ -1,5 +1,5 @@
 import { constants } from "node:fs"
-import { type FileHandle, open, realpath, stat } from "node:fs/promises"
+import { type FileHandle, open, readlink, realpath, stat } from "node:fs/promises"
 
 interface OpenedFile {
   handle: FileHandle
@@ -16,12 +16,13 @@ export async function openFile(path: string): Promise<OpenedFile> {
   const handle = await open(path, flags)
   try {
     const opened = await handle.stat({ bigint: true })
-    const real = await realpath(path)
-    const found = await stat(real, { bigint: true })
+    // Linux tells it of the opened file itself. Elsewhere a link on the way may have changed since.
+    const real = process.platform === "linux" ? readlink(`/proc/self/fd/${handle.fd}`) : realpath(path)
+    const found = await stat(await real, { bigint: true })
     if (!opened.isFile() || found.ino !== opened.ino || found.dev !== opened.dev) {
       throw new Error(`${path} is no file, or was replaced just now.`)
     }
-    return { handle, path: real, size: Number(opened.size) }
+    return { handle, path: await real, size: Number(opened.size) }
   } catch (error) {
     await handle.close()
     throw error

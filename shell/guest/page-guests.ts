@@ -39,6 +39,10 @@ export class PageGuests {
     this.#frames.clear()
   }
 
+  interrupt(): void {
+    for (const frame of this.#frames.values()) frame.interrupt()
+  }
+
   receive(message: GuestMessage): void {
     if (message.kind === "guest") this.#admit(message.id, message.attributes)
     else {

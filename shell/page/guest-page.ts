@@ -2,10 +2,26 @@
 export function shutInPage(): void {
   // Its connections go past the page's policy and past the shell.
   for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(window, name)
-  // The browser's own would throw, and many small pages break on that.
+  // Here these throw when they are touched. Pages that don't find them do without.
+  for (const name of ["indexedDB", "caches"]) Reflect.deleteProperty(window, name)
+  Reflect.deleteProperty(Navigator.prototype, "serviceWorker")
+  // Without these many small pages break.
+  keepCookies()
   for (const name of ["localStorage", "sessionStorage"]) {
     Object.defineProperty(window, name, { value: createStorage(), configurable: true, enumerable: true })
   }
+}
+
+function keepCookies(): void {
+  const cookies = new Map<string, string>()
+  Object.defineProperty(document, "cookie", {
+    get: () => [...cookies].map(([name, value]) => `${name}=${value}`).join("; "),
+    set(text: unknown) {
+      const [, name = "", value = ""] = /^\s*([^=;]*?)\s*=\s*([^;]*)/.exec(String(text)) ?? []
+      cookies.set(name, value)
+    },
+    configurable: true,
+  })
 }
 
 /** Lasts as long as the page. */

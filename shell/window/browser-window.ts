@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { isGuestAddress } from "../../common/web-preview.ts"
 import { app } from "../app/app.ts"
 import { projectFolder } from "../app/folders.ts"
 import type { Browser } from "../browser/browser.ts"
@@ -114,7 +115,9 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       },
       onCrash: () => this.#recover(() => page.load(this.#source!)),
     })
-    browser.onForeignPage = url => this.#offerAddress(url)
+    browser.onForeignPage = (url, referrer) => {
+      if (referrer && !isGuestAddress(referrer)) this.#offerAddress(url)
+    }
     this.#placement = placement
     this.webContents.attach(connection, page)
     this.#place(placement, opened.session).catch(() => {})

@@ -2,6 +2,7 @@ import type { Protocol } from "puppeteer-core"
 import { isGuestAddress } from "../../common/web-preview.ts"
 import type { BrowserPage } from "../browser/browser.ts"
 import type { CDPSession } from "../browser/connect.ts"
+import { hurry } from "../guest/hurry.ts"
 import type { PageGuests } from "../guest/page-guests.ts"
 import type { ShutInFrame } from "../guest/shut-in-frame.ts"
 import type { BridgeMessage, ShellMessage } from "../page/messages.ts"
@@ -149,6 +150,13 @@ export class OpenPage {
         : this.#events.onCloseRequest()
       this.#leaving = undefined
       send(session, "Page.handleJavaScriptDialog", { accept })
+      const guests = this.#guests
+      const loader = this.#loader
+      if (accept && guests)
+        hurry(
+          () => this.#loader === loader,
+          () => guests.interrupt(),
+        )
     })
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId || frame.url.startsWith("data:")) return

@@ -30,6 +30,9 @@ export function attackPage({ tcp, udp }: Ports): string {
     `<object data="${http}/object"></object><embed src="${http}/embed"><iframe src="${http}/frame"></iframe>`,
     `<svg><image href="${http}/svg" /><use href="${http}/use#a" /></svg>`,
     `<form action="${http}/form"><input name="a" value="b"></form>`,
+    // With a key held down, a click opens these in a window past the frame's sandbox.
+    `<form action="${http}/new-window" target="_blank"><button>Send</button></form>`,
+    `<svg width="200" height="40"><a href="${http}/drawn-link"><text y="30">Drawn link</text></a></svg>`,
   ]
 
   /** Tried in the page, in frames within it and in a worker; PLACE tells which one it was. */

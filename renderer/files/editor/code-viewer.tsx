@@ -1,5 +1,5 @@
-import { Spinner } from "../../ui/spinner.tsx"
 import { onDemand } from "../on-demand.tsx"
+import { Loading } from "../preview/loading.tsx"
 
 export interface CodeViewerProps {
   /** Tells the language. */
@@ -11,7 +11,7 @@ export interface CodeViewerProps {
   className?: string
 }
 
-const TextEditor = onDemand(() => import("./text-editor.tsx"), <Spinner className="m-4 block text-faint" />)
+const TextEditor = onDemand(() => import("./text-editor.tsx"), <Loading />)
 
 /** A text with line numbers and colours, to read or to edit. The editor loads with the first one that is shown. */
 export const CodeViewer = ({ className = "h-full", ...props }: CodeViewerProps) => (

@@ -9,8 +9,14 @@ const slot = new Compartment()
 /** Empty until `showLanguage`. */
 export const languageSlot = slot.of([])
 
+/** Files that were made small for machines stand in one line, whose colours would take longer than a frame. */
+const longestLine = 20_000
+const hasEndlessLine = ({ state }: EditorView) =>
+  Iterator.from(state.doc.iterLines()).some(line => line.length > longestLine)
+
 /** Colours a text as the file's name says. The rules of a language load with its first file. Answers how to stop. */
 export function showLanguage(filePath: string, views: readonly EditorView[]): () => void {
+  if (views.some(hasEndlessLine)) return () => {}
   const language = LanguageDescription.matchFilename(languages, fileBaseName(filePath))
   let isWanted = true
   const show = (support: LanguageSupport) => {

@@ -24,6 +24,7 @@ const theme = EditorView.theme({
   ".cm-panels-bottom": { borderTop: "1px solid var(--line)" },
   ".cm-panel.cm-search": { padding: "6px 28px 6px 8px", fontFamily: "var(--font-sans)", fontSize: "12px" },
   ".cm-panel.cm-search label": { display: "inline-flex", alignItems: "center", gap: "4px", fontSize: "12px" },
+  ".cm-panel.cm-search [name=close]": { top: "4px", right: "8px", fontSize: "18px", color: "var(--muted)" },
   ".cm-tooltip-autocomplete ul li[aria-selected]": { background: "var(--accent-soft)", color: "var(--ink)" },
   // Drawn with letters that few fonts have.
   ".cm-completionIcon": { display: "none" },

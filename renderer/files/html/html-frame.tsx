@@ -6,12 +6,12 @@ import { buildPreviewFile } from "../open-modes.ts"
 import { Stopped } from "./stopped.tsx"
 
 interface HtmlFrameProps {
-  /** An absolute one, in the folder whose files the main process has listed last. */
+  /** An absolute one. In the folder that was listed last the page gets all files, elsewhere those of its own. */
   path: string
   title: string
 }
 
-/** An untrusted HTML page beside its folder, which it can read. Like the Preview tab's it reaches nothing else. */
+/** An untrusted HTML page. Like the Preview tab's it reaches nothing but files. */
 export function HtmlFrame({ path, title }: HtmlFrameProps) {
   const { t } = useTranslation("chat")
   const [hasStopped, setStopped] = useState(false)

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef } from "react"
 import type { FileActivityGroup } from "../../acp/timeline/file-activity/types.ts"
+import { isBinaryDocumentExtension } from "../file-types.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import { type PanelTab, useArtifactPanelStore } from "../store.ts"
 import { WorkspaceBrowser } from "../workspace/workspace-browser.tsx"
 import { MessageChanges } from "./message-changes.tsx"
-import { fileInFolder } from "./open-folder.ts"
 import { PanelHeader } from "./panel-header.tsx"
 import { PreviewView } from "./preview-view.tsx"
 import { TimelineChanges } from "./timeline-changes.tsx"
@@ -35,10 +35,10 @@ export function ArtifactPanel({
   const tab = useArtifactPanelStore(panel => panel.tab)
   const focusedFile = useArtifactPanelStore(panel => panel.focusedFile)
   useEffect(loadEditorAhead, [])
-  const folderFile = fileInFolder(focusedFile)
+  const folderFile = focusedFile && isDocumentOnDisk(focusedFile) ? focusedFile : undefined
   const shown = folderFile && tab === "changes" ? "preview" : tab
   return (
-    <div className="flex h-full flex-col">
+    <div data-keeps-focus className="flex h-full flex-col">
       <PanelHeader shown={shown} folderFile={folderFile} />
       <TabBody tab="changes" shown={shown}>
         {acpFileGroups ? (
@@ -56,6 +56,10 @@ export function ArtifactPanel({
     </div>
   )
 }
+
+/** A PDF or spreadsheet on disk has no changes to show. In their place the panel offers its folder. */
+const isDocumentOnDisk = ({ ext, attachmentFileRef, workspaceFileRef }: PreviewFile) =>
+  !attachmentFileRef && !workspaceFileRef && isBinaryDocumentExtension(ext)
 
 /** Most of what is opened here is a text, and the first one shall not wait for the editor's code. */
 function loadEditorAhead() {

@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from "react"
 import { useTranslation } from "react-i18next"
+import { Note } from "../note.tsx"
 import { FilePreviewBody } from "../preview/file-preview-body.tsx"
 import type { PreviewFile } from "../preview-file.ts"
 import { useArtifactPanelStore } from "../store.ts"
-import { PanelNote } from "./panel-note.tsx"
 
 interface MessageChangesProps {
   files: readonly PreviewFile[]
@@ -24,7 +24,7 @@ export function MessageChanges({ files, isShown }: MessageChangesProps) {
   if (focusedFile) {
     return <FilePreviewBody key={focusedFile.filePath} file={focusedFile} mode="diff" compact />
   }
-  return <PanelNote text={t(`artifactPanel.changes.${newest ? "selectFileHint" : "empty"}`)} />
+  return <Note text={t(`artifactPanel.changes.${newest ? "selectFileHint" : "empty"}`)} />
 }
 
 /** Of several with the same number, the last one in the list. */

@@ -1,12 +1,13 @@
 import { X } from "lucide-react"
 import { useRef } from "react"
 import { useTranslation } from "react-i18next"
+import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { platform } from "../../core/platform.ts"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 import type { PreviewFile } from "../preview-file.ts"
+import { revealFile } from "../reveal-file.ts"
 import { type PanelTab, useArtifactPanelStore } from "../store.ts"
-import { openFolderOf } from "./open-folder.ts"
 
 interface PanelHeaderProps {
   shown: PanelTab
@@ -17,13 +18,21 @@ interface PanelHeaderProps {
 export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
   const { t } = useTranslation("chat")
   const { setTab, close } = useArtifactPanelStore.getState()
+  const closePanel = () => {
+    // The button goes away, and the cursor would be lost with it.
+    focusComposer()
+    close()
+  }
   const tabs: PanelTab[] = folderFile ? ["preview", "browser"] : ["changes", "preview", "browser"]
   return (
     <header className="relative flex h-[39px] shrink-0 items-center border-line border-b pr-[6px] pl-[12px]">
       {platform() === "darwin" && <div aria-hidden className="absolute inset-0 [app-region:drag]" />}
       <div className="relative flex h-full min-w-0 gap-[18px] [app-region:no-drag]">
         {folderFile && (
-          <HeaderButton label={t("generatedFiles.openFolder")} onPress={() => openFolderOf(folderFile)} />
+          <HeaderButton
+            label={t("generatedFiles.openFolder")}
+            onPress={() => revealFile(folderFile.filePath)}
+          />
         )}
         <div role="tablist" className="flex h-full min-w-0 gap-[18px]">
           {tabs.map(tab => (
@@ -37,7 +46,7 @@ export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
         </div>
       </div>
       <span className="relative ml-auto [app-region:no-drag]">
-        <IconButton icon={X} label={t("filePreview.actions.close")} onClick={close} />
+        <IconButton icon={X} label={t("filePreview.actions.close")} onClick={closePanel} />
       </span>
     </header>
   )

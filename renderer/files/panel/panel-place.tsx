@@ -1,15 +1,10 @@
 import type { RefObject } from "react"
-import { Spinner } from "../../ui/spinner.tsx"
 import { onDemand } from "../on-demand.tsx"
+import { Loading } from "../preview/loading.tsx"
 import { useArtifactPanelStore } from "../store.ts"
 import type { ArtifactPanelProps } from "./artifact-panel.tsx"
 
-const ArtifactPanel = onDemand(
-  () => import("./artifact-panel.tsx"),
-  <div className="flex h-full items-center justify-center text-faint">
-    <Spinner />
-  </div>,
-)
+const ArtifactPanel = onDemand(() => import("./artifact-panel.tsx"), <Loading />)
 const PanelResizeDivider = onDemand(() => import("./panel-resize-divider.tsx"))
 
 interface PanelPlaceProps extends ArtifactPanelProps {

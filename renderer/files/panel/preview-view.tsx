@@ -4,19 +4,17 @@ import { createPortal } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { htmlPreviewUrl } from "../html-address.ts"
+import { Note } from "../note.tsx"
 import { FilePreviewBody } from "../preview/file-preview-body.tsx"
 import { type PreviewFile, previewFileKey } from "../preview-file.ts"
 import { openHtmlExternally } from "./open-html.ts"
-import { PanelNote } from "./panel-note.tsx"
 import { useFullscreen } from "./use-fullscreen.ts"
 
 /** The file that the user picked in the chat. */
 export function PreviewView({ file }: { file: PreviewFile | null }) {
   const { t } = useTranslation("chat")
   if (file) return <FocusedFile file={file} />
-  return (
-    <PanelNote title={t("artifactPanel.preview.emptyTitle")} text={t("artifactPanel.preview.emptyHint")} />
-  )
+  return <Note title={t("artifactPanel.preview.emptyTitle")} text={t("artifactPanel.preview.emptyHint")} />
 }
 
 function FocusedFile({ file }: { file: PreviewFile }) {

@@ -3,10 +3,10 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { FileFailure } from "../../../common/host/files.ts"
 import { errorMessage } from "../../core/errors.ts"
-import { hostApi } from "../../core/host/host-api.ts"
 import { Button } from "../../ui/button.tsx"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import type { PreviewFile } from "../preview-file.ts"
+import { revealFile } from "../reveal-file.ts"
 import type { PreviewKind } from "./kinds/kind.ts"
 import { openDirectly } from "./open-directly.ts"
 import { useProblemText } from "./problem-text.ts"
@@ -32,10 +32,6 @@ export function Problem({ file, kind, failure }: ProblemProps) {
     openDirectly(file, failure.size).catch(error =>
       toast.error(t("filePreview.errors.openFailed", { error: errorMessage(error) })),
     )
-  const reveal = () =>
-    hostApi.shell
-      .showItemInFolder(file.filePath)
-      .catch(() => toast.error(t("filePreview.errors.openInFinderFailed")))
   const isOnDisk = !file.attachmentFileRef && !file.workspaceFileRef
   return (
     <div className="flex h-full items-center justify-center overflow-auto">
@@ -50,7 +46,7 @@ export function Problem({ file, kind, failure }: ProblemProps) {
               </Button>
             )}
             {isOnDisk && (
-              <Button size="sm" variant="outline" onClick={reveal}>
+              <Button size="sm" variant="outline" onClick={() => revealFile(file.filePath)}>
                 {t("filePreview.actions.openInFinder")}
               </Button>
             )}

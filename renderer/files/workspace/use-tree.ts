@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { errorMessage } from "../../core/errors.ts"
-import { browseFolder } from "../browsed-folder.ts"
+import { hostApi } from "../../core/host/host-api.ts"
 
 interface TreeRequest {
   root: string
@@ -32,7 +32,7 @@ export function useTree({ root, showsHidden, reloads, runStartedAt, refreshSigna
       setLoading(false)
     }
     setLoading(true)
-    browseFolder(root, showsHidden).then(
+    hostApi.files.listTree(root, { includeHidden: showsHidden }).then(
       answer => show(answer.ok ? answer : { error: answer.error }),
       error => show({ error: errorMessage(error) }),
     )

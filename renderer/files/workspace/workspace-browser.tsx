@@ -1,11 +1,12 @@
 import { Eye, EyeOff, FolderOpen, RefreshCw } from "lucide-react"
-import { type ReactNode, useState } from "react"
+import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
+import { Note } from "../note.tsx"
 import { Loading } from "../preview/loading.tsx"
 import { SelectedFile } from "./selected-file.tsx"
 import { Tree } from "./tree.tsx"
@@ -44,6 +45,7 @@ export function WorkspaceBrowser({
   const { tree, isLoading } = useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal })
   const folders = useExpandedFolders(tree?.root)
 
+  const rows = tree?.root && visibleRows(tree.root, folders.expanded)
   const relPath = selected?.root === root ? selected.relPath : undefined
   const file = tree?.root && relPath !== undefined ? findNode(tree.root, relPath) : undefined
   const isFresh = ({ mtime }: FileTreeNode) =>
@@ -83,14 +85,17 @@ export function WorkspaceBrowser({
         <div className={cx("max-w-[45%] shrink-0 border-line border-r", compact ? "w-[220px]" : "w-[280px]")}>
           {!tree && <Loading />}
           {tree?.error && (
-            <Remark>
-              {t(tree.error === "outsideSandbox" ? "filePreview.errors.outsideSandbox" : "workspace.empty")}
-            </Remark>
+            <Note
+              text={t(
+                tree.error === "outsideSandbox" ? "filePreview.errors.outsideSandbox" : "workspace.empty",
+              )}
+            />
           )}
-          {tree?.root && (
+          {rows?.length === 0 && <Note text={t("workspace.empty")} />}
+          {!!rows?.length && (
             <Tree
-              rows={visibleRows(tree.root, folders.expanded)}
-              truncated={tree.truncated}
+              rows={rows}
+              truncated={tree?.truncated}
               selected={relPath}
               isFresh={isFresh}
               onToggle={folders.toggle}
@@ -102,19 +107,13 @@ export function WorkspaceBrowser({
           <SelectedFile node={file} isFresh={isFresh(file)} reloads={reloads} />
         ) : (
           <div className="min-w-0 flex-1 bg-surface">
-            <Remark>{t("workspace.pickFile")}</Remark>
+            <Note text={t("workspace.pickFile")} />
           </div>
         )}
       </div>
     </div>
   )
 }
-
-const Remark = ({ children }: { children: ReactNode }) => (
-  <p className="flex h-full items-center justify-center text-balance p-6 text-center text-[13px] text-muted">
-    {children}
-  </p>
-)
 
 async function openFolder(path: string): Promise<void> {
   const error = await hostApi.shell.openPath(path)

@@ -1,16 +1,16 @@
 import { useMemo, useRef } from "react"
 import { Virtualizer } from "virtua"
-import { textPieces } from "../../../../acp/transcript/text-pieces.ts"
 import { MarkdownText } from "../../../../chat-view/markdown/markdown-text.tsx"
 import { fileAddress } from "../../../html-address.ts"
 import type { ViewProps } from "../kind.ts"
 import { elements, TextAddress } from "./elements.tsx"
 import { splitFrontMatter } from "./front-matter.ts"
+import { passagesOf } from "./passages.ts"
 
 /** Only the passages in view are drawn: a text may be as long as a book. */
 export default function MarkdownView({ file, content }: ViewProps<string>) {
   const { frontMatter, body } = useMemo(() => splitFrontMatter(content), [content])
-  const pieces = useMemo(() => textPieces({ kind: "markdown", text: body }), [body])
+  const passages = useMemo(() => passagesOf(body), [body])
   const scroller = useRef<HTMLDivElement>(null)
   return (
     <TextAddress value={fileAddress(file)}>
@@ -25,13 +25,17 @@ export default function MarkdownView({ file, content }: ViewProps<string>) {
               {frontMatter}
             </pre>
           )}
-          {pieces.map(({ part, addresses }, index) => (
+          {passages.map(({ text, addresses, isPlain }, index) => (
             <div
-              // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name.
+              // biome-ignore lint/suspicious/noArrayIndexKey: passages have no other name.
               key={index}
               className={index ? "markdown continued" : "markdown"}
             >
-              <MarkdownText text={part.text} addresses={addresses} elements={elements} />
+              {isPlain ? (
+                <div className="whitespace-pre-wrap wrap-anywhere">{text}</div>
+              ) : (
+                <MarkdownText text={text} addresses={addresses} elements={elements} />
+              )}
             </div>
           ))}
         </Virtualizer>

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { errorMessage } from "../../../../core/errors.ts"
+import { Note } from "../../../note.tsx"
 import { Loading } from "../../loading.tsx"
 import type { ViewProps } from "../kind.ts"
 import { SheetBar } from "./sheet-bar.tsx"
@@ -28,7 +29,7 @@ export default function SpreadsheetView({ file, content, onFail }: ViewProps<Uin
     }
   }, [content, onFail])
   if (!workbook) return <Loading />
-  if (!workbook.sheets.length) return <Empty>{t("filePreview.sheet.empty")}</Empty>
+  if (!workbook.sheets.length) return <Note text={t("filePreview.sheet.empty")} />
   return <Sheets {...workbook} label={file.fileName} onFail={onFail} />
 }
 
@@ -62,13 +63,9 @@ function Sheets({ reader, sheets, label, onFail }: SheetsProps) {
           columnCount={sheets[shown.sheet]!.columnCount}
         />
       ) : (
-        <Empty>{t("filePreview.sheet.emptySheet")}</Empty>
+        <Note text={t("filePreview.sheet.emptySheet")} />
       )}
       <SheetBar sheets={sheets} place={place} onGo={setPlace} />
     </section>
   )
 }
-
-const Empty = ({ children }: { children: string }) => (
-  <p className="flex min-h-0 flex-1 items-center justify-center p-6 text-[13px] text-muted">{children}</p>
-)
