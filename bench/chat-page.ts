@@ -2,19 +2,16 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import type { Page } from "playwright-core"
-import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
-import { sampleTexts } from "../renderer/dev/sample-texts.ts"
 import { gatewayFiles, longChat } from "../renderer/dev/transcripts.ts"
 import { startApplication } from "../tests/start-application.ts"
 import { spread } from "./measure/compare.ts"
+import { longReply, streamAndType } from "./measure/long-reply.ts"
 import { openChat } from "./measure/open-chat.ts"
-import { type Smoothness, watchPage } from "./measure/smoothness.ts"
+import { describeSmoothness, type Smoothness, watchPage } from "./measure/smoothness.ts"
 
 export const name = "The chat page with a long chat"
 
 const runs = 3
-/** Shorter ones are not reported by the browser. */
-const longestTaskMs = 50
 const chats = { short: 50, long: 5000 }
 
 export async function run(): Promise<string> {
@@ -35,7 +32,7 @@ export async function run(): Promise<string> {
   const measure = async (what: string, work: () => Promise<unknown>) => {
     const results: Smoothness[] = []
     for (let count = 0; count < runs; count++) results.push(await watchPage(page, work))
-    lines.push(describe(what, results))
+    lines.push(describeSmoothness(what, results))
   }
   try {
     await page.getByTestId("acp-chat-timeline").waitFor({ timeout: 60_000 })
@@ -52,7 +49,7 @@ export async function run(): Promise<string> {
     }
     for (const chat of ["short", "long"] as const) {
       const time = `${spread(times[chat])} ms from the click to the chat's end`
-      lines.push(describe(`opening ${chats[chat]} items, ${time}`, results[chat]))
+      lines.push(describeSmoothness(`opening ${chats[chat]} items, ${time}`, results[chat]))
     }
     await measure("scrolling to the start and back", () => scrollThrough(page))
     await measure("to the first question and back", () => visitFirstQuestion(page))
@@ -68,29 +65,6 @@ export async function run(): Promise<string> {
     rmSync(home, { recursive: true, force: true, maxRetries: 50 })
   }
   return lines.join("\n")
-}
-
-/** The gateway reads it again and again, so it is written down once and repeated. */
-function longReply(kilobytes: number, seconds: number): ScriptStep[] {
-  const text = `${sampleTexts.join("\n\n")}\n\n`
-  const pieces = text.match(/[\s\S]{1,250}/g)!
-  const repeat = Math.round((kilobytes * 1000) / text.length)
-  const waitMs = (seconds * 1000) / (repeat * pieces.length)
-  return [{ repeat, steps: pieces.map(piece => ({ text: piece, waitMs })) }]
-}
-
-function describe(what: string, results: Smoothness[]): string {
-  const middle = (pick: (result: Smoothness) => number) =>
-    results.map(pick).sort((one, other) => one - other)[results.length >> 1]!
-  const task = middle(result => result.longestTask)
-  const parts = [
-    task > longestTaskMs ? `longest task ${Math.round(task)} ms (too slow)` : "no task over 50 ms",
-    `${middle(({ dropped }) => dropped)} of ${middle(({ frames }) => frames)} frames dropped`,
-  ]
-  if (results[0]!.updates.length)
-    parts.push(`update to paint ${spread(results.flatMap(one => one.updates))} ms`)
-  if (results[0]!.keys.length) parts.push(`key to paint ${spread(results.flatMap(one => one.keys))} ms`)
-  return `${what}: ${parts.join(", ")}`
 }
 
 /** Ten seconds each way. */
@@ -118,18 +92,4 @@ async function visitFirstQuestion(page: Page): Promise<void> {
   await page.getByTestId("chat-question-directory").getByRole("button").first().click()
   await page.getByTestId("chat-scroll-to-latest").click()
   await directory.click()
-}
-
-async function streamAndType(page: Page, isScrolledUp: boolean): Promise<void> {
-  const stop = page.getByRole("button", { name: "Stop" })
-  await page.getByTestId("chat-composer-input").focus()
-  await page.keyboard.type("Go on")
-  await page.keyboard.press("Enter")
-  await stop.waitFor()
-  if (isScrolledUp) {
-    await page.getByTestId("chat-scroll-container").hover()
-    await page.mouse.wheel(0, -3000)
-  }
-  while (await stop.isVisible()) await page.keyboard.type("typing ", { delay: 60 })
-  await page.getByTestId("chat-composer-input").fill("")
 }

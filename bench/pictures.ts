@@ -2,13 +2,15 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { redCircle } from "../gateway/testing/services/red-circle.ts"
+import sharp from "sharp"
 import { gatewayFiles, longChat, type SampleChat } from "../renderer/dev/transcripts.ts"
 import { startApplication } from "../tests/start-application.ts"
 import { spread } from "./measure/compare.ts"
+import { longReply, streamAndType } from "./measure/long-reply.ts"
 import { openChat } from "./measure/open-chat.ts"
+import { describeSmoothness, watchPage } from "./measure/smoothness.ts"
 
-export const name = "Opening a chat with 100 generated pictures, against the same chat without them"
+export const name = "A chat with 100 generated pictures, against the same chat without them"
 
 const runs = 5
 const count = 100
@@ -24,17 +26,21 @@ export async function run(): Promise<string> {
     writeFileSync(join(state, path), content)
   }
   const [index, plainFile, picturedFile] = gatewayFiles([chatOf(plain), chatOf(pictured)])
+  const photo = await samplePhoto()
   const deliveries = Array.from({ length: count }, (_, index) => {
     const path = `media/generated/${index}.png`
-    write(path, redCircle)
+    write(path, photo)
     return deliveryOf(index, join(state, path))
   })
   for (const { path, text } of [index!, plainFile!]) write(path, text)
   write(picturedFile!.path, picturedFile!.text + deliveries.join(""))
 
-  const application = await startApplication(home, {})
+  const control = join(home, "control.json")
+  writeFileSync(control, JSON.stringify({ turns: [longReply(100, 20)] }))
+  const application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
   const { page } = application
   const times: { plain: number; pictured: number }[] = []
+  const replies: string[] = []
   try {
     await page.getByTestId("acp-chat-timeline").waitFor({ timeout: 60_000 })
     const folded = page.getByTestId("session-history").locator("button[aria-expanded=false]")
@@ -49,6 +55,15 @@ export async function run(): Promise<string> {
       await wait(1000)
       if (run > 0) times.push(time)
     }
+    const reply = async (what: string) => {
+      const smoothness = await watchPage(page, () => streamAndType(page, false))
+      replies.push(describeSmoothness(`a reply of 100 KB, ${what}`, [smoothness]))
+    }
+    await openChat(page, plain)
+    await reply("without pictures")
+    await openChat(page, pictured)
+    await reply("while the pictures come")
+    await reply("with pictures")
   } finally {
     await application.quit()
     rmSync(home, { recursive: true, force: true, maxRetries: 50 })
@@ -57,7 +72,17 @@ export async function run(): Promise<string> {
     `ratio ${spread(times.map(time => time.pictured / time.plain))} (goal: at most 1.5)`,
     `with pictures ${spread(times.map(time => time.pictured))} ms`,
     `without ${spread(times.map(time => time.plain))} ms`,
+    ...replies,
   ].join("\n")
+}
+
+/** As large as what services deliver, and as hard to make small. */
+function samplePhoto(): Promise<Buffer> {
+  const noise = { type: "gaussian", mean: 128, sigma: 20 } as const
+  return sharp({ create: { width: 1024, height: 1024, channels: 3, background: "grey", noise } })
+    .blur(1.2)
+    .png()
+    .toBuffer()
 }
 
 /** A chat that orders a picture with each question. */

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import type { Page } from "playwright-core"
+import type { Locator, Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { startImages } from "../gateway/testing/services/images.ts"
@@ -37,6 +37,7 @@ const input = () => page.getByTestId("chat-composer-input")
 const pictures = () => page.getByTestId("acp-image-part").getByRole("img")
 const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
 const view = () => page.getByTestId("chat-scroll-container")
+const placeOf = async (element: Locator) => Math.round((await element.boundingBox())!.y)
 async function scrollToStart(): Promise<void> {
   await view().hover()
   await page.mouse.wheel(0, -100_000)
@@ -64,8 +65,7 @@ test("a picture comes below its call while the chat goes on, and moves nothing",
   await page.mouse.wheel(0, -300)
   await page.getByTestId("chat-scroll-to-latest").waitFor()
   await page.waitForTimeout(500)
-  const line = page.getByText("Line 45.")
-  const place = async () => Math.round((await line.boundingBox())!.y)
+  const place = () => placeOf(page.getByText("Line 45."))
   const before = await place()
   images.will("picture")
   await expect.poll(pendingPictures, { timeout: 20_000 }).toBe(0)
@@ -99,4 +99,22 @@ test("after a restart it stands there once, in its place", async () => {
   application = await start()
   page = application.page
   await isWhole()
+})
+
+test("what is read below the call stays in its place", async () => {
+  await page.keyboard.press("Control+n")
+  images.will("wait")
+  const text = Array.from({ length: 60 }, (_, index) => `Row ${index}.`).join("\n\n")
+  await ask("Draw and tell", order, { text })
+  await scrollToStart()
+  const call = page.getByTestId("acp-tool-call-card")
+  await soon(() => call.getAttribute("data-expanded")).toBe("false")
+  // Half of the call is still in view.
+  await page.mouse.wheel(0, (await placeOf(call)) + 14 - (await placeOf(view())))
+  await page.waitForTimeout(500)
+  const row = page.getByText("Row 3.", { exact: true })
+  const before = await placeOf(row)
+  images.will("picture")
+  await soon(() => pictures().count()).toBe(1)
+  expect(await placeOf(row)).toBe(before)
 })

@@ -1,5 +1,9 @@
 import type { Page } from "playwright-core"
 import type { DesktopBridge } from "../../common/bridge.ts"
+import { spread } from "./compare.ts"
+
+/** Shorter ones are not reported by the browser. */
+const longestTaskMs = 50
 
 /** How smoothly the page worked, times in milliseconds. */
 export interface Smoothness {
@@ -86,4 +90,19 @@ function watch(): Watcher {
       return result
     },
   }
+}
+
+/** One line about several runs. */
+export function describeSmoothness(what: string, results: Smoothness[]): string {
+  const middle = (pick: (result: Smoothness) => number) =>
+    results.map(pick).sort((one, other) => one - other)[results.length >> 1]!
+  const task = middle(result => result.longestTask)
+  const parts = [
+    task > longestTaskMs ? `longest task ${Math.round(task)} ms (too slow)` : "no task over 50 ms",
+    `${middle(({ dropped }) => dropped)} of ${middle(({ frames }) => frames)} frames dropped`,
+  ]
+  if (results[0]!.updates.length)
+    parts.push(`update to paint ${spread(results.flatMap(one => one.updates))} ms`)
+  if (results[0]!.keys.length) parts.push(`key to paint ${spread(results.flatMap(one => one.keys))} ms`)
+  return `${what}: ${parts.join(", ")}`
 }

@@ -34,6 +34,7 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
     <div
       data-testid="acp-image-part"
       className="group relative w-fit max-w-full [&_img]:max-h-[420px] [&_img]:max-w-full [&_img]:rounded-[10px]"
+      style={part.size && placeOf(part.size)}
     >
       <Picture source={part.source} alt={part.alt} waits={false} />
       <div className="absolute right-2 bottom-2 flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
@@ -52,6 +53,13 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
       </div>
     </div>
   )
+}
+
+const tallest = 420
+
+/** Keeps the picture's place until it has been drawn. */
+function placeOf({ width, height }: { width: number; height: number }) {
+  return { width: Math.min(width, (tallest * width) / height), aspectRatio: width / height }
 }
 
 const warn = (error: unknown) => console.warn("A picture could not be copied:", error)

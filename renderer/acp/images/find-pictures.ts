@@ -7,6 +7,7 @@ import { fnv1aHex } from "../session/transcript/fnv1a.ts"
 import type { AcpImagePart } from "../timeline/types.ts"
 import type { ImageCandidate } from "./evidence/candidates.ts"
 import type { ImageGenerationEvidence } from "./evidence/evidence.ts"
+import { measurePicture } from "./measure-picture.ts"
 
 interface Search {
   sessionKey: string
@@ -50,18 +51,23 @@ export async function drawPictures(files: readonly FoundFile[], { record }: Sear
   )
   if (paths.length === 0) return []
   const previews = await hostApi.media.thumbnails({ paths }).catch(() => undefined)
-  const images = files.flatMap(({ identity, mimeType, target, candidate }): AcpImagePart | [] => {
-    const source = previews?.[identity]?.preview
-    if (!source) return []
-    return {
-      kind: "image",
-      source,
-      fileRef: target.ref,
-      mimeType: candidate.mimeType ?? mimeType,
-      alt: i18next.t("chat:acp.image"),
-      mediaIdentity: identity,
-    }
-  })
+  const drawn = files.map(
+    async ({ identity, mimeType, target, candidate }): Promise<AcpImagePart | undefined> => {
+      const source = previews?.[identity]?.preview
+      const size = source && (await measurePicture(source))
+      if (!size) return undefined
+      return {
+        kind: "image",
+        source,
+        fileRef: target.ref,
+        size,
+        mimeType: candidate.mimeType ?? mimeType,
+        alt: i18next.t("chat:acp.image"),
+        mediaIdentity: identity,
+      }
+    },
+  )
+  const images = (await Promise.all(drawn)).filter(image => image !== undefined)
   record("thumbnail-result", { previewCount: images.length, ...(!previews && { error: true }) })
   return images
 }

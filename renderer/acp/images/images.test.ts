@@ -7,6 +7,17 @@ const a = "agent:main:a"
 const b = "agent:main:b"
 const task = "11111111-2222-3333-4444-555555555555"
 const started = `Background task started for image generation (${task})`
+/** Stands for the browser's. */
+class Picture {
+  naturalWidth = 512
+  naturalHeight = 512
+  onload = () => {}
+  onerror = () => {}
+  set src(source: string) {
+    queueMicrotask(source.includes("damaged") ? this.onerror : this.onload)
+  }
+}
+
 let page: TestPage
 let images: typeof import("./index.ts")
 
@@ -15,6 +26,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["Date"] })
   page = await startPage()
   images = await import("./index.ts")
+  vi.stubGlobal("Image", Picture)
   page.host.always("files", "resolveAttachment", ({ ref, name = "" }) =>
     ref.uri.includes("lost")
       ? { ok: false, displayName: name, error: "notFound" }
@@ -35,6 +47,7 @@ beforeEach(async () => {
   )
 })
 afterEach(() => {
+  vi.unstubAllGlobals()
   page.host.remove()
   vi.useRealTimers()
 })
@@ -111,6 +124,11 @@ test.each([
   [
     "that its file is lost",
     "Generated image is ready.\nMEDIA:/m/lost.png",
+    "imageGeneration.previewUnavailable",
+  ],
+  [
+    "that its file is damaged",
+    "Generated image is ready.\nMEDIA:/m/damaged.png",
     "imageGeneration.previewUnavailable",
   ],
 ])("the chat says %s", async (_, text, expected) => {

@@ -109,6 +109,8 @@ export interface AcpImagePart {
   /** What is drawn. It may be a small preview of the file that `fileRef` leads to. */
   source: string
   fileRef?: AttachmentFileRef
+  /** Of `source`, in pixels: the picture then has its place before it is there. */
+  size?: { width: number; height: number }
   /** The address comes out of the agent's text: nothing is asked of it before the user wants to see it. */
   waits?: boolean
   mimeType?: string

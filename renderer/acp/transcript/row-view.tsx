@@ -71,9 +71,19 @@ function haveSameContent({ row: before }: { row: TranscriptRow }, { row }: { row
   const keys = Object.keys(row) as (keyof TranscriptRow)[]
   return (
     keys.length === Object.keys(before).length &&
-    keys.every(key => row[key] === before[key] || (key === ("part" as string) && isSameText(before, row)))
+    keys.every(
+      key => isSame(row[key], before[key]) || (key === ("part" as string) && isSameText(before, row)),
+    )
   )
 }
+
+/** Lists are made anew as well. */
+const isSame = (one: unknown, other: unknown) =>
+  one === other ||
+  (Array.isArray(one) &&
+    Array.isArray(other) &&
+    one.length === other.length &&
+    one.every((entry, index) => entry === other[index]))
 
 /** The pieces of a long text. */
 const isSameText = (before: TranscriptRow, row: TranscriptRow) =>

@@ -15,6 +15,7 @@ import { buildRows } from "./rows.ts"
 import { type TranscriptActions, TranscriptContext } from "./transcript-context.ts"
 import { useGroupFolds } from "./use-group-folds.ts"
 import { useKeptRows } from "./use-kept-rows.ts"
+import { ScrolledElement } from "./use-steady-text.ts"
 
 export interface TranscriptHandle {
   scrollToItem(itemId: string): void
@@ -98,23 +99,25 @@ export function AcpTranscript({
   return (
     <FoldScope value={sessionId}>
       <TranscriptContext value={actions}>
-        <div
-          data-testid="acp-chat-timeline"
-          onPointerOver={event => noteHover(event.target)}
-          onPointerLeave={() => noteHover(null)}
-        >
-          <Virtualizer
-            ref={list}
-            data={rows}
-            scrollRef={scrollRef}
-            startMargin={startMargin}
-            bufferSize={200}
-            itemSize={likelyHeight}
-            keepMounted={useKeptRows(rows)}
+        <ScrolledElement value={scrollRef}>
+          <div
+            data-testid="acp-chat-timeline"
+            onPointerOver={event => noteHover(event.target)}
+            onPointerLeave={() => noteHover(null)}
           >
-            {row => <TranscriptRowView key={row.key} row={row} />}
-          </Virtualizer>
-        </div>
+            <Virtualizer
+              ref={list}
+              data={rows}
+              scrollRef={scrollRef}
+              startMargin={startMargin}
+              bufferSize={200}
+              itemSize={likelyHeight}
+              keepMounted={useKeptRows(rows)}
+            >
+              {row => <TranscriptRowView key={row.key} row={row} />}
+            </Virtualizer>
+          </div>
+        </ScrolledElement>
       </TranscriptContext>
     </FoldScope>
   )

@@ -18,6 +18,8 @@ test.each([
   ["MEDIA:/tmp/out.PNG", undefined],
   ["xMEDIA:/tmp/a.png", undefined],
   ["MEDIA:relative/a.png", undefined],
+  ["There:\nMEDIA:/home/Ann's (old)/a.png\nSee it?", "/home/Ann's (old)/a.png"],
+  ["MEDIA:/a.png, MEDIA:/b.png", "/a.png"],
 ])("%s", (reply, path) => {
   expect(referencedPictures(reply)[0]?.filePath).toBe(path)
 })

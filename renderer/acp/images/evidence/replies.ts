@@ -2,9 +2,13 @@ import { type ImageCandidate, imageMimeTypeFromPath, withoutRepeated } from "./c
 
 const endings = "png|jpg|jpeg|gif|webp|bmp|avif|svg|ico|tif|tiff"
 const noPath = "\\n\"'()[\\]<>`,"
+const root = "(?:~?/|[A-Za-z]:\\\\)"
+const name = `[^${noPath}]*?\\.(?:${endings})(?=$|[\\s${noPath}，。；;.!?])`
+/** Folders can be called "Ann's (old)". In a line of its own the path is whole all the same. */
+const restOfLine = `(?<=^(?:MEDIA|media):${root}).*\\.(?:${endings})(?=\\s*$)`
 const reference = new RegExp(
-  `(?<![\\p{L}\\p{N}/\\\\])(?:MEDIA|media):((?:~?/|[A-Za-z]:\\\\)[^${noPath}]*?\\.(?:${endings}))(?=$|[\\s${noPath}，。；;.!?])`,
-  "gu",
+  `(?<![\\p{L}\\p{N}/\\\\])(?:MEDIA|media):(${root}(?:${name}|${restOfLine}))`,
+  "gmu",
 )
 
 /** The pictures that a reply hands over as "MEDIA:/some/picture.png", also in mid-sentence. */

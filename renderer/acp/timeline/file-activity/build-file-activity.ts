@@ -23,7 +23,11 @@ interface Sources {
 type PlacedChange = FileChange & Pick<FileChangeActivity, "turnId" | "toolCallId" | "toolName">
 
 /** Made last: the timeline is another one with each word of a reply, and the changed files mostly aren't. */
-let last = { place: "", changes: [] as PlacedChange[], activity: noFileActivity }
+let last: { timeline?: AcpTimeline; place: string; changes: PlacedChange[]; activity: AcpFileActivity } = {
+  place: "",
+  changes: [],
+  activity: noFileActivity,
+}
 
 /** Whatever is still the same is the same object as in the answer before, so that no view is drawn anew for it. */
 export function buildAcpFileActivity({ timeline, ...workspace }: Sources): AcpFileActivity {
@@ -31,13 +35,17 @@ export function buildAcpFileActivity({ timeline, ...workspace }: Sources): AcpFi
   const context = resolveWorkspacePathContext(workspaceRoot, executionCwd, workspaceRootAlias)
   if (!context) return noFileActivity
   const place = JSON.stringify([timeline.sessionId, context])
+  if (timeline === last.timeline && place === last.place) return last.activity
   const changes = changesIn(timeline, context, place)
   const before = place === last.place ? last : { changes: [], activity: noFileActivity }
   const firstNew = changes.findIndex((change, index) => change !== before.changes[index])
-  if (before === last && firstNew < 0 && changes.length === last.changes.length) return last.activity
+  if (before === last && firstNew < 0 && changes.length === last.changes.length) {
+    last.timeline = timeline
+    return last.activity
+  }
 
   const activity = activityOf(changes, firstNew < 0 ? changes.length : firstNew, before.activity)
-  last = { place, changes, activity }
+  last = { timeline, place, changes, activity }
   return activity
 }
 

@@ -1,0 +1,29 @@
+import { createContext, type RefObject, useContext, useLayoutEffect, useRef } from "react"
+
+/** What the transcript scrolls in. */
+export const ScrolledElement = createContext<RefObject<HTMLElement | null>>({ current: null })
+
+/**
+ * What is added to the end of a row moves the text below it. In the upper half of the view that is the text which is
+ * being read, so it stays where it is, and what stands above goes up. The list itself sees to rows out of view.
+ */
+export function useSteadyText(addition: RefObject<HTMLElement | null>, content: unknown): void {
+  const { current: view } = useContext(ScrolledElement)
+  const drawn = useRef(content)
+  useLayoutEffect(() => {
+    if (drawn.current === content) return
+    drawn.current = content
+    const next = addition.current?.closest("[data-row]")?.parentElement?.nextElementSibling
+    if (!view || !next) return
+    const placeInView = () => next.getBoundingClientRect().top - view.getBoundingClientRect().top
+    const before = placeInView()
+    if (before > view.clientHeight / 2) return
+    // The list moves the rows below as soon as it is told the new height, still within this frame. Observers are told
+    // in the order of their making, so this one comes after the list's.
+    const heights = new ResizeObserver(() => {
+      heights.disconnect()
+      view.scrollTop += placeInView() - before
+    })
+    heights.observe(addition.current!)
+  }, [addition, content, view])
+}
