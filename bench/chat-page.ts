@@ -87,9 +87,9 @@ function scrollThrough(page: Page): Promise<void> {
 }
 
 async function visitFirstQuestion(page: Page): Promise<void> {
-  const directory = page.getByRole("button", { name: "Question directory" })
+  const directory = page.locator("button[aria-label='Question directory']")
   await directory.click()
-  await page.getByTestId("chat-question-directory").getByRole("button").first().click()
+  await page.getByTestId("chat-question-directory").locator("button").first().click()
   await page.getByTestId("chat-scroll-to-latest").click()
   await directory.click()
 }

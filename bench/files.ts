@@ -5,13 +5,11 @@ import type { Page } from "playwright-core"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { startApplication } from "../tests/start-application.ts"
 import { spread } from "./measure/compare.ts"
-import { watchPage } from "./measure/smoothness.ts"
+import { describeLongestTask, watchPage } from "./measure/smoothness.ts"
 
 export const name = "Files beside the chat"
 
 const runs = 5
-/** Shorter ones are not reported by the browser. */
-const longestTaskMs = 50
 const sizes = { "20 KB": 20_000, "2 MB": 2_000_000 }
 
 export async function run(): Promise<string> {
@@ -76,8 +74,7 @@ async function measure(page: Page, what: string, works: (() => Promise<number>)[
     const { longestTask } = await watchPage(page, async () => times.push(await work()))
     longest = Math.max(longest, longestTask)
   }
-  const tasks = longest > longestTaskMs ? `longest task ${Math.round(longest)} ms` : "no task over 50 ms"
-  return `${what}: ${spread(times)} ms, ${tasks}`
+  return `${what}: ${spread(times)} ms, ${describeLongestTask(longest)}`
 }
 
 /** Answers how long it takes from the click until the text is on the screen. */

@@ -2,7 +2,7 @@
  * Where an untrusted page finds its files: this host, followed by the file's absolute path. So relative addresses lead
  * where they lead on the disk. Nothing listens there, the shell answers itself.
  */
-export const filesHost = "tessro-files.localhost"
+const filesHost = "tessro-files.localhost"
 const origin = `https://${filesHost}`
 
 export const isGuestAddress = (url: string): boolean => url.startsWith(`${origin}/`)

@@ -49,6 +49,34 @@ test("the panel shows what the agent did to a file, from nothing to the final te
   ])
 })
 
+test("a new file appears in the workspace, and what the user looks at there stays as it is", async () => {
+  const { page } = application
+  const workspace = join(home, ".brantlix/workspace")
+  for (let index = 0; index < 30; index++) {
+    for (const name of [`b-${index}.md`, `x-${index}.md`]) writeFileSync(join(workspace, name), "")
+  }
+  writeFileSync(join(workspace, "m.html"), "<button onclick='textContent++'>0</button>")
+  await page.getByRole("tab", { name: "Workspace" }).click()
+  await page.getByRole("button", { name: "Refresh", exact: true }).click()
+  const tree = page.getByRole("tree")
+  const file = (name: string) => tree.getByRole("treeitem", { name, exact: true })
+  await file("b-0.md").waitFor()
+  await tree.evaluate(element => element.scrollTo({ top: 500 }))
+  await file("m.html").click()
+  const tally = page.frameLocator("iframe[partition]").getByRole("button")
+  await tally.click()
+  const scrollTop = () => tree.evaluate(element => element.scrollTop)
+  const [place, top] = [await file("m.html").boundingBox(), await scrollTop()]
+
+  await ask("Add", { tool: { name: "write", input: { path: "a-new.md", content: "" } } })
+  await expect.poll(scrollTop).toBeGreaterThan(top)
+  expect(await file("m.html").boundingBox()).toEqual(place)
+  expect(await file("m.html").getAttribute("aria-selected")).toBe("true")
+  expect(await tally.innerText()).toBe("1")
+  await tree.evaluate(element => element.scrollTo({ top: 0 }))
+  await file("a-new.md").waitFor()
+})
+
 test("a change that is asked for comes into view, and only what was in view has an editor", async () => {
   const { page, close } = await openPage("?items=210")
   onTestFinished(close)

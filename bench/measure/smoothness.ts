@@ -92,13 +92,16 @@ function watch(): Watcher {
   }
 }
 
+export const describeLongestTask = (ms: number) =>
+  ms > longestTaskMs ? `longest task ${Math.round(ms)} ms (too slow)` : `no task over ${longestTaskMs} ms`
+
 /** One line about several runs. */
 export function describeSmoothness(what: string, results: Smoothness[]): string {
   const middle = (pick: (result: Smoothness) => number) =>
     results.map(pick).sort((one, other) => one - other)[results.length >> 1]!
   const task = middle(result => result.longestTask)
   const parts = [
-    task > longestTaskMs ? `longest task ${Math.round(task)} ms (too slow)` : "no task over 50 ms",
+    describeLongestTask(task),
     `${middle(({ dropped }) => dropped)} of ${middle(({ frames }) => frames)} frames dropped`,
   ]
   if (results[0]!.updates.length)

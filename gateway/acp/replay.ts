@@ -1,3 +1,4 @@
+import { imageTool, readDelivery, taskOfOrder, taskOfSource } from "../features/images/told-texts.ts"
 import type { AssistantMessage, TextBlock } from "../protocol/messages.ts"
 import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
 import { messageText } from "../sessions/summary.ts"
@@ -39,7 +40,7 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd }: Told): Update[
   if (message.role === "toolResult") {
     const call = calls.get(message.toolCallId)
     calls.delete(message.toolCallId)
-    const taskId = message.toolName === "image_generate" && startedTask.exec(messageText(message))?.[1]
+    const taskId = message.toolName === imageTool && taskOfOrder(messageText(message))
     if (taskId) orders.set(taskId, message.toolCallId)
     return call ? [toolEnded(call, message.content, message.isError)] : []
   }
@@ -54,19 +55,11 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd }: Told): Update[
   })
 }
 
-const startedTask = /^Background task started for image generation \((.+)\)$/
-
 /** What came of a picture belongs to the call that ordered it: it is no answer to what was asked last. */
 function pictureDelivered(message: AssistantMessage, orders: Map<string, string>): Update[] {
-  const taskId = message.provenance?.sourceSessionKey.replace(/^image_generate:/, "") ?? ""
-  const toolCallId = orders.get(taskId)
+  const toolCallId = orders.get(taskOfSource(message.provenance?.sourceSessionKey ?? ""))
   if (!toolCallId) return []
-  const lines = messageText(message).split("\n")
-  const isMedia = (line: string) => line.startsWith("MEDIA:")
-  const sourceReply = {
-    text: lines.filter(line => !isMedia(line)).join("\n"),
-    mediaUrls: lines.filter(isMedia).map(line => line.slice("MEDIA:".length)),
-  }
+  const sourceReply = readDelivery(messageText(message))
   const rawOutput = { sourceReplySink: "internal-ui", status: "ok", sourceReply }
   return [{ sessionUpdate: "tool_call_update", toolCallId, rawOutput }]
 }

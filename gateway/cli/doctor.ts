@@ -1,7 +1,6 @@
 import { copyFileSync, existsSync, renameSync } from "node:fs"
 import { parseArgs } from "node:util"
-import { lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
-import { editJsonFile } from "../config/edit-file.ts"
+import { editSettings, lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
 import { configFile } from "../config/paths.ts"
 import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
@@ -48,7 +47,7 @@ function repair() {
   const before = `${file}.before-fix`
   writeFileAtomic(before, readConfigText()!)
   let removed: string[][] = []
-  editJsonFile(file, settings => {
+  editSettings(settings => {
     removed = findRefusedKeys(settings)
     for (const path of removed) removeKey(settings, path)
     return settings

@@ -1,7 +1,7 @@
 import { statSync } from "node:fs"
-import { readText } from "./edit-file.ts"
+import { editJsonFile, readText } from "./edit-file.ts"
 import { log } from "./log.ts"
-import { parseObject } from "./parse.ts"
+import { parseSettings } from "./parse.ts"
 import { configFile } from "./paths.ts"
 import { findRefusedKeys } from "./refused-keys.ts"
 import { type Config, configSchema } from "./schema.ts"
@@ -36,7 +36,7 @@ export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
   let fault: string | undefined
   try {
     const text = readConfigText()
-    raw = parseObject(text ?? "{}")
+    raw = parseSettings(text ?? "{}")
     goodText = text
   } catch (error) {
     fault = `${configFile()} cannot be read, ${(error as Error).message}`
@@ -49,7 +49,7 @@ export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
 
 function readLastGood() {
   try {
-    return parseObject(readText(lastGoodFile()) ?? "{}")
+    return parseSettings(readText(lastGoodFile()) ?? "{}")
   } catch {
     return {}
   }
@@ -62,7 +62,7 @@ export function refreshConfig(force = false) {
   stamp = found
   try {
     const text = readConfigText()
-    const raw = parseObject(text ?? "{}")
+    const raw = parseSettings(text ?? "{}")
     config = configSchema.parse(raw)
     for (const key of findRefusedKeys(raw))
       log.error(`The settings have the unrecognized key "${key.join(".")}"`)
@@ -73,6 +73,10 @@ export function refreshConfig(force = false) {
   }
   for (const listener of listeners) listener(config)
 }
+
+/** Throws when the file cannot be read. What is changed comes into force with the next look at the file. */
+export const editSettings = (change: Parameters<typeof editJsonFile>[1]) =>
+  editJsonFile(configFile(), change, parseSettings)
 
 /** A copy for a start that finds the file broken. */
 export function keepLastGood() {

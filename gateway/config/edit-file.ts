@@ -19,10 +19,14 @@ export function readText(path: string): string | undefined {
  * application edits the same files: what it has written in the meantime is read, and the change is made anew.
  * Throws for a file that cannot be read.
  */
-export function editJsonFile(path: string, change: (content: Content) => Content | undefined) {
+export function editJsonFile(
+  path: string,
+  change: (content: Content) => Content | undefined,
+  parse: (text: string) => Content = parseObject,
+) {
   for (;;) {
     const before = readText(path)
-    const changed = change(parseObject(before ?? "{}"))
+    const changed = change(parse(before ?? "{}"))
     if (!changed) return
     const text = JSON.stringify(changed, null, 2)
     if (writeFileAtomic(path, text, () => readText(path) === before)) return

@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs"
+import { readFileSync, writeFileSync } from "node:fs"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { startGateway, type TestGateway } from "../testing/gateway.ts"
 
@@ -34,6 +34,17 @@ test("folders of plug-ins in the short form outlast a change beside them", async
   gateway.configure({ plugins: ["/own/plugin"] })
   await patch({ plugins: { entries: { "memory-core": { enabled: false } } } })
   expect(file().plugins).toEqual({ load: ["/own/plugin"], entries: { "memory-core": { enabled: false } } })
+})
+
+test("an id that was written without quotes keeps every digit", async () => {
+  const idOf = (channel: string, id: string) => `{ "channels": { "${channel}": { "allowFrom": [${id}] } } }`
+  writeFileSync(gateway.path("brantlix.json"), idOf("discord", "123456789012345678"))
+  await gateway.call("skills.update", { skillKey: "weather", enabled: false })
+  await patch(idOf("telegram", "987654321098765432"))
+  expect(file().channels).toEqual({
+    discord: { allowFrom: ["123456789012345678"] },
+    telegram: { allowFrom: ["987654321098765432"] },
+  })
 })
 
 test("what is refused changes nothing", async () => {

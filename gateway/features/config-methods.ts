@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto"
 import { readConfigText, refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
-import { isObject, parseObject } from "../config/parse.ts"
+import { isObject, parseSettings } from "../config/parse.ts"
 import { configFile } from "../config/paths.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
@@ -39,7 +39,7 @@ function patchConfig(params: Params) {
 
 function patchIn(raw: string): Settings {
   try {
-    return parseObject(raw)
+    return parseSettings(raw)
   } catch (error) {
     throw new Error(`invalid params: "raw" is no JSON object, ${(error as Error).message}`)
   }
@@ -47,7 +47,7 @@ function patchIn(raw: string): Settings {
 
 function settingsIn(text = "{}"): Settings {
   try {
-    const settings = parseObject(text)
+    const settings = parseSettings(text)
     // The short form of this section would be lost under the fields of the long one.
     return Array.isArray(settings.plugins) ? { ...settings, plugins: { load: settings.plugins } } : settings
   } catch (error) {

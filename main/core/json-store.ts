@@ -1,7 +1,6 @@
-import { existsSync, readFileSync, renameSync } from "node:fs"
-import { basename } from "node:path"
-import { logger } from "./logger.ts"
+import { existsSync, readFileSync } from "node:fs"
 import { parseJson, parseJsonObject } from "./parse-json.ts"
+import { setAside } from "./set-aside.ts"
 import { writeFileAtomicSync } from "./write-file-atomic.ts"
 
 /** One object in one file. Nobody else writes that file while the application runs. */
@@ -35,14 +34,6 @@ function load(path: string): string {
   if (!existsSync(path)) return "{}"
   const text = readFileSync(path, "utf8")
   if (parseJsonObject(text)) return text
-  const keptAs = freeName(`${path}.tessro-corrupt`)
-  renameSync(path, keptAs)
-  logger.warn(`${basename(path)} was damaged and starts anew; what it held is kept as ${keptAs}`)
+  setAside(path)
   return "{}"
-}
-
-function freeName(path: string): string {
-  let name = path
-  for (let number = 2; existsSync(name); number++) name = `${path}.${number}`
-  return name
 }

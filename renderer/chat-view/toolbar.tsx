@@ -61,7 +61,7 @@ function WorkspaceButton() {
       label={t("toolbar.workspace")}
       aria-pressed={isShown}
       onClick={isShown ? close : openBrowser}
-      className="aria-pressed:bg-accent-soft aria-pressed:text-accent max-lg:hidden"
+      className="aria-pressed:bg-accent-soft aria-pressed:text-accent max-panel:hidden"
     />
   )
 }

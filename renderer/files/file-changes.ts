@@ -1,5 +1,6 @@
 import type { FileBaseline } from "../chat-state/file-baselines.ts"
 import type { ChatMessage } from "../chat-state/types.ts"
+import { diffOfPassages, diffOfWholeFile } from "./diff-source.ts"
 import { fileBaseName, fileTypeFields, isTextDiffable } from "./file-types.ts"
 import { countLineChanges, type LineChanges } from "./line-changes.ts"
 import type { PreviewFile } from "./preview-file.ts"
@@ -69,14 +70,7 @@ function changedFile(
 
 /** Nothing when it isn't known what the file held before. */
 export function computeDiffStats(file: PreviewFile): LineChanges | undefined {
-  const { edits = [], fullContent, baseline, action } = file
   if (!isTextDiffable(file)) return undefined
-  if (edits.length > 0) {
-    const side = (key: "old" | "new") => edits.map(edit => edit[key]).join("\n\n")
-    return countLineChanges(side("old"), side("new"))
-  }
-  if (fullContent === undefined) return undefined
-  if (baseline?.status === "ok") return countLineChanges(baseline.content, fullContent)
-  const isNew = baseline ? baseline.status === "missing" : action === "created"
-  return isNew ? countLineChanges("", fullContent) : undefined
+  const diff = file.edits?.length ? diffOfPassages(file.edits) : diffOfWholeFile(file)
+  return diff && countLineChanges(diff.original ?? "", diff.modified)
 }

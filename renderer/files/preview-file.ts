@@ -25,6 +25,10 @@ export interface PreviewFile {
   workspaceFileRef?: WorkspaceFileRef
 }
 
+/** Such a file can be edited, and shown in its folder. */
+export const isNamedByPath = ({ attachmentFileRef, workspaceFileRef }: PreviewFile): boolean =>
+  !attachmentFileRef && !workspaceFileRef
+
 /** Nothing for an attachment, which only the chat can reach. */
 export function pathOnDisk({
   filePath,

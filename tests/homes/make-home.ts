@@ -13,18 +13,20 @@ import { dirname, join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 
 /**
- * Home folders as users of an older version, of a full disk or of a text editor have them. What lies in the folder
+ * Home folders as users of an older version, of a full disk or of a text editor have them. What lies in the folders
  * beside this file is copied; links, databases and damage are made here. Each messenger lacks a part of its login, so
  * that no test ever calls a real service.
  */
 const homes = {
   "2026.6.5"(home: string) {
+    fillFrom("chats", home)
     fillFrom("2026.6.5", home)
     link(home, ".brantlix/plugin-runtime-deps/brantlix-2026.6.5-4f1c/node_modules/brantlix")
     link(home, ".brantlix/extensions/wecom/node_modules/brantlix")
   },
 
   damaged(home: string) {
+    fillFrom("chats", home)
     fillFrom("damaged", home)
     breakIndex(join(home, ".brantlix/state/brantlix.sqlite"))
     for (const id of ["discord", "qqbot"]) {

@@ -1,16 +1,15 @@
 import type { AssistantMessage, Provenance, UserMessage } from "../../protocol/messages.ts"
 import { broadcast } from "../../server/connection.ts"
 import { appendMessage, readMessages } from "../../sessions/transcript.ts"
+import { deliveryText, imageTool, sourceOf } from "./told-texts.ts"
 
 /** What came of a picture: its path, or why there is none. */
 export type Outcome = { path: string } | { reason: string }
 
-const tool = "image_generate"
-
 /** Tells a chat what came of a picture, in its transcript and on the page. Throws when that can't be written. */
 export function tellOutcome(taskId: string, sessionKey: string, outcome: Outcome) {
-  const source = `${tool}:${taskId}`
-  const provenance: Provenance = { kind: "inter_session", sourceSessionKey: source, sourceTool: tool }
+  const source = sourceOf(taskId)
+  const provenance: Provenance = { kind: "inter_session", sourceSessionKey: source, sourceTool: imageTool }
   const common = { timestamp: Date.now(), provenance }
   const status = "path" in outcome ? "ok" : "failed"
   const notice: UserMessage = {
@@ -20,14 +19,12 @@ export function tellOutcome(taskId: string, sessionKey: string, outcome: Outcome
     content: [
       {
         type: "text",
-        text: `[Inter-session message] sourceSession=${source} sourceTool=${tool}\nstatus: ${status}`,
+        text: `[Inter-session message] sourceSession=${source} sourceTool=${imageTool}\nstatus: ${status}`,
       },
     ],
   }
   const text =
-    "path" in outcome
-      ? `Generated image is ready.\nMEDIA:${outcome.path}`
-      : `The picture could not be made: ${outcome.reason}`
+    "path" in outcome ? deliveryText(outcome.path) : `The picture could not be made: ${outcome.reason}`
   const message: AssistantMessage = {
     ...common,
     role: "assistant",

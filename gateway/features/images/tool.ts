@@ -2,11 +2,12 @@ import { z } from "zod"
 import { currentConfig } from "../../config/config.ts"
 import { referencesIn } from "../../models/resolve.ts"
 import { defineTool } from "../../tools/tool.ts"
+import { imageTool, orderText } from "./told-texts.ts"
 
 const inBackground = ["acp", "chat"]
 
 export const imageGenerate = defineTool({
-  name: "image_generate",
+  name: imageTool,
   description:
     "Makes a picture from a description. In a chat window it is made in the background and appears there by itself " +
     "when it is ready: say that it is on its way, and don't wait for it. Elsewhere the answer is its path.",
@@ -20,7 +21,7 @@ export const imageGenerate = defineTool({
   async run(wish, { run, signal }) {
     if (inBackground.includes(run.origin)) {
       const { beginPicture } = await import("./background.ts")
-      return `Background task started for image generation (${beginPicture(wish, run.sessionKey)})`
+      return orderText(beginPicture(wish, run.sessionKey))
     }
     const { makePicture } = await import("./make-picture.ts")
     return `The picture is ready: ${await makePicture(wish, run.sessionKey, signal)}`

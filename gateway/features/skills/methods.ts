@@ -1,8 +1,7 @@
 import { join } from "node:path"
-import { refreshConfig } from "../../config/config.ts"
-import { editJsonFile, readText } from "../../config/edit-file.ts"
+import { editSettings, refreshConfig } from "../../config/config.ts"
+import { readText } from "../../config/edit-file.ts"
 import { isObject, parseObject } from "../../config/parse.ts"
-import { configFile } from "../../config/paths.ts"
 import { type Params, textParam } from "../../server/methods.ts"
 import { allWorkspaces } from "../../sessions/workspaces.ts"
 import { entryOf, findSkills, isEnabled } from "./find-skills.ts"
@@ -52,7 +51,7 @@ export function updateSkill(params: Params) {
   const skillKey = textParam(params, "skillKey")
   const { enabled } = params
   if (typeof enabled !== "boolean") throw new Error('invalid params: "enabled" must be true or false')
-  editJsonFile(configFile(), config => {
+  editSettings(config => {
     const skills = isObject(config.skills) ? config.skills : {}
     const entries = isObject(skills.entries) ? skills.entries : {}
     const entry = isObject(entries[skillKey]) ? entries[skillKey] : {}

@@ -1,4 +1,5 @@
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
+import { parseModelRef } from "../../../common/model-refs.ts"
 import { describableMediaTypes } from "../media-items.ts"
 
 /** The provider of the platform's own models. */
@@ -11,7 +12,7 @@ const isVisionCapableModel = (modelId: string) =>
 export function needsVisionFallback(modelRef: string | undefined, media: readonly ChatMediaItem[]): boolean {
   const ref = modelRef?.trim()
   if (!ref || !media.some(({ mimeType }) => describableMediaTypes.has(mimeType))) return false
-  const slash = ref.indexOf("/")
-  if (slash <= 0 || slash === ref.length - 1) return ref.startsWith("deepseek-")
-  return ref.slice(0, slash) === platformProvider && !isVisionCapableModel(ref.slice(slash + 1))
+  const model = parseModelRef(ref)
+  if (!model) return ref.startsWith("deepseek-")
+  return model.providerKey === platformProvider && !isVisionCapableModel(model.modelId)
 }

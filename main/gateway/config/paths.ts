@@ -50,10 +50,14 @@ export function getBrantlixPackageDir(): string {
     : join(projectRoot, "node_modules", "brantlix")
 }
 
+let packageRealDir: string | undefined
+
+/** Looked up once: the package doesn't move while the application runs, and each start of the gateway asks often. */
 export function getBrantlixPackageRealDir(): string {
   const directory = getBrantlixPackageDir()
   try {
-    return realpathSync(directory)
+    packageRealDir ??= realpathSync(directory)
+    return packageRealDir
   } catch {
     return directory
   }

@@ -1,8 +1,8 @@
-import { constants, copyFile, readFile, rename } from "node:fs/promises"
+import { constants, copyFile, readFile } from "node:fs/promises"
+import { lookForName } from "../../core/free-name.ts"
 import { logger } from "../../core/logger.ts"
+import { asideEnding, setAside } from "../../core/set-aside.ts"
 import { DamagedFileError, fileExists, readJsonObject } from "./json-files.ts"
-
-const ending = ".tessro-corrupt"
 
 /** Renames a file that holds no JSON object, so that a new one can be written in its place. */
 export async function setDamagedFileAside(path: string): Promise<void> {
@@ -10,27 +10,15 @@ export async function setDamagedFileAside(path: string): Promise<void> {
     await readJsonObject(path)
   } catch (error) {
     if (!(error instanceof DamagedFileError)) throw error
-    const { free } = await keptCopies(path)
-    await rename(path, free)
-    logger.warn(`${path} was damaged and starts anew; what it held is kept as ${free}`)
+    setAside(path)
   }
 }
 
 /** Copies a file beside itself, unless the latest copy holds the same. */
 export async function keepCopyAside(path: string): Promise<void> {
   if (!(await fileExists(path))) return
-  const { free, latest } = await keptCopies(path)
+  const { free, latest } = lookForName(path + asideEnding)
   if (latest && (await readFile(latest)).equals(await readFile(path))) return
   await copyFile(path, free, constants.COPYFILE_EXCL)
   logger.info(`Kept a copy of ${path} as ${free}`)
-}
-
-async function keptCopies(path: string): Promise<{ free: string; latest?: string }> {
-  let latest: string | undefined
-  let free = path + ending
-  for (let number = 2; await fileExists(free); number++) {
-    latest = free
-    free = `${path}${ending}.${number}`
-  }
-  return { free, latest }
 }

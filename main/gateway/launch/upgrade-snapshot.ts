@@ -1,7 +1,7 @@
 import { logger } from "../../core/logger.ts"
+import { setAside } from "../../core/set-aside.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 import { isRefusedBySystem, repairFailure } from "../upkeep/repair-failure.ts"
-import { setAside } from "../upkeep/set-aside.ts"
 import { completeUpgradeSnapshotOnce } from "../upkeep/snapshot/complete.ts"
 import { createUpgradeSnapshot } from "../upkeep/snapshot/create.ts"
 import { targetVersion, upgradePaths } from "../upkeep/snapshot/marker.ts"

@@ -1,9 +1,9 @@
-import { existsSync, readFileSync, statSync } from "node:fs"
+import { existsSync, statSync } from "node:fs"
 import { join } from "node:path"
-import { parseJsonObject } from "../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 import { toLongPath } from "./files/long-path.ts"
+import { readObjectIfAny } from "./files/read-object.ts"
 
 export const pluginManifest = "brantlix.plugin.json"
 
@@ -15,24 +15,25 @@ export const hasManifest = (directory: string) => existsSync(toLongPath(join(dir
 
 /** The trimmed id of the manifest in a folder; nothing when there is none to be read. */
 export function readPluginId(directory: string): string | undefined {
-  const id = readObject(join(directory, pluginManifest))?.id
+  const id = readObjectIfAny(join(directory, pluginManifest))?.id
   return typeof id === "string" ? id.trim() || undefined : undefined
 }
 
-export function readPackageVersion(directory: string): string | undefined {
-  const version = readObject(join(directory, "package.json"))?.version
-  return typeof version === "string" ? version || undefined : undefined
-}
+export const readPackageVersion = (directory: string): string | undefined =>
+  versionIn(readObjectIfAny(join(directory, "package.json")))
+
+const versionIn = ({ version }: JsonObject = {}) =>
+  typeof version === "string" ? version || undefined : undefined
 
 /**
  * The version of a plug-in that is there whole. A copy that was interrupted or damaged has none: it counts as not
  * installed.
  */
 export function readInstalledVersion(directory: string): string | undefined {
-  const manifest = readObject(join(directory, "package.json"))
+  const manifest = readObjectIfAny(join(directory, "package.json"))
   if (!manifest || !hasManifest(directory)) return undefined
   const isWhole = declaredEntries(manifest).every(entry => isFilled(join(directory, String(entry))))
-  return isWhole ? readPackageVersion(directory) : undefined
+  return isWhole ? versionIn(manifest) : undefined
 }
 
 /** The files that a plug-in says it begins with, as its package.json has them. */
@@ -41,14 +42,6 @@ export function declaredEntries(manifest: JsonObject): unknown[] {
   const extensions = isPlainObject(brantlix) ? brantlix.extensions : undefined
   if (Array.isArray(extensions) && extensions.length) return extensions
   return [main, module].filter(entry => entry !== undefined)
-}
-
-function readObject(path: string): JsonObject | undefined {
-  try {
-    return parseJsonObject(readFileSync(toLongPath(path), "utf8"))
-  } catch {
-    return undefined
-  }
 }
 
 /** After a power cut a file can be there and hold nothing. */

@@ -73,7 +73,7 @@ const alwaysProgress = new Set<RuntimeEvent["type"]>([
 ])
 
 /** A model that repeats itself or only thinks gets nowhere, as far as anybody can tell. */
-export function isMeaningfulProgress(event: RuntimeEvent, lastText: string | undefined): boolean {
+function isMeaningfulProgress(event: RuntimeEvent, lastText: string | undefined): boolean {
   if (event.type === "assistant.delta") {
     const said = event.text || event.delta
     return Boolean(said) && said !== lastText

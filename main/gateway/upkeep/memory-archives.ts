@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, renameSync } from "node:fs"
 import { join } from "node:path"
+import { freeName } from "../../core/free-name.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
-import { freeName } from "./free-name.ts"
 
 const ending = ".migrated"
 

@@ -1,10 +1,11 @@
-import { copyFileSync, readFileSync, renameSync, writeFileSync } from "node:fs"
+import { copyFileSync, readFileSync } from "node:fs"
 import { join } from "node:path"
+import { freeName } from "../../core/free-name.ts"
 import { parseJsonObject } from "../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { writeFileAtomicSync } from "../../core/write-file-atomic.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 import { listManagedPluginIds } from "../plugins/managed-plugins.ts"
-import { freeName } from "./free-name.ts"
 import { readTrustedInstallRecords } from "./trusted-records.ts"
 
 export interface InstallIndexRepair {
@@ -32,9 +33,7 @@ export function repairLegacyPluginInstallIndex(): InstallIndexRepair {
 
     const backupPath = freeName(`${path}.tessro-backup`)
     copyFileSync(path, backupPath)
-    const draft = `${path}.tessro.tmp`
-    writeFileSync(draft, `${JSON.stringify(index, null, 2)}\n`, { mode: 0o600 })
-    renameSync(draft, path)
+    writeFileAtomicSync(path, `${JSON.stringify(index, null, 2)}\n`)
     return { status: "updated", removedPluginIds, backupPath }
   } catch (error) {
     const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT" && !removedPluginIds.length

@@ -13,7 +13,7 @@ export function applyMoonshotWebSearch(config: JsonObject, key: string): void {
   if (key === "moonshot-global") migrateMoonshotWebSearch(config, key, endpoint(key))
 }
 
-export function migrateMoonshotWebSearch(
+function migrateMoonshotWebSearch(
   config: JsonObject,
   key: "moonshot" | "moonshot-global",
   baseUrl: string,
@@ -27,7 +27,7 @@ export function migrateMoonshotWebSearch(
 }
 
 /** The place of these settings before there were plug-ins. Whether anything stood there. */
-export function removeLegacyKimiSearch(config: JsonObject): boolean {
+function removeLegacyKimiSearch(config: JsonObject): boolean {
   const search = valueAt(config, "tools.web.search")
   if (!isPlainObject(search) || !("kimi" in search)) return false
   delete search.kimi

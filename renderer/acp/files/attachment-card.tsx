@@ -5,7 +5,7 @@ import { formatAttachmentSize } from "../../chat-view/file-size.ts"
 import { shownAddress } from "../../chat-view/markdown/shown-host.ts"
 import { fileUriToDisplayPath } from "../../core/file-addresses.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { fileExtensionOf } from "../../files/file-types.ts"
+import { fileExtensionOf, fileTypeFields } from "../../files/file-types.ts"
 import { attachmentPreviewTarget, chooseAttachmentOpenMode } from "../../files/open-modes.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
 import { fileIcon, folderMimeType } from "../../ui/file-type-icon.tsx"
@@ -51,7 +51,7 @@ export function AcpAttachmentCard({ part, tone = "assistant" }: AttachmentCardPr
       ? shownAddress(file.target.url)
       : showHidden(reference.displayPath ?? fileUriToDisplayPath(reference.uri))
   const size = file?.size ?? reference.size ?? 0
-  const Icon = fileIcon({ mimeType: file?.mimeType ?? reference.mimeType ?? "" })
+  const Icon = fileIcon({ ...fileTypeFields(name), mimeType: file?.mimeType ?? reference.mimeType ?? "" })
   const hasMenu = !isUser && mode === "preview" && file?.target.kind === "local"
   return (
     <FileCardFrame

@@ -30,7 +30,7 @@ export function FileCardFrame({
   return (
     <div
       className={cx(
-        "flex w-full min-w-0 items-center",
+        "@container flex w-full min-w-0 items-center",
         isCard && "rounded-[10px] border border-line bg-surface",
         isCard && !primaryDisabled && "has-[>button:hover]:border-line-strong",
       )}

@@ -57,8 +57,9 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
 
 const tallest = 420
 
-/** Keeps the picture's place until it has been drawn. */
+/** Keeps the picture's place until it has been drawn. A drawing in SVG can be without a size. */
 function placeOf({ width, height }: { width: number; height: number }) {
+  if (!width || !height) return undefined
   return { width: Math.min(width, (tallest * width) / height), aspectRatio: width / height }
 }
 

@@ -5,6 +5,7 @@ import { PanelPlace } from "../../files/panel/panel-place.tsx"
 import { useArtifactPanelStore } from "../../files/store.ts"
 import type { ChatPage } from "./use-chat-page.ts"
 import { useFileActivity } from "./use-file-activity.ts"
+import { useLastWriting } from "./use-last-writing.ts"
 import { useWorkspaceChoices } from "./use-page-place.ts"
 
 interface PagePanelProps {
@@ -31,6 +32,7 @@ function OpenPanel({ page, containerRef }: PagePanelProps) {
       agent={agent}
       workspacePath={page.workspacePath}
       workspaceLabel={label}
+      refreshSignal={useLastWriting()}
     />
   )
 }

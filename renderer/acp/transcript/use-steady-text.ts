@@ -1,4 +1,5 @@
 import { createContext, type RefObject, useContext, useLayoutEffect, useRef } from "react"
+import { flushSync } from "react-dom"
 
 /** What the transcript scrolls in. */
 export const ScrolledElement = createContext<RefObject<HTMLElement | null>>({ current: null })
@@ -8,22 +9,27 @@ export const ScrolledElement = createContext<RefObject<HTMLElement | null>>({ cu
  * being read, so it stays where it is, and what stands above goes up. The list itself sees to rows out of view.
  */
 export function useSteadyText(addition: RefObject<HTMLElement | null>, content: unknown): void {
-  const { current: view } = useContext(ScrolledElement)
+  const scrolled = useContext(ScrolledElement)
   const drawn = useRef(content)
   useLayoutEffect(() => {
     if (drawn.current === content) return
     drawn.current = content
-    const next = addition.current?.closest("[data-row]")?.parentElement?.nextElementSibling
-    if (!view || !next) return
-    const placeInView = () => next.getBoundingClientRect().top - view.getBoundingClientRect().top
-    const before = placeInView()
-    if (before > view.clientHeight / 2) return
+    const { current: view } = scrolled
+    const row = addition.current?.closest("[data-row]")
+    const next = row?.parentElement?.nextElementSibling
+    if (!view || !row || !next) return
+    const top = () => view.getBoundingClientRect().top
+    const before = next.getBoundingClientRect().top - top()
+    const isRead = before <= view.clientHeight / 2
     // The list moves the rows below as soon as it is told the new height, still within this frame. Observers are told
     // in the order of their making, so this one comes after the list's.
     const heights = new ResizeObserver(() => {
       heights.disconnect()
-      view.scrollTop += placeInView() - before
+      if (!row.isConnected) return
+      if (isRead) view.scrollTop += row.getBoundingClientRect().bottom - top() - before
+      // The list would hear of it in the next frame, and draw this one without the rows at the end of the view.
+      flushSync(() => view.dispatchEvent(new Event("scroll")))
     })
-    heights.observe(addition.current!)
-  }, [addition, content, view])
+    heights.observe(row)
+  }, [addition, content, scrolled])
 }

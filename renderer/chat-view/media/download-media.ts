@@ -4,21 +4,12 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { given } from "../../core/host/methods.ts"
 import type { MediaSource } from "./media-source.ts"
 
+/** Other types are called like the endings of their files. */
 const extensions: Record<string, string> = {
-  "image/png": "png",
   "image/jpeg": "jpg",
-  "image/gif": "gif",
-  "image/webp": "webp",
-  "image/bmp": "bmp",
-  "image/avif": "avif",
   "image/svg+xml": "svg",
-  "video/mp4": "mp4",
-  "video/webm": "webm",
   "video/quicktime": "mov",
   "audio/mpeg": "mp3",
-  "audio/wav": "wav",
-  "audio/ogg": "ogg",
-  "audio/flac": "flac",
 }
 
 function downloadName({ fileName, mimeType }: Partial<MediaSource>): string {

@@ -1,6 +1,6 @@
 import { FolderOpen, type LucideIcon, X } from "lucide-react"
 import { Dialog as Radix } from "radix-ui"
-import { hostApi } from "../../core/host/host-api.ts"
+import { revealFile } from "../../files/reveal-file.ts"
 import { Button } from "../../ui/button.tsx"
 import { useFocusReturn } from "../../ui/focus-return.ts"
 import { DownloadButton } from "./download-button.tsx"
@@ -18,10 +18,6 @@ const size = "max-h-[85vh] max-w-[90vw] rounded-lg"
 export function MediaLightbox({ kind, media, onClose }: MediaLightboxProps) {
   const { src, fileName, filePath } = media
   const focus = useFocusReturn()
-  const reveal = (path: string) =>
-    void hostApi.shell
-      .showItemInFolder(path)
-      .catch(error => console.warn("A file could not be shown:", error))
   return (
     <Radix.Root open onOpenChange={isOpen => isOpen || onClose()}>
       <Radix.Portal>
@@ -42,7 +38,7 @@ export function MediaLightbox({ kind, media, onClose }: MediaLightboxProps) {
           )}
           <div className="flex gap-1.5">
             {filePath && (
-              <LightboxButton icon={FolderOpen} label="在文件夹中显示" onClick={() => reveal(filePath)} />
+              <LightboxButton icon={FolderOpen} label="在文件夹中显示" onClick={() => revealFile(filePath)} />
             )}
             <DownloadButton media={media} />
             <LightboxButton icon={X} label="关闭" onClick={onClose} />

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from "react"
 import type { FileActivityGroup } from "../../acp/timeline/file-activity/types.ts"
 import { isBinaryDocumentExtension } from "../file-types.ts"
-import type { PreviewFile } from "../preview-file.ts"
+import { isNamedByPath, type PreviewFile } from "../preview-file.ts"
 import { type PanelTab, useArtifactPanelStore } from "../store.ts"
 import { WorkspaceBrowser } from "../workspace/workspace-browser.tsx"
 import { MessageChanges } from "./message-changes.tsx"
@@ -58,8 +58,7 @@ export function ArtifactPanel({
 }
 
 /** A PDF or spreadsheet on disk has no changes to show. In their place the panel offers its folder. */
-const isDocumentOnDisk = ({ ext, attachmentFileRef, workspaceFileRef }: PreviewFile) =>
-  !attachmentFileRef && !workspaceFileRef && isBinaryDocumentExtension(ext)
+const isDocumentOnDisk = (file: PreviewFile) => isNamedByPath(file) && isBinaryDocumentExtension(file.ext)
 
 /** Most of what is opened here is a text, and the first one shall not wait for the editor's code. */
 function loadEditorAhead() {

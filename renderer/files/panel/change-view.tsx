@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from "react"
+import { useRef } from "react"
 import { useTranslation } from "react-i18next"
 import type { TurnFileDiff } from "../../acp/timeline/file-activity/turn-diffs.ts"
+import { useWasSeen } from "../../ui/use-was-seen.ts"
 import { CodeDiffViewer } from "../editor/code-diff-viewer.tsx"
 
 export const changeElementId = ({ sequence }: TurnFileDiff) => `acp-change-activity-${sequence}`
@@ -29,15 +30,7 @@ interface DiffBoxProps {
 /** Keeps its height without an editor, which is only built when the box comes into view. */
 function DiffBox({ path, ...texts }: DiffBoxProps) {
   const box = useRef<HTMLDivElement>(null)
-  const [wasSeen, setSeen] = useState(false)
-  useEffect(() => {
-    if (wasSeen) return
-    const view = new IntersectionObserver(entries => {
-      if (entries.some(entry => entry.isIntersecting)) setSeen(true)
-    })
-    view.observe(box.current!)
-    return () => view.disconnect()
-  }, [wasSeen])
+  const wasSeen = useWasSeen(box)
   return (
     <div ref={box} className="h-[256px]">
       {wasSeen && <CodeDiffViewer filePath={path} {...texts} />}

@@ -20,7 +20,7 @@ export function PanelPlace({ containerRef, ...panel }: PanelPlaceProps) {
       <PanelResizeDivider containerRef={containerRef} />
       <aside
         data-testid="artifact-panel-aside"
-        className="hidden shrink-0 lg:block"
+        className="hidden shrink-0 panel:block"
         style={{ width: `${widthPct}%` }}
       >
         <ArtifactPanel {...panel} />

@@ -1,5 +1,6 @@
-import type { KeyboardEvent, RefObject } from "react"
+import type { RefObject } from "react"
 import { cx } from "../../ui/cx.ts"
+import { ResizeLine } from "../../ui/resize-line.tsx"
 import { useDividerDrag } from "../../ui/use-divider-drag.ts"
 import { panelWidth, useArtifactPanelStore } from "../store.ts"
 
@@ -8,8 +9,6 @@ interface PanelResizeDividerProps {
   className?: string
 }
 
-const step = 2
-
 export function PanelResizeDivider({ containerRef, className }: PanelResizeDividerProps) {
   const { widthPct, setWidthPct } = useArtifactPanelStore()
   const { isDragging, onPointerDown } = useDividerDrag(clientX => {
@@ -17,34 +16,17 @@ export function PanelResizeDivider({ containerRef, className }: PanelResizeDivid
     if (box && box.width > 0) setWidthPct(((box.right - clientX) / box.width) * 100)
   })
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    const widths: Record<string, number> = {
-      ArrowLeft: widthPct + step,
-      ArrowRight: widthPct - step,
-      Home: panelWidth.max,
-      End: panelWidth.min,
-    }
-    const next = widths[event.key]
-    if (next === undefined) return
-    event.preventDefault()
-    setWidthPct(next)
-  }
-
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a separator that can be moved is no <hr>.
-    <div
-      role="separator"
-      tabIndex={0}
-      aria-orientation="vertical"
-      aria-valuemin={panelWidth.min}
-      aria-valuemax={panelWidth.max}
-      aria-valuenow={Math.round(widthPct)}
-      aria-label="Drag to resize width"
-      title="Drag to resize width"
+    <ResizeLine
+      label="Drag to resize width"
+      value={widthPct}
+      leftmost={panelWidth.max}
+      rightmost={panelWidth.min}
+      step={2}
+      onChange={setWidthPct}
       onPointerDown={onPointerDown}
-      onKeyDown={onKeyDown}
       className={cx(
-        "group relative z-30 -mx-[3px] hidden w-[6px] shrink-0 cursor-col-resize touch-none justify-center outline-none lg:flex",
+        "group relative z-30 -mx-[3px] hidden w-[6px] shrink-0 cursor-col-resize touch-none justify-center outline-none panel:flex",
         className,
       )}
     >
@@ -56,7 +38,7 @@ export function PanelResizeDivider({ containerRef, className }: PanelResizeDivid
           isDragging ? "bg-accent" : "bg-line",
         )}
       />
-    </div>
+    </ResizeLine>
   )
 }
 

@@ -6,7 +6,7 @@ import { IconButton } from "../../ui/icon-button.tsx"
 import { htmlPreviewUrl } from "../html-address.ts"
 import { Note } from "../note.tsx"
 import { FilePreviewBody } from "../preview/file-preview-body.tsx"
-import { type PreviewFile, previewFileKey } from "../preview-file.ts"
+import type { PreviewFile } from "../preview-file.ts"
 import { openHtmlExternally } from "./open-html.ts"
 import { useFullscreen } from "./use-fullscreen.ts"
 
@@ -44,13 +44,7 @@ function FocusedFile({ file }: { file: PreviewFile }) {
   return (
     <div ref={place} className="h-full">
       {createPortal(
-        <FilePreviewBody
-          key={previewFileKey(file)}
-          file={file}
-          mode="preview"
-          compact={!isFullscreen}
-          trailingHeader={actions}
-        />,
+        <FilePreviewBody file={file} mode="preview" compact={!isFullscreen} trailingHeader={actions} />,
         layer,
       )}
     </div>

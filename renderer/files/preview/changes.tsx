@@ -2,9 +2,9 @@ import { FileDiff } from "lucide-react"
 import { useMemo } from "react"
 import { useTranslation } from "react-i18next"
 import { EmptyState } from "../../ui/empty-state.tsx"
+import { diffSource } from "../diff-source.ts"
 import { CodeDiffViewer } from "../editor/code-diff-viewer.tsx"
 import type { PreviewFile } from "../preview-file.ts"
-import { diffSource } from "./diff-source.ts"
 
 export function Changes({ file }: { file: PreviewFile }) {
   const { t } = useTranslation("chat")

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useState } from "react"
 import { isTextDiffable } from "../file-types.ts"
-import { type PreviewFile, previewFileKey } from "../preview-file.ts"
+import { isNamedByPath, type PreviewFile, previewFileKey } from "../preview-file.ts"
 import { Changes } from "./changes.tsx"
 import { FileViews } from "./file-views.tsx"
 import { Header } from "./header.tsx"
@@ -62,8 +62,7 @@ function OpenedFile({
   onDirtyChange,
   ...props
 }: FilePreviewBodyProps) {
-  const isFixed =
-    readOnly || mode !== "full" || !!props.file.attachmentFileRef || !!props.file.workspaceFileRef
+  const isFixed = readOnly || mode !== "full" || !isNamedByPath(props.file)
   // A text that is being edited isn't loaded again because the caller describes its file anew.
   const [firstRecord] = useState(props.file)
   const file = isFixed ? props.file : firstRecord

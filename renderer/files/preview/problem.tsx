@@ -5,7 +5,7 @@ import type { FileFailure } from "../../../common/host/files.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { Button } from "../../ui/button.tsx"
 import { EmptyState } from "../../ui/empty-state.tsx"
-import type { PreviewFile } from "../preview-file.ts"
+import { isNamedByPath, type PreviewFile } from "../preview-file.ts"
 import { revealFile } from "../reveal-file.ts"
 import type { PreviewKind } from "./kinds/kind.ts"
 import { openDirectly } from "./open-directly.ts"
@@ -32,7 +32,6 @@ export function Problem({ file, kind, failure }: ProblemProps) {
     openDirectly(file, failure.size).catch(error =>
       toast.error(t("filePreview.errors.openFailed", { error: errorMessage(error) })),
     )
-  const isOnDisk = !file.attachmentFileRef && !file.workspaceFileRef
   return (
     <div className="flex h-full items-center justify-center overflow-auto">
       <EmptyState
@@ -45,7 +44,7 @@ export function Problem({ file, kind, failure }: ProblemProps) {
                 {t("filePreview.actions.openDirectly")}
               </Button>
             )}
-            {isOnDisk && (
+            {isNamedByPath(file) && (
               <Button size="sm" variant="outline" onClick={() => revealFile(file.filePath)}>
                 {t("filePreview.actions.openInFinder")}
               </Button>

@@ -30,13 +30,10 @@ function askForBytes({ filePath, attachmentFileRef, workspaceFileRef }: PreviewF
 }
 
 /** Nothing when it isn't known. A missing file is a failure. */
-async function sizeOf({ filePath, size, ...refs }: PreviewFile): Promise<{ size?: number } | FileFailure> {
-  if (refs.attachmentFileRef) return size === undefined ? {} : { size }
-  const { workspaceFileRef } = refs
-  const status = await (workspaceFileRef
-    ? hostApi.files.statWorkspaceFile(workspaceFileRef)
-    : hostApi.files.stat(filePath))
-  return status
+async function sizeOf(file: PreviewFile): Promise<{ size?: number } | FileFailure> {
+  const { filePath, size, attachmentFileRef, workspaceFileRef } = file
+  if (attachmentFileRef) return { size }
+  return workspaceFileRef ? hostApi.files.statWorkspaceFile(workspaceFileRef) : hostApi.files.stat(filePath)
 }
 
 /** For files that can only be opened elsewhere. */

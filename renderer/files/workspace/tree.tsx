@@ -4,6 +4,7 @@ import { Virtualizer, type VirtualizerHandle } from "virtua"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { stepThroughTree } from "./tree-keys.ts"
 import { TreeRowView } from "./tree-row.tsx"
+import { useSteadyRows } from "./use-steady-rows.ts"
 import type { TreeRow } from "./visible-rows.ts"
 
 interface TreeProps {
@@ -15,11 +16,15 @@ interface TreeProps {
   onSelect: (file: string) => void
 }
 
+const rowPlaces = { rowHeight: 26, start: 6 }
+
 /** A folder may hold thousands of files, so only the rows in view are drawn. */
 export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }: TreeProps) {
   const { t } = useTranslation("chat")
   const id = useId()
+  const scroller = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualizerHandle>(null)
+  useSteadyRows(scroller, rows, rowPlaces)
   /** The row that the keys move from. */
   const [current, setCurrent] = useState<{ relPath: string; byKey: boolean }>()
   const place = rows.findIndex(({ node }) => node.relPath === current?.relPath)
@@ -39,6 +44,7 @@ export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }:
   }
   return (
     <div
+      ref={scroller}
       role="tree"
       aria-label={t("workspace.title")}
       aria-activedescendant={place < 0 ? undefined : `${id}${place}`}
@@ -51,7 +57,7 @@ export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }:
       }}
       className="group h-full overflow-y-auto px-[6px] py-[6px] outline-none"
     >
-      <Virtualizer ref={list} data={rows} itemSize={26} startMargin={6}>
+      <Virtualizer ref={list} data={rows} itemSize={rowPlaces.rowHeight} startMargin={rowPlaces.start}>
         {(row, index) => (
           <TreeRowView
             key={row.node.relPath}

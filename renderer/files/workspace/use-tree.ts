@@ -6,8 +6,9 @@ import { hostApi } from "../../core/host/host-api.ts"
 interface TreeRequest {
   root: string
   showsHidden: boolean
-  /** Each change of these loads the tree again. */
+  /** How often the user has asked for what is new. */
   reloads: number
+  /** Another value of these loads the tree again, without a sign of it. */
   runStartedAt: unknown
   refreshSignal: unknown
 }
@@ -20,18 +21,13 @@ interface LoadedTree {
 
 /** A folder's tree. While it loads again, the old one stays. */
 export function useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal }: TreeRequest) {
-  const [last, setLast] = useState<{ of: string; tree: LoadedTree }>()
-  const [isLoading, setLoading] = useState(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the last three only say that it is time.
+  const [last, setLast] = useState<{ root: string; wish: string; tree: LoadedTree }>()
+  const wish = JSON.stringify([root, showsHidden, reloads])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the last two only say that it is time.
   useEffect(() => {
     if (!root) return
     let isCurrent = true
-    const show = (tree: LoadedTree) => {
-      if (!isCurrent) return
-      setLast({ of: root, tree })
-      setLoading(false)
-    }
-    setLoading(true)
+    const show = (tree: LoadedTree) => isCurrent && setLast({ root, wish, tree })
     hostApi.files.listTree(root, { includeHidden: showsHidden }).then(
       answer => show(answer.ok ? answer : { error: answer.error }),
       error => show({ error: errorMessage(error) }),
@@ -39,6 +35,6 @@ export function useTree({ root, showsHidden, reloads, runStartedAt, refreshSigna
     return () => {
       isCurrent = false
     }
-  }, [root, showsHidden, reloads, runStartedAt, refreshSignal])
-  return { tree: last?.of === root ? last.tree : undefined, isLoading }
+  }, [root, showsHidden, wish, runStartedAt, refreshSignal])
+  return { tree: last?.root === root ? last.tree : undefined, isLoading: root !== "" && last?.wish !== wish }
 }

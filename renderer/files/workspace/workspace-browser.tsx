@@ -1,5 +1,5 @@
 import { Eye, EyeOff, FolderOpen, RefreshCw } from "lucide-react"
-import { useState } from "react"
+import { useMemo, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
@@ -45,7 +45,7 @@ export function WorkspaceBrowser({
   const { tree, isLoading } = useTree({ root, showsHidden, reloads, runStartedAt, refreshSignal })
   const folders = useExpandedFolders(tree?.root)
 
-  const rows = tree?.root && visibleRows(tree.root, folders.expanded)
+  const rows = useMemo(() => tree?.root && visibleRows(tree.root, folders.expanded), [tree, folders.expanded])
   const relPath = selected?.root === root ? selected.relPath : undefined
   const file = tree?.root && relPath !== undefined ? findNode(tree.root, relPath) : undefined
   const isFresh = ({ mtime }: FileTreeNode) =>

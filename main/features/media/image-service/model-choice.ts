@@ -1,4 +1,5 @@
 import type { ImageGenerationModel } from "../../../../common/host/media.ts"
+import { parseModelRef } from "../../../../common/model-refs.ts"
 import { isPlainObject } from "../../../core/plain-object.ts"
 
 /** The model for pictures as the configuration holds it: "provider/model", or an object with more about it. */
@@ -19,11 +20,8 @@ export function readTimeout(value: unknown): number | null {
 }
 
 /** The provider of "provider/model". */
-export function providerOf(modelRef: string | null): string | null {
-  const ref = modelRef?.trim() ?? ""
-  const slash = ref.indexOf("/")
-  return slash > 0 && slash < ref.length - 1 ? ref.slice(0, slash).trim().toLowerCase() : null
-}
+export const providerOf = (modelRef: string | null): string | null =>
+  parseModelRef(modelRef)?.providerKey.trim().toLowerCase() ?? null
 
 /** The text without the blanks around it; null when nothing is left. */
 export const trimmed = (value: unknown) => (typeof value === "string" && value.trim()) || null

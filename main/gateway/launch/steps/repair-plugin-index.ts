@@ -1,7 +1,7 @@
 import { logger } from "../../../core/logger.ts"
+import { setAside } from "../../../core/set-aside.ts"
 import { getInstallIndexPath, repairLegacyPluginInstallIndex } from "../../upkeep/plugin-install-index.ts"
 import { repairFailure } from "../../upkeep/repair-failure.ts"
-import { setAside } from "../../upkeep/set-aside.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 export const repairPluginIndexStep: MaintenanceStep = {

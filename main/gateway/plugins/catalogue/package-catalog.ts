@@ -1,8 +1,8 @@
-import { readdirSync, readFileSync } from "node:fs"
+import { readdirSync } from "node:fs"
 import { join } from "node:path"
-import { parseJsonObject } from "../../../core/parse-json.ts"
 import type { JsonObject } from "../../../core/plain-object.ts"
 import { getBundledExtensionDirs } from "../../config/paths.ts"
+import { readObjectIfAny } from "../files/read-object.ts"
 import { pluginManifest } from "../plugin-folder.ts"
 
 export interface PackagePlugin {
@@ -53,15 +53,9 @@ function summarize(plugins: PackagePlugin[]): PackagePluginCatalog {
 
 function readManifests(folder: string): JsonObject[] {
   try {
-    return readdirSync(folder).flatMap(name => readManifest(join(folder, name, pluginManifest)))
-  } catch {
-    return []
-  }
-}
-
-function readManifest(path: string): JsonObject[] {
-  try {
-    return [parseJsonObject(readFileSync(path, "utf8")) ?? {}]
+    return readdirSync(folder)
+      .map(name => readObjectIfAny(join(folder, name, pluginManifest)))
+      .filter(manifest => manifest !== undefined)
   } catch {
     return []
   }

@@ -21,9 +21,16 @@ export function removePluginRegistrations(config: JsonObject, ids: readonly stri
   const hadAllowed = removeAllowed(plugins, ids)
   const hadEntries = removeEntries(plugins, ids)
   if (!hadAllowed && !hadEntries) return false
+  removeIdleSection(config)
+  return true
+}
+
+/** A section that says no more than that plug-ins are switched on, as they are without it. */
+export function removeIdleSection(config: JsonObject): void {
+  const { plugins } = config
+  if (!isPlainObject(plugins)) return
   const left = Object.keys(plugins)
   if (!left.length || (left.length === 1 && plugins.enabled === true)) delete config.plugins
-  return true
 }
 
 function removeAllowed(plugins: JsonObject, ids: readonly string[]): boolean {

@@ -1,10 +1,10 @@
-import { existsSync, mkdirSync, readFileSync } from "node:fs"
+import { existsSync, mkdirSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { logger } from "../../../core/logger.ts"
-import { parseJsonObject } from "../../../core/parse-json.ts"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { isPlainObject } from "../../../core/plain-object.ts"
 import { copyTreeSync } from "./copy-tree.ts"
 import { toLongPath } from "./long-path.ts"
+import { readObjectIfAny } from "./read-object.ts"
 import { resolveRealPath } from "./real-path.ts"
 
 /** Some packages name them among what they need, but only their developers do. */
@@ -61,8 +61,6 @@ function realPathOf(path: string): string {
   }
 }
 
-function readPackage(directory: string): JsonObject {
-  return parseJsonObject(readFileSync(toLongPath(join(directory, "package.json")), "utf8")) ?? {}
-}
+const readPackage = (directory: string) => readObjectIfAny(join(directory, "package.json")) ?? {}
 
 const keysOf = (value: unknown) => (isPlainObject(value) ? Object.keys(value) : [])

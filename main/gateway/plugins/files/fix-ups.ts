@@ -1,11 +1,11 @@
 import { existsSync, readFileSync } from "node:fs"
 import { join, resolve } from "node:path"
 import { logger } from "../../../core/logger.ts"
-import { parseJson } from "../../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { writeFileAtomicSync } from "../../../core/write-file-atomic.ts"
 import { declaredEntries, pluginManifest } from "../plugin-folder.ts"
 import { toLongPath } from "./long-path.ts"
+import { readObject } from "./read-object.ts"
 import { isStrictlyInside, resolveRealPath } from "./real-path.ts"
 
 /** Ids that plug-ins had when older versions installed them. */
@@ -30,7 +30,7 @@ function applyAll(directory: string, isStrict: boolean): void {
 
 function fixPluginManifestId(directory: string, isStrict: boolean): void {
   attempt(isStrict, `Failed to fix ${pluginManifest} in ${directory}`, () => {
-    const manifest = readObject(directory, pluginManifest)
+    const manifest = readObject(join(directory, pluginManifest))
     const renamed = Object.entries(newPluginIds).find(([id]) => id === manifest.id)
     if (!renamed) return
     writeObject(directory, pluginManifest, { ...manifest, id: renamed[1] })
@@ -40,7 +40,7 @@ function fixPluginManifestId(directory: string, isStrict: boolean): void {
 
 function fixPluginPackageHints(directory: string, isStrict: boolean): void {
   attempt(isStrict, `Failed to fix package.json in ${directory}`, () => {
-    const manifest = readObject(directory, "package.json")
+    const manifest = readObject(join(directory, "package.json"))
     const before = JSON.stringify(manifest)
     renameIn(manifest, "name")
     const { brantlix } = manifest
@@ -63,7 +63,7 @@ function renameIn(object: JsonObject, key: string): void {
 
 function patchPluginEntryIds(directory: string, isStrict: boolean): void {
   const entries = attempt(isStrict, `Failed to read package.json entries in ${directory}`, () =>
-    declaredEntries(readObject(directory, "package.json")),
+    declaredEntries(readObject(join(directory, "package.json"))),
   )
   for (const entry of entries ?? []) {
     const path = entryPath(directory, entry, isStrict)
@@ -104,12 +104,6 @@ function patchEntry(path: string, entry: string, isStrict: boolean): void {
   } catch (cause) {
     throw isStrict ? new Error(`Failed to write declared plugin entry ${path}`, { cause }) : cause
   }
-}
-
-function readObject(directory: string, name: string): JsonObject {
-  const value = parseJson(readFileSync(toLongPath(join(directory, name)), "utf8"))
-  if (!isPlainObject(value)) throw new Error(`${name} must contain an object`)
-  return value
 }
 
 function writeObject(directory: string, name: string, value: JsonObject): void {

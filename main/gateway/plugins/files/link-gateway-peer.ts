@@ -1,11 +1,11 @@
-import { mkdirSync, readFileSync, symlinkSync } from "node:fs"
+import { mkdirSync, symlinkSync } from "node:fs"
 import { join } from "node:path"
 import { logger } from "../../../core/logger.ts"
-import { parseJson } from "../../../core/parse-json.ts"
 import { isPlainObject } from "../../../core/plain-object.ts"
 import { getBrantlixPackageRealDir } from "../../config/paths.ts"
 import { entryAt } from "./entry-at.ts"
 import { toLongPath } from "./long-path.ts"
+import { readObject } from "./read-object.ts"
 import { canonicalPathKey } from "./real-path.ts"
 import { removeTreeSafely } from "./remove-tree.ts"
 
@@ -68,8 +68,4 @@ function isGatewayPackage(directory: string): boolean {
   }
 }
 
-function readPackage(directory: string) {
-  const manifest = parseJson(readFileSync(toLongPath(join(directory, "package.json")), "utf8"))
-  if (!isPlainObject(manifest)) throw new Error(`The package.json in ${directory} holds no object`)
-  return manifest
-}
+const readPackage = (directory: string) => readObject(join(directory, "package.json"))

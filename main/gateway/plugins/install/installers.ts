@@ -1,8 +1,8 @@
 import { logger } from "../../../core/logger.ts"
-import { describeError, type ErrorDetails } from "../files/describe-error.ts"
 import { findPluginOfChannel, type ManagedPlugin } from "../managed-plugins.ts"
 import { getPluginDir, readInstalledVersion } from "../plugin-folder.ts"
 import { trustInstalledPlugin } from "../records/trust-plugin.ts"
+import { describeError, type ErrorDetails } from "./describe-error.ts"
 import { getBundledPluginDirs, type PluginSource, resolvePluginSource } from "./plugin-source.ts"
 import { replacePlugin } from "./replace-plugin.ts"
 

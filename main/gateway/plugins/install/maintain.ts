@@ -1,5 +1,6 @@
 import { logger } from "../../../core/logger.ts"
 import type { JsonObject } from "../../../core/plain-object.ts"
+import { modelRefOf } from "../../../providers/gateway-files/agents.ts"
 import { valueAt } from "../../config/object-path.ts"
 import { entryAt } from "../files/entry-at.ts"
 import { applyPluginFixups } from "../files/fix-ups.ts"
@@ -15,14 +16,9 @@ const webSearch = "tessro-doubao-search"
 
 /** What has to be installed: the configured channels, and the plug-ins that the gateway works with itself. */
 export function listPluginsToMaintain(channels: readonly string[], config: JsonObject): string[] {
-  const provider = getImageGenerationModelRef(config)?.split("/")[0]?.trim()
+  const model = modelRefOf(valueAt(config, "agents.defaults.imageGenerationModel"))
+  const provider = model?.split("/")[0]?.trim()
   return [...new Set([...channels, ...(provider === imageRelay ? [imageRelay] : []), webSearch])]
-}
-
-function getImageGenerationModelRef(config: JsonObject): string | null {
-  const path = "agents.defaults.imageGenerationModel"
-  const ref = valueAt(config, `${path}.primary`) ?? valueAt(config, path)
-  return (typeof ref === "string" && ref.trim()) || null
 }
 
 /** Installs what is to be there and removes the plug-ins of channels that are gone. True when all of it worked. */

@@ -55,12 +55,10 @@ export function changeInstallRecords(path: string, change: (records: InstallReco
   try {
     database.exec("BEGIN IMMEDIATE")
     ensureInstallIndexSchema(database)
-    const row = database
-      .prepare("SELECT install_records_json AS text FROM installed_plugin_index WHERE index_key = ?")
-      .get(rowKey)
-    const records = row ? parseRecords(row.text, path) : {}
+    const text = readRecordsText(database)
+    const records = text === undefined ? {} : parseRecords(text, path)
     const hasChanged = change(records)
-    if (hasChanged) write(database, JSON.stringify(records), row !== undefined)
+    if (hasChanged) write(database, JSON.stringify(records), text !== undefined)
     database.exec("COMMIT")
     return hasChanged
   } finally {
@@ -68,6 +66,12 @@ export function changeInstallRecords(path: string, change: (records: InstallReco
     database.close()
   }
 }
+
+/** Undefined when nothing is stored. */
+export const readRecordsText = (database: DatabaseSync): unknown =>
+  database
+    .prepare("SELECT install_records_json AS text FROM installed_plugin_index WHERE index_key = ?")
+    .get(rowKey)?.text
 
 function parseRecords(text: unknown, path: string): InstallRecords {
   const records = parseJsonObject(String(text))

@@ -1,27 +1,20 @@
-import { existsSync } from "node:fs"
-import { editLiveFile } from "../../../core/edit-live-file.ts"
 import { logger } from "../../../core/logger.ts"
-import { parseJsonObject } from "../../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { withConfigLock } from "../../config/config-lock.ts"
-import { DamagedFileError } from "../../config/json-files.ts"
+import { updateJsonFile } from "../../config/json-files.ts"
 import { getBrantlixConfigPath } from "../../config/paths.ts"
 import { listManagedPluginIds } from "../managed-plugins.ts"
 
 /** Older versions kept the install records in the configuration. False when it could not be cleaned of them. */
 export async function removeLegacyConfigInstallMetadata(): Promise<boolean> {
-  const path = getBrantlixConfigPath()
   let removed: string[] = []
   try {
-    await withConfigLock(async () => {
-      if (!existsSync(path)) return
-      await editLiveFile(path, text => {
-        const config = parseJsonObject(text)
-        if (!config) throw new DamagedFileError(path)
+    await withConfigLock(() =>
+      updateJsonFile(getBrantlixConfigPath(), config => {
         removed = removeInstalls(config)
-        return removed.length ? `${JSON.stringify(config, null, 2)}\n` : undefined
-      })
-    })
+        return removed.length ? config : undefined
+      }),
+    )
   } catch (error) {
     logger.warn("[plugin] Failed to remove legacy trusted install metadata:", error)
     return false

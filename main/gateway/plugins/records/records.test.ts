@@ -70,9 +70,13 @@ test("a record that could not be written is told, and written the next time", ()
 
 test("records in the configuration go, except those of others", async () => {
   expect(await removeLegacyConfigInstallMetadata()).toBe(true)
-  state.write("brantlix.json", { plugins: { installs: { whatsapp: {}, acpx: {} } } })
+  const settings = '"channels": { "discord": { "allowFrom": [123456789012345678] } }'
+  state.write("brantlix.json", `{ "plugins": { "installs": { "whatsapp": {}, "acpx": {} } }, ${settings} }`)
   expect(await removeLegacyConfigInstallMetadata()).toBe(true)
-  expect(state.readJson("brantlix.json")).toEqual({ plugins: { installs: { acpx: {} } } })
+  expect(state.readJson("brantlix.json")).toEqual({
+    plugins: { installs: { acpx: {} } },
+    channels: { discord: { allowFrom: ["123456789012345678"] } },
+  })
   state.write("brantlix.json", '{ "token": "cut')
   expect(await removeLegacyConfigInstallMetadata()).toBe(false)
   expect(state.read("brantlix.json")).toBe('{ "token": "cut')

@@ -1,4 +1,5 @@
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { removeIdleSection } from "../../plugins/catalogue/registrations.ts"
 import type { Rule } from "../rule.ts"
 import { removeAcpxInstall, removeAcpxProgram } from "./acpx.ts"
 import { rebuildAllowList } from "./allow-list.ts"
@@ -33,6 +34,5 @@ function withoutWrongKinds(plugins: JsonObject): PluginSettings {
 function removeWhatIsEmpty(config: JsonObject, plugins: Partial<PluginSettings>): void {
   if (!plugins.allow?.length) delete plugins.allow
   if (!Object.keys(plugins.entries ?? {}).length) delete plugins.entries
-  const left = Object.keys(plugins)
-  if (!left.length || (left.length === 1 && plugins.enabled === true)) delete config.plugins
+  removeIdleSection(config)
 }

@@ -50,7 +50,7 @@ export async function cleanStalePluginRuntimeDeps(): Promise<CleanupResult> {
 }
 
 /** Whether a link in the tree leads into a gateway's package that is none of the current ones. */
-export async function isStaleRuntimeDepsRoot(root: string, currentPackageDirs: string[]) {
+async function isStaleRuntimeDepsRoot(root: string, currentPackageDirs: string[]) {
   const folders = [root]
   let examined = 0
   for (let folder = folders.pop(); folder; folder = folders.pop()) {

@@ -16,7 +16,7 @@ export function cleanStraySkillSymlinks(): CleanupResult {
 }
 
 /** `agentsDir` is where such links mostly lead; it is only told to the log. */
-export function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): CleanupResult {
+function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): CleanupResult {
   const result: CleanupResult = { removed: [], examined: 0, failed: 0 }
   if (!existsSync(skillsDir)) return result
   let entries: Dirent[]

@@ -1,5 +1,6 @@
 import { existsSync, renameSync } from "node:fs"
-import { freeName } from "../free-name.ts"
+import { freeName } from "../../../core/free-name.ts"
+import { asideEnding } from "../../../core/set-aside.ts"
 import { isDamagedDatabase } from "./check.ts"
 
 export interface DatabaseRepair {
@@ -20,7 +21,7 @@ const endings = ["", "-wal", "-shm", "-journal"]
 export function quarantineInvalidDatabase(path: string): DatabaseRepair {
   try {
     if (!existsSync(path) || !isDamagedDatabase(path)) return { status: "unchanged", sourcePath: path }
-    const backupPath = freeName(`${path}.tessro-corrupt`, endings)
+    const backupPath = freeName(path + asideEnding, endings)
     renameDatabase(path, backupPath)
     return { status: "quarantined", sourcePath: path, backupPath }
   } catch (error) {

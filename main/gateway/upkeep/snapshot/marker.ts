@@ -23,7 +23,7 @@ export function upgradePaths(stateDir: string) {
   return { folder, snapshotDir: `${base}.snapshot`, marker: `${base}.json` }
 }
 
-export function isValidUpgradeMarker(value: unknown): value is UpgradeMarker {
+function isValidUpgradeMarker(value: unknown): value is UpgradeMarker {
   return (
     isPlainObject(value) &&
     value.schemaVersion === 1 &&

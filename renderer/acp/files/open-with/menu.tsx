@@ -52,7 +52,7 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
           data-testid="acp-attachment-open-with-trigger"
           className="mr-1.5"
         >
-          {t("fileCard.openWith")}
+          <span className="@max-[400px]:hidden">{t("fileCard.openWith")}</span>
           <ChevronDown size={14} aria-hidden className="text-faint" />
         </Button>
       }

@@ -1,3 +1,4 @@
+import { fileExtensionOf, mimeTypeOfExtension } from "../../../files/file-types.ts"
 import { asList, asRecord } from "../../timeline/values.ts"
 import { filledText, filledTexts } from "./values.ts"
 
@@ -10,23 +11,12 @@ export interface ImageCandidate {
   mimeType?: string
 }
 
-const mimeTypes: Record<string, string> = {
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-  webp: "image/webp",
-  svg: "image/svg+xml",
-  bmp: "image/bmp",
-  avif: "image/avif",
-  ico: "image/x-icon",
-  tif: "image/tiff",
-  tiff: "image/tiff",
-}
-
+/** Also of pictures that the window itself can't draw. */
 export function imageMimeTypeFromPath(path: string): string | undefined {
-  const ending = /\.([a-z]+)$/.exec(path.replace(/[?#].*$/s, "").toLowerCase())?.[1]
-  return ending && Object.hasOwn(mimeTypes, ending) ? mimeTypes[ending] : undefined
+  const ending = fileExtensionOf(path.replace(/[?#].*$/s, ""))
+  if (/^\.tiff?$/i.test(ending)) return "image/tiff"
+  const mimeType = mimeTypeOfExtension(ending)
+  return mimeType.startsWith("image/") ? mimeType : undefined
 }
 
 const sentByGateway = /\/api\/chat\/media\/outgoing\//i

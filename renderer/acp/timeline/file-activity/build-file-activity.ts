@@ -1,7 +1,7 @@
 import { type AcpAssistantTurn, groupTimelineTurns } from "../turns.ts"
 import type { AcpTimeline, AcpToolCallItem } from "../types.ts"
 import { asRecord } from "../values.ts"
-import { changesOfTool, type FileChange, toolNameOf } from "./tool-changes.ts"
+import { canChangeFiles, changesOfTool, type FileChange, toolNameOf } from "./tool-changes.ts"
 import { summarizeTurns } from "./turn-summaries.ts"
 import type { AcpFileActivity, FileActivityGroup, FileChangeActivity } from "./types.ts"
 import { resolveWorkspacePathContext, type WorkspacePathContext } from "./workspace-paths.ts"
@@ -69,7 +69,7 @@ function remember(source: object, key: string, find: () => PlacedChange[]): Plac
 const changesOfTurn = (turn: AcpAssistantTurn, context: WorkspacePathContext, place: string) =>
   remember(turn, place, () =>
     turn.items.flatMap(item =>
-      item.kind === "tool-call" && item.status === "completed"
+      item.kind === "tool-call" && item.status === "completed" && canChangeFiles(item)
         ? changesOfItem(item, turn.id, context, place)
         : [],
     ),

@@ -32,12 +32,13 @@ const tools: Record<string, Tool> = {
 export const toolNameOf = ({ title }: AcpToolCallItem) =>
   title.includes(":") ? title.slice(0, title.indexOf(":")).trim().toLowerCase() : ""
 
+export const canChangeFiles = (item: AcpToolCallItem) => Object.hasOwn(tools, toolNameOf(item))
+
 /** What a finished tool call did to the files of the workspace. */
 export function changesOfTool(item: AcpToolCallItem, context: WorkspacePathContext): FileChange[] {
-  const name = toolNameOf(item)
   const input = asRecord(item.input)
-  if (!input || !Object.hasOwn(tools, name)) return []
-  return tools[name]!(input, path => toWorkspaceRelativePath(path, context))
+  if (!input || !canChangeFiles(item)) return []
+  return tools[toolNameOf(item)]!(input, path => toWorkspaceRelativePath(path, context))
 }
 
 const pathOf = ({ path, file_path, filePath, file }: Input) =>

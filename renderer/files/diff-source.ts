@@ -1,4 +1,4 @@
-import type { PreviewFile } from "../preview-file.ts"
+import type { FileEdit, PreviewFile } from "./preview-file.ts"
 
 interface DiffSource {
   /** Null for a file that wasn't there before. */
@@ -9,12 +9,17 @@ interface DiffSource {
 const withLineFeeds = (text: string) => text.replaceAll("\r\n", "\n")
 
 /** What an agent did to a file, as far as the chat tells. Nothing when it doesn't. */
-export function diffSource({ edits, fullContent, baseline, action }: PreviewFile): DiffSource | undefined {
-  if (edits?.length) {
-    const joined = (side: "old" | "new") => edits.map(edit => withLineFeeds(edit[side] ?? "")).join("\n\n")
-    const snippet = { original: joined("old"), modified: joined("new") }
-    if (snippet.original || snippet.modified) return snippet
-  }
+export function diffSource(file: PreviewFile): DiffSource | undefined {
+  const passages = diffOfPassages(file.edits ?? [])
+  return passages.original || passages.modified ? passages : diffOfWholeFile(file)
+}
+
+export function diffOfPassages(edits: readonly FileEdit[]) {
+  const joined = (side: keyof FileEdit) => edits.map(edit => withLineFeeds(edit[side])).join("\n\n")
+  return { original: joined("old"), modified: joined("new") }
+}
+
+export function diffOfWholeFile({ fullContent, baseline, action }: PreviewFile): DiffSource | undefined {
   if (fullContent === undefined) return undefined
   const modified = withLineFeeds(fullContent)
   if (baseline?.status === "ok") return { original: withLineFeeds(baseline.content), modified }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
-import { buildPreviewFile } from "../open-modes.ts"
-import type { PreviewFile } from "../preview-file.ts"
 import { diffSource } from "./diff-source.ts"
+import { buildPreviewFile } from "./open-modes.ts"
+import type { PreviewFile } from "./preview-file.ts"
 
 const cases: [what: string, record: Partial<PreviewFile>, original?: string | null, modified?: string][] = [
   [

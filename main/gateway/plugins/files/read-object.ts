@@ -1,0 +1,19 @@
+import { readFileSync } from "node:fs"
+import { parseJson } from "../../../core/parse-json.ts"
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { toLongPath } from "./long-path.ts"
+
+/** The object in a JSON file. Fails when there is none. */
+export function readObject(path: string): JsonObject {
+  const value = parseJson(readFileSync(toLongPath(path), "utf8"))
+  if (!isPlainObject(value)) throw new Error(`${path} must contain an object`)
+  return value
+}
+
+export function readObjectIfAny(path: string): JsonObject | undefined {
+  try {
+    return readObject(path)
+  } catch {
+    return undefined
+  }
+}
