@@ -1,9 +1,9 @@
 import type { RefObject } from "react"
 import { useTranslation } from "react-i18next"
+import { Field } from "../../ui/field.tsx"
 import { Input } from "../../ui/input.tsx"
 import { Section } from "../../ui/section.tsx"
 import { KeyField } from "./key-field.tsx"
-import { SettingField } from "./setting-field.tsx"
 import type { ImageSettings } from "./use-image-settings.ts"
 
 interface EndpointSectionProps {
@@ -20,10 +20,10 @@ export function EndpointSection({ image, addressField }: EndpointSectionProps) {
       <div className="flex flex-col gap-4 p-3.5">
         <p className="text-[13px] text-muted">{t("openAiRelay.description")}</p>
         <div className="grid grid-cols-2 gap-4">
-          <SettingField label={t("openAiRelay.baseUrl")} hint={t("openAiRelay.baseUrlHint")}>
-            {names => (
+          <Field label={t("openAiRelay.baseUrl")} help={t("openAiRelay.baseUrlHint")}>
+            {control => (
               <Input
-                {...names}
+                {...control}
                 ref={addressField}
                 data-testid="image-generation-relay-base-url"
                 placeholder="https://api.example.com/v1"
@@ -32,11 +32,11 @@ export function EndpointSection({ image, addressField }: EndpointSectionProps) {
                 onChange={event => change({ baseUrl: event.target.value })}
               />
             )}
-          </SettingField>
-          <SettingField label={t("openAiRelay.model")} hint={t("openAiRelay.modelHint")}>
-            {names => (
+          </Field>
+          <Field label={t("openAiRelay.model")} help={t("openAiRelay.modelHint")}>
+            {control => (
               <Input
-                {...names}
+                {...control}
                 data-testid="image-generation-relay-model"
                 placeholder="gpt-image-2"
                 spellCheck={false}
@@ -44,7 +44,7 @@ export function EndpointSection({ image, addressField }: EndpointSectionProps) {
                 onChange={event => change({ model: event.target.value })}
               />
             )}
-          </SettingField>
+          </Field>
         </div>
         <KeyField image={image} />
       </div>

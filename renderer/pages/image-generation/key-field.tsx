@@ -1,8 +1,8 @@
 import { useTranslation } from "react-i18next"
 import { Badge } from "../../ui/badge.tsx"
+import { Field } from "../../ui/field.tsx"
 import { PasswordInput } from "../../ui/password-input.tsx"
 import { hasOwnKey } from "./form.ts"
-import { SettingField } from "./setting-field.tsx"
 import type { ImageSettings } from "./use-image-settings.ts"
 
 export function KeyField({ image }: { image: ImageSettings }) {
@@ -10,10 +10,14 @@ export function KeyField({ image }: { image: ImageSettings }) {
   const { settings, form, change, keyField } = image
   const isStored = settings?.openAiRelay.apiKeyConfigured ?? false
   return (
-    <SettingField
-      label={t(isStored ? "settings:aiProviders.dialog.replaceApiKey" : "imageGeneration.openAiRelay.apiKey")}
-      badge={isStored && <Badge tone="ok">{t("settings:aiProviders.card.configured")}</Badge>}
-      hint={
+    <Field
+      label={
+        <>
+          {t(isStored ? "settings:aiProviders.dialog.replaceApiKey" : "imageGeneration.openAiRelay.apiKey")}{" "}
+          {isStored && <Badge tone="ok">{t("settings:aiProviders.card.configured")}</Badge>}
+        </>
+      }
+      help={
         <>
           <span data-testid="image-generation-api-key-status">
             {t(`settings:aiProviders.dialog.${isStored ? "apiKeyConfigured" : "apiKeyMissing"}`)}
@@ -24,10 +28,10 @@ export function KeyField({ image }: { image: ImageSettings }) {
         </>
       }
     >
-      {names => (
+      {control => (
         <PasswordInput
           key={keyField}
-          {...names}
+          {...control}
           data-testid="image-generation-relay-api-key"
           placeholder={
             settings && hasOwnKey(settings)
@@ -38,6 +42,6 @@ export function KeyField({ image }: { image: ImageSettings }) {
           onChange={event => change({ apiKey: event.target.value })}
         />
       )}
-    </SettingField>
+    </Field>
   )
 }
