@@ -43,7 +43,7 @@ const relayEvents: RunListener = (event, { sessionKey, origin }) => {
   }
 }
 
-const live = joinText(wholeThoughts(relayEvents), 30)
+const live = joinText(wholeThoughts(relayEvents), () => 30)
 
 /** What a run that is still going has told since its last finished step. */
 function unfinished(sessionKey: string): Update[] {

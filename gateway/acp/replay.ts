@@ -28,7 +28,11 @@ export const replayWaiting = (sessionKey: string): Update[] =>
 
 function promptShown({ message, prompt }: MessageRecord): Update[] {
   const blocks = prompt ?? [{ type: "text", text: messageText(message) }]
-  return blocks.map(block => messageChunk("user", message.id, block))
+  // Pictures that the text names are shown by it: they came along for the model.
+  const isNamed = blocks.some(({ text }) => text?.includes("[media attached: "))
+  return blocks
+    .filter(({ type }) => !isNamed || type !== "image")
+    .map(block => messageChunk("user", message.id, block))
 }
 
 type Told = { calls: Map<string, ToolCall>; orders: Map<string, string>; cwd: string }

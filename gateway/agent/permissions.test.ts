@@ -61,6 +61,8 @@ test("write replaces nothing that somebody else has saved since the agent read i
   writeFileSync(file, "before")
   await prompt(gateway, "Go")
   expect(readFileSync(file, "utf8")).toBe("two")
+  // For the page, which shows what has changed.
+  expect(results(gateway).map(({ details }) => details.before)).toEqual([undefined, "before", "one"])
   writeFileSync(file, "the user's")
   await prompt(gateway, "Go")
   expect(results(gateway).at(-1).content[0].text).toBe(

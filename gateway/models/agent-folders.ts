@@ -1,11 +1,12 @@
 import { readdirSync } from "node:fs"
 import { type Config, currentConfig } from "../config/config.ts"
+import { findAgent } from "../config/find-agent.ts"
 import { expandPath, statePath } from "../config/paths.ts"
 
 /** Where an agent's credentials and its registry of models are. */
 export function agentFolder(agentId: string, config = currentConfig()): string {
-  const own = config.agents?.list?.find(agent => agent.id === agentId)?.agentDir
-  return expandPath(own) ?? statePath("agents", agentId, "agent")
+  const own = findAgent(agentId, config)?.agentDir
+  return expandPath(own) ?? statePath("agents", agentId.toLowerCase(), "agent")
 }
 
 /** Those of all agents, also of such that the settings no longer name. */

@@ -7,6 +7,7 @@ import {
   type ModelEntry,
   type ProviderEntry,
 } from "../config/config.ts"
+import { findAgent } from "../config/find-agent.ts"
 import { configFile } from "../config/paths.ts"
 import { configSchema } from "../config/schema.ts"
 import { readEntry } from "../sessions/index-file.ts"
@@ -34,9 +35,8 @@ export function modelReferences(sessionKey: string): string[] {
   const own = modelOfChat(sessionKey)
   if (own) return [own]
   const { agentId } = parseSessionKey(sessionKey)
-  const { agents } = currentConfig()
-  const ofAgent = referencesIn(agents?.list?.find(agent => agent.id === agentId)?.model)
-  return ofAgent.length ? ofAgent : referencesIn(agents?.defaults?.model)
+  const ofAgent = referencesIn(findAgent(agentId)?.model)
+  return ofAgent.length ? ofAgent : referencesIn(currentConfig().agents?.defaults?.model)
 }
 
 /** The model and those to fall back on. */

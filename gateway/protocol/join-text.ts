@@ -8,10 +8,13 @@ const isPiece = (event: RunEvent): event is Piece => event.type === "text" || ev
 const isContinued = (one: Piece, next: Piece) => one.type === next.type && one.messageId === next.messageId
 
 /**
- * Joins the pieces of a text that come within `ms`; `flush` passes on what is held. Everything else goes at
- * once, in its order.
+ * Joins the pieces of a text that come within a pause, which may depend on the text so far; `flush` passes on what
+ * is held. Everything else goes at once, in its order.
  */
-export function joinText(listener: RunListener, ms: number): RunListener & { flush: () => void } {
+export function joinText(
+  listener: RunListener,
+  pause: (text: string) => number,
+): RunListener & { flush: () => void } {
   const waiting = new Map<string, Held>()
   const flush = (runId: string) => {
     const held = waiting.get(runId)
@@ -28,7 +31,11 @@ export function joinText(listener: RunListener, ms: number): RunListener & { flu
     }
     flush(run.runId)
     if (!isPiece(event)) return listener(event, run)
-    waiting.set(run.runId, { piece: event, run, timer: setTimeout(() => flush(run.runId), ms) })
+    waiting.set(run.runId, {
+      piece: event,
+      run,
+      timer: setTimeout(() => flush(run.runId), pause(event.text)),
+    })
   }
   return Object.assign(join, { flush: () => waiting.keys().toArray().forEach(flush) })
 }

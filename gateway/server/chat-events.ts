@@ -6,9 +6,15 @@ type Progress = { seq: number; startedAt: number; message?: AssistantMessage }
 
 const runs = new Map<string, Progress>()
 
-/** Tells the chat page of runs that it started itself with `chat.send`. */
+/**
+ * In milliseconds. Each event carries the whole text so far: sent as often for a long text, it would cost the square
+ * of its length.
+ */
+export const pauseForChat = (text: string) => Math.max(80, text.length / 200)
+
+/** Tells of every run but those of ACP prompts, which their own connection reports. */
 export function broadcastChatEvents(event: RunEvent, run: RunInfo) {
-  if (run.origin !== "chat") return
+  if (run.origin === "acp") return
   const progress = runs.get(run.runId) ?? { seq: 0, startedAt: Date.now() }
   runs.set(run.runId, progress)
   const fields = fieldsFor(event, progress)

@@ -1,6 +1,6 @@
 import type { Message } from "../protocol/messages.ts"
-import { withoutFolderLine } from "./summary.ts"
-import { messagesIn, readRecords, waitingIn } from "./transcript.ts"
+import { sentFiles, withoutFolderLine } from "./summary.ts"
+import { type MessageRecord, readRecords, waitingIn } from "./transcript.ts"
 
 /** The page knows a text with this end for a cut one, and reads the whole from disk. */
 const cutMark = "…(truncated)…"
@@ -8,14 +8,17 @@ const cutMark = "…(truncated)…"
 /** The last `limit` messages, oldest first, with at most about `maxChars` characters of text. */
 export function readHistory(sessionKey: string, limit: number, maxChars: number): Message[] {
   const records = readRecords(sessionKey)
-  const messages = [...messagesIn(records), ...waitingIn(records).map(({ message }) => message)]
-  return shorten(messages.slice(-limit).map(withoutFolder), maxChars)
+  const placed = records.filter(record => record.type === "message" && record.message) as MessageRecord[]
+  return shorten([...placed, ...waitingIn(records)].slice(-limit).map(asShown), maxChars)
 }
 
-function withoutFolder(message: Message): Message {
+/** A question as the user sent it: without the folder, and with its files. */
+function asShown({ message, prompt }: MessageRecord): Message {
   if (message.role !== "user") return message
+  const files = sentFiles(prompt ?? [])
   return {
     ...message,
+    ...(files.length > 0 && { files }),
     content: message.content.map(block => ({ ...block, text: withoutFolderLine(block.text) })),
   }
 }

@@ -17,20 +17,24 @@ export const withoutFolderLine = (text: string) =>
 function promptSummary(prompt: PromptBlock[]): string {
   // Words that describe a file are the application's.
   const words = prompt.flatMap(block => (ownData(block).described ? [] : (block.text ?? []))).join("\n")
-  return words.trim() ? words : prompt.flatMap(fileNames).join(", ")
+  if (words.trim()) return words
+  return sentFiles(prompt)
+    .flatMap(({ fileName, uri }) => fileName || (uri && basename(uri)) || [])
+    .join(", ")
 }
 
-type FileData = { fileName?: string }
+type FileData = { uri?: string; mimeType?: string; fileName?: string }
 
 /** What the application wrote beside a block. */
 const ownData = ({ _meta }: PromptBlock) => (_meta?.tarvo ?? {}) as FileData & { described?: FileData[] }
 
-function fileNames(block: PromptBlock): string[] {
-  const { fileName, described } = ownData(block)
-  if (described) return described.flatMap(({ fileName }) => fileName ?? [])
-  const name = block.name || fileName || (block.uri && basename(block.uri))
-  return name ? [name] : []
-}
+/** The files of a prompt, those included that are described to the model in words. */
+export const sentFiles = (prompt: PromptBlock[]): FileData[] =>
+  prompt.flatMap(block => {
+    const { fileName = block.name, described } = ownData(block)
+    const { uri, mimeType } = block
+    return described ?? (uri ? [{ uri, mimeType, fileName }] : [])
+  })
 
 /** The index fields that a new message changes. */
 export function summaryFields(

@@ -1,20 +1,23 @@
 import { existsSync, mkdirSync } from "node:fs"
 import { currentConfig } from "../config/config.ts"
+import { findAgent } from "../config/find-agent.ts"
 import { expandPath, homePath } from "../config/paths.ts"
 import { recordedFolder } from "./replay-table.ts"
 import { parseSessionKey } from "./session-key.ts"
 
-/** The agent's own workspace, else the default of all agents, else the one in the home folder. */
+/** Where an agent works: each in a folder of its own. The default one is the main agent's, and of those that are gone. */
 export function agentWorkspace(agentId: string): string {
-  const { agents } = currentConfig()
-  const own = agents?.list?.find(agent => agent.id === agentId)?.workspace
-  return expandPath(own) ?? expandPath(agents?.defaults?.workspace) ?? homePath("workspace")
+  const agent = findAgent(agentId)
+  const own = expandPath(agent?.workspace)
+  if (own) return own
+  if (agent && agentId !== "main") return homePath(`workspace-${agent.id}`)
+  return expandPath(currentConfig().agents?.defaults?.workspace) ?? homePath("workspace")
 }
 
 /** Who answers where nobody else is named. */
 export function defaultAgent(): string {
   const list = currentConfig().agents?.list ?? []
-  return (list.find(agent => agent.default) ?? list[0])?.id ?? "main"
+  return (list.find(agent => agent.default) ?? list[0])?.id.toLowerCase() ?? "main"
 }
 
 /** Where a run of this session works: the folder that the chat was opened in, else the agent's workspace. */

@@ -31,6 +31,17 @@ export function readText(path: string): string {
   }
 }
 
+const longestShortText = 64 * 1024
+
+/** A text that can be kept beside the one that replaces it. Nothing for a longer one, or another kind of file. */
+export function shortText(path: string): string | undefined {
+  try {
+    return statSync(path).size <= longestShortText ? readText(path) : undefined
+  } catch {
+    return undefined
+  }
+}
+
 /** Writes a file, which keeps its mode unless another is given. */
 export function saveFile(path: string, content: string | Buffer, mode = modeOf(path)) {
   replaceFile(path, content, { mode })

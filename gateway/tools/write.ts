@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { z } from "zod"
 import { resolvePath } from "./paths.ts"
-import { saveFile, versionOf } from "./text-file.ts"
+import { saveFile, shortText, versionOf } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
 export const write = defineTool({
@@ -18,8 +18,14 @@ export const write = defineTool({
     if (known && current && known !== current) {
       throw new Error(`${file} has changed since you read it: read it again.`)
     }
-    const count = existsSync(file) ? { modified: 1 } : { added: 1 }
+    const isNew = !existsSync(file)
+    const before = isNew ? undefined : shortText(file)
     saveFile(file, content)
-    return changedFiles(`Wrote ${Buffer.byteLength(content)} bytes to ${file}`, count)
+    const result = changedFiles(
+      `Wrote ${Buffer.byteLength(content)} bytes to ${file}`,
+      isNew ? { added: 1 } : { modified: 1 },
+    )
+    // The page shows what has changed. It can't read the file before it is written.
+    return { ...result, details: { ...result.details, before } }
   },
 })

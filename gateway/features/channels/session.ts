@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from "node:util"
 import { runsOf } from "../../agent/active-run.ts"
 import { currentConfig } from "../../config/config.ts"
+import { findAgent } from "../../config/find-agent.ts"
 import { beginAnew } from "../../sessions/begin-anew.ts"
 import { changeEntry, ensureEntry, readEntry } from "../../sessions/index-file.ts"
 import { defaultAgent } from "../../sessions/workspaces.ts"
@@ -37,14 +38,15 @@ export function openSession(
 
 /** Who answers: the agent of the account, else that of the messenger, else the default one. */
 function agentFor(channelId: string, accountId: string): string {
-  const { bindings = [], agents } = currentConfig()
-  const list = agents?.list ?? []
+  const { bindings = [] } = currentConfig()
   const bound = (account?: string) =>
-    bindings.findLast(({ agentId, match: { channel, accountId, ...limits } }) => {
-      const isMeant = channel === channelId && (accountId?.trim() || undefined) === account
-      // One with a limit that is not known here, such as a single person, must not hold for everybody.
-      if (!isMeant || Object.keys(limits).length) return false
-      return agentId === "main" || list.some(({ id }) => id === agentId)
-    })?.agentId
+    bindings
+      .findLast(({ agentId, match: { channel, accountId, ...limits } }) => {
+        const isMeant = channel === channelId && (accountId?.trim() || undefined) === account
+        // One with a limit that is not known here, such as a single person, must not hold for everybody.
+        if (!isMeant || Object.keys(limits).length) return false
+        return agentId === "main" || findAgent(agentId)
+      })
+      ?.agentId.toLowerCase()
   return bound(accountId) ?? bound() ?? defaultAgent()
 }

@@ -53,7 +53,7 @@ export type Job = z.output<typeof jobSchema>
 export type JobState = Job["state"]
 
 /** All runs of a task are in this chat. The application knows by the key that a task has ended. */
-export const sessionKeyOf = ({ id, agentId = "main" }: Job) => `agent:${agentId}:cron:${id}`
+export const sessionKeyOf = ({ id, agentId = "main" }: Job) => `agent:${agentId.toLowerCase()}:cron:${id}`
 
 /**
  * When a task is due next. A time that has passed stays until the task has run; one to come is reckoned anew, since

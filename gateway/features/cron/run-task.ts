@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { failureText } from "../../agent/failures.ts"
 import { acceptRun, cancelRuns } from "../../agent/run.ts"
-import { currentConfig, refreshConfig } from "../../config/config.ts"
+import { refreshConfig } from "../../config/config.ts"
+import { findAgent } from "../../config/find-agent.ts"
 import { openChat } from "./chat.ts"
 import { clockTime } from "./clock.ts"
 import { type Job, sessionKeyOf } from "./job.ts"
@@ -49,8 +50,8 @@ export function startTask(job: Job): string {
 /** Before anything is written for it: a folder would bring a deleted agent back. */
 function requireAgent(id = "main") {
   refreshConfig()
-  const exists = id === "main" || currentConfig().agents?.list?.some(agent => agent.id === id)
-  if (!exists) throw new Error(`The agent "${id}" no longer exists. Choose another one for this task.`)
+  if (id !== "main" && !findAgent(id))
+    throw new Error(`The agent "${id}" no longer exists. Choose another one for this task.`)
 }
 
 /** Notes how a run ended. All of it is on disk when this returns: the application asks for it right away. */

@@ -7,6 +7,9 @@ test.each([
     { name: "a", metadata: { brantlix: { emoji: "📈" } } },
   ],
   ['---\nname: "a"\ndescription: For this: that\n---\n', { name: "a", description: "For this: that" }],
+  ["---\nname:\ndescription: For this: that\n---\n", { name: "", description: "For this: that" }],
+  // Neither takes minutes.
+  [`---\na: b: c\nname: d${" ".repeat(200_000)}e\n---\n`, { name: `d${" ".repeat(200_000)}e` }],
   ["---\n- a\n---\n", {}],
   ["---\n---\nname: b", {}],
   ["name: a\n---\n", {}],

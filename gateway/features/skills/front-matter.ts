@@ -5,7 +5,7 @@ const require = createRequire(import.meta.url)
 
 /** Loaded when the first skill is read: it takes a good part of a command's start. */
 const parseYaml = (text: string): unknown =>
-  (require("yaml") as typeof import("yaml")).parse(text, { logLevel: "error" })
+  (require("yaml") as typeof import("yaml")).parse(text, { logLevel: "error", uniqueKeys: false })
 
 type FrontMatter = { fields: Record<string, unknown>; body: string }
 
@@ -22,9 +22,9 @@ function parseFields(yaml: string): Record<string, unknown> {
     return isObject(fields) ? fields : {}
   } catch {
     // Mostly a colon in the description, which people write without quotes.
-    const lines = yaml.matchAll(/^(name|slug|description|version):\s*(.*?)\s*$/gm)
+    const lines = yaml.matchAll(/^(name|slug|description|version):(.*)$/gm)
     return Object.fromEntries(
-      [...lines].map(([, name, value]) => [name, value!.replace(/^(["'])(.*)\1$/, "$2")]),
+      [...lines].map(([, name, value]) => [name, value!.trim().replace(/^(["'])(.*)\1$/, "$2")]),
     )
   }
 }

@@ -31,6 +31,7 @@ test("a skill is used from the next message on, and not once it is switched off"
   const { gateway, provider, configWith } = await startWithProvider([
     answer,
     answer,
+    answer,
     { events: [printKey, completion.end("tool_calls")] },
     answer,
   ])
@@ -66,6 +67,9 @@ test("a skill is used from the next message on, and not once it is switched off"
   expect(messages(gateway).findLast(({ role }) => role === "user").content).toEqual([
     { type: "text", text: "/skill WEEKLY-report for May" },
   ])
+  put(gateway.path("skills", "report card", "SKILL.md"), "The card.")
+  await prompt(gateway, `/skill report card for May\n\nSkill manifest: ${file}\n`)
+  expect(JSON.stringify(last().at(-1))).toContain("Begin with the numbers.")
   await send(gateway, "Print the key")
   expect(results(gateway)[0].content[0].text).toContain("key=r1")
 
@@ -121,6 +125,7 @@ test("the agent changes a skill only after the approval", async () => {
     expect(existsSync(skill())).toBe(false),
   )
   expect(read()).toBe(report)
+  await change(gateway, { ...apply, content: "# Second" }, "allow-once")
   const { result } = await change(gateway, { ...apply, content: "# Anew" }, "allow-once")
   expect(result.isError).toBe(false)
   expect([read(), readFileSync(skill("scripts", "count.sh"), "utf8")]).toEqual(["# Anew", "wc"])

@@ -1,4 +1,4 @@
-import { basename } from "node:path"
+import { basename, join } from "node:path"
 import { quoteFile } from "../../agent/quote-file.ts"
 import type { RunScene } from "../feature.ts"
 import { entryOf, skillsOf } from "./find-skills.ts"
@@ -18,14 +18,24 @@ export function listSkills(run: RunScene): string {
 
 /** The skill that a message names in its first words, `/skill weekly-report …`. */
 export function chosenSkill(prompt: string, run: RunScene): string {
-  const words = /^\s*\/skill\s+(.*)/is.exec(prompt)?.[1]?.toLowerCase()
+  const words = /^\s*\/skill\s+(.*)/is.exec(prompt)?.[1]
   if (!words) return ""
-  const [best] = skillsOf(run)
+  const skills = skillsOf(run)
+  const skill = skills.find(skill => isFileNamed(skill, words)) ?? longestNamed(skills, words.toLowerCase())
+  if (!skill) return ""
+  return `The user chose the skill "${skill.name}" for this message. Follow it:\n${quoteFile(skill.file)}`
+}
+
+/** The application tells the file too, below the question: the words of that could go on as another skill's name. */
+const isFileNamed = ({ file, folder }: Skill, words: string) =>
+  [file, join(folder, "SKILL.md")].some(path => words.includes(`\nSkill manifest: ${path}\n`))
+
+function longestNamed(skills: Skill[], words: string): Skill | undefined {
+  const [best] = skills
     .map(skill => ({ skill, length: lengthOfName(skill, words) }))
     .filter(({ length }) => length > 0)
     .sort((one, other) => other.length - one.length)
-  if (!best) return ""
-  return `The user chose the skill "${best.skill.name}" for this message. Follow it:\n${quoteFile(best.skill.file)}`
+  return best?.skill
 }
 
 /** How much of the words is a name of this skill: names can have blanks, and one can begin another. */

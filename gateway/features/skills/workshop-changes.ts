@@ -40,9 +40,9 @@ const changes: Record<
     return {
       title: `${isNew ? "Add" : "Change"} the skill "${skill}": ${all.map(({ path }) => path).join(", ")}`,
       async make() {
-        if (!isNew) await keepCopy(folder, workshop("previous", skill))
+        const copy = isNew ? undefined : await keepCopy(folder, skill)
         for (const { path, content } of all) saveFile(join(folder, path), content)
-        const old = isNew ? "" : ` As it was before it lies in ${workshop("previous", skill)}.`
+        const old = copy ? ` As it was before it lies in ${copy}.` : ""
         return `The skill "${skill}" is written to ${folder}.${old}`
       },
     }
@@ -75,7 +75,10 @@ const changes: Record<
   },
 }
 
-async function keepCopy(folder: string, copy: string) {
-  await rm(copy, { recursive: true, force: true })
+/** Beside the earlier ones: an agent often changes a skill several times, and the first text may be the user's own. */
+async function keepCopy(folder: string, skill: string): Promise<string> {
+  let copy = workshop("previous", skill)
+  for (let number = 2; existsSync(copy); number++) copy = workshop("previous", `${skill}.${number}`)
   await cp(realpathSync(folder), copy, { recursive: true, verbatimSymlinks: true })
+  return copy
 }
