@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { valueAt } from "../../gateway/config/object-path.ts"
+import { setAt, valueAt } from "../../gateway/config/object-path.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 export const mainAgentId = "main"
@@ -27,6 +27,22 @@ export function listAgentEntries(config: JsonObject): AgentEntry[] {
   return [{ id: mainAgentId, name: mainAgentName, default: true, workspace, agentDir }]
 }
 
+/** The same to be changed in place: the main agent gets written down if it wasn't. */
+export function editableAgentEntries(config: JsonObject): AgentEntry[] {
+  if (!storedAgentEntries(config).length) setAt(config, "agents.list", listAgentEntries(config))
+  return storedAgentEntries(config)
+}
+
+export function requireAgentEntry(entries: AgentEntry[], agentId: string): AgentEntry {
+  const entry = entries.find(({ id }) => id.toLowerCase() === agentId.toLowerCase())
+  if (!entry) throw new Error(`Agent "${agentId}" not found`)
+  return entry
+}
+
+/** Who answers where nobody else is named. */
+export const defaultAgentOf = (entries: AgentEntry[]) =>
+  (entries.find(entry => entry.default === true) ?? entries[0])!
+
 const isAgentEntry = (entry: unknown): entry is AgentEntry =>
   isPlainObject(entry) && textIn(entry.id) !== undefined
 
@@ -41,7 +57,10 @@ export function workspaceOf({ id, workspace }: AgentEntry, config: JsonObject): 
 /** Where an agent's keys lie. */
 export function agentDirOf({ id, agentDir }: AgentEntry): string {
   const state = getBrantlixStateDir()
-  return textIn(agentDir) ?? join(state === getBrantlixHome() ? "~/.brantlix" : state, "agents", id, "agent")
+  return (
+    textIn(agentDir) ??
+    join(state === getBrantlixHome() ? "~/.brantlix" : state, "agents", id.toLowerCase(), "agent")
+  )
 }
 
 /** A text that says something. */

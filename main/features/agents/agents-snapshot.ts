@@ -7,6 +7,7 @@ import { modelRefOf } from "../../providers/gateway-files/agents.ts"
 import {
   type AgentEntry,
   agentDirOf,
+  defaultAgentOf,
   listAgentEntries,
   mainAgentId,
   mainAgentName,
@@ -18,7 +19,7 @@ import { findChannelOwners } from "./channel-owners.ts"
 /** The agents of a configuration, and in which channels each of them answers. */
 export function buildAgentsSnapshot(config: JsonObject): AgentsSnapshot {
   const entries = listAgentEntries(config)
-  const defaultAgentId = (entries.find(entry => entry.default === true) ?? entries[0]!).id
+  const defaultAgentId = defaultAgentOf(entries).id
   const defaultModelRef = modelRefOf(valueAt(config, "agents.defaults.model"))
   const channels = listConfiguredChannels(config)
   const owners = findChannelOwners(config, channels, normalId(defaultAgentId))

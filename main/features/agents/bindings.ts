@@ -39,3 +39,24 @@ export function bindingsOf(config: JsonObject, channelId: string): ChannelBindin
   }
   return found
 }
+
+/** Binds a channel, or one account of it, to an agent. Without an agent it is bound to none. */
+export function setBinding(config: JsonObject, channel: string, accountId = "", agentId?: string): void {
+  const account = accountId.trim()
+  const bindings = bindingsWithout(
+    config,
+    ({ match }) => match.channel === channel && (match.accountId?.trim() ?? "") === account,
+  )
+  if (agentId) bindings.push({ agentId, match: { channel, ...(account && { accountId: account }) } })
+  storeBindings(config, bindings)
+}
+
+export function bindingsWithout(config: JsonObject, isDropped: (binding: Binding) => boolean): unknown[] {
+  const bindings = Array.isArray(config.bindings) ? config.bindings : []
+  return bindings.filter(binding => !isChannelBinding(binding) || !isDropped(binding))
+}
+
+export function storeBindings(config: JsonObject, bindings: unknown[]): void {
+  if (bindings.length) config.bindings = bindings
+  else delete config.bindings
+}

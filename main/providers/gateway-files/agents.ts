@@ -12,13 +12,13 @@ export interface AgentModel {
   modelRef: string | null
 }
 
-/** The agents of a configuration. Without any there is "main". */
+/** The agents of a configuration, with their ids in small letters, as their folders have them. Without any there is "main". */
 export function listAgentModels(config: JsonObject): AgentModel[] {
   const inherited = modelRefOf(valueAt(config, "agents.defaults.model"))
   const list = valueAt(config, "agents.list")
   const agents = new Map<string, AgentModel>()
   for (const entry of Array.isArray(list) ? list : []) {
-    const id = isPlainObject(entry) && typeof entry.id === "string" ? entry.id.trim() : ""
+    const id = isPlainObject(entry) && typeof entry.id === "string" ? entry.id.trim().toLowerCase() : ""
     if (id && !agents.has(id)) agents.set(id, { id, modelRef: modelRefOf(entry.model) ?? inherited })
   }
   return agents.size ? [...agents.values()] : [{ id: "main", modelRef: inherited }]

@@ -30,7 +30,14 @@ export const useAgentsStore = create<AgentsStore>()(set => {
   const apply = (snapshot: Partial<AgentsSnapshot> | null | undefined) => {
     if (!snapshot) return
     const keys = Object.keys(emptySnapshot) as (keyof AgentsSnapshot)[]
-    set(Object.fromEntries(keys.map(key => [key, snapshot[key] ?? emptySnapshot[key]])))
+    const whole = Object.fromEntries(keys.map(key => [key, snapshot[key] ?? emptySnapshot[key]]))
+    const { agents, defaultAgentId, ...others } = whole as unknown as AgentsSnapshot
+    set({
+      ...others,
+      // The configuration can hold them in capitals, the keys of chats have them in small letters.
+      agents: agents.map(agent => ({ ...agent, id: agent.id.toLowerCase() })),
+      defaultAgentId: defaultAgentId.toLowerCase(),
+    })
   }
   const change = async (request: () => Promise<AgentsSnapshot>) => {
     set({ error: null })

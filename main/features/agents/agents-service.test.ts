@@ -1,0 +1,158 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { beforeEach, expect, test, vi } from "vitest"
+import { createAgentsHostService } from "./agents-service.ts"
+
+const gateway = {
+  getStatus: () => ({ state: "running" }) as never,
+  isConnected: () => true,
+  debouncedReload: vi.fn(),
+  debouncedRestart: vi.fn(),
+  restart: vi.fn(async () => {}),
+  rpc: vi.fn(async (): Promise<unknown> => ({ sessions: [] })),
+}
+const host = createAgentsHostService(gateway)
+
+let home: string
+const at = (path: string) => join(home, ".brantlix", path)
+const write = (path: string, content: string | object) => {
+  mkdirSync(dirname(at(path)), { recursive: true })
+  writeFileSync(at(path), typeof content === "string" ? content : JSON.stringify(content))
+}
+const config = () => JSON.parse(readFileSync(at("brantlix.json"), "utf8"))
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "agents-"))
+  vi.stubEnv("HOME", home)
+  vi.stubEnv("BRANTLIX_STATE_DIR", "")
+  vi.clearAllMocks()
+})
+
+test("the first new agent stands behind the main one, with its keys and on request with its files", async () => {
+  write("workspace/USER.md", "Anna")
+  write("workspace/IDENTITY.md", "I am Max")
+  write("agents/main/agent/models.json", {})
+  const { agents } = await host.create({ name: " Research ", inheritWorkspace: true })
+  expect(agents).toMatchObject([
+    { id: "main", isDefault: true },
+    { id: "research", name: "Research" },
+  ])
+  expect(config().agents.list[1]).toEqual({
+    id: "research",
+    name: "Research",
+    workspace: "~/.brantlix/workspace-research",
+    agentDir: "~/.brantlix/agents/research/agent",
+  })
+  expect(readFileSync(at("workspace-research/USER.md"), "utf8")).toBe("Anna")
+  expect(readFileSync(at("workspace-research/IDENTITY.md"), "utf8")).toBe("I am Max")
+  expect(existsSync(at("agents/research/agent/models.json"))).toBe(true)
+  expect(gateway.debouncedReload).toHaveBeenCalledOnce()
+
+  await host.create({ name: "Second" })
+  expect(readdirSync(at("workspace-second"))).toEqual(["IDENTITY.md"])
+})
+
+test.each([
+  ["Main", "agent"],
+  ["2024", "agent"],
+  ["研究", "agent"],
+  ["  Été à_Paris -- (2) ", "ete-a-paris-2"],
+  ["Known", "known-2"],
+  ["Left chats", "left-chats-2"],
+  ["Left memory", "left-memory-2"],
+])("an agent called %j gets the id %s", async (name, id) => {
+  write("brantlix.json", { agents: { list: [{ id: "main" }, { id: "Known" }] } })
+  mkdirSync(at("agents/left-chats"), { recursive: true })
+  mkdirSync(at("workspace-left-memory"))
+  expect((await host.create({ name })).agents.at(-1)?.id).toBe(id)
+})
+
+test("the main agent keeps its keys when the gateway's state lies elsewhere", async () => {
+  const state = join(home, "state")
+  vi.stubEnv("BRANTLIX_STATE_DIR", state)
+  const { agents } = await host.create({ name: "Research" })
+  expect(agents.map(({ agentDir }) => agentDir)).toEqual([
+    join(state, "agents/main/agent"),
+    join(state, "agents/research/agent"),
+  ])
+  expect(existsSync(join(state, "agents/research/sessions"))).toBe(true)
+})
+
+test("with a damaged configuration nothing is made or deleted, and the error names the file", async () => {
+  write("brantlix.json", "{")
+  await expect(host.create({ name: "Research" })).rejects.toThrow(at("brantlix.json"))
+  await expect(host.delete({ id: "research" })).rejects.toThrow(at("brantlix.json"))
+  expect(readdirSync(at("."))).toEqual(["brantlix.json"])
+})
+
+test("a model of its own comes with the common fallbacks, and without one the default counts again", async () => {
+  const fallbacks = ["openai/gpt-4o", " anthropic/claude ", "anthropic/claude", "nonsense", 7]
+  write("brantlix.json", { agents: { defaults: { model: { primary: "google/gemini", fallbacks } } } })
+  const { agents } = await host.updateModel({ id: "main", modelRef: "openai/gpt-4o" })
+  expect(agents).toMatchObject([{ modelDisplay: "gpt-4o", inheritedModel: false }])
+  expect(config().agents.list[0].model).toEqual({ primary: "openai/gpt-4o", fallbacks: ["anthropic/claude"] })
+  await expect(host.updateModel({ id: "main", modelRef: "gpt-4o" })).rejects.toThrow("provider/model")
+  await expect(host.updateModel({ id: "nobody", modelRef: null })).rejects.toThrow('Agent "nobody" not found')
+  expect(await host.updateModel({ id: "main", modelRef: null })).toMatchObject({
+    agents: [{ modelRef: "google/gemini", inheritedModel: true }],
+  })
+  expect(gateway.debouncedReload).not.toHaveBeenCalled()
+})
+
+test.each([
+  { entry: { id: "research" }, gone: ["agents/research", "workspace-research"] },
+  { entry: { id: ".." }, gone: [] },
+  { entry: { id: "a/b", workspace: "~/.brantlix/workspace-a/b" }, gone: [] },
+  { entry: { id: "research", workspace: "~/.brantlix/shared" }, gone: ["agents/research"] },
+  {
+    entry: { id: "research" },
+    other: { workspace: "~/.brantlix/workspace-research/" },
+    gone: ["agents/research"],
+  },
+  {
+    entry: { id: "research" },
+    defaults: { workspace: "~/.brantlix/workspace-research" },
+    gone: ["agents/research"],
+  },
+  {
+    entry: { id: "research" },
+    other: { agentDir: "~/.brantlix/agents/research/agent" },
+    gone: ["workspace-research"],
+  },
+])("deleting $entry removes only $gone", async ({ entry, other = {}, defaults = {}, gone }) => {
+  const folders = [
+    "agents/research",
+    "agents/a/b",
+    "agents/writer",
+    "workspace-research",
+    "workspace-a/b",
+    "shared",
+  ]
+  for (const folder of folders) write(`${folder}/file`, "")
+  const list = [{ ...entry, default: true }, "not an agent", { id: "writer", ...other }]
+  const binding = { agentId: entry.id, match: { channel: "telegram" } }
+  write("brantlix.json", { agents: { defaults, list }, bindings: [binding] })
+  const { agents } = await host.delete({ id: entry.id })
+  expect(agents).toMatchObject([{ id: "writer", isDefault: true }])
+  expect(config()).toMatchObject({ agents: { list: ["not an agent", { id: "writer" }] }, bindings: [] })
+  expect(folders.filter(folder => !existsSync(at(folder)))).toEqual(gone)
+  expect(gateway.restart).toHaveBeenCalledWith("agent_delete")
+})
+
+test("a deleted agent's chats end before its folders go", async () => {
+  write("brantlix.json", { agents: { list: [{ id: "main" }, { id: "Research" }] } })
+  mkdirSync(at("agents/research"), { recursive: true })
+  const running = new Set(["agent:main:main", "agent:research:cron:1", "agent:research:main"])
+  gateway.rpc.mockImplementation(async (...[method, params]: unknown[]) => {
+    expect(existsSync(at("agents/research"))).toBe(true)
+    if (method === "chat.abort") running.delete((params as { sessionKey: string }).sessionKey)
+    return {
+      sessions: [...running, "agent:research:old"].map(key => ({ key, hasActiveRun: running.has(key) })),
+    }
+  })
+  await host.delete({ id: "research" })
+  expect([...running]).toEqual(["agent:main:main"])
+  expect(existsSync(at("agents/research"))).toBe(false)
+  await expect(host.delete({ id: "main" })).rejects.toThrow("The main agent cannot be deleted")
+})

@@ -1,0 +1,101 @@
+import type { AgentsSnapshot } from "../../../common/host/agents.ts"
+import type { HostService } from "../../../common/host-api.ts"
+import { logger } from "../../core/logger.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { syncAgentModelRegistries } from "../../providers/gateway-files/agent-registry.ts"
+import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-refresh.ts"
+import { syncProviderAuth } from "../../providers/gateway-files/sync-credentials.ts"
+import { assignChannelToAgent } from "./assign-channels.ts"
+import { createAgent } from "./create-agent.ts"
+import { deleteAgent } from "./delete-agent.ts"
+import { endChatsOf } from "./end-chats.ts"
+import { getAgentsSnapshot } from "./read-snapshot.ts"
+import { removeAgentWorkspace } from "./remove-folder.ts"
+import { renameAgent, updateAgentModel } from "./update-agent.ts"
+import { ensureAppContextMerged } from "./workspace-files/merge-context.ts"
+
+type Gateway = Pick<
+  GatewayManager,
+  "debouncedReload" | "debouncedRestart" | "getStatus" | "isConnected" | "restart" | "rpc"
+>
+
+export function createAgentsHostService(gateway: Gateway): Omit<HostService<"agents">, "removeChannel"> {
+  const reload = (occasion: string) =>
+    scheduleGatewayRefresh(gateway, `[agents] Scheduling Gateway reload after ${occasion}`, {
+      onlyIfRunning: true,
+    })
+
+  return {
+    list: async () => answer(await getAgentsSnapshot()),
+
+    async create(payload) {
+      const name = required("name", payload?.name)
+      const snapshot = await createAgent(name, { inheritWorkspace: payload.inheritWorkspace === true })
+      syncProviderAuth().catch(warn("Failed to sync provider auth after agent creation:"))
+      reload("agent creation")
+      ensureAppContextMerged({ waitForAllConfiguredWorkspaces: true }).catch(
+        warn("Failed to ensure Tessro context after agent creation:"),
+      )
+      return answer(snapshot)
+    },
+
+    async update(payload) {
+      const id = required("id", payload?.id)
+      const snapshot = await renameAgent(id, required("name", payload.name))
+      reload("renaming an agent")
+      return answer(snapshot)
+    },
+
+    async updateModel(payload) {
+      const id = required("id", payload?.id)
+      const { modelRef } = payload
+      const snapshot = await updateAgentModel(id, typeof modelRef === "string" ? modelRef : null)
+      try {
+        await syncProviderAuth()
+        await syncAgentModelRegistries(new Set([id]))
+      } catch (error) {
+        warn("Failed to sync runtime after updating agent model:")(error)
+      }
+      return answer(snapshot)
+    },
+
+    async delete(payload) {
+      const id = required("id", payload?.id)
+      const { snapshot, removedEntry } = await deleteAgent(id, () => endChatsOf(id, gateway))
+      await restartAfterDeletion(gateway)
+      await removeAgentWorkspace(removedEntry)
+      return answer(snapshot)
+    },
+
+    async assignChannel(payload) {
+      const id = required("id", payload?.id)
+      const snapshot = await assignChannelToAgent(id, required("channelType", payload.channelType))
+      reload("assigning a channel")
+      return answer(snapshot)
+    },
+  }
+}
+
+const answer = (snapshot: AgentsSnapshot) => ({ success: true as const, ...snapshot })
+
+const warn = (message: string) => (error: unknown) => logger.warn(`[agents] ${message}`, error)
+
+function required(field: string, value: unknown): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  if (!text) throw new Error(`${field} is required`)
+  return text
+}
+
+/** Comes later by itself while other agents work. */
+async function restartAfterDeletion(gateway: Gateway): Promise<void> {
+  const { state, pid } = gateway.getStatus()
+  if (state === "stopped") return
+  try {
+    await gateway.restart("agent_delete")
+    if (gateway.getStatus().pid !== pid) {
+      logger.info("[agents] Gateway restart completed after agent deletion")
+    }
+  } catch (error) {
+    warn("Gateway restart after agent deletion failed:")(error)
+  }
+}

@@ -1,0 +1,58 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { beforeEach, expect, test, vi } from "vitest"
+import {
+  assignChannelAccountToAgent,
+  assignChannelToAgent,
+  clearChannelBinding,
+  clearChannelBindings,
+} from "./assign-channels.ts"
+import { findAgentForChannel, findDeliveryAccountId } from "./find-owner.ts"
+
+let state: string
+const config = () => JSON.parse(readFileSync(join(state, "brantlix.json"), "utf8"))
+
+beforeEach(() => {
+  state = mkdtempSync(join(tmpdir(), "bindings-"))
+  vi.stubEnv("BRANTLIX_STATE_DIR", state)
+})
+
+test("each account of a channel has one agent, and bindings of other kinds stay", async () => {
+  const foreign = { agentId: "a", match: { channel: "telegram", peer: "x" } }
+  const wide = { agentId: "A", match: { channel: "telegram" } }
+  const agents = { list: [{ id: "main" }, { id: "a" }] }
+  writeFileSync(join(state, "brantlix.json"), JSON.stringify({ agents, bindings: [foreign, wide] }))
+  await assignChannelAccountToAgent("a", "telegram", " work ")
+  await assignChannelAccountToAgent("main", "telegram", "work")
+  await assignChannelToAgent("a", "telegram")
+  expect(config().bindings).toEqual([
+    foreign,
+    wide,
+    { agentId: "main", match: { channel: "telegram", accountId: "work" } },
+    { agentId: "a", match: { channel: "telegram", accountId: "a" } },
+  ])
+  expect(await findAgentForChannel("telegram", "work")).toBe("main")
+  expect(await findAgentForChannel("telegram", "other")).toBe("a")
+  expect(await findAgentForChannel("discord")).toBe(null)
+  await expect(assignChannelToAgent("b", "telegram")).rejects.toThrow('Agent "b" not found')
+
+  await clearChannelBinding("telegram")
+  expect(config().bindings).toHaveLength(3)
+  await clearChannelBindings("telegram")
+  expect(config().bindings).toEqual([foreign])
+})
+
+test.each([
+  ["by key", (entry: object) => ({ "agent:a:main": "file.jsonl", "agent:a:telegram": entry })],
+  ["as a list", (entry: object) => ({ sessions: [null, entry] })],
+])("the account that wrote to somebody before is found in an index %s", async (_layout, index) => {
+  const write = (agent: string, text: string) => {
+    mkdirSync(join(state, "agents", agent, "sessions"), { recursive: true })
+    writeFileSync(join(state, "agents", agent, "sessions/sessions.json"), text)
+  }
+  write("a", "{")
+  write("b", JSON.stringify(index({ deliveryContext: { to: "7", channel: "telegram", accountId: "work" } })))
+  expect(await findDeliveryAccountId("7", "telegram")).toBe("work")
+  expect(await findDeliveryAccountId("7", "discord")).toBe(null)
+})

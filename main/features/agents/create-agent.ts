@@ -1,0 +1,56 @@
+import { existsSync } from "node:fs"
+import type { AgentsSnapshot } from "../../../common/host/agents.ts"
+import { logger } from "../../core/logger.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
+import { readJsonObject } from "../../gateway/config/json-files.ts"
+import { listAt } from "../../gateway/config/object-path.ts"
+import { getBrantlixConfigPath } from "../../gateway/config/paths.ts"
+import {
+  type AgentEntry,
+  agentDirOf,
+  editableAgentEntries,
+  listAgentEntries,
+  workspaceOf,
+} from "./agent-entries.ts"
+import { managedWorkspaceOf, runtimeDirOf } from "./agent-folders.ts"
+import { editAgents } from "./edit-agents.ts"
+import { makeFolders, removeFolders } from "./make-folders.ts"
+import { newAgentId } from "./new-agent-id.ts"
+
+interface NewAgentOptions {
+  /** Begins with the files that tell the main agent who it is and how to work. */
+  inheritWorkspace?: boolean
+}
+
+export function createAgent(
+  givenName: string,
+  { inheritWorkspace = false }: NewAgentOptions = {},
+): Promise<AgentsSnapshot> {
+  const name = givenName.trim() || "Agent"
+  return withConfigLock(async () => {
+    // Fails for a damaged file, before there is any folder.
+    const config = await readJsonObject(getBrantlixConfigPath())
+    const id = newAgentId(name, id => isTaken(id, config))
+    const entry: AgentEntry = { id, name }
+    Object.assign(entry, { workspace: workspaceOf(entry, config), agentDir: agentDirOf(entry) })
+    try {
+      await makeFolders(entry, config, inheritWorkspace)
+      const snapshot = await editAgents(config => {
+        editableAgentEntries(config)
+        listAt(config, "agents.list").push(entry)
+      })
+      logger.info("Created agent config entry", { agentId: id, inheritWorkspace })
+      return snapshot
+    } catch (error) {
+      await removeFolders(id)
+      throw error
+    }
+  })
+}
+
+/** Also by what is left of an older agent: the new one would have its memory. */
+function isTaken(id: string, config: JsonObject): boolean {
+  const isListed = listAgentEntries(config).some(entry => entry.id.trim().toLowerCase() === id)
+  return isListed || existsSync(runtimeDirOf(id)) || existsSync(managedWorkspaceOf(id))
+}

@@ -1,0 +1,56 @@
+import type { AgentsSnapshot } from "../../../common/host/agents.ts"
+import { isSafeId } from "../../chat/sessions/session-key.ts"
+import { logger } from "../../core/logger.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { listAt, setAt } from "../../gateway/config/object-path.ts"
+import {
+  type AgentEntry,
+  defaultAgentOf,
+  mainAgentId,
+  requireAgentEntry,
+  storedAgentEntries,
+} from "./agent-entries.ts"
+import { runtimeDirOf } from "./agent-folders.ts"
+import { bindingsWithout } from "./bindings.ts"
+import { editAgents } from "./edit-agents.ts"
+import { removeUnusedFolder } from "./remove-folder.ts"
+
+/**
+ * Takes an agent out of the configuration, with its chats and keys. `endChats` runs before these go: a reply that is
+ * still written would bring them back.
+ */
+export async function deleteAgent(
+  agentId: string,
+  endChats: () => Promise<void>,
+): Promise<{ snapshot: AgentsSnapshot; removedEntry: AgentEntry }> {
+  if (agentId.toLowerCase() === mainAgentId) throw new Error("The main agent cannot be deleted")
+  let removedEntry!: AgentEntry
+  const snapshot = await editAgents(config => {
+    removedEntry = removeEntry(config, agentId)
+  })
+  await endChats()
+  if (isSafeId(agentId)) {
+    const runtimeDir = runtimeDirOf(agentId)
+    await removeUnusedFolder(runtimeDir).catch(error =>
+      logger.warn("Failed to remove agent runtime directory", { agentId, runtimeDir, error }),
+    )
+  }
+  logger.info("Deleted agent config entry", { agentId })
+  return { snapshot, removedEntry }
+}
+
+function removeEntry(config: JsonObject, agentId: string): AgentEntry {
+  const entries = storedAgentEntries(config)
+  const removed = requireAgentEntry(entries, agentId)
+  const next = entries.find(({ id }) => id !== removed.id)
+  if (next && defaultAgentOf(entries).id === removed.id) next.default = true
+  const isKept = (entry: unknown) => !isPlainObject(entry) || entry.id !== removed.id
+  setAt(config, "agents.list", listAt(config, "agents.list").filter(isKept))
+  const normalId = agentId.trim().toLowerCase()
+  if (Array.isArray(config.bindings)) {
+    config.bindings = bindingsWithout(config, binding => binding.agentId.trim().toLowerCase() === normalId)
+  } else {
+    delete config.bindings
+  }
+  return removed
+}

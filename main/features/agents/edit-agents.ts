@@ -1,0 +1,14 @@
+import type { AgentsSnapshot } from "../../../common/host/agents.ts"
+import { type ConfigChange, updateGatewayConfig } from "../../gateway/config/gateway-config.ts"
+import { buildAgentsSnapshot } from "./agents-snapshot.ts"
+
+/** Changes the configuration and answers the agents as they are then. Fails when the file is damaged. */
+export async function editAgents(change: ConfigChange): Promise<AgentsSnapshot> {
+  let snapshot!: AgentsSnapshot
+  await updateGatewayConfig(config => {
+    const answer = change(config)
+    snapshot = buildAgentsSnapshot(config)
+    return answer
+  })
+  return snapshot
+}

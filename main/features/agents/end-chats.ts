@@ -1,0 +1,35 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { logger } from "../../core/logger.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+
+type Gateway = Pick<GatewayManager, "isConnected" | "rpc">
+
+const limitMs = 5000
+const callMs = 3000
+
+/** Ends what an agent is doing, in all of its chats, and returns when it is over. */
+export async function endChatsOf(agentId: string, gateway: Gateway): Promise<void> {
+  if (!gateway.isConnected()) return
+  const prefix = `agent:${agentId.toLowerCase()}:`
+  const end = performance.now() + limitMs
+  try {
+    while (performance.now() < end) {
+      const keys = (await runningChats(gateway)).filter(key => key.toLowerCase().startsWith(prefix))
+      if (!keys.length) return
+      await Promise.all(keys.map(sessionKey => gateway.rpc("chat.abort", { sessionKey }, callMs)))
+      await wait(100)
+    }
+    logger.warn(`[agents] Agent "${agentId}" still works after its deletion`)
+  } catch (error) {
+    logger.warn(`[agents] Failed to end the chats of agent "${agentId}":`, error)
+  }
+}
+
+async function runningChats(gateway: Gateway): Promise<string[]> {
+  const answer = await gateway.rpc("sessions.list", {}, callMs)
+  const sessions = isPlainObject(answer) && Array.isArray(answer.sessions) ? answer.sessions : []
+  return sessions.flatMap(session =>
+    isPlainObject(session) && session.hasActiveRun === true ? [String(session.key)] : [],
+  )
+}

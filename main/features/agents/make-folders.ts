@@ -1,0 +1,52 @@
+import { existsSync } from "node:fs"
+import { copyFile, mkdir, rm } from "node:fs/promises"
+import { join } from "node:path"
+import { logger } from "../../core/logger.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
+import { expandHomePath } from "../../gateway/config/paths.ts"
+import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
+import { managedWorkspaceOf, runtimeDirOf } from "./agent-folders.ts"
+import { seedWorkspaceIdentity } from "./workspace-files/identity.ts"
+
+const inheritedFiles = [
+  "AGENTS.md",
+  "SOUL.md",
+  "TOOLS.md",
+  "USER.md",
+  "IDENTITY.md",
+  "HEARTBEAT.md",
+  "BOOT.md",
+]
+const credentialFiles = ["auth-profiles.json", "models.json"]
+
+/** Where a new agent works and keeps its chats and keys, with the main agent's keys to begin with. */
+export async function makeFolders(
+  entry: AgentEntry,
+  config: JsonObject,
+  inheritWorkspace: boolean,
+): Promise<void> {
+  const main = listAgentEntries(config).find(({ id }) => id === mainAgentId) ?? { id: mainAgentId }
+  const workspace = expandHomePath(workspaceOf(entry, config))
+  const agentDir = expandHomePath(agentDirOf(entry))
+  for (const folder of [workspace, agentDir, join(runtimeDirOf(entry.id), "sessions")]) {
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+  }
+  if (inheritWorkspace) await copyFiles(inheritedFiles, expandHomePath(workspaceOf(main, config)), workspace)
+  await seedWorkspaceIdentity(workspace, { createDir: true })
+  await copyFiles(credentialFiles, expandHomePath(agentDirOf(main)), agentDir)
+}
+
+async function copyFiles(names: string[], from: string, to: string): Promise<void> {
+  for (const name of names) {
+    if (existsSync(join(from, name))) await copyFile(join(from, name), join(to, name))
+  }
+}
+
+/** For an agent that was not created after all. */
+export async function removeFolders(id: string): Promise<void> {
+  for (const folder of [runtimeDirOf(id), managedWorkspaceOf(id)]) {
+    await rm(folder, { recursive: true, force: true }).catch(error =>
+      logger.warn("Failed to remove the folder of an agent that was not created", { folder, error }),
+    )
+  }
+}

@@ -1,0 +1,55 @@
+import { rm } from "node:fs/promises"
+import { resolve } from "node:path"
+import { isSafeId } from "../../chat/sessions/session-key.ts"
+import { isPathInside } from "../../core/is-path-inside.ts"
+import { logger } from "../../core/logger.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
+import { readJsonObject } from "../../gateway/config/json-files.ts"
+import { valueAt } from "../../gateway/config/object-path.ts"
+import { expandHomePath, getBrantlixConfigPath } from "../../gateway/config/paths.ts"
+import { canonicalPathKey } from "../../gateway/plugins/files/real-path.ts"
+import {
+  type AgentEntry,
+  agentDirOf,
+  listAgentEntries,
+  mainAgentId,
+  textIn,
+  workspaceOf,
+} from "./agent-entries.ts"
+import { managedWorkspaceOf } from "./agent-folders.ts"
+
+/** Removes the folder in which a deleted agent worked, when it was made for that agent. The user's own ones stay. */
+export async function removeAgentWorkspace(entry: AgentEntry): Promise<void> {
+  const agentId = entry.id
+  if (agentId === mainAgentId) return
+  const workspace = workspaceOf(entry, {})
+  const workspaceDir = resolve(expandHomePath(workspace.trim()))
+  if (!isSafeId(agentId) || workspaceDir !== managedWorkspaceOf(agentId)) {
+    logger.warn("Skipping agent workspace deletion for unmanaged path", { agentId, workspace })
+    return
+  }
+  await removeUnusedFolder(workspaceDir).catch(error =>
+    logger.warn("Failed to remove agent workspace directory", { agentId, workspaceDir, error }),
+  )
+}
+
+/** Keeps a folder in which another agent has something, as the configuration stands now. */
+export function removeUnusedFolder(folder: string): Promise<void> {
+  return withConfigLock(async () => {
+    // Fails when the file is damaged: nobody knows then who uses what.
+    const config = await readJsonObject(getBrantlixConfigPath())
+    const root = canonicalPathKey(folder)
+    if (foldersInUse(config).some(used => isPathInside(canonicalPathKey(used), root))) {
+      logger.info("Kept a folder of a deleted agent that another one uses", { folder })
+      return
+    }
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+  })
+}
+
+function foldersInUse(config: JsonObject): string[] {
+  const ofAgents = listAgentEntries(config).flatMap(entry => [workspaceOf(entry, config), agentDirOf(entry)])
+  const common = textIn(valueAt(config, "agents.defaults.workspace")) ?? []
+  return ofAgents.concat(common).map(path => resolve(expandHomePath(path.trim())))
+}

@@ -1,0 +1,71 @@
+import { existsSync } from "node:fs"
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
+import { join, resolve } from "node:path"
+import { logger } from "../../../core/logger.ts"
+import { writeFileAtomic } from "../../../core/write-file-atomic.ts"
+import { isManagedFolder, listWorkspaces } from "./workspaces.ts"
+
+const identity = `# IDENTITY.md - Tessro
+
+- **Name:** Tessro
+- **Kind:** desktop AI assistant
+- **Vibe:** concise, capable, and practical
+- **Emoji:** 🐾
+- **Avatar:**
+
+Tessro uses a default desktop identity instead of chat-first bootstrap.
+`
+
+/** What the gateway writes for an agent that is to find its name in the first chat. */
+const stockParts = ["# IDENTITY.md - Who Am I?", "_(pick something you like)_", "- **Name:**", "- **Emoji:**"]
+
+/** A folder in which nothing can be written doesn't keep the others from theirs. */
+export async function seedAllWorkspaceIdentities(): Promise<void> {
+  for (const { dir, waitForGatewaySeed } of await listWorkspaces()) {
+    await seedWorkspaceIdentity(dir, { createDir: waitForGatewaySeed }).catch(error =>
+      logger.warn("Failed to seed default Tessro identity:", error),
+    )
+  }
+}
+
+/** Tells an agent who it is, in place of a first chat about that. What the user wrote stays. */
+export async function seedWorkspaceIdentity(
+  folder: string,
+  { createDir = false }: { createDir?: boolean } = {},
+): Promise<void> {
+  const dir = resolve(folder)
+  if (createDir) await mkdir(dir, { recursive: true, mode: 0o700 })
+  else if (!existsSync(dir)) return
+  const isManaged = await isManagedFolder(dir)
+  const isWritten = await writeIdentity(join(dir, "IDENTITY.md"), isManaged)
+  const bootstrap = join(dir, "BOOTSTRAP.md")
+  if (isManaged && existsSync(bootstrap)) await removeBootstrap(bootstrap, dir)
+  else if (isWritten) logger.info(`Seeded default Tessro identity for workspace (${dir})`)
+}
+
+async function writeIdentity(path: string, mayReplace: boolean): Promise<boolean> {
+  try {
+    await writeFile(path, identity, { flag: "wx" })
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error
+  }
+  const text = await readFile(path, "utf8").catch(() => undefined)
+  if (!mayReplace || text === undefined || text === identity || !isReplaced(text)) return false
+  await writeFileAtomic(path, identity)
+  return true
+}
+
+function isReplaced(text: string): boolean {
+  const lines = text.replaceAll("\r\n", "\n")
+  return stockParts.every(part => lines.includes(part)) || /\btarvo\b/i.test(lines)
+}
+
+async function removeBootstrap(path: string, dir: string): Promise<void> {
+  try {
+    await rm(path)
+    logger.info(`Removed chat-first bootstrap file from Tessro workspace (${dir})`)
+  } catch (error) {
+    logger.warn(`Failed to remove chat-first bootstrap file: ${path}`, error)
+  }
+}

@@ -1,0 +1,133 @@
+import { execFileSync } from "node:child_process"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { beforeEach, expect, test, vi } from "vitest"
+import { isOnlyContextBlock, mergeContextBlock } from "./context-block.ts"
+import { stripFirstRunSection } from "./first-run-section.ts"
+import { seedAllWorkspaceIdentities } from "./identity.ts"
+import { ensureAppContextMerged } from "./merge-context.ts"
+import { repairAppOnlyBootstrapFiles } from "./repair.ts"
+
+/** What happens while the merge waits, one after the other. */
+const waits: (() => void)[] = vi.hoisted(() => [])
+vi.mock("node:timers/promises", () => ({ setTimeout: async () => waits.shift()?.() }))
+
+const begin = "<!-- tessro:begin -->"
+const end = "<!-- tessro:end -->"
+const block = `${begin}\nnew $&\n${end}`
+
+let home: string
+const at = (path: string) => join(home, path)
+const read = (path: string) => readFileSync(at(path), "utf8")
+const write = (path: string, content: string | Buffer) => {
+  mkdirSync(dirname(at(path)), { recursive: true })
+  writeFileSync(at(path), content)
+}
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "workspaces-"))
+  vi.stubEnv("HOME", home)
+  vi.stubEnv("BRANTLIX_STATE_DIR", "")
+})
+
+test.each([
+  ["Mine\n\n\n", `Mine\n\n${block}\n`],
+  [`Mine\n${begin}\nold\n${end}\nMore`, `Mine\n${block}\nMore`],
+  [`${end}\nMine\n${begin}\nMore`, `${end}\nMine\n${begin}\nMore\n\n${block}\n`],
+])("the application's lines go into %j", (text, merged) => {
+  expect(mergeContextBlock(text, "new $&\n")).toBe(merged)
+  expect(mergeContextBlock(merged, "new $&")).toBe(merged)
+})
+
+test.each([
+  [` \n${block}\n\n`, true],
+  [`Mine ${block}`, false],
+  [`${end}${begin}`, false],
+  ["", false],
+])("%j has nothing but these lines: %s", (text, isOnly) => expect(isOnlyContextBlock(text)).toBe(isOnly))
+
+test.each([
+  ["# A\n\n## First Run\n\nOne\ntwo\n\nNext paragraph\n", "# A\n\nNext paragraph\n"],
+  ["# A\n\n## First Run\n### Kept\nText", "# A\n\n### Kept\nText"],
+  ["# A\n\n## First Run\nOne", "# A\n\n"],
+  ["# A\n\n\n\nText", "# A\n\n\n\nText"],
+])("the section for the first run leaves %j", (text, rest) => expect(stripFirstRunSection(text)).toBe(rest))
+
+const stock =
+  "# IDENTITY.md - Who Am I?\r\n\r\n- **Name:**\r\n  _(pick something you like)_\r\n- **Emoji:**\r\n"
+
+test("a new workspace gets the identity, and the gateway's questions go", async () => {
+  write(".brantlix/workspace/IDENTITY.md", stock)
+  write(".brantlix/workspace/BOOTSTRAP.md", "Who are you?")
+  write(".brantlix/workspace/AGENTS.md", `${block}\n`)
+  await seedAllWorkspaceIdentities()
+  await repairAppOnlyBootstrapFiles()
+  expect(read(".brantlix/workspace/IDENTITY.md")).toContain("- **Kind:** desktop AI assistant")
+  expect(existsSync(at(".brantlix/workspace/BOOTSTRAP.md"))).toBe(false)
+  expect(existsSync(at(".brantlix/workspace/AGENTS.md"))).toBe(false)
+
+  write(".brantlix/workspace/IDENTITY.md", "I am Max")
+  await seedAllWorkspaceIdentities()
+  expect(read(".brantlix/workspace/IDENTITY.md")).toBe("I am Max")
+})
+
+test("a project of the user's only gets one marked block", async () => {
+  const files = {
+    "AGENTS.md": "# Site\n\n## First Run\n\nnpm install\n\n\n\nThen look around.\n",
+    "BOOTSTRAP.md": "How the site starts",
+    "IDENTITY.md": stock,
+    "notes.md": `${block}\n`,
+  }
+  for (const [name, text] of Object.entries(files)) write(`site/${name}`, text)
+  const git = (...args: string[]) => execFileSync("git", args, { cwd: at("site"), encoding: "utf8" })
+  git("init", "-q")
+  git("add", ".")
+  write(".brantlix/brantlix.json", JSON.stringify({ agents: { list: [{ id: "a", workspace: at("site") }] } }))
+  for (let start = 0; start < 2; start++) {
+    await seedAllWorkspaceIdentities()
+    await repairAppOnlyBootstrapFiles()
+    await ensureAppContextMerged()
+  }
+  expect(git("diff", "--stat")).toMatch(/^ AGENTS.md \| \d+ \++\n 1 file changed, \d+ insertions\(\+\)\n$/)
+  expect(git("diff").match(/^\+.*tessro:/gm)).toHaveLength(2)
+})
+
+test("a folder that can't be one leaves the others theirs, and so do agents whose folder isn't written down", async () => {
+  write("file", "")
+  const list = [{ id: "a", default: true, workspace: at("file") }, { id: "main" }, { id: "b" }]
+  write(".brantlix/brantlix.json", JSON.stringify({ agents: { list } }))
+  for (const folder of ["workspace", "workspace-b"]) write(`.brantlix/${folder}/AGENTS.md`, "Rules")
+  await seedAllWorkspaceIdentities()
+  await repairAppOnlyBootstrapFiles()
+  await ensureAppContextMerged()
+  for (const folder of ["workspace", "workspace-b"]) {
+    expect(read(`.brantlix/${folder}/IDENTITY.md`)).toContain("Tessro")
+    expect(read(`.brantlix/${folder}/AGENTS.md`)).toContain(begin)
+  }
+})
+
+test("a text in an older encoding stays as it is", async () => {
+  const text = Buffer.from("F\xfcr alle", "latin1")
+  write(".brantlix/workspace/AGENTS.md", text)
+  await ensureAppContextMerged()
+  expect(readFileSync(at(".brantlix/workspace/AGENTS.md"))).toEqual(text)
+})
+
+test("waits for files that the gateway is still to write, and whoever waits for more gets a run of its own", async () => {
+  write(".brantlix/workspace-a/.keep", "")
+  const list = [
+    { id: "main", workspace: "~/.brantlix/workspace" },
+    { id: "a", workspace: "~/.brantlix/workspace-a" },
+  ]
+  write(".brantlix/brantlix.json", JSON.stringify({ agents: { list } }))
+  const nothing = () => {}
+  const writeRules = (folder: string) => () => write(`.brantlix/${folder}/AGENTS.md`, "Rules")
+  waits.push(nothing, writeRules("workspace"), nothing, writeRules("workspace-a"), nothing)
+  const atStart = ensureAppContextMerged()
+  await ensureAppContextMerged({ waitForAllConfiguredWorkspaces: true })
+  await atStart
+  expect(read(".brantlix/workspace/AGENTS.md")).toContain(begin)
+  expect(read(".brantlix/workspace-a/AGENTS.md")).toContain(begin)
+  expect(waits).toEqual([nothing])
+})

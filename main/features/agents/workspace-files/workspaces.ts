@@ -1,0 +1,40 @@
+import { realpath } from "node:fs/promises"
+import { join, resolve } from "node:path"
+import { isPathInside } from "../../../core/is-path-inside.ts"
+import { readGatewayConfigRaw } from "../../../gateway/config/gateway-config.ts"
+import { valueAt } from "../../../gateway/config/object-path.ts"
+import { expandHomePath, getBrantlixHome } from "../../../gateway/config/paths.ts"
+import { mainAgentId, storedAgentEntries, textIn, workspaceOf } from "../agent-entries.ts"
+
+export interface Workspace {
+  dir: string
+  /** The gateway writes files into it as soon as it runs. */
+  waitForGatewaySeed: boolean
+}
+
+/** The folders in which the agents work, each once. */
+export async function listWorkspaces(): Promise<Workspace[]> {
+  const config = await readGatewayConfigRaw()
+  const common = textIn(valueAt(config, "agents.defaults.workspace"))
+  const found = new Map<string, boolean>()
+  const add = (path: string | undefined, waits: boolean) => {
+    if (!path) return
+    const dir = resolve(expandHomePath(path.trim()))
+    found.set(dir, waits || found.get(dir) === true)
+  }
+  add(common, true)
+  for (const entry of storedAgentEntries(config)) {
+    add(workspaceOf(entry, config), entry.default === true || (entry.id === mainAgentId && !common))
+  }
+  if (!found.size) add(join(getBrantlixHome(), "workspace"), true)
+  return Array.from(found, ([dir, waitForGatewaySeed]) => ({ dir, waitForGatewaySeed }))
+}
+
+/** Any folder can be a workspace, also a project of the user's. Its files are not ours to remove. */
+export async function isManagedFolder(dir: string): Promise<boolean> {
+  try {
+    return isPathInside(await realpath(dir), await realpath(getBrantlixHome()))
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest"
+import { initialModelFields, overrideToStore } from "./model-fields.ts"
+
+const choices = [{ runtimeProviderKey: "openai", accountId: "a", label: "Mine" }]
+
+test.each([
+  ["its own model", { overrideModelRef: "a/b/c", modelRef: "x/y" }, "d/e", ["a", "b/c"]],
+  ["the one in use", { overrideModelRef: null, modelRef: "x/y" }, "d/e", ["x", "y"]],
+  ["the default one", { overrideModelRef: null, modelRef: null }, "d/e", ["d", "e"]],
+  ["the first provider", { overrideModelRef: null, modelRef: "bare" }, null, ["openai", ""]],
+])("the fields begin with %s", (_, agent, defaultModelRef, [providerKey, modelId]) => {
+  expect(initialModelFields(agent, defaultModelRef, choices)).toEqual({ providerKey, modelId })
+})
+
+test.each([
+  ["openai", " gpt ", "d/e", "openai/gpt"],
+  ["d", "e ", " d/e", null],
+  ["openai", " ", "d/e", null],
+  ["", "gpt", null, null],
+])("%j and %j with the default %j are stored as %j", (providerKey, modelId, defaultModelRef, override) => {
+  expect(overrideToStore({ providerKey, modelId }, defaultModelRef)).toBe(override)
+})

@@ -1,0 +1,83 @@
+import { useMemo, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { AgentRecord } from "../../../../common/host/agents.ts"
+import { parseModelRef } from "../../../../common/model-refs.ts"
+import { errorMessage } from "../../../core/errors.ts"
+import { useAgentsStore } from "../../../core/stores/agents.ts"
+import { providerChoicesForRuntime } from "../../../core/stores/model-choices.ts"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+import {
+  composeModelRef,
+  initialModelFields,
+  type ModelFields,
+  noModel,
+  overrideToStore,
+} from "./model-fields.ts"
+
+/** Which model the agent has, until another one is chosen. */
+export function useModelForm(agent: AgentRecord | undefined, onClose: () => void) {
+  const { t } = useTranslation("agents", { keyPrefix: "toast" })
+  const { accounts, statuses, vendors, defaultAccountId, hasLoaded } = useProvidersStore()
+  const choices = useMemo(
+    () => providerChoicesForRuntime(accounts, statuses, vendors, defaultAccountId),
+    [accounts, statuses, vendors, defaultAccountId],
+  )
+  const defaultModelRef = useAgentsStore(store => store.defaultModelRef)
+  const [typed, setTyped] = useState<ModelFields>()
+  const [isSaving, setSaving] = useState(false)
+  const openings = useRef(0)
+
+  const close = () => {
+    openings.current++
+    setTyped(undefined)
+    setSaving(false)
+    onClose()
+  }
+
+  const fields = typed ?? initialModelFields(agent, defaultModelRef, choices)
+  const modelRef = composeModelRef(fields)
+  const override = overrideToStore(fields, defaultModelRef)
+  const isDirty = (override ?? "") !== (agent?.overrideModelRef?.trim() ?? "")
+
+  const save = async () => {
+    if (!agent || isSaving) return
+    if (!fields.providerKey) return void toast.error(t("agentModelProviderRequired"))
+    if (!fields.modelId.trim()) return void toast.error(t("agentModelIdRequired"))
+    if (!isDirty) return
+    setSaving(true)
+    const opening = openings.current
+    // Somebody who didn't wait may be choosing for another agent by now.
+    const isStillOpen = () => opening === openings.current
+    try {
+      await useAgentsStore.getState().updateAgentModel(agent.id, override)
+      toast.success(t(override ? "agentModelUpdated" : "agentModelReset"))
+      if (isStillOpen()) close()
+    } catch (error) {
+      toast.error(t("agentModelUpdateFailed", { error: errorMessage(error) }))
+    }
+    if (isStillOpen()) setSaving(false)
+  }
+
+  return {
+    fields,
+    modelRef,
+    choices,
+    /** Until they have arrived, an empty list says nothing. */
+    hasNoChoice: hasLoaded && choices.length === 0,
+    chosen: choices.find(choice => choice.runtimeProviderKey === fields.providerKey),
+    chooseProvider(providerKey: string) {
+      const configured = choices.find(choice => choice.runtimeProviderKey === providerKey)?.configuredModelId
+      setTyped({ providerKey, modelId: fields.modelId.trim() ? fields.modelId : (configured ?? "") })
+    },
+    typeModelId: (modelId: string) => setTyped({ ...fields, modelId }),
+    useDefault: () => setTyped(parseModelRef(defaultModelRef) ?? noModel),
+    canUseDefault: Boolean(defaultModelRef) && modelRef !== defaultModelRef?.trim(),
+    close,
+    canSave: Boolean(modelRef) && isDirty,
+    isSaving,
+    save,
+    /** An override that is the default by now can be saved away, but nobody has typed it here. */
+    holdsWork: isSaving || (typed !== undefined && isDirty),
+  }
+}

@@ -1,0 +1,49 @@
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import type { AgentRecord } from "../../../../common/host/agents.ts"
+import { Dialog } from "../../../ui/dialog.tsx"
+import { useDiscardQuestion } from "../../../ui/use-discard-question.tsx"
+import type { ChannelGroup } from "../bound-accounts.ts"
+import { ModelDialog } from "../model/model-dialog.tsx"
+import { AgentChannels } from "./agent-channels.tsx"
+import { AgentFacts } from "./agent-facts.tsx"
+import { NameField } from "./name-field.tsx"
+import { useAgentName } from "./use-agent-name.ts"
+
+interface AgentSettingsDialogProps {
+  /** The dialog is open while there is one. */
+  agent: AgentRecord | undefined
+  groups: ChannelGroup[]
+  onClose: () => void
+}
+
+export function AgentSettingsDialog({ agent, groups, onClose }: AgentSettingsDialogProps) {
+  const { t } = useTranslation("agents", { keyPrefix: "settingsDialog" })
+  const name = useAgentName(agent)
+  const [isChoosingModel, setChoosingModel] = useState(false)
+  const [leave, question] = useDiscardQuestion(name.holdsWork, onClose)
+  return (
+    <>
+      <Dialog
+        open={agent !== undefined}
+        onClose={leave}
+        title={t("title", { name: agent?.name })}
+        description={<span className="block text-balance">{t("description")}</span>}
+      >
+        {agent && (
+          <div className="flex flex-col gap-5 pb-2">
+            <NameField name={name} readOnly={agent.isDefault} />
+            <AgentFacts agent={agent} onModel={() => setChoosingModel(true)} />
+            <AgentChannels agent={agent} groups={groups} />
+          </div>
+        )}
+      </Dialog>
+      <ModelDialog
+        agent={agent}
+        open={isChoosingModel && agent !== undefined}
+        onClose={() => setChoosingModel(false)}
+      />
+      {question}
+    </>
+  )
+}

@@ -1,0 +1,41 @@
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { AgentRecord } from "../../../../common/host/agents.ts"
+import { errorMessage } from "../../../core/errors.ts"
+import { useAgentsStore } from "../../../core/stores/agents.ts"
+
+export type AgentName = ReturnType<typeof useAgentName>
+
+/** The agent's name, until another one is typed. */
+export function useAgentName(agent: AgentRecord | undefined) {
+  const { t } = useTranslation("agents", { keyPrefix: "toast" })
+  const [typed, setTyped] = useState<string>()
+  const [isSaving, setSaving] = useState(false)
+  const text = typed ?? agent?.name ?? ""
+  const trimmed = text.trim()
+  const hasChanged = typed !== undefined && trimmed !== agent?.name
+
+  const save = async () => {
+    if (!agent || !trimmed || !hasChanged || isSaving) return
+    setSaving(true)
+    try {
+      await useAgentsStore.getState().updateAgent(agent.id, trimmed)
+      // What was typed meanwhile stays.
+      setTyped(now => (now === typed ? undefined : now))
+      toast.success(t("agentUpdated"))
+    } catch (error) {
+      toast.error(t("agentUpdateFailed", { error: errorMessage(error) }))
+    }
+    setSaving(false)
+  }
+
+  return {
+    text,
+    change: setTyped,
+    canSave: Boolean(trimmed) && hasChanged,
+    isSaving,
+    save,
+    holdsWork: agent !== undefined && (isSaving || hasChanged),
+  }
+}

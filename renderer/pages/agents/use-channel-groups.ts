@@ -1,0 +1,29 @@
+import { useCallback, useEffect, useRef, useState } from "react"
+import { hostApi } from "../../core/host/host-api.ts"
+import { hostEvents } from "../../core/host/host-events.ts"
+import { keepEqual } from "../../core/sessions/keep-equal.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import type { ChannelGroup } from "./bound-accounts.ts"
+
+/** The messengers' accounts with their agents. A failure leaves what was known. */
+export function useChannelGroups() {
+  const [groups, setGroups] = useState<ChannelGroup[]>([])
+  const newest = useRef(0)
+
+  const load = useCallback(async () => {
+    const request = ++newest.current
+    const answer = await hostApi.channels.accounts().catch(() => undefined)
+    if (!answer || request !== newest.current) return
+    setGroups(known => keepEqual<ChannelGroup[]>(known, answer.channels ?? []))
+  }, [])
+
+  useEffect(() => hostEvents.onGatewayChannelStatus(load), [load])
+  useEffect(
+    () =>
+      useGatewayStore.subscribe(({ status }, before) => {
+        if (status.state === "running" && before.status.state !== "running") load()
+      }),
+    [load],
+  )
+  return { groups, load }
+}
