@@ -10,7 +10,8 @@ export function matchCronSessionKey(sessionKey: string) {
 export function buildCronResult(event: RuntimeEvent): CronResult | undefined {
   if (event.type !== "run.ended" || !event.sessionKey) return undefined
   const task = matchCronSessionKey(event.sessionKey)
-  if (!task) return undefined
+  // The user can write in a task's chat too.
+  if (!task || (event.origin && event.origin !== "task")) return undefined
   const { sessionKey, runId, endedAt, status, error } = event
   return {
     ...task,

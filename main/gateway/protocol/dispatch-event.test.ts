@@ -51,6 +51,11 @@ it.for<[event: string, payload: unknown, emitted: string[]]>([
     { ...ended, sessionKey: "agent:main:cron:job-1" },
     ["chat:runtime-event", "chat:cron-result", "notification"],
   ],
+  [
+    "agent",
+    { ...ended, sessionKey: "agent:main:cron:job-1", data: { phase: "done", origin: "acp" } },
+    ["chat:runtime-event", "notification"],
+  ],
   ["agent", { ...ended, sessionKey: "agent:main:cron:job-1:run:x" }, ["chat:runtime-event", "notification"]],
   ["chat.admission", admission, ["chat:admission", "notification"]],
   ["chat.admission", { ...admission, sequence: 1.5 }, ["notification"]],

@@ -20,7 +20,7 @@ const tool = { toolCallId: text, name: text }
 const ended = (status: string, optional: EventKind["optional"]): EventKind => ({
   type: "run.ended",
   fixed: { status },
-  optional: { endedAt: number, stopReason: text, ...optional, ...recovery },
+  optional: { endedAt: number, stopReason: text, origin: text, ...optional, ...recovery },
 })
 const completed = ended("completed", liveness)
 const failed = ended("error", { error: text, ...liveness })

@@ -1,0 +1,30 @@
+import { toGatewayChannelId } from "../../../common/channel-types.ts"
+import type { CronDelivery } from "../../../common/host/cron.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { textIn } from "./gateway-jobs.ts"
+
+/** A whole delivery in the gateway's words. One that names no channel stays in the application. */
+export function readDelivery(value: unknown): CronDelivery {
+  if (!isPlainObject(value)) return { mode: "none" }
+  const channel = toGatewayChannelId(textIn(value.channel).trim())
+  const to = textIn(value.to).trim()
+  const accountId = textIn(value.accountId).trim()
+  if (value.mode === "announce" && !channel) return { mode: "none" }
+  return {
+    mode: value.mode === "announce" ? "announce" : "none",
+    ...(channel && { channel }),
+    ...(to && { to }),
+    ...(accountId && { accountId }),
+  }
+}
+
+/** The gateway merges a changed delivery key by key: what is absent here stays, and an empty text clears it. */
+export function deliveryPatch(value: unknown): JsonObject {
+  const delivery = isPlainObject(value) ? value : {}
+  return {
+    ...("mode" in delivery && { mode: textIn(delivery.mode).trim() || "none" }),
+    ...("channel" in delivery && { channel: toGatewayChannelId(textIn(delivery.channel).trim()) }),
+    ...("to" in delivery && { to: textIn(delivery.to) }),
+    ...("accountId" in delivery && { accountId: textIn(delivery.accountId) }),
+  }
+}

@@ -1,0 +1,47 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { parseJson } from "../../core/parse-json.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { getBrantlixHome } from "../../gateway/config/paths.ts"
+
+/** What the tasks need of the gateway manager. */
+export interface CronGateway {
+  rpc(method: string, params?: unknown, timeoutMs?: number): Promise<unknown>
+}
+
+/** A task as the gateway keeps it. People edit its file, so any field can be missing or odd. */
+export interface GatewayJob extends JsonObject {
+  id: string
+}
+
+const listTimeoutMs = 8000
+
+export const requestJobs = async (gateway: CronGateway) =>
+  jobsIn(await gateway.rpc("cron.list", { includeDisabled: true }, listTimeoutMs))
+
+/** What there is to show while the gateway doesn't answer. */
+export async function readStoredJobs(): Promise<GatewayJob[]> {
+  try {
+    return jobsIn(parseJson(await readFile(join(getBrantlixHome(), "cron", "cron.json"), "utf8")))
+  } catch {
+    return []
+  }
+}
+
+/** The gateway leaves out what has no id, too. */
+function jobsIn(answer: unknown): GatewayJob[] {
+  const list = isPlainObject(answer) ? answer.jobs : answer
+  return Array.isArray(list) ? list.filter(isJob) : []
+}
+
+export const isJob = (value: unknown): value is GatewayJob =>
+  isPlainObject(value) && typeof value.id === "string" && value.id !== ""
+
+export const objectIn = (value: unknown): JsonObject => (isPlainObject(value) ? value : {})
+
+export const textIn = (value: unknown) => (typeof value === "string" ? value : "")
+
+export const promptOf = ({ payload }: JsonObject): string => {
+  const { message, text } = objectIn(payload)
+  return typeof message === "string" ? message : textIn(text)
+}

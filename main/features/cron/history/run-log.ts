@@ -1,0 +1,16 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { parseJsonObject } from "../../../core/parse-json.ts"
+import type { JsonObject } from "../../../core/plain-object.ts"
+import { getBrantlixHome } from "../../../gateway/config/paths.ts"
+
+/** What the gateway noted about the finished runs of a task, the oldest first. */
+export async function readRunLog(jobId: string): Promise<JsonObject[]> {
+  const file = join(getBrantlixHome(), "cron", "runs", `${jobId}.jsonl`)
+  const text = await readFile(file, "utf8").catch(() => "")
+  return text.split("\n").flatMap(line => {
+    const run = parseJsonObject(line)
+    const isFinished = run?.action === undefined || run.action === "finished"
+    return run?.jobId === jobId && isFinished ? [run] : []
+  })
+}

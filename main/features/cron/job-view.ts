@@ -1,0 +1,58 @@
+import { toChannelType } from "../../../common/channel-types.ts"
+import type { CronJobView, CronSchedule } from "../../../common/host/cron.ts"
+import { readDelivery } from "./delivery.ts"
+import { type GatewayJob, objectIn, promptOf, textIn } from "./gateway-jobs.ts"
+
+export function toJobView(job: GatewayJob): CronJobView {
+  const { channel, ...delivery } = readDelivery(job.delivery)
+  const channelType = channel && toChannelType(channel)
+  const state = objectIn(job.state)
+  const lastRunTime = isoTime(state.lastRunAtMs)
+  return {
+    id: job.id,
+    name: textIn(job.name),
+    enabled: job.enabled !== false,
+    message: promptOf(job),
+    schedule: scheduleOf(job),
+    delivery: { ...delivery, ...(channelType && { channel: channelType }) },
+    ...(channelType && {
+      target: {
+        channelType,
+        channelId: delivery.accountId ?? channel,
+        channelName: channelType,
+        recipient: delivery.to,
+      },
+    }),
+    createdAt: isoTime(job.createdAtMs),
+    updatedAt: isoTime(job.updatedAtMs),
+    ...(lastRunTime && {
+      lastRun: {
+        time: lastRunTime,
+        success: state.lastStatus === "ok",
+        error: textIn(state.lastError) || undefined,
+        duration: typeof state.lastDurationMs === "number" ? state.lastDurationMs : undefined,
+      },
+    }),
+    nextRun: isoTime(state.nextRunAtMs),
+    agentId: textIn(job.agentId) || "main",
+  }
+}
+
+/** An empty text for a schedule of a kind that nobody here knows. */
+function scheduleOf(job: GatewayJob): CronSchedule | string {
+  const { kind, expr, tz, everyMs, anchorMs, at } = objectIn(job.schedule)
+  if (kind === "cron" && typeof expr === "string") {
+    return { kind, expr, ...(typeof tz === "string" && tz && { tz }) }
+  }
+  if (kind === "every" && typeof everyMs === "number") {
+    return { kind, everyMs, ...(typeof anchorMs === "number" && { anchorMs }) }
+  }
+  if (kind === "at" && typeof at === "string") return { kind, at }
+  return textIn(expr)
+}
+
+/** Nothing for what is no time: one odd record must not hide all the others. */
+function isoTime(value: unknown): string | undefined {
+  const date = new Date(typeof value === "number" ? value : Number.NaN)
+  return Number.isNaN(date.getTime()) ? undefined : date.toISOString()
+}

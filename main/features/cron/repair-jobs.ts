@@ -1,0 +1,56 @@
+import { toGatewayChannelId } from "../../../common/channel-types.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { findAgentForChannel, findDeliveryAccountId } from "../agents/find-owner.ts"
+import { type CronGateway, type GatewayJob, objectIn, textIn } from "./gateway-jobs.ts"
+
+let isSending = false
+
+/**
+ * Mends what older versions have stored: results that were to go to no channel at all stay in the application from now
+ * on, and a task without an agent gets the one that answers in its channel. The first shows in `jobs` at once. The
+ * gateway hears of both in the background, one pass at a time; what fails is tried again by the next.
+ */
+export async function repairJobs(gateway: CronGateway, jobs: GatewayJob[]): Promise<void> {
+  const announced = jobs.filter(isAnnounced)
+  const silent = announced.filter(({ delivery }) => !objectIn(delivery).channel)
+  const ownerless = announced.filter(({ delivery, agentId }) => objectIn(delivery).channel && !agentId)
+  for (const job of silent) keepInApplication(job)
+  if (isSending) return
+  isSending = true
+  try {
+    for (const { id } of silent) {
+      await attempt(() => gateway.rpc("cron.update", { id, patch: { delivery: { mode: "none" } } }))
+    }
+    for (const job of ownerless) await attempt(() => giveToOwner(gateway, job))
+  } finally {
+    isSending = false
+  }
+}
+
+const attempt = (work: () => Promise<unknown>) => work().catch(() => {})
+
+const isAnnounced = ({ sessionTarget, payload, delivery }: GatewayJob) =>
+  (sessionTarget === undefined || sessionTarget === "isolated") &&
+  objectIn(payload).kind === "agentTurn" &&
+  objectIn(delivery).mode === "announce"
+
+function keepInApplication(job: GatewayJob): void {
+  job.delivery = { mode: "none" }
+  if (!isPlainObject(job.state) || !textIn(job.state.lastError).includes("Channel is required")) return
+  job.state = { ...job.state, lastError: undefined, lastStatus: "ok" }
+}
+
+async function giveToOwner(gateway: CronGateway, job: GatewayJob): Promise<void> {
+  const delivery = objectIn(job.delivery)
+  const channel = toGatewayChannelId(textIn(delivery.channel))
+  const { to } = delivery
+  let accountId = textIn(delivery.accountId) || undefined
+  let agentId = await findAgentForChannel(channel, accountId)
+  const patch: JsonObject = {}
+  if (!agentId && !accountId && typeof to === "string" && to) {
+    accountId = (await findDeliveryAccountId(to, channel)) ?? undefined
+    if (accountId) agentId = await findAgentForChannel(channel, accountId)
+    patch.delivery = { accountId }
+  }
+  if (agentId) await gateway.rpc("cron.update", { id: job.id, patch: { ...patch, agentId } })
+}

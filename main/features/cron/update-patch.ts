@@ -1,0 +1,13 @@
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { deliveryPatch } from "./delivery.ts"
+import { textIn } from "./gateway-jobs.ts"
+
+/** What the page wants changed, in the gateway's words. */
+export function buildUpdatePatch(input: unknown): JsonObject {
+  const { id: _id, input: _input, message, ...patch } = isPlainObject(input) ? input : {}
+  if (typeof patch.schedule === "string") patch.schedule = { kind: "cron", expr: patch.schedule }
+  if (typeof message === "string") patch.payload = { kind: "agentTurn", message }
+  if ("delivery" in patch) patch.delivery = deliveryPatch(patch.delivery)
+  if ("agentId" in patch) patch.agentId = textIn(patch.agentId).trim() || "main"
+  return patch
+}

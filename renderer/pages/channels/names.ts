@@ -1,0 +1,21 @@
+/** The messengers that there are, by the page's name of their type. */
+export const channelNames: Partial<Record<string, string>> = {
+  whatsapp: "WhatsApp",
+  wechat: "WeChat",
+  dingtalk: "DingTalk",
+  telegram: "Telegram",
+  discord: "Discord",
+  signal: "Signal",
+  feishu: "Feishu / Lark",
+  wecom: "WeCom",
+  imessage: "iMessage",
+  matrix: "Matrix",
+  line: "LINE",
+  msteams: "Microsoft Teams",
+  googlechat: "Google Chat",
+  mattermost: "Mattermost",
+  qqbot: "QQ Bot",
+}
+
+/** The type itself when nobody here knows it. */
+export const getChannelDisplayName = (channelType: string) => channelNames[channelType] ?? channelType

@@ -1,0 +1,121 @@
+import { Clock, Plus, RefreshCw } from "lucide-react"
+import { useCallback, useEffect, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import type { CronJobInput, CronJobView } from "../../../common/host/cron.ts"
+import { isGatewayInactive } from "../../core/gateway-state.ts"
+import { Page } from "../../core/layout/page.tsx"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { Button } from "../../ui/button.tsx"
+import { EmptyState } from "../../ui/empty-state.tsx"
+import { IconButton } from "../../ui/icon-button.tsx"
+import { Notice } from "../../ui/notice.tsx"
+import { DeleteJobDialog } from "./delete-job-dialog.tsx"
+import { useDeliveryChannels } from "./delivery-channels.ts"
+import { CronTaskDialog } from "./dialog/task-dialog.tsx"
+import { CronJobCard } from "./job-card.tsx"
+import { JobCounts } from "./job-counts.tsx"
+import { useCronStore } from "./store.ts"
+
+/** What an agent does by itself, and when. */
+export function CronPage() {
+  const { t } = useTranslation("cron")
+  const { jobs, loading, isLoaded, error, fetchJobs, createJob, updateJob } = useCronStore()
+  const running = useGatewayStore(({ status }) => status.state === "running")
+  const inactive = useGatewayStore(({ status }) => isGatewayInactive(status))
+  // While the gateway starts, too: that there are no tasks would be wrong then.
+  const isUnknown = loading || !(isLoaded || inactive || error || jobs.length)
+  const delivery = useDeliveryChannels()
+  // Each opening is a dialog of its own, which begins with what the task holds then.
+  const [editor, setEditor] = useState<{ opening: number; open: boolean; job?: CronJobView }>()
+  const [deleting, setDeleting] = useState<CronJobView | null>(null)
+  const newTaskButton = useRef<HTMLButtonElement>(null)
+
+  useEffect(() => {
+    if (running) fetchJobs()
+  }, [running, fetchJobs])
+
+  const edit = useCallback(
+    (job?: CronJobView) => setEditor(last => ({ opening: (last?.opening ?? 0) + 1, open: true, job })),
+    [],
+  )
+  const save = async (input: Partial<CronJobInput>) => {
+    if (editor?.job) await updateJob(editor.job.id, input)
+    else await createJob(input as CronJobInput)
+  }
+  const refresh = () => {
+    fetchJobs()
+    delivery.load()
+  }
+
+  return (
+    <>
+      <Page
+        data-testid="cron-page"
+        isLoading={isUnknown}
+        title={t("title")}
+        subtitle={t("subtitle")}
+        action={
+          <div className="flex items-center gap-1.5">
+            <IconButton icon={RefreshCw} label={t("refresh")} disabled={!running} onClick={refresh} />
+            <Button
+              ref={newTaskButton}
+              data-testid="cron-new-task-button"
+              disabled={!running}
+              onClick={() => edit()}
+            >
+              <Plus size={15} aria-hidden />
+              {t("newTask")}
+            </Button>
+          </div>
+        }
+      >
+        <div className="flex flex-col gap-[9px]">
+          {inactive && <Notice tone="warn" title={t("gatewayWarning")} />}
+          {error && <Notice tone="danger" title={error} />}
+          <JobCounts jobs={jobs} />
+          {jobs.length === 0 && (
+            <EmptyState
+              icon={Clock}
+              title={t("empty.title")}
+              action={
+                <Button disabled={!running} onClick={() => edit()}>
+                  {t("empty.create")}
+                </Button>
+              }
+            >
+              {t("empty.description")}
+            </EmptyState>
+          )}
+          {jobs.map(job => (
+            <CronJobCard
+              key={job.id}
+              job={job}
+              channels={delivery.channels}
+              disabled={!running}
+              onEdit={edit}
+              onDelete={setDeleting}
+            />
+          ))}
+        </div>
+      </Page>
+      {/* Beside the cards: a click in a dialog would also count as one on the card that it stands in. */}
+      {editor && (
+        <CronTaskDialog
+          key={editor.opening}
+          open={editor.open}
+          job={editor.job}
+          channels={delivery.channels}
+          disabled={!running}
+          // A late answer may come when the next one is open.
+          onClose={() => setEditor(now => (now === editor ? { ...editor, open: false } : now))}
+          onSave={save}
+        />
+      )}
+      <DeleteJobDialog
+        job={deleting}
+        onClose={() => setDeleting(null)}
+        onDeleted={() => newTaskButton.current?.focus()}
+      />
+    </>
+  )
+}

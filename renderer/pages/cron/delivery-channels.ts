@@ -1,0 +1,36 @@
+import { useCallback, useEffect, useState } from "react"
+import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { keepEqual } from "../../core/sessions/keep-equal.ts"
+
+/** What the tasks need to know of a channel. */
+export interface DeliveryChannel extends Pick<ChannelView, "channelType" | "defaultAccountId"> {
+  accounts: Pick<ChannelAccountView, "accountId" | "name">[]
+}
+
+/** Only these can write to somebody of themselves. */
+const deliveryChannelTypes = ["feishu", "telegram", "qqbot", "wecom", "wechat"]
+
+export const isDeliveryChannelSupported = (channelType: string) => deliveryChannelTypes.includes(channelType)
+
+/** The channels that are set up; none while they can't be asked for. */
+export function useDeliveryChannels() {
+  const [channels, setChannels] = useState<DeliveryChannel[]>([])
+  const load = useCallback(() => {
+    requestChannels()
+      .catch((error): DeliveryChannel[] => {
+        console.warn("Failed to load delivery channels:", error)
+        return []
+      })
+      .then(found => setChannels(known => keepEqual(known, found)))
+  }, [])
+  useEffect(load, [load])
+  return { channels, load }
+}
+
+async function requestChannels(): Promise<DeliveryChannel[]> {
+  const answer: { success: boolean; channels?: DeliveryChannel[]; error?: string } =
+    await hostApi.channels.accounts()
+  if (!answer.success) throw new Error(answer.error || "Failed to load delivery channels")
+  return answer.channels ?? []
+}

@@ -1,0 +1,44 @@
+import type { CronDelivery, CronJobInput, CronJobView } from "../../../../common/host/cron.ts"
+
+/** What the user has typed and chosen. */
+export interface TaskForm {
+  name: string
+  message: string
+  agentId: string
+  /** Chosen here; a task keeps the schedule that it has until there is one. */
+  preset?: string
+  isCustom: boolean
+  custom: string
+  enabled: boolean
+  delivery: Required<CronDelivery>
+}
+
+export function initialForm(job: CronJobView | undefined, currentAgentId: string): TaskForm {
+  const { mode = "none", channel = "", to = "", accountId = "" } = job?.delivery ?? {}
+  return {
+    name: job?.name ?? "",
+    message: job?.message ?? "",
+    agentId: job?.agentId ?? currentAgentId,
+    preset: job ? undefined : "0 9 * * *",
+    isCustom: false,
+    custom: "",
+    enabled: job?.enabled ?? true,
+    delivery: { mode, channel, to, accountId },
+  }
+}
+
+/** Undefined: the task's own schedule stays, whatever kind it is of. */
+export const chosenSchedule = ({ isCustom, custom, preset }: TaskForm) => (isCustom ? custom : preset)
+
+export function buildInput(form: TaskForm, delivery: CronDelivery): Partial<CronJobInput> {
+  const { name, message, enabled, agentId } = form
+  const schedule = chosenSchedule(form)
+  return {
+    name: name.trim(),
+    message: message.trim(),
+    ...(schedule !== undefined && { schedule }),
+    delivery,
+    enabled,
+    agentId,
+  }
+}

@@ -1,0 +1,69 @@
+import { useId } from "react"
+import { useTranslation } from "react-i18next"
+import type { CronJobView } from "../../../../common/host/cron.ts"
+import { ChoiceCards } from "../../../ui/choice-cards.tsx"
+import { Input } from "../../../ui/input.tsx"
+import { LinkButton } from "../../../ui/link-button.tsx"
+import { formatCronSchedule } from "../schedule/describe.ts"
+import { getScheduleExpression } from "../schedule/expression.ts"
+import { previewNextRun } from "../schedule/next-run.ts"
+import { cronSchedulePresets, findPreset } from "../schedule/presets.ts"
+import { useNow } from "../use-now.ts"
+import { chosenSchedule, type TaskForm } from "./form.ts"
+
+interface ScheduleFieldProps {
+  form: TaskForm
+  onChange: (fields: Partial<TaskForm>) => void
+  /** The schedule that the task has. */
+  current?: CronJobView["schedule"]
+}
+
+export function ScheduleField({ form, onChange, current }: ScheduleFieldProps) {
+  const { t } = useTranslation("cron")
+  const labelId = useId()
+  const { isCustom, custom } = form
+  const expression = chosenSchedule(form) ?? (current && getScheduleExpression(current)) ?? ""
+  return (
+    <div className="flex min-w-0 flex-col">
+      <div id={labelId} className="mb-1 text-[13px] font-medium">
+        {t("dialog.schedule")}
+      </div>
+      <div className="min-h-[168px]">
+        {isCustom ? (
+          <Input
+            aria-labelledby={labelId}
+            autoFocus
+            placeholder={t("dialog.cronPlaceholder")}
+            value={custom}
+            onChange={event => onChange({ custom: event.target.value })}
+          />
+        ) : (
+          <ChoiceCards
+            aria-labelledby={labelId}
+            className="grid-cols-2"
+            options={cronSchedulePresets.map(({ key, expression }) => ({
+              value: expression as string,
+              label: t(`presets.${key}`),
+            }))}
+            value={findPreset(expression)?.expression ?? null}
+            onChange={preset => onChange({ preset })}
+          />
+        )}
+      </div>
+      <div className="mt-auto flex min-h-[30px] items-center justify-between gap-3 text-[13px] text-muted">
+        <NextRun expression={expression} current={chosenSchedule(form) === undefined ? current : undefined} />
+        <LinkButton className="shrink-0" onClick={() => onChange({ isCustom: !isCustom })}>
+          {t(isCustom ? "dialog.usePresets" : "dialog.useCustomCron")}
+        </LinkButton>
+      </div>
+    </div>
+  )
+}
+
+/** Of a schedule that only the gateway can reckon: how it reads, or how to write one. */
+function NextRun({ expression, current }: { expression: string; current?: CronJobView["schedule"] }) {
+  const { t } = useTranslation("cron")
+  const next = previewNextRun(expression, new Date(useNow()))
+  if (next) return `${t("card.next")}: ${next}`
+  return current === undefined ? t("dialog.cronPlaceholder") : formatCronSchedule(current)
+}

@@ -1,0 +1,73 @@
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { CronDelivery, CronJobInput, CronJobView } from "../../../../common/host/cron.ts"
+import { useChatStore } from "../../../chat-state/store.ts"
+import { getChannelDisplayName } from "../../channels/names.ts"
+import type { DeliveryChannel } from "../delivery-channels.ts"
+import { type DeliveryChoice, resolveDelivery } from "./delivery-choice.ts"
+import { buildInput, chosenSchedule, initialForm, type TaskForm } from "./form.ts"
+
+/** What was wrong before is settled with the next attempt. */
+const toastId = "cron-task"
+
+interface Options {
+  job?: CronJobView
+  channels: DeliveryChannel[]
+  save: (input: Partial<CronJobInput>) => Promise<void>
+  onSaved: () => void
+}
+
+export function useTaskForm({ job, channels, save, onSaved }: Options) {
+  const { t } = useTranslation("cron", { keyPrefix: "toast" })
+  const [form, setForm] = useState(() => initialForm(job, useChatStore.getState().currentAgentId))
+  const [isSaving, setSaving] = useState(false)
+  const choice = resolveDelivery(form.delivery, channels)
+
+  /** What the form lacks, as text for the user. */
+  const findProblem = () => {
+    if (!form.name.trim()) return t("nameRequired")
+    if (!form.message.trim()) return t("messageRequired")
+    if (chosenSchedule(form)?.trim() === "") return t("scheduleRequired")
+    if (form.delivery.mode === "none") return undefined
+    if (!choice.channelType) return t("channelRequired")
+    if (!choice.channel) {
+      return t("deliveryChannelUnsupported", { channel: getChannelDisplayName(choice.channelType) })
+    }
+    return form.delivery.to.trim() ? undefined : t("deliveryTargetRequired")
+  }
+
+  const submit = async () => {
+    if (isSaving) return
+    const problem = findProblem()
+    if (problem) {
+      toast.error(problem, { id: toastId })
+      return
+    }
+    setSaving(true)
+    try {
+      await save(buildInput(form, deliveryOf(form, choice)))
+      onSaved()
+      toast.success(t(job ? "updated" : "created"), { id: toastId })
+    } catch (error) {
+      toast.error(String(error), { id: toastId })
+    }
+    setSaving(false)
+  }
+
+  return {
+    form,
+    choice,
+    isSaving,
+    submit,
+    change: (fields: Partial<TaskForm>) => setForm(now => ({ ...now, ...fields })),
+    changeDelivery: (fields: Partial<TaskForm["delivery"]>) =>
+      setForm(now => ({ ...now, delivery: { ...now.delivery, ...fields } })),
+  }
+}
+
+/** The account is told even when there is none: else the gateway would keep that of the channel before. */
+const deliveryOf = ({ delivery }: TaskForm, { channelType, accountId }: DeliveryChoice): CronDelivery =>
+  delivery.mode === "none"
+    ? { mode: "none" }
+    : { mode: "announce", channel: channelType, accountId, to: delivery.to.trim() }

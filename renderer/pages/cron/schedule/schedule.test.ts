@@ -1,0 +1,97 @@
+import { afterEach, beforeAll, expect, test, vi } from "vitest"
+import type { CronJobView } from "../../../../common/host/cron.ts"
+import { startTexts } from "../../../core/i18n.ts"
+import { describeCronExpression, formatCronSchedule } from "./describe.ts"
+import { previewNextRun } from "./next-run.ts"
+import { cronSchedulePresets, findPreset } from "./presets.ts"
+
+beforeAll(() => startTexts("en"))
+afterEach(() => vi.unstubAllEnvs())
+
+test.each([
+  ["0 9 * * 1", "Weekly (Mon 9am)"],
+  ["*/10 * * * *", "Every 10 minutes"],
+  ["5 7 * * *", "Daily at 7:05"],
+  ["30 8 * * 2", "Weekly on 2 at 8:30"],
+  ["15 10 5 * *", "Monthly on day 5 at 10:15"],
+  // What a phrase would tell only half of stands there as it is.
+  ["0 */2 * * *"],
+  ["*/10 9 * * 1"],
+  ["*/10 * * * 1"],
+  ["0 9 1 6 *"],
+  ["0 9 1 * 1"],
+  ["0 9 */2 * *"],
+  ["0 9-17 * * *"],
+  ["0,30 9 * * *"],
+  ["0 * * * 1"],
+  ["0 9 * *"],
+])("%s reads as %s", (expression, text = expression) => {
+  expect(describeCronExpression(expression)).toBe(text)
+})
+
+test.each<[CronJobView["schedule"], string]>([
+  [{ kind: "cron", expr: "0 7 * * *", tz: "Asia/Tokyo" }, "Daily at 7:00"],
+  [{ kind: "every", everyMs: 30_000 }, "Every 30s"],
+  [{ kind: "every", everyMs: 90_000 }, "Every 2 minutes"],
+  [{ kind: "every", everyMs: 7_200_000 }, "Every 2 hours"],
+  [{ kind: "every", everyMs: 172_800_000 }, "Every 2 days"],
+  [{ kind: "at", at: "2027-01-14T18:00:00" }, "Once at Jan 14, 2027, 6:00 PM"],
+  [{ kind: "at", at: "soon" }, "Once at soon"],
+  ["", "Unknown"],
+])("%j reads as %s", (schedule, text) => {
+  expect(formatCronSchedule(schedule).replaceAll("\u202f", " ")).toBe(text)
+})
+
+const nextOf = (expression: string, now: string, timeZone: string) => {
+  vi.stubEnv("TZ", timeZone)
+  return findPreset(expression)!.next(new Date(now)).toISOString()
+}
+
+test.each([
+  ["* * * * *", "2027-01-11T10:30:40Z", "2027-01-11T10:31:00.000Z"],
+  ["*/15 * * * *", "2027-01-11T10:30:40Z", "2027-01-11T10:45:00.000Z"],
+  ["*/5 * * * *", "2027-01-11T10:31:00Z", "2027-01-11T10:35:00.000Z"],
+  ["0 * * * *", "2027-01-11T23:00:00Z", "2027-01-12T00:00:00.000Z"],
+  ["0 9 * * *", "2027-01-11T09:00:00Z", "2027-01-12T09:00:00.000Z"],
+  ["0 18 * * *", "2027-01-11T09:00:00Z", "2027-01-11T18:00:00.000Z"],
+  // A Monday.
+  ["0 9 * * 1", "2027-01-11T08:00:00Z", "2027-01-11T09:00:00.000Z"],
+  ["0 9 * * 1", "2027-01-11T09:00:00Z", "2027-01-18T09:00:00.000Z"],
+  ["0 9 1 * *", "2027-01-31T08:00:00Z", "2027-02-01T09:00:00.000Z"],
+])("%s comes after %s at %s", (expression, now, next) => {
+  expect(nextOf(expression, now, "UTC")).toBe(next)
+})
+
+test.each([
+  // 2:00 becomes 3:00.
+  ["*/15 * * * *", "2027-03-28T00:50:00Z", "2027-03-28T01:00:00.000Z"],
+  ["0 9 * * *", "2027-03-27T20:00:00Z", "2027-03-28T07:00:00.000Z"],
+  // 3:00 becomes 2:00: the second time that it is 2:40.
+  ["*/15 * * * *", "2027-10-31T01:40:00Z", "2027-10-31T01:45:00.000Z"],
+  ["0 * * * *", "2027-10-31T00:40:00Z", "2027-10-31T01:00:00.000Z"],
+  ["0 9 * * *", "2027-10-30T20:00:00Z", "2027-10-31T08:00:00.000Z"],
+])("%s keeps its time in a night on which the clocks change, after %s", (expression, now, next) => {
+  expect(nextOf(expression, now, "Europe/Berlin")).toBe(next)
+})
+
+test("whatever the clock does, the next run is later than now", () => {
+  const nights = [
+    "2027-03-28T00:00:00Z",
+    "2027-10-31T00:00:00Z",
+    "2027-04-03T15:00:00Z",
+    "2027-10-02T15:00:00Z",
+  ]
+  for (const timeZone of ["Europe/Berlin", "Australia/Lord_Howe"]) {
+    vi.stubEnv("TZ", timeZone)
+    for (const night of nights) {
+      for (let minute = 0; minute < 180; minute++) {
+        const now = new Date(Date.parse(night) + minute * 60_000)
+        for (const { next } of cronSchedulePresets) expect(next(now).getTime()).toBeGreaterThan(now.getTime())
+      }
+    }
+  }
+})
+
+test("only the gateway reckons an expression that is no preset", () => {
+  expect(previewNextRun("7 * * * *")).toBeNull()
+})

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { CronJobInput, CronJobView } from "../../../common/host/cron.ts"
+import { installTestHost } from "../../dev/test-host.ts"
+import { reloadTasks } from "./reload-tasks.ts"
+import { useCronStore } from "./store.ts"
+
+let host: ReturnType<typeof installTestHost>
+const store = useCronStore.getState()
+const ids = () => useCronStore.getState().jobs.map(({ id }) => id)
+
+const job = (id: string, fields?: Partial<CronJobView>): CronJobView => ({
+  id,
+  name: id,
+  enabled: true,
+  message: "",
+  schedule: "",
+  delivery: { mode: "none" },
+  agentId: "main",
+  ...fields,
+})
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  host = installTestHost()
+  useCronStore.setState({ jobs: [job("a"), job("b")], error: null, loading: false })
+})
+afterEach(() => {
+  host.remove()
+  vi.useRealTimers()
+})
+
+test("two that want the list at once share it, and a task that it lacks stays", async () => {
+  const both = Promise.all([store.fetchJobs(), store.fetchJobs()])
+  const list = await host.call("cron", "list")
+  expect(host.waiting()).toEqual([])
+  await list.answer([job("c"), job("b")])
+  await both
+  expect(ids()).toEqual(["c", "b", "a"])
+})
+
+test("a list that fails leaves the tasks, and tells why until the next comes", async () => {
+  const first = store.fetchJobs()
+  await (await host.call("cron", "list")).fail("The disk is full")
+  await first
+  expect(useCronStore.getState()).toMatchObject({ error: "Error: The disk is full", loading: false })
+  expect(ids()).toEqual(["a", "b"])
+  store.fetchJobs()
+  expect(useCronStore.getState().error).toBeNull()
+  await (await host.call("cron", "list")).answer([])
+})
+
+test("a deleted task doesn't come back with a list that was asked for before", async () => {
+  const fetched = store.fetchJobs()
+  const old = await host.call("cron", "list")
+  const deleted = store.deleteJob("a")
+  await (await host.call("cron", "delete")).answer({})
+  await deleted
+  await old.answer([job("a"), job("b")])
+  await (await host.call("cron", "list")).answer([job("b")])
+  await fetched
+  expect(ids()).toEqual(["b"])
+})
+
+test("after a run the list counts as it is", async () => {
+  const triggered = store.triggerJob("a")
+  await (await host.call("cron", "trigger")).answer({})
+  await (await host.call("cron", "list")).answer([job("a")])
+  await triggered
+  expect(ids()).toEqual(["a"])
+})
+
+test("what the gateway refuses changes nothing and is told", async () => {
+  const created = store.createJob({} as CronJobInput)
+  const refusal = expect(created).rejects.toThrow('"61 * * * *" is no schedule')
+  await (await host.call("cron", "create")).fail('"61 * * * *" is no schedule')
+  await refusal
+  expect(ids()).toEqual(["a", "b"])
+})
+
+test("many tasks that end together load the list twice", () => {
+  vi.useFakeTimers()
+  const fetchJobs = vi.fn(async () => {})
+  useCronStore.setState({ fetchJobs })
+  for (let count = 0; count < 50; count++) reloadTasks()
+  vi.advanceTimersByTime(999)
+  expect(fetchJobs).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(10_000)
+  expect(fetchJobs).toHaveBeenCalledTimes(2)
+  useCronStore.setState({ fetchJobs: store.fetchJobs })
+})

@@ -1,0 +1,116 @@
+import { create } from "zustand"
+import type { CronJobInput, CronJobView } from "../../../common/host/cron.ts"
+import { useChatStore } from "../../chat-state/store.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { keepEqual } from "../../core/sessions/keep-equal.ts"
+
+interface CronStore {
+  jobs: CronJobView[]
+  /** Nobody knows yet whether there are any, and the gateway is asked. */
+  loading: boolean
+  /** The gateway has answered once. */
+  isLoaded: boolean
+  error: string | null
+  /** Never fails: what went wrong stands in `error`. */
+  fetchJobs: () => Promise<void>
+  createJob: (input: CronJobInput) => Promise<CronJobView>
+  /** Changes only what `input` holds. */
+  updateJob: (id: string, input: Partial<CronJobInput>) => Promise<void>
+  deleteJob: (id: string) => Promise<void>
+  toggleJob: (id: string, enabled: boolean) => Promise<void>
+  /** Resolves when the run begins. */
+  triggerJob: (id: string) => Promise<void>
+  setJobs: (jobs: CronJobView[]) => void
+}
+
+/** The scheduled tasks, as far as the page knows them. */
+export const useCronStore = create<CronStore>()(set => {
+  let pendingFetch: Promise<void> | null = null
+  let changes = 0
+
+  const change = (next: (jobs: CronJobView[]) => CronJobView[]) => {
+    changes++
+    set(({ jobs }) => ({ jobs: keepJobs(jobs, next(jobs)) }))
+  }
+
+  /** A list that was on its way during a change may lack it, and would undo it here. */
+  const requestJobs = async (): Promise<CronJobView[]> => {
+    const before = changes
+    const jobs = await hostApi.cron.list()
+    return changes === before ? jobs : requestJobs()
+  }
+
+  const fetch = async () => {
+    set(({ jobs, isLoaded }) => ({ error: null, loading: !isLoaded && jobs.length === 0 }))
+    try {
+      const listed = await requestJobs()
+      const ids = new Set(listed.map(({ id }) => id))
+      // The gateway's list can lag behind a task that was just made.
+      set(({ jobs }) => ({
+        jobs: keepJobs(jobs, [...listed, ...jobs.filter(({ id }) => !ids.has(id))]),
+        isLoaded: true,
+      }))
+    } catch (error) {
+      set({ error: String(error) })
+    }
+    set({ loading: false })
+  }
+
+  const attempt = async <T>(action: string, work: () => Promise<T>): Promise<T> => {
+    try {
+      return await work()
+    } catch (error) {
+      console.error(`Failed to ${action} cron job:`, error)
+      throw error
+    }
+  }
+
+  return {
+    jobs: [],
+    loading: false,
+    isLoaded: false,
+    error: null,
+
+    fetchJobs: () => {
+      pendingFetch ??= fetch().finally(() => {
+        pendingFetch = null
+      })
+      return pendingFetch
+    },
+    createJob: input =>
+      attempt("create", async () => {
+        const agentId = input.agentId ?? useChatStore.getState().currentAgentId
+        const created = await hostApi.cron.create({ ...input, agentId })
+        change(jobs => [...jobs.filter(({ id }) => id !== created.id), created])
+        return created
+      }),
+    updateJob: (id, input) =>
+      attempt("update", async () => {
+        const updated = await hostApi.cron.update(id, input)
+        change(jobs => jobs.map(job => (job.id === id ? updated : job)))
+      }),
+    deleteJob: id =>
+      attempt("delete", async () => {
+        await hostApi.cron.delete(id)
+        change(jobs => jobs.filter(job => job.id !== id))
+      }),
+    toggleJob: (id, enabled) =>
+      attempt("toggle", async () => {
+        await hostApi.cron.toggle(id, enabled)
+        change(jobs => jobs.map(job => (job.id === id ? { ...job, enabled } : job)))
+      }),
+    triggerJob: id =>
+      attempt("trigger", async () => {
+        await hostApi.cron.trigger(id)
+        const jobs = await requestJobs().catch(() => undefined)
+        if (jobs) change(() => jobs)
+      }),
+    setJobs: jobs => change(() => jobs),
+  }
+})
+
+/** Only the cards of tasks that are no longer the same are drawn again. */
+function keepJobs(before: CronJobView[], after: CronJobView[]): CronJobView[] {
+  const known = new Map(before.map(job => [job.id, job]))
+  return after.map(job => keepEqual(known.get(job.id), job))
+}

@@ -1,0 +1,158 @@
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { Page } from "playwright-core"
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import type { TestControl } from "../gateway/testing/control/test-control.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+const home = mkdtempSync(join(tmpdir(), "tessro-tasks-"))
+const controlFile = join(home, "control.json")
+const minuteMs = 60_000
+
+let application: RunningApplication
+let page: Page
+
+const look: TestControl["turns"] = [
+  [{ tool: { name: "exec", input: { command: "echo 3 orders" } } }, { text: "All quiet, 3 orders." }],
+]
+const control = (wishes: TestControl) =>
+  writeFileSync(controlFile, JSON.stringify({ turns: look, ...wishes }))
+
+beforeAll(async () => {
+  control({})
+  application = await startApplication(home, { BRANTLIX_TEST_CONTROL: controlFile })
+  page = application.page
+  await host("gateway", "start")
+})
+afterAll(() => application?.quit())
+afterEach(({ task }) => {
+  if (task.result?.state === "fail") console.log(application.log())
+})
+
+/** Asks the application as the page does. */
+async function host(module: string, action: string, payload?: object) {
+  const request = JSON.stringify({ id: "test", module, action, payload })
+  const answer = (await page.evaluate(`tessro.hostInvoke(${request})`)) as { ok: boolean; data: unknown }
+  expect(answer).toMatchObject({ ok: true })
+  return answer.data
+}
+const gateway = (method: string, params: object) => host("gateway", "rpc", { method, params })
+
+const soon = <T>(read: () => Promise<T> | T) => expect.poll(read, { timeout: 30_000 })
+const dialog = () => page.getByTestId("cron-task-dialog")
+const card = (name: string) => page.locator("[data-testid^=cron-job-card-]").filter({ hasText: name }).first()
+const button = (name: string) => dialog().getByRole("button", { name })
+const toast = (text: string) => page.locator("[data-sonner-toast]").getByText(text).first()
+
+test("an agent does every minute what it was told once, and the result comes by itself", async () => {
+  await page.getByTestId("sidebar-nav-agents").click()
+  await page.getByTestId("agents-add-button").click()
+  await page.keyboard.type("Research")
+  await page.keyboard.press("Enter")
+  await toast("Agent created").waitFor()
+  await page.getByTestId("sidebar-nav-cron").click()
+  await page.getByTestId("cron-new-task-button").click()
+  await dialog().getByLabel("Task Name").fill("Orders")
+  await dialog().getByLabel("Message / Prompt").fill("How many orders are there?")
+  await dialog().getByLabel("Agent").click()
+  await page.getByRole("option", { name: "Research" }).click()
+  await dialog().getByRole("radio", { name: "Every minute" }).click()
+  await button("Create Task").click()
+  await toast("Task created").waitFor()
+
+  control({ clockOffsetMs: 2 * minuteMs })
+  await toast("All quiet, 3 orders.").waitFor()
+  await soon(() => card("Orders").innerText()).toMatch(/Last: .*\s+Next: .*\s+Research/)
+})
+
+test("the task's chat holds every result, and what the user writes there is no result", async () => {
+  await page.evaluate("globalThis.results = 0; desktopBridge.ipc.on('chat:cron-result', () => results++)")
+  await card("Orders").getByRole("switch").click()
+  await toast("Task paused").waitFor()
+  for (const _ of ["second", "third"]) {
+    const before = Number(await page.evaluate("results"))
+    await card("Orders").hover()
+    await card("Orders").getByRole("button", { name: "Run Now" }).click()
+    await soon(() => page.evaluate("results")).toBeGreaterThan(before)
+  }
+
+  await page.getByTestId("session-history").getByText("Cron: Orders").click()
+  const replies = page.getByTestId("acp-assistant-message")
+  await soon(() => replies.getByText("All quiet, 3 orders.").count()).toBeGreaterThanOrEqual(3)
+  expect(await page.getByTestId("acp-tool-call-card").count()).toBeGreaterThanOrEqual(3)
+  const results = await page.evaluate("results")
+  control({ clockOffsetMs: 2 * minuteMs, turns: [[{ text: "You're welcome." }]] })
+  await page.getByTestId("chat-composer-input").fill("thanks")
+  await page.keyboard.press("Enter")
+  await replies.getByText("You're welcome.").waitFor()
+  await page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" })
+  expect(await page.evaluate("results")).toBe(results)
+})
+
+test("a task keeps its schedule when only its name is changed", async () => {
+  const schedules = [
+    { kind: "every", everyMs: 2 * 60 * minuteMs, anchorMs: 1000 },
+    { kind: "at", at: "2090-01-14T18:00:00Z" },
+    { kind: "cron", expr: "0 9 * * *", tz: "Asia/Tokyo" },
+  ]
+  const payload = { kind: "agentTurn", message: "Look" }
+  for (const schedule of schedules) {
+    await gateway("cron.add", { name: `Old ${schedule.kind}`, schedule, payload })
+  }
+  await page.getByTestId("sidebar-nav-cron").click()
+  for (const { kind } of schedules) {
+    await card(`Old ${kind}`).click()
+    await dialog().getByLabel("Task Name").fill(`New ${kind}`)
+    await button("Save Changes").click()
+    await card(`New ${kind}`).waitFor()
+    await dialog().waitFor({ state: "detached" })
+  }
+  const { jobs } = JSON.parse(readFileSync(join(home, ".brantlix/cron/cron.json"), "utf8"))
+  const stored = jobs.flatMap(({ name, schedule }: { name: string; schedule: object }) =>
+    name.startsWith("New") ? [schedule] : [],
+  )
+  expect(stored).toEqual(schedules)
+})
+
+test("a task that is saved late leaves alone what the user does meanwhile", async () => {
+  control({ methods: { "cron.add": { delayMs: 1000 } } })
+  const begin = async (name: string) => {
+    await page.getByTestId("cron-new-task-button").click()
+    await dialog().getByLabel("Task Name").fill(name)
+  }
+  await begin("Late")
+  await dialog().getByLabel("Message / Prompt").fill("Look")
+  await button("Create Task").click()
+  await button("Cancel").click()
+  await dialog().waitFor({ state: "detached" })
+  await begin("Next")
+  await card("Late").waitFor()
+  await toast("Task created").waitFor()
+  expect(await dialog().getByLabel("Task Name").inputValue()).toBe("Next")
+  await button("Cancel").click()
+  await dialog().waitFor({ state: "detached" })
+  control({})
+})
+
+test("a schedule that is none is refused in the gateway's words, and without it the tasks can be read", async () => {
+  await page.getByTestId("cron-new-task-button").click()
+  await dialog().getByLabel("Task Name").fill("Never")
+  await dialog().getByLabel("Message / Prompt").fill("Look")
+  await button("Use custom cron").click()
+  await page.keyboard.type("61 * * * *")
+  await page.keyboard.press("Enter")
+  await toast('"61 * * * *" is no schedule').waitFor()
+  const typed = dialog()
+    .getByRole("textbox")
+    .evaluateAll(all => all.map(field => (field as HTMLInputElement).value))
+  expect(await typed).toEqual(["Never", "Look", "61 * * * *"])
+  await button("Cancel").click()
+  await dialog().waitFor({ state: "detached" })
+
+  await host("gateway", "stop")
+  await page.getByText("Gateway is not running.").waitFor()
+  expect(await card("Orders").isVisible()).toBe(true)
+  expect(await card("Orders").getByRole("switch").isDisabled()).toBe(true)
+  expect(await page.getByTestId("cron-new-task-button").isDisabled()).toBe(true)
+})
