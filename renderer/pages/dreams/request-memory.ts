@@ -1,0 +1,30 @@
+import i18next from "i18next"
+import { errorMessage } from "../../core/errors.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { readMemoryStatus } from "./memory-status.ts"
+import type { DreamDiary } from "./parse-diary.ts"
+
+const patienceMs = 12_000
+
+export async function requestMemory() {
+  const { rpc } = useGatewayStore.getState()
+  const [status, diary] = await Promise.all([
+    rpc("doctor.memory.status", {}, patienceMs),
+    rpc<DreamDiary | null>("doctor.memory.dreamDiary", {}, patienceMs),
+  ])
+  return { status: readMemoryStatus(status), diary }
+}
+
+const startingPhrases = [
+  "rpc timeout: doctor.memory.",
+  "service not initialized",
+  "not yet ready",
+  "unavailable during gateway startup",
+]
+
+/** A gateway that has only just started answers before its memory does. */
+export function describeLoadFailure(error: unknown): string {
+  const message = errorMessage(error)
+  const isInitializing = startingPhrases.some(phrase => message.toLowerCase().includes(phrase))
+  return isInitializing ? i18next.t("dreams:errors.memoryInitializing") : message
+}

@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { installTestHost } from "../../dev/test-host.ts"
+import { useDreamsStore } from "./store.ts"
+
+let host: ReturnType<typeof installTestHost>
+const { load, maintain, setEnabled } = useDreamsStore.getState()
+const state = () => useDreamsStore.getState()
+const setGateway = (gatewayReady: boolean) =>
+  useGatewayStore.setState({ status: { state: "running", port: 1, gatewayReady } })
+
+beforeEach(() => {
+  host = installTestHost()
+  setGateway(true)
+  useDreamsStore.setState({ status: null, diary: null, error: null, message: null })
+})
+afterEach(() => {
+  host.remove()
+  vi.restoreAllMocks()
+})
+
+/** Takes the next request to the gateway, which has to be for this method. */
+async function asked(method: string) {
+  const call = await host.call("gateway", "rpc")
+  expect(call.payload.method).toBe(method)
+  return call
+}
+
+/** The two requests of a load, answered when the test wants it. */
+async function nextLoad() {
+  const status = await asked("doctor.memory.status")
+  const diary = await asked("doctor.memory.dreamDiary")
+  return async (shortTermCount: number) => {
+    await status.answer({ dreaming: { shortTermCount } })
+    await diary.answer({ found: false })
+  }
+}
+
+test("two loads at once are one, and what was asked before a change doesn't count after it", async () => {
+  const both = [load(), load()]
+  const before = await nextLoad()
+  expect(host.waiting()).toEqual([])
+
+  const change = maintain("dedupe")
+  await (await asked("doctor.memory.dedupeDreamDiary")).answer({ removed: 3 })
+  const after = await nextLoad()
+  await after(2)
+  await before(1)
+  await Promise.all([...both, change])
+  expect(state()).toMatchObject({ status: { shortTermCount: 2 }, loading: false, work: null })
+})
+
+test("without the configuration's hash nothing is switched", async () => {
+  const done = setEnabled(true)
+  await (await asked("config.get")).answer({})
+  await done
+  expect(host.waiting()).toEqual([])
+  expect(state()).toMatchObject({ status: null, work: null, error: expect.any(String) })
+})
+
+test("a gateway that isn't ready is not asked, and what the last one was asked doesn't hold up the next", async () => {
+  load()
+  const lost = await nextLoad()
+  setGateway(false)
+  await load()
+  expect(host.waiting()).toEqual([])
+  expect(state().loading).toBe(false)
+
+  setGateway(true)
+  const loaded = load()
+  const answer = await nextLoad()
+  await answer(2)
+  await lost(1)
+  await loaded
+  expect(state().status?.shortTermCount).toBe(2)
+})
