@@ -26,6 +26,7 @@ export interface SkillRecord {
   config: SkillConfig
   /** Always on. */
   isCore: boolean
+  /** Came with the gateway or the application. */
   isBundled: boolean
   source: SkillSource
   baseDir: string
@@ -40,9 +41,15 @@ export interface SkillRecord {
   }
 }
 
+/** Written by the user or an agent: once it is deleted, nothing brings it back. */
+export const isOwnSkill = ({ source, isBundled, marketplace }: SkillRecord) =>
+  source === "brantlix-managed" && !isBundled && !marketplace?.originPath
+
 /** A skill as the message field offers it. */
 export interface QuickAccessSkill {
+  /** Has no white space. */
   name: string
+  /** What else it is called. */
   aliases?: string[]
   description: string
   source: "workspace" | "brantlix" | "agents" | "legacy" | "external"

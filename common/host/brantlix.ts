@@ -1,5 +1,6 @@
 export interface BrantlixActions {
   status(): unknown
-  getSkillsDir(): unknown
+  /** The user's own skills lie there. */
+  getSkillsDir(): string
   getCliCommand(): unknown
 }

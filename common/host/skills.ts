@@ -21,6 +21,19 @@ export interface MarketplaceCapability {
   reason?: string
 }
 
+/** A skill as the marketplace offers it. */
+export interface MarketplaceSkill {
+  slug: string
+  name: string
+  description?: string
+  version?: string
+  author?: string
+  /** The address of a picture, or an emoji. */
+  icon?: string
+  category?: string
+  minTessroVersion?: string
+}
+
 export interface InstalledSkill {
   slug: string
   version: string
@@ -57,10 +70,13 @@ export interface SkillsActions {
 
   fennoryCapability(): { success: true; capability: MarketplaceCapability } | Failure
   fennoryList(): { success: true; results: InstalledSkill[] } | Failure
-  /** Entries as the marketplace sends them. */
-  fennorySearch(payload: { query?: string; limit?: number }): { success: true; results: unknown[] } | Failure
+  fennorySearch(payload: {
+    query?: string
+    limit?: number
+  }): { success: true; results: MarketplaceSkill[] } | Failure
   fennoryInstall(payload: { slug: string; version?: string }): Done
-  fennoryUninstall(payload: { slug: string }): Done
+  /** Several skills can call themselves by one slug: `baseDir` says which is meant. */
+  fennoryUninstall(payload: { slug: string; baseDir?: string }): Done
   fennoryOpenSkillReadme(payload: SkillLocation): Done
   fennoryOpenSkillPath(payload: SkillLocation): Done
   applyPreinstalledUpdatesFromGitHub(): PreinstalledUpdates

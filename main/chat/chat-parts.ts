@@ -8,6 +8,7 @@ import { createStagedAttachments } from "./attachments/staged-attachments.ts"
 import type { AttachmentAccess, StagedAttachments } from "./attachments/types.ts"
 import { composeMediaMessage } from "./compose-message.ts"
 import { createOpenWithService, type OpenWithService } from "./open-with/index.ts"
+import { SkillWorkshopApprovalRouter } from "./skill-approvals/router.ts"
 
 /** The objects of the chat of which there is one each. */
 export interface ChatParts {
@@ -17,6 +18,7 @@ export interface ChatParts {
   attachmentAccess: AttachmentAccess
   recovery: RunRecoveryCoordinator
   runtime: AcpChatRuntime
+  skillApprovals: SkillWorkshopApprovalRouter
 }
 
 export function createChatParts(
@@ -46,5 +48,14 @@ export function createChatParts(
     composeMediaMessage,
     sendToPage,
   })
-  return { sessionAccess, stagedAttachments, openWith, attachmentAccess, recovery, runtime }
+  const skillApprovals = new SkillWorkshopApprovalRouter({
+    gateway,
+    emitRuntimeEvent(event) {
+      recovery.recordRuntimeEvent(event)
+      sendToPage("chat:runtime-event", event)
+    },
+    emitPermissionRequest: envelope => sendToPage("chat:acp-permission-request", envelope),
+    getGeneration: runtime.getSessionGeneration,
+  })
+  return { sessionAccess, stagedAttachments, openWith, attachmentAccess, recovery, runtime, skillApprovals }
 }

@@ -30,13 +30,18 @@ export function createChatHostService({
   gatewayManager: gateway,
   chat,
 }: ChatServiceParts): HostService<"chat"> {
-  const { recovery, runtime } = chat
+  const { recovery, runtime, skillApprovals } = chat
   // In this order they hear each event and are asked.
-  const listeners: ChatListener[] = [recovery, runtime]
+  const listeners: ChatListener[] = [recovery, skillApprovals, runtime]
   followGateway(gateway, listeners)
   return {
     sendWithMedia: payload => sendWithMedia({ gateway, composeMediaMessage }, payload),
-    loadAcpSession: runtime.loadSession,
+    async loadAcpSession(request) {
+      const result = await runtime.loadSession(request)
+      // After the answer, because the page knows the generation from there.
+      if (request?.replay) setImmediate(() => skillApprovals.showQuestionsAgain(request.sessionKey))
+      return result
+    },
     sendAcpPrompt: runtime.sendPrompt,
     cancelAcpSession: runtime.cancelSession,
     async respondAcpPermission(answer) {

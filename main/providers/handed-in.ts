@@ -12,6 +12,11 @@ export const buildProxyEnv = async (): Promise<NodeJS.ProcessEnv> => ({})
 /** The key of the user's platform account. */
 export const getPlatformApiKey = (): string | undefined => undefined
 
+export const hasPlatformApiKey = () => getPlatformApiKey() !== undefined
+
+/** Whether this version knows where the platform is. */
+export const hasPlatformAddress = (): boolean => false
+
 /** A request to the platform, with the user's key. Fails without one, before anything is sent. */
 export async function requestPlatformApi(
   _path: string,
@@ -20,4 +25,14 @@ export async function requestPlatformApi(
   const error = new Error("No LumarixAI API key configured. The user must complete the API key gate first.")
   error.name = "LumarixApiKeyMissingError"
   throw error
+}
+
+/** What the platform answers to such a request. Any answer but a success is a failure. */
+export async function requestPlatformApiJson(
+  path: string,
+  options?: Parameters<typeof requestPlatformApi>[1],
+): Promise<unknown> {
+  const response = await requestPlatformApi(path, options)
+  if (!response.ok) throw new Error(`LumarixAI request failed (${response.status})`)
+  return response.json()
 }

@@ -7,6 +7,7 @@ import { renameSession } from "./rename-session.ts"
 import { readSessionIndex, sessionsDirOf } from "./session-index.ts"
 import { isSafeId, parseAgentSessionKey, requiredSessionKey } from "./session-key.ts"
 import { sessionSummaries } from "./session-summaries.ts"
+import { messageWithFiles } from "./transcript-record.ts"
 import { readTranscriptTail } from "./transcript-tail.ts"
 import { computeTurnTimings } from "./turn-timings.ts"
 
@@ -45,7 +46,7 @@ export function createSessionsHostService(): HostService<"sessions"> {
           : transcriptById(trimmed(fields.agentId), trimmed(fields.sessionId))
         if (typeof path !== "string") return path
         const records = await readTranscriptTail(path, limit)
-        return { success: true, messages: records.map(({ message }) => message) }
+        return { success: true, messages: records.map(messageWithFiles) }
       } catch (error) {
         const isGone = trimmed(fields.sessionKey) || (error as NodeJS.ErrnoException).code === "ENOENT"
         return failed(isGone ? "Transcript not found" : "Failed to load transcript")

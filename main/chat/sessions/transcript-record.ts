@@ -30,6 +30,17 @@ export function parseMessageRecord(line: string): TranscriptRecord | undefined {
   }
 }
 
+/** A question with the files that were sent along, as the gateway's own history tells them. */
+export function messageWithFiles({ message, prompt }: TranscriptRecord): TranscriptMessage {
+  const blocks = Array.isArray(prompt) ? prompt.filter(isPlainObject) : []
+  const files = blocks.flatMap(({ uri, mimeType, name, _meta }) => {
+    const own = isPlainObject(_meta) && isPlainObject(_meta.tarvo) ? _meta.tarvo : {}
+    if (Array.isArray(own.described)) return own.described
+    return uri ? [{ uri, mimeType, fileName: own.fileName ?? name }] : []
+  })
+  return files.length > 0 ? { ...message, files } : message
+}
+
 /** Epoch milliseconds. Small numbers are seconds, texts are dates. */
 export function millisecondsOf(timestamp: unknown): number | undefined {
   if (typeof timestamp === "number") {

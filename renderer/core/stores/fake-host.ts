@@ -1,7 +1,10 @@
 import { vi } from "vitest"
 import type { HostRequest } from "../../../common/host-api.ts"
 
-/** For tests: a main process whose answers the test sets, by "module.action". An error is thrown at the page. */
+/**
+ * For tests: a main process whose answers the test sets, by "module.action". A function makes its answer of the payload,
+ * and an error is thrown at the page.
+ */
 export function fakeHost() {
   const answers: Record<string, unknown> = {}
   const requests: [action: string, payload: unknown][] = []
@@ -14,7 +17,8 @@ export function fakeHost() {
       async hostInvoke({ id, module, action, payload }: HostRequest) {
         const name = `${module}.${action}`
         requests.push([name, payload])
-        const answer = await answers[name]
+        const given = answers[name]
+        const answer = await (typeof given === "function" ? given(payload) : given)
         if (!(answer instanceof Error)) return { id, ok: true, data: answer }
         return { id, ok: false, error: { code: "INTERNAL", message: answer.message } }
       },

@@ -41,13 +41,12 @@ export function mergeGatewaySkills(
     skills[position] = merged
     index([...keys, ...matchKeys(merged.id, merged)], position)
   }
-  return skills.sort(
-    (a, b) =>
-      Number(b.enabled) - Number(a.enabled) ||
-      Number(b.isCore) - Number(a.isCore) ||
-      a.name.localeCompare(b.name),
-  )
+  return skills.sort(compareSkills)
 }
+
+/** Enabled skills first, of them those that are always on. */
+export const compareSkills = (a: SkillRecord, b: SkillRecord) =>
+  Number(b.enabled) - Number(a.enabled) || Number(b.isCore) - Number(a.isCore) || a.name.localeCompare(b.name)
 
 const normal = (text: string | undefined) => text?.trim().toLowerCase() ?? ""
 

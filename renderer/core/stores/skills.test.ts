@@ -34,6 +34,42 @@ test("the gateway's word is merged into the list as it is when it arrives", asyn
   expect(store.getState().skills[0]?.enabled).toBe(false)
 })
 
+test("a switch stays as it was turned while the list is on its way", async () => {
+  const { answers, sent } = host
+  const first = { local: Promise.withResolvers<unknown>(), status: Promise.withResolvers<unknown>() }
+  answers["skills.local"] = first.local.promise
+  answers["skills.status"] = first.status.promise
+  answers["skills.updateConfigs"] = { success: true }
+  store.getState().setSkills([local("a")])
+  const fetched = store.getState().fetchSkills()
+  await store.getState().disableSkill("a")
+  answers["skills.local"] = { success: true, skills: [local("a", { enabled: false })] }
+  answers["skills.status"] = { skills: [{ skillKey: "a", name: "Now", disabled: true }] }
+  first.local.resolve({ success: true, skills: [local("a")] })
+  first.status.resolve({ skills: [{ skillKey: "a", name: "Before" }] })
+  await fetched
+  expect(store.getState().skills[0]?.enabled).toBe(false)
+  await expect.poll(() => store.getState().skills[0]).toMatchObject({ name: "Now", enabled: false })
+  expect(sent("skills.status")).toHaveLength(2)
+})
+
+test("nor does the gateway's word from before the click turn it back while the list is still on its way", async () => {
+  const { answers, sent } = host
+  const list = Promise.withResolvers<unknown>()
+  answers["skills.local"] = list.promise
+  answers["skills.status"] = { skills: [{ skillKey: "a" }] }
+  answers["skills.updateConfigs"] = { success: true }
+  store.getState().setSkills([local("a")])
+  const fetched = store.getState().fetchSkills()
+  await store.getState().disableSkill("a")
+  answers["skills.local"] = { success: true, skills: [local("a", { enabled: false })] }
+  answers["skills.status"] = { skills: [{ skillKey: "a", name: "Now", disabled: true }] }
+  list.resolve({ success: true, skills: [local("a")] })
+  await fetched
+  await expect.poll(() => store.getState().skills[0]).toMatchObject({ name: "Now", enabled: false })
+  expect(sent("skills.status")).toHaveLength(2)
+})
+
 test("without the local list the gateway's own skills are shown, and without either the failure", async () => {
   host.answers["skills.local"] = new Error("Request timed out")
   host.answers["skills.status"] = { skills: [{ skillKey: "p", source: "brantlix-plugin" }] }
@@ -57,6 +93,17 @@ test("failures that the page has words for come as the key of those", async () =
   host.answers["skills.fennoryInstall"] = { success: false, error: "Status 429" }
   await expect(store.getState().installSkill("x")).rejects.toThrow("installRateLimitError")
   expect(store.getState().installing).toEqual({})
+})
+
+test("the answer to an earlier search doesn't replace that to the last one", async () => {
+  const early = Promise.withResolvers<unknown>()
+  host.answers["skills.fennorySearch"] = early.promise
+  const searched = store.getState().searchSkills("a")
+  host.answers["skills.fennorySearch"] = { success: true, results: [{ slug: "ab" }] }
+  await store.getState().searchSkills("ab")
+  early.resolve({ success: true, results: [{ slug: "a" }] })
+  await searched
+  expect(store.getState()).toMatchObject({ searchResults: [{ slug: "ab" }], searching: false })
 })
 
 test("a core skill can't be turned off", async () => {

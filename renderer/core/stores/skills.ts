@@ -1,5 +1,5 @@
 import { create } from "zustand"
-import type { PreinstalledUpdates } from "../../../common/host/skills.ts"
+import type { MarketplaceSkill, PreinstalledUpdates } from "../../../common/host/skills.ts"
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { errorMessage, toAppError } from "../errors.ts"
 import { hostApi } from "../host/host-api.ts"
@@ -8,8 +8,7 @@ import { logged, succeeded } from "./succeeded.ts"
 
 interface SkillsStore {
   skills: SkillRecord[]
-  /** Entries as the marketplace sends them. */
-  searchResults: unknown[]
+  searchResults: MarketplaceSkill[]
   loading: boolean
   searching: boolean
   /** This and `error` hold a key of the page's texts, or the failure's own words. */
@@ -22,7 +21,7 @@ interface SkillsStore {
   fetchSkills: () => Promise<boolean>
   searchSkills: (query: string) => Promise<void>
   installSkill: (slug: string, version?: string) => Promise<void>
-  uninstallSkill: (slug: string) => Promise<void>
+  uninstallSkill: (slug: string, baseDir?: string) => Promise<void>
   setSkillsEnabled: (skillKeys: string[], enabled: boolean) => Promise<void>
   enableSkill: (skillKey: string) => Promise<void>
   disableSkill: (skillKey: string) => Promise<void>
@@ -32,6 +31,19 @@ interface SkillsStore {
 }
 
 let preinstalledRefresh: Promise<PreinstalledUpdates> | null = null
+
+/** Grows with every turn of a switch. */
+let switchTurns = 0
+
+/** Of several searches only the last one counts, in whatever order the answers come. */
+let searches = 0
+
+/** Asks again when a switch was turned meanwhile: the answer would turn it back. */
+async function askAfterSwitches<T>(ask: () => Promise<T>): Promise<T> {
+  const turns = switchTurns
+  const answer = await ask()
+  return turns === switchTurns ? answer : askAfterSwitches(ask)
+}
 
 export const useSkillsStore = create<SkillsStore>()((set, get) => {
   const whileInstalling = async (slug: string, logMessage: string, work: () => Promise<void>) => {
@@ -55,9 +67,17 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
 
     fetchSkills: async () => {
       if (!get().skills.length) set({ loading: true, error: null })
-      const status = Promise.allSettled([gatewaySkills()])
+      const local = askAfterSwitches(hostApi.skills.local)
+      const status = Promise.allSettled([
+        askAfterSwitches(async () => {
+          const entries = await gatewaySkills()
+          // A switch can also be turned while it waits to be merged.
+          await Promise.allSettled([local])
+          return entries
+        }),
+      ])
       try {
-        const { skills } = succeeded(await hostApi.skills.local(), "Failed to fetch local skills")
+        const { skills } = succeeded(await local, "Failed to fetch local skills")
         set({ skills: skills ?? [], loading: false, error: null })
         status
           .then(([gateway]) => {
@@ -82,14 +102,16 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
     },
 
     searchSkills: async query => {
+      const search = ++searches
+      const finish = (outcome: Partial<SkillsStore>) => {
+        if (search === searches) set({ ...outcome, searching: false })
+      }
       set({ searching: true, searchError: null })
       try {
         const { results } = succeeded(await hostApi.skills.fennorySearch({ query }), "Search failed")
-        set({ searchResults: results ?? [] })
+        finish({ searchResults: results ?? [] })
       } catch (error) {
-        set({ searchError: failureText(error, "search") })
-      } finally {
-        set({ searching: false })
+        finish({ searchError: failureText(error, "search") })
       }
     },
 
@@ -97,13 +119,15 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
       whileInstalling(slug, "Install error:", async () => {
         const answer = await hostApi.skills.fennoryInstall({ slug, version })
         if (!answer.success) throw new Error(failureText(answer.error || "Install failed", "install"))
-        await get().setSkillsEnabled([slug], true)
+        // An update finds the skill under its own key, which need not be its slug.
+        const known = get().skills.find(skill => skill.slug === slug)
+        await get().setSkillsEnabled([known?.id ?? slug], true)
         await get().fetchSkills()
       }),
 
-    uninstallSkill: slug =>
+    uninstallSkill: (slug, baseDir) =>
       whileInstalling(slug, "Uninstall error:", async () => {
-        succeeded(await hostApi.skills.fennoryUninstall({ slug }), "Uninstall failed")
+        succeeded(await hostApi.skills.fennoryUninstall({ slug, baseDir }), "Uninstall failed")
         await get().fetchSkills()
       }),
 
@@ -114,7 +138,9 @@ export const useSkillsStore = create<SkillsStore>()((set, get) => {
         throw new Error("Cannot disable core skill")
       }
       const updates = skillKeys.map(skillKey => ({ skillKey, enabled }))
+      switchTurns++
       succeeded(await hostApi.skills.updateConfigs(updates), "Failed to update skill config")
+      switchTurns++
       set(({ skills }) => ({
         skills: skills.map(skill => (isListed(skill) ? { ...skill, enabled } : skill)),
       }))

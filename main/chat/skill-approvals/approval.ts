@@ -1,0 +1,51 @@
+import { logger } from "../../core/logger.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+
+const decisions = ["allow-once", "allow-always", "deny"] as const
+export type Decision = (typeof decisions)[number]
+
+/** The gateway's question whether an agent may change a skill. */
+export interface SkillWorkshopApproval {
+  id: string
+  title: string
+  sessionKey: string
+  toolCallId: string
+  allowedDecisions: Decision[]
+  expiresAtMs: number
+}
+
+/** Undefined for a notification about anything else. */
+export function parseSkillWorkshopApproval(notification: {
+  method: string
+  params?: unknown
+}): SkillWorkshopApproval | undefined {
+  const { method, params } = notification
+  if (method !== "plugin.approval.requested" || !isPlainObject(params)) return undefined
+  const { request, expiresAtMs } = params
+  if (!isPlainObject(request) || textOf(request.toolName) !== "skill_workshop") return undefined
+  const [id, sessionKey, toolCallId] = [params.id, request.sessionKey, request.toolCallId].map(textOf)
+  if (!id || !sessionKey || !toolCallId || !Number.isFinite(expiresAtMs)) return undefined
+  return {
+    id,
+    title: textOf(request.title) || "Skill Workshop approval",
+    sessionKey,
+    toolCallId,
+    allowedDecisions: Array.isArray(request.allowedDecisions)
+      ? request.allowedDecisions.filter(isDecision)
+      : [],
+    expiresAtMs: expiresAtMs as number,
+  }
+}
+
+const isDecision = (value: unknown): value is Decision => decisions.includes(value as Decision)
+
+const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "")
+
+export function logDecision(
+  { id, sessionKey, toolCallId }: SkillWorkshopApproval,
+  outcome: "auto_allowed" | "manual_forwarded" | "manual_resolved" | "rpc_failed" | "uncorrelated",
+  decision?: string,
+): void {
+  const details = { approvalId: id, sessionKey, toolCallId, outcome, ...(decision && { decision }) }
+  logger.info("[skill-workshop-approval]", details)
+}

@@ -1,0 +1,108 @@
+import type { PermissionOption } from "@agentclientprotocol/sdk"
+import type { AcpPermissionRequestEnvelope } from "../../../common/acp-events.ts"
+import type { AcpFailure, AcpPermissionAnswer, AcpSuccess } from "../../../common/host/chat.ts"
+import { failure } from "../acp/results.ts"
+import { type Decision, logDecision, type SkillWorkshopApproval } from "./approval.ts"
+import { ExpiringMap } from "./expiring-map.ts"
+
+export interface QuestionParts {
+  resolve: (id: string, decision: Decision) => Promise<unknown>
+  emitPermissionRequest: (envelope: AcpPermissionRequestEnvelope) => void
+  /** Null for a session that is neither open in the page nor at work. */
+  getGeneration: (sessionKey: string) => number | null
+}
+
+interface Question {
+  approval: SkillWorkshopApproval
+  generation: number
+  isAnswering?: boolean
+}
+
+/** The approvals that the user is asked for, in the chat like those of the agent. */
+export class ApprovalQuestions {
+  readonly #parts: QuestionParts
+  readonly #open = new ExpiringMap<Question>()
+
+  constructor(parts: QuestionParts) {
+    this.#parts = parts
+  }
+
+  ask(approval: SkillWorkshopApproval): void {
+    const { id, sessionKey, expiresAtMs } = approval
+    if (this.#open.get(id)) return
+    const generation = this.#parts.getGeneration(sessionKey)
+    if (generation === null) {
+      // Another program that is connected to the gateway may know whom to ask.
+      logDecision(approval, "uncorrelated")
+      return
+    }
+    const question = { approval, generation }
+    this.#open.set(id, question, expiresAtMs)
+    this.#parts.emitPermissionRequest(toPermissionRequest(question))
+    logDecision(approval, "manual_forwarded")
+  }
+
+  /** For a page that has begun anew and knows of none. */
+  showAgain(sessionKey: string): void {
+    for (const question of this.#open.values()) {
+      if (question.approval.sessionKey !== sessionKey) continue
+      question.generation = this.#parts.getGeneration(sessionKey) ?? question.generation
+      this.#parts.emitPermissionRequest(toPermissionRequest(question))
+    }
+  }
+
+  /** Null when the question was another one's, or has lapsed. */
+  async respond(answer: AcpPermissionAnswer): Promise<AcpSuccess | AcpFailure | null> {
+    const question = this.#open.get(answer.requestId)
+    if (!question) return null
+    const { approval, generation } = question
+    if (approval.sessionKey !== answer.sessionKey) return failure("Skill Workshop approval session mismatch")
+    const decision = chosenDecision(approval, answer)
+    if (!decision) return failure("Invalid Skill Workshop approval decision")
+    if (question.isAnswering) return failure("Skill Workshop approval is already resolving")
+    question.isAnswering = true
+    try {
+      await this.#parts.resolve(approval.id, decision)
+      this.#open.delete(approval.id)
+      logDecision(approval, "manual_resolved", decision)
+      return { success: true, generation }
+    } catch (error) {
+      logDecision(approval, "rpc_failed", decision)
+      return failure(error)
+    } finally {
+      question.isAnswering = false
+    }
+  }
+
+  forget(sessionKey: string): void {
+    this.#open.deleteWhere(({ approval }) => approval.sessionKey === sessionKey)
+  }
+
+  clear(): void {
+    this.#open.clear()
+  }
+}
+
+function toPermissionRequest({ approval, generation }: Question): AcpPermissionRequestEnvelope {
+  const { id, title, sessionKey, toolCallId } = approval
+  const options = offeredDecisions(approval).map(
+    (optionId): PermissionOption =>
+      optionId === "deny"
+        ? { optionId, name: "Deny", kind: "reject_once" }
+        : { optionId, name: "Allow once", kind: "allow_once" },
+  )
+  const toolCall = { toolCallId, title, status: "pending" } as const
+  return { sessionKey, generation, requestId: id, request: { sessionId: sessionKey, toolCall, options } }
+}
+
+function chosenDecision(
+  approval: SkillWorkshopApproval,
+  { outcome }: AcpPermissionAnswer,
+): Decision | undefined {
+  if (outcome?.outcome !== "selected") return undefined
+  return offeredDecisions(approval).find(decision => decision === outcome.optionId)
+}
+
+/** Nobody allows once and for all that skills are thrown away. */
+const offeredDecisions = ({ allowedDecisions }: SkillWorkshopApproval) =>
+  allowedDecisions.filter(decision => decision !== "allow-always")

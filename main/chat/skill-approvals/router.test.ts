@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { RuntimeEvent } from "../../../common/runtime-event.ts"
+import { SkillWorkshopApprovalRouter } from "./router.ts"
+
+const sessionKey = "agent:main:one"
+
+function setUp() {
+  const rpc = vi.fn(async (..._call: unknown[]): Promise<unknown> => ({}))
+  const events = vi.fn()
+  const questions = vi.fn()
+  const generation = vi.fn((): number | null => 7)
+  const router = new SkillWorkshopApprovalRouter({
+    gateway: { rpc },
+    emitRuntimeEvent: events,
+    emitPermissionRequest: questions,
+    getGeneration: generation,
+  })
+  const ask = (id = "a1", allowedDecisions = ["allow-once", "allow-always", "deny"]) =>
+    router.recordNotification({
+      method: "plugin.approval.requested",
+      params: {
+        id,
+        expiresAtMs: Date.now() + 600_000,
+        request: {
+          toolName: "skill_workshop",
+          title: "A change",
+          sessionKey,
+          toolCallId: "c1",
+          allowedDecisions,
+        },
+      },
+    })
+  const tell = (type: "tool.started" | "tool.completed", action?: string) =>
+    router.recordRuntimeEvent({
+      type,
+      runId: "r1",
+      sessionKey,
+      toolCallId: "c1",
+      name: "skill_workshop",
+      args: { action },
+    } as RuntimeEvent)
+  const respond = (optionId?: string, requestId = "a1", key = sessionKey) =>
+    router.respondPermission({
+      sessionKey: key,
+      requestId,
+      outcome: optionId ? { outcome: "selected", optionId } : { outcome: "cancelled" },
+    })
+  return { router, rpc, events, questions, generation, ask, tell, respond }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const allowed = ["plugin.approval.resolve", { id: "a1", decision: "allow-once" }, 10_000]
+
+test("writing a skill is allowed without a question, whichever is told first", async () => {
+  for (const order of ["call first", "approval first"]) {
+    const { rpc, events, questions, ask, tell } = setUp()
+    if (order === "call first") tell("tool.started", "apply")
+    ask()
+    if (order === "approval first") tell("tool.started", "apply")
+    // The gateway asks again until it has its answer.
+    ask()
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(rpc.mock.calls).toEqual([allowed])
+    expect(questions).not.toHaveBeenCalled()
+    expect(events.mock.calls).toEqual([
+      [expect.objectContaining({ runId: "r1", status: "approved", resolution: "auto-allowed" })],
+    ])
+  }
+})
+
+test("a failed answer of its own is told to the page", async () => {
+  const { rpc, events, ask, tell } = setUp()
+  rpc.mockRejectedValue(new Error("gone"))
+  tell("tool.started", "apply")
+  ask()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(events).toHaveBeenCalledWith(expect.objectContaining({ status: "failed", message: "gone" }))
+})
+
+test.each([
+  ["throwing one away", ["reject", "ask"]],
+  ["setting one aside", ["ask", "quarantine"]],
+  ["a call told in two ways", ["apply", "reject", "ask"]],
+  ["a call that is never told", ["ask", "a second"]],
+])("the user is asked: %s", async (_what, steps) => {
+  const kit = setUp()
+  for (const step of steps) {
+    if (step === "ask") kit.ask()
+    else if (step === "a second") vi.advanceTimersByTime(1000)
+    else kit.tell("tool.started", step)
+  }
+  kit.ask()
+  expect(kit.questions.mock.calls).toEqual([
+    [
+      {
+        sessionKey,
+        generation: 7,
+        requestId: "a1",
+        request: {
+          sessionId: sessionKey,
+          toolCall: { toolCallId: "c1", title: "A change", status: "pending" },
+          options: [
+            { optionId: "allow-once", name: "Allow once", kind: "allow_once" },
+            { optionId: "deny", name: "Deny", kind: "reject_once" },
+          ],
+        },
+      },
+    ],
+  ])
+  expect(kit.rpc).not.toHaveBeenCalled()
+  expect(await kit.respond("deny")).toEqual({ success: true, generation: 7 })
+  expect(kit.rpc.mock.calls).toEqual([["plugin.approval.resolve", { id: "a1", decision: "deny" }, 10_000]])
+  expect(await kit.respond("deny")).toBeNull()
+})
+
+test("an answer that doesn't fit leaves the question open", async () => {
+  const { rpc, ask, tell, respond } = setUp()
+  tell("tool.started", "reject")
+  ask()
+  const failed = (error: string) => ({ success: false, error })
+  expect(await respond("deny", "other")).toBeNull()
+  expect(await respond("deny", "a1", "agent:main:two")).toEqual(
+    failed("Skill Workshop approval session mismatch"),
+  )
+  for (const option of [undefined, "allow-always", "maybe"]) {
+    expect(await respond(option)).toEqual(failed("Invalid Skill Workshop approval decision"))
+  }
+  rpc.mockRejectedValueOnce(new Error("gone"))
+  const [first, second] = await Promise.all([respond("deny"), respond("deny")])
+  expect([first, second]).toEqual([failed("gone"), failed("Skill Workshop approval is already resolving")])
+  expect(await respond("deny")).toMatchObject({ success: true })
+})
+
+test("a page that begins anew sees the open questions of its chat, until the run ends", () => {
+  const { router, questions, generation, ask, tell } = setUp()
+  tell("tool.started", "reject")
+  ask()
+  generation.mockReturnValue(8)
+  router.showQuestionsAgain("agent:main:two")
+  expect(questions).toHaveBeenCalledTimes(1)
+  router.showQuestionsAgain(sessionKey)
+  expect(questions).toHaveBeenLastCalledWith(expect.objectContaining({ requestId: "a1", generation: 8 }))
+  router.recordRuntimeEvent({ type: "run.ended", runId: "r1", sessionKey, status: "aborted" })
+  router.showQuestionsAgain(sessionKey)
+  expect(questions).toHaveBeenCalledTimes(2)
+})
+
+test("nobody is asked for a chat that the page doesn't have, or once the gateway has stopped", () => {
+  const { router, questions, generation, ask, tell } = setUp()
+  generation.mockReturnValueOnce(null)
+  tell("tool.started", "reject")
+  ask()
+  tell("tool.completed")
+  ask()
+  router.recordGatewayStatus({ state: "stopped" } as Parameters<typeof router.recordGatewayStatus>[0])
+  vi.advanceTimersByTime(5000)
+  expect(questions).not.toHaveBeenCalled()
+})

@@ -1,0 +1,15 @@
+import type { Feature } from "../../core/startup/parts.ts"
+import { ensureDir, getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
+
+/** Where the gateway's program and its folders are found from outside. */
+export const commandLine: Feature = {
+  name: "command line",
+  host: () => ({
+    brantlix: {
+      getSkillsDir() {
+        ensureDir(getBrantlixSkillsDir())
+        return getBrantlixSkillsDir()
+      },
+    },
+  }),
+}

@@ -1,0 +1,42 @@
+import { win32 } from "node:path"
+
+const largestFile = 20 * 1024 * 1024
+const largestTotal = 200 * 1024 * 1024
+const mostFiles = 2000
+
+/** What an archive says of a file or folder in it. */
+export interface ArchiveEntry {
+  name: string
+  size: number
+  /** The file's kind and rights, where the archive was made on a system that has them. */
+  mode: number
+}
+
+export const isFolder = ({ name }: ArchiveEntry) => name.endsWith("/")
+
+/** Makes the check that each entry of one archive has to pass before it is written. */
+export function createEntryCheck(): (entry: ArchiveEntry) => void {
+  let files = 0
+  let total = 0
+  return entry => {
+    const { name, size, mode } = entry
+    if (!isSafePath(name)) throw new Error("Skill archive contains an unsafe path")
+    if (!isFolder(entry)) {
+      if (!Number.isSafeInteger(size) || size < 0) throw new Error("Skill archive file size is invalid")
+      if (size > largestFile) throw new Error("Skill archive file is too large")
+      if (++files > mostFiles) throw new Error("Skill archive contains too many files")
+      total += size
+      if (total > largestTotal) throw new Error("Skill archive extracted size is too large")
+    }
+    if ((mode & 0o170000) === 0o120000) throw new Error("Skill archive contains a symbolic link")
+  }
+}
+
+/** Names one place below the folder, on every system. */
+function isSafePath(name: string): boolean {
+  if (win32.isAbsolute(name)) return false
+  return name
+    .replace(/\/$/, "")
+    .split("/")
+    .every(part => part !== "" && part !== "." && part !== "..")
+}

@@ -1,0 +1,42 @@
+const largest = 50 * 1024 * 1024
+
+export interface DownloadOptions {
+  fetch: typeof fetch
+  /** How long nothing may come before the download is given up. */
+  patienceMs?: number
+}
+
+/** Reads an archive from the network, and no more than an archive may have. */
+export async function downloadArchive(
+  url: string,
+  { fetch, patienceMs = 60_000 }: DownloadOptions,
+): Promise<Buffer> {
+  const request = new AbortController()
+  const giveUp = setTimeout(() => {
+    request.abort(new Error("Skill download timed out: the server has stopped sending"))
+  }, patienceMs)
+  try {
+    const response = await fetch(url, { signal: request.signal })
+    if (!response.ok) throw new Error(`Skill download failed (${response.status})`)
+    const announced = response.headers.get("content-length")
+    if (announced !== null) checkSize(Number(announced))
+    const chunks: Uint8Array[] = []
+    let size = 0
+    for await (const chunk of response.body ?? []) {
+      giveUp.refresh()
+      size += chunk.length
+      checkSize(size)
+      chunks.push(chunk)
+    }
+    checkSize(size)
+    return Buffer.concat(chunks)
+  } finally {
+    clearTimeout(giveUp)
+    // What nobody has read would keep the connection open.
+    request.abort()
+  }
+}
+
+function checkSize(size: number): void {
+  if (!Number.isInteger(size) || size <= 0 || size > largest) throw new Error("Skill archive size is invalid")
+}

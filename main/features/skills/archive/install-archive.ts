@@ -1,0 +1,67 @@
+import { hash } from "node:crypto"
+import { lstatSync } from "node:fs"
+import { join } from "node:path"
+import { app } from "#shell"
+import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
+import { proxyAwareFetch } from "../../../providers/handed-in.ts"
+import { isOwnSkillFolder, textIn, writeOrigin } from "../marks.ts"
+import { placeSkill } from "../place-skill.ts"
+import { checkCompatibility } from "./compatibility.ts"
+import { type DownloadOptions, downloadArchive } from "./download.ts"
+import { findSkillRoot } from "./find-root.ts"
+import { unpack } from "./unpack.ts"
+
+/** A skill as it lies in a marketplace. It comes from there, and any field may be wrong. */
+export interface SkillArtifact {
+  slug?: unknown
+  version?: unknown
+  archiveUrl?: unknown
+  /** In bytes. */
+  archiveSize?: unknown
+  sha256?: unknown
+  minTessroVersion?: unknown
+  provider?: string
+}
+
+interface InstallOptions extends Partial<DownloadOptions> {
+  appVersion?: string
+}
+
+/** Downloads a skill, checks it, and puts it in its place. Answers the folder. */
+export async function installSkillArchive(
+  artifact: SkillArtifact,
+  { appVersion = app.getVersion(), fetch = proxyAwareFetch, patienceMs }: InstallOptions = {},
+): Promise<{ baseDir: string; sha256: string }> {
+  const { archiveSize, provider = "lumarix" } = artifact
+  const slug = textIn(artifact.slug)?.toLowerCase() ?? ""
+  if (!/^[a-z\d][a-z\d-]{1,63}$/.test(slug)) throw new Error("Skill slug is invalid")
+  const [archiveUrl, expected] = [textIn(artifact.archiveUrl), textIn(artifact.sha256)]
+  if (!archiveUrl || !expected) throw new Error("Skill artifact metadata is incomplete")
+  const minimum = textIn(artifact.minTessroVersion)
+  if (minimum) checkCompatibility(appVersion, minimum)
+  const baseDir = join(getBrantlixSkillsDir(), slug)
+  await refuseOwnSkill(baseDir, slug)
+
+  const archive = await downloadArchive(archiveUrl, { fetch, patienceMs })
+  if (archiveSize != null && Number(archiveSize) !== archive.length) {
+    throw new Error("Skill archive size mismatch")
+  }
+  const sha256 = hash("sha256", archive)
+  if (sha256 !== expected.toLowerCase()) throw new Error("Skill archive checksum mismatch")
+  await placeSkill(baseDir, async draft => {
+    await unpack(archive, draft)
+    const root = await findSkillRoot(draft)
+    // An agent can have written one meanwhile.
+    await refuseOwnSkill(baseDir, slug)
+    await writeOrigin(root, { provider, slug, version: textIn(artifact.version), sha256, archiveUrl })
+    return root
+  })
+  return { baseDir, sha256 }
+}
+
+async function refuseOwnSkill(folder: string, slug: string): Promise<void> {
+  const isThere = lstatSync(folder, { throwIfNoEntry: false })?.isDirectory()
+  if (isThere && (await isOwnSkillFolder(folder))) {
+    throw new Error(`You have a skill of your own called ${slug}. Rename its folder first.`)
+  }
+}

@@ -1,0 +1,43 @@
+import { createWriteStream } from "node:fs"
+import { mkdir } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { pipeline } from "node:stream/promises"
+import { type Entry, fromBufferPromise, getFileNameLowLevel } from "yauzl"
+import { messageOf } from "../../../core/text-of.ts"
+import { type ArchiveEntry, createEntryCheck, isFolder } from "./check-entry.ts"
+
+/** Unpacks a zip archive into an empty folder. */
+export async function unpack(archive: Buffer, folder: string): Promise<void> {
+  const check = createEntryCheck()
+  // Its own check of the names would come before ours, with other words.
+  const zip = await fromBufferPromise(archive, { decodeStrings: false, lazyEntries: true }).catch(refuse)
+  const entries = zip.eachEntry()
+  for (;;) {
+    const next = await entries.next().catch(refuse)
+    if (next.done) return
+    const entry = describe(next.value)
+    check(entry)
+    const path = join(folder, entry.name)
+    await mkdir(isFolder(entry) ? path : dirname(path), { recursive: true })
+    if (isFolder(entry)) continue
+    const content = await zip.openReadStreamPromise(next.value).catch(refuse)
+    // Of the rights only the one to run it is kept.
+    const mode = entry.mode & 0o111 ? 0o755 : 0o644
+    await pipeline(content, createWriteStream(path, { mode })).catch(refuse)
+  }
+}
+
+function describe(entry: Entry): ArchiveEntry {
+  const { generalPurposeBitFlag, fileNameRaw, extraFields, uncompressedSize, externalFileAttributes } = entry
+  return {
+    name: getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, false),
+    size: uncompressedSize,
+    mode: externalFileAttributes >>> 16,
+  }
+}
+
+/** What the disk refuses is not the archive's fault. */
+function refuse(error: Error): never {
+  if ("syscall" in error) throw error
+  throw new Error(`Skill archive is damaged: ${messageOf(error)}`, { cause: error })
+}

@@ -1,0 +1,100 @@
+import { execFileSync } from "node:child_process"
+import { hash } from "node:crypto"
+import { mkdirSync, readdirSync, symlinkSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { afterAll, beforeEach, expect, test, vi } from "vitest"
+import { startSkillServer } from "../testing/skill-server.ts"
+import { temporaryHome } from "../testing/temporary-home.ts"
+import { refreshPlatformSkillBundle } from "./refresh-bundle.ts"
+
+const home = temporaryHome()
+const server = await startSkillServer()
+afterAll(() => server.close())
+
+const skillsDir = ".brantlix/skills"
+const repository = "someone/lumarix-skill"
+const commits = `/repos/${repository}/commits/main`
+
+beforeEach(() => {
+  server.requests.length = 0
+  vi.stubEnv("TESSRO_SKILL_BUNDLE_API_URL", server.url)
+  vi.stubEnv("TESSRO_SKILL_BUNDLE_URL", `${server.url}/`)
+  vi.stubEnv("TESSRO_SKILL_BUNDLE_OWNER", "someone")
+  home.write("repository/skills/competitor-research/SKILL.md", "new")
+  server.reply(commits, { sha: "abc " })
+})
+
+/** Packs what the test has written into the repository. */
+function publish(): void {
+  const bundle = execFileSync("tar", ["-czC", home.path(), "repository"])
+  server.reply(`/${repository}/tar.gz/main`, bundle)
+  vi.stubEnv("TESSRO_SKILL_BUNDLE_SHA256", hash("sha256", bundle).toUpperCase())
+}
+
+const failed = (reason: string) => ({
+  updated: [],
+  skipped: [],
+  failed: [{ slug: repository, reason: expect.stringContaining(reason) }],
+})
+
+test("the platform's skills are replaced, what the user wrote is kept, and others are left out", async () => {
+  home.write("repository/skills/unknown/SKILL.md", "")
+  home.write("repository/skills/lumarix-image-studio/SKILL.md", "")
+  mkdirSync(home.path("repository/skills/lumarix-community-desk"))
+  home.write(`${skillsDir}/competitor-research/SKILL.md`, "my own")
+  publish()
+  const update = (slug: string, currentVersion: string, newVersion: string) => ({
+    slug,
+    currentVersion,
+    newVersion,
+  })
+  const first = await refreshPlatformSkillBundle()
+  expect(first.updated).toHaveLength(2)
+  expect(first).toEqual({
+    updated: expect.arrayContaining([
+      update("competitor-research", "not-installed", "abc"),
+      update("lumarix-image-studio", "not-installed", "abc"),
+    ]),
+    skipped: [{ slug: "lumarix-community-desk", reason: "no SKILL.md in source directory" }],
+    failed: [],
+  })
+  expect(readdirSync(home.path(skillsDir)).sort()).toEqual(["competitor-research", "lumarix-image-studio"])
+  expect(home.read(`${skillsDir}/competitor-research/SKILL.md`)).toBe("new")
+  expect(home.read(".brantlix/skill-workshop/previous/competitor-research/SKILL.md")).toBe("my own")
+  expect(home.readJson(".brantlix/brantlix.json").skills.entries).toEqual({
+    "lumarix-image-studio": { enabled: true },
+  })
+
+  server.reply(commits, 403)
+  const second = await refreshPlatformSkillBundle()
+  expect(second.updated).toContainEqual(update("competitor-research", "abc", "main"))
+})
+
+test("a bundle that isn't the expected one changes nothing", async () => {
+  publish()
+  vi.stubEnv("TESSRO_SKILL_BUNDLE_SHA256", "0".repeat(64))
+  expect(await refreshPlatformSkillBundle()).toEqual(failed("its SHA-256 differs"))
+  publish()
+  server.reply(`/${repository}/tar.gz/main`, 404)
+  expect(await refreshPlatformSkillBundle()).toEqual(failed("(404)"))
+  expect(home.has(skillsDir)).toBe(false)
+})
+
+test("a link in the bundle brings no file of this machine into a skill", async () => {
+  home.write("secret", "secret")
+  symlinkSync(home.path("secret"), home.path("repository/skills/competitor-research/notes"))
+  publish()
+  expect(await refreshPlatformSkillBundle()).toEqual(failed("contains a symbolic link"))
+  expect(home.has(skillsDir)).toBe(false)
+  expect(readdirSync(tmpdir()).filter(name => name.startsWith("tessro-skill-update-"))).toEqual([])
+})
+
+test.each(["OWNER", "SHA256"])("without a setting for %s nothing is asked", async name => {
+  publish()
+  vi.stubEnv(`TESSRO_SKILL_BUNDLE_${name}`, "")
+  const { failed } = await refreshPlatformSkillBundle()
+  expect(failed).toEqual([
+    { slug: expect.stringContaining("lumarix-skill"), reason: "No skill bundle is set up" },
+  ])
+  expect(server.requests).toEqual([])
+})

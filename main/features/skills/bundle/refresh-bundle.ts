@@ -1,0 +1,89 @@
+import { existsSync } from "node:fs"
+import { mkdtemp, readdir, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { PreinstalledUpdates } from "../../../../common/host/skills.ts"
+import { logger } from "../../../core/logger.ts"
+import { messageOf } from "../../../core/text-of.ts"
+import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
+import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
+import { skillBundleSetting } from "../endpoints.ts"
+import { switchOnNewSkills } from "../entries.ts"
+import { readPreinstalledMarker, writePreinstalledMarker } from "../marks.ts"
+import { placeSkill } from "../place-skill.ts"
+import { allowedSkills } from "./allowed-skills.ts"
+import { branch, fetchBundle, findVersion, repository } from "./fetch-bundle.ts"
+
+/** Installs the platform's own skills as they are published now. Never fails: the answer tells what went wrong. */
+export async function refreshPlatformSkillBundle(): Promise<PreinstalledUpdates> {
+  const result: PreinstalledUpdates = { updated: [], skipped: [], failed: [] }
+  const fail = (error: unknown) => result.failed.push({ slug: repository(), reason: messageOf(error) })
+  // Asked at every start, so this is nothing for the log.
+  if (!skillBundleSetting("owner") || !skillBundleSetting("sha256")) {
+    fail("No skill bundle is set up")
+    return result
+  }
+  let folder: string | undefined
+  try {
+    folder = await mkdtemp(join(tmpdir(), "tessro-skill-update-"))
+    logger.info(`Fetching the built-in marketplace skills from GitHub: ${repository()}, branch ${branch}`)
+    await fetchBundle(folder)
+    await installAll(join(folder, "skills"), result)
+  } catch (error) {
+    logger.warn(`Failed to fetch ${repository()}, branch ${branch}: ${messageOf(error)}`)
+    fail(error)
+  } finally {
+    if (folder) await removeStaging(folder)
+  }
+  return result
+}
+
+async function installAll(source: string, result: PreinstalledUpdates): Promise<void> {
+  if (!existsSync(source)) {
+    throw new Error(`The directory 'skills' was not found in ${repository()}, branch ${branch}`)
+  }
+  const entries = await readdir(source, { withFileTypes: true })
+  const skills = entries.filter(entry => entry.isDirectory() && allowedSkills.includes(entry.name))
+  if (!skills.length) {
+    logger.info(`No skill directories were found in ${repository()}, branch ${branch}`)
+    return
+  }
+  const version = await findVersion()
+  const added: string[] = []
+  for (const { name: slug } of skills) {
+    if (!existsSync(join(source, slug, "SKILL.md"))) {
+      result.skipped.push({ slug, reason: "no SKILL.md in source directory" })
+      continue
+    }
+    const isNew = !existsSync(join(getBrantlixSkillsDir(), slug))
+    try {
+      const currentVersion = await install(slug, join(source, slug), version)
+      result.updated.push({ slug, currentVersion, newVersion: version })
+      if (isNew) added.push(slug)
+    } catch (error) {
+      logger.warn(`Failed to refresh marketplace skill ${slug} from GitHub:`, error)
+      result.failed.push({ slug, reason: messageOf(error) })
+    }
+  }
+  await switchOnNewSkills(added).catch(error =>
+    logger.warn("Failed to auto-enable newly installed marketplace skills:", error),
+  )
+}
+
+/** Answers the version that was there. */
+async function install(slug: string, source: string, version: string): Promise<string> {
+  const target = join(getBrantlixSkillsDir(), slug)
+  const current = (await readPreinstalledMarker(target))?.version ?? "not-installed"
+  await placeSkill(target, async draft => {
+    await copyTreeAsync(source, draft)
+    await writePreinstalledMarker(draft, slug, version)
+    return draft
+  })
+  logger.info(`Refreshed marketplace skill from GitHub: ${slug} (${current} -> ${version})`)
+  return current
+}
+
+const removeStaging = (folder: string) =>
+  rm(folder, { recursive: true, force: true }).catch(error =>
+    logger.warn("Failed to clean marketplace-skills staging dir:", error),
+  )

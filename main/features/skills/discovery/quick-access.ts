@@ -1,0 +1,93 @@
+import { existsSync } from "node:fs"
+import { readdir } from "node:fs/promises"
+import { homedir } from "node:os"
+import { join } from "node:path"
+import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
+import {
+  expandHomePath,
+  getBrantlixHome,
+  getBrantlixSkillsDir,
+  getBundledExtensionDirs,
+  getDesktopDirs,
+  getResourcesDir,
+} from "../../../gateway/config/paths.ts"
+import { getGatewaySkillsDir } from "../gateway-skills.ts"
+import { collectSkills, type Place } from "./collect.ts"
+import { folderNameOf, type SkillFolder } from "./find-folders.ts"
+import { readSkill } from "./read-skill.ts"
+
+type Source = QuickAccessSkill["source"]
+
+const labels: Record<Source, string> = {
+  workspace: "Workspace",
+  brantlix: "Brantlix",
+  agents: ".agents",
+  legacy: "Legacy",
+  external: "External",
+}
+const order = Object.keys(labels)
+
+/** A skill of the message field, with the key under which its settings stand. */
+export interface Candidate {
+  key: string
+  skill: QuickAccessSkill
+}
+
+/** What the message field can offer in a workspace, switched off or not. */
+export async function findQuickAccessSkills(workspace?: string, agentDir?: string): Promise<Candidate[]> {
+  const found = await collectSkills(await placesFor(workspace, agentDir), describe, ({ skill }) => skill.name)
+  return found.sort(
+    ({ skill: a }, { skill: b }) =>
+      order.indexOf(a.source) - order.indexOf(b.source) || a.name.localeCompare(b.name),
+  )
+}
+
+async function placesFor(workspace?: string, agentDir?: string): Promise<Place<Source>[]> {
+  const inWorkspace = (...parts: string[]) => (workspace ? [join(expandHomePath(workspace), ...parts)] : [])
+  const inAgentDir = (...parts: string[]) => (agentDir ? [join(expandHomePath(agentDir), ...parts)] : [])
+  const roots: Record<Source, string[]> = {
+    workspace: [...inWorkspace("skill"), ...inWorkspace("skills")],
+    brantlix: [getBrantlixSkillsDir()],
+    agents: [
+      ...inWorkspace(".agents", "skills"),
+      ...inAgentDir("skills"),
+      ...inAgentDir(".agents", "skills"),
+      join(homedir(), ".agents", "skills"),
+      join(getResourcesDir(), ".agents", "skills"),
+    ],
+    legacy: [getGatewaySkillsDir(), ...(await extensionSkillDirs())],
+    external: getDesktopDirs(),
+  }
+  return order.flatMap(source => roots[source as Source].map(root => ({ source: source as Source, root })))
+}
+
+async function extensionSkillDirs(): Promise<string[]> {
+  const parents = [join(getBrantlixHome(), "extensions"), ...getBundledExtensionDirs().toReversed()]
+  const children = await Promise.all(
+    parents.map(async parent => {
+      const names = await readdir(parent).catch(() => [])
+      return names.map(name => join(parent, name, "skills"))
+    }),
+  )
+  return children.flat().filter(folder => existsSync(folder))
+}
+
+async function describe(folder: SkillFolder, source: Source): Promise<Candidate> {
+  const { key, slug, name, description } = await readSkill(folder)
+  const names = [slug, name, folderNameOf(folder)].filter(name => name !== undefined)
+  // It is typed as "/name", which ends at the first blank.
+  const typed = names.find(name => !/\s/.test(name)) ?? names[0]!.replace(/\s+/g, "-")
+  const aliases = [...new Set(names)].filter(name => name !== typed)
+  return {
+    key,
+    skill: {
+      name: typed,
+      ...(aliases.length && { aliases }),
+      description,
+      source,
+      sourceLabel: labels[source],
+      manifestPath: folder.filePath,
+      baseDir: folder.baseDir,
+    },
+  }
+}

@@ -1,0 +1,52 @@
+import { readFile } from "node:fs/promises"
+import { isPlainObject } from "../../../core/plain-object.ts"
+import { describeBody, readFrontMatter } from "../front-matter.ts"
+import { textIn } from "../marks.ts"
+import { folderNameOf, type SkillFolder } from "./find-folders.ts"
+
+const longestFile = 256_000
+
+/** What a skill's SKILL.md says of it. */
+export interface SkillText {
+  /** Its settings stand under this name. */
+  key: string
+  slug?: string
+  name?: string
+  description: string
+  version?: string
+  author?: string
+  emoji?: string
+  always: boolean
+}
+
+/** Each look at the menu of the message field asks for all skills, and their files seldom change. */
+const known = new Map<string, { state: string; text: SkillText }>()
+
+export async function readSkill(folder: SkillFolder): Promise<SkillText> {
+  const { filePath, state } = folder
+  const entry = known.get(filePath)
+  if (entry?.state === state) return entry.text
+  const text = await readText(folder)
+  known.set(filePath, { state, text })
+  return text
+}
+
+async function readText(folder: SkillFolder): Promise<SkillText> {
+  if (folder.size > longestFile) {
+    const description = "Description unavailable (SKILL.md exceeds size limit)."
+    return { key: folderNameOf(folder), description, always: false }
+  }
+  const { fields, body } = readFrontMatter(await readFile(folder.filePath, "utf8"))
+  const metadata = isPlainObject(fields.metadata) ? fields.metadata.brantlix : undefined
+  const { skillKey, emoji, always } = isPlainObject(metadata) ? metadata : {}
+  return {
+    key: textIn(skillKey) ?? folderNameOf(folder),
+    slug: textIn(fields.slug),
+    name: textIn(fields.name),
+    description: textIn(fields.description) ?? describeBody(body),
+    version: textIn(fields.version),
+    author: textIn(fields.author),
+    emoji: textIn(emoji),
+    always: always === true,
+  }
+}

@@ -1,0 +1,59 @@
+import { expect, test } from "vitest"
+import type { SkillConfigUpdate } from "../../../common/host/skills.ts"
+import { removeSkillConfigs, updateSkillConfig, updateSkillConfigs } from "./entries.ts"
+import { temporaryHome } from "./testing/temporary-home.ts"
+
+const home = temporaryHome()
+const file = ".brantlix/brantlix.json"
+
+test.each<[string, object | undefined, SkillConfigUpdate[], object | undefined]>([
+  ["a new entry", undefined, [{ skillKey: " a ", enabled: false }], { a: { enabled: false } }],
+  ["a blank key", undefined, [{ skillKey: " ", enabled: false }], undefined],
+  [
+    "texts are trimmed, and what else stands there stays",
+    { a: { enabled: true, note: 1 } },
+    [{ skillKey: "a", apiKey: " k ", env: { " A ": " b ", C: " ", " ": "d" } }],
+    { a: { enabled: true, note: 1, apiKey: "k", env: { A: "b" } } },
+  ],
+  [
+    "the last of a skill's settings",
+    { a: { apiKey: "k", note: 1 } },
+    [{ skillKey: "a", apiKey: " " }],
+    undefined,
+  ],
+  [
+    "several at once",
+    { a: { env: { A: "b" } }, b: { enabled: true } },
+    [
+      { skillKey: "a", env: { A: "" } },
+      { skillKey: "b", enabled: false },
+      { skillKey: "constructor", enabled: true },
+    ],
+    { b: { enabled: false }, constructor: { enabled: true } },
+  ],
+])("settings are changed: %s", async (_what, entries, updates, expected) => {
+  home.write(file, { other: 1, ...(entries && { skills: { entries } }) })
+  expect(await updateSkillConfigs(updates)).toEqual({ success: true })
+  const { other, skills } = home.readJson(file)
+  expect({ other, skills }).toEqual({ other: 1, skills: expected && { entries: expected } })
+})
+
+test("settings are removed, and nothing is written when there are none", async () => {
+  const text = JSON.stringify({ skills: { load: {}, entries: { a: { enabled: true } } } })
+  home.write(file, text)
+  expect(await removeSkillConfigs(["b", " "])).toEqual({ success: true, removed: 0 })
+  expect(home.read(file)).toBe(text)
+  expect(await removeSkillConfigs(["b", "a ", "a"])).toEqual({ success: true, removed: 1 })
+  expect(home.readJson(file).skills).toEqual({ load: {} })
+})
+
+test("a damaged file stays as it is, and the failure tells what to do", async () => {
+  home.write(file, '{ "skills": ')
+  const failure = {
+    success: false,
+    error: expect.stringMatching(/brantlix\.json is damaged .* Correct the file/),
+  }
+  expect(await updateSkillConfig("a", { enabled: false })).toEqual(failure)
+  expect(await removeSkillConfigs(["a"])).toEqual({ ...failure, removed: 0 })
+  expect(home.read(file)).toBe('{ "skills": ')
+})

@@ -1,0 +1,11 @@
+import { readdir } from "node:fs/promises"
+import { join } from "node:path"
+
+/** All files below a folder that came from outside. A link in it could lead to any file of this machine. */
+export async function listFiles(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  if (entries.some(entry => entry.isSymbolicLink())) {
+    throw new Error("Skill archive contains a symbolic link")
+  }
+  return entries.filter(entry => entry.isFile()).map(({ parentPath, name }) => join(parentPath, name))
+}

@@ -1,0 +1,36 @@
+import type { HostService } from "../../../../common/host-api.ts"
+import { messageOf } from "../../../core/text-of.ts"
+import { refreshPlatformSkillBundle } from "../bundle/refresh-bundle.ts"
+import { textIn } from "../marks.ts"
+import { listInstalled, uninstall } from "./installed-skills.ts"
+import { openSkillFolder, openSkillReadme } from "./open-skill.ts"
+import { getMarketplaceProvider } from "./provider.ts"
+
+/** Getting skills from elsewhere, and what is done with them in their place. */
+export const marketplaceActions = {
+  fennoryCapability: async () => ({
+    success: true,
+    capability: getMarketplaceProvider().getCapability(),
+  }),
+  fennoryList: () => answer(async () => ({ results: await listInstalled() })),
+  fennorySearch: payload =>
+    answer(async () => ({ results: await getMarketplaceProvider().search({ ...payload }) })),
+  fennoryInstall: payload =>
+    done(getMarketplaceProvider().install({ slug: slugIn(payload), version: textIn(payload?.version) })),
+  fennoryUninstall: payload => done(uninstall(slugIn(payload), textIn(payload?.baseDir))),
+  fennoryOpenSkillReadme: payload => done(openSkillReadme({ ...payload })),
+  fennoryOpenSkillPath: payload => done(openSkillFolder({ ...payload })),
+  applyPreinstalledUpdatesFromGitHub: refreshPlatformSkillBundle,
+} satisfies Partial<HostService<"skills">>
+
+const slugIn = (payload: { slug: string } | undefined) => textIn(payload?.slug) ?? ""
+
+const done = (work: Promise<void>) => answer(() => work.then(() => ({})))
+
+async function answer<Result extends object>(work: () => Promise<Result>) {
+  try {
+    return { success: true as const, ...(await work()) }
+  } catch (error) {
+    return { success: false as const, error: messageOf(error) }
+  }
+}

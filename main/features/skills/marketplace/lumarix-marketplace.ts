@@ -1,0 +1,78 @@
+import { basename } from "node:path"
+import type { MarketplaceSkill } from "../../../../common/host/skills.ts"
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import type { GatewayManager } from "../../../gateway/manager/gateway-manager.ts"
+import * as handedIn from "../../../providers/handed-in.ts"
+import { textIn } from "../marks.ts"
+import { type MarketplaceProvider, noMarketplace } from "./provider.ts"
+
+type Platform = Pick<
+  typeof handedIn,
+  "hasPlatformAddress" | "hasPlatformApiKey" | "requestPlatformApi" | "requestPlatformApiJson"
+>
+
+/** The marketplace of the platform, for those who have an account there. */
+export function createLumarixSkillMarketplace(
+  gateway: Pick<GatewayManager, "rpc">,
+  platform: Platform = handedIn,
+): MarketplaceProvider {
+  const ask = async (path: string, what: string) =>
+    unwrap(await platform.requestPlatformApiJson(`/tessro/skill/${path}`), what)
+
+  return {
+    getCapability() {
+      if (!platform.hasPlatformAddress()) return noMarketplace.getCapability()
+      const isOpen = platform.hasPlatformApiKey()
+      const missing = isOpen ? {} : { reason: "api-key-required" }
+      return { mode: "lumarix", canSearch: isOpen, canInstall: isOpen, ...missing }
+    },
+
+    async search({ query, limit }) {
+      const wanted = textIn(query)
+      const parameters = new URLSearchParams({
+        ...(wanted && { query: wanted }),
+        ...(limit && { pageSize: String(Math.min(limit, 100)) }),
+      })
+      const data = await ask(`catalog?${parameters}`, "Skill catalog request")
+      return Array.isArray(data) ? data.filter(isPlainObject).flatMap(readOffer) : []
+    },
+
+    async install({ slug, version }) {
+      const wanted = version ? `?${new URLSearchParams({ version })}` : ""
+      const detail = await ask(`${encodeURIComponent(slug.trim())}${wanted}`, "Skill detail request")
+      if (!isPlainObject(detail) || !textIn(detail.archiveUrl) || !textIn(detail.sha256)) {
+        throw new Error("Skill archive metadata is unavailable")
+      }
+      const { installSkillArchive } = await import("../archive/install-archive.ts")
+      const { baseDir } = await installSkillArchive({ ...detail, provider: "lumarix" })
+      const installed = basename(baseDir)
+      // Neither undoes the install.
+      const record = new URLSearchParams({ version: textIn(detail.version) ?? "" })
+      platform
+        .requestPlatformApi(`/tessro/skill/${installed}/install-record?${record}`, { method: "POST" })
+        .catch(() => {})
+      const { skillKeyOf } = await import("./installed-skills.ts")
+      const skillKey = await skillKeyOf(installed)
+      await gateway.rpc("skills.update", { skillKey, enabled: true }).catch(() => {})
+    },
+  }
+}
+
+/** Its texts alone: what the platform leaves open can be null. */
+function readOffer(entry: JsonObject): MarketplaceSkill[] {
+  const {
+    slug,
+    name = slug,
+    ...texts
+  } = Object.fromEntries(
+    Object.entries(entry).flatMap(([field, value]) => (textIn(value) ? [[field, textIn(value)]] : [])),
+  )
+  return slug && name ? [{ ...texts, slug, name }] : []
+}
+
+/** What the platform's reply holds. */
+function unwrap(reply: unknown, what: string): unknown {
+  const { code, msg, data } = isPlainObject(reply) ? reply : {}
+  if (typeof code === "number" && code !== 200) throw new Error(textIn(msg) ?? `${what} failed (${code})`)
+  return data
+}

@@ -1,0 +1,73 @@
+import { readFile, rm, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { parseJsonObject } from "../../core/parse-json.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
+
+/** The files in a skill's folder that tell where it came from. One that can't be read counts as absent. */
+
+const originFile = ".tessro-origin.json"
+const olderOriginFile = join(".fennory", "origin.json")
+const preinstalledFile = ".tessro-preinstalled.json"
+
+export interface Origin {
+  provider: string
+  slug?: string
+  installedVersion?: string
+  path: string
+}
+
+/** Of a skill that was installed from a marketplace. */
+export async function readOrigin(folder: string): Promise<Origin | undefined> {
+  for (const path of [join(folder, originFile), join(folder, olderOriginFile)]) {
+    const origin = await readObject(path)
+    if (!origin) continue
+    return {
+      provider: textIn(origin.provider) ?? "fennory",
+      slug: textIn(origin.slug),
+      installedVersion: textIn(origin.installedVersion) ?? textIn(origin.version),
+      path,
+    }
+  }
+  return undefined
+}
+
+export const writeOrigin = (folder: string, origin: JsonObject) => writeMark(folder, originFile, origin)
+
+/** What a skill's author wrote about it, for a marketplace. */
+export async function readManifest(folder: string) {
+  const path = join(folder, "manifest.json")
+  const manifest = await readObject(path)
+  if (!manifest) return undefined
+  const { slug, name, version, author } = manifest
+  return { slug: textIn(slug) ?? textIn(name), version: textIn(version), author: textIn(author), path }
+}
+
+/** Of a skill that came with the application or with the platform's bundle. */
+export async function readPreinstalledMarker(folder: string) {
+  const marker = await readObject(join(folder, preinstalledFile))
+  const [slug, version] = [textIn(marker?.slug), textIn(marker?.version)]
+  return slug && version ? { slug, version } : undefined
+}
+
+export const writePreinstalledMarker = (folder: string, slug: string, version: string) =>
+  writeMark(folder, preinstalledFile, { source: "tessro-preinstalled", slug, version })
+
+/** Written by the user or an agent: nothing can bring it back. */
+export async function isOwnSkillFolder(folder: string): Promise<boolean> {
+  return !(await readOrigin(folder)) && !(await readPreinstalledMarker(folder))
+}
+
+async function writeMark(folder: string, name: string, mark: JsonObject): Promise<void> {
+  // A skill that brings such a file along would pass for one from elsewhere.
+  for (const other of [originFile, preinstalledFile]) await rm(join(folder, other), { force: true })
+  const text = JSON.stringify({ ...mark, installedAt: new Date().toISOString() }, null, 2)
+  await writeFile(join(folder, name), `${text}\n`)
+}
+
+async function readObject(path: string): Promise<JsonObject | undefined> {
+  const text = await readFile(path, "utf8").catch(() => undefined)
+  return text === undefined ? undefined : parseJsonObject(text)
+}
+
+/** A text that says something, without the blanks around it. */
+export const textIn = (value: unknown) => (typeof value === "string" && value.trim()) || undefined

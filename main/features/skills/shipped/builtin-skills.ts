@@ -1,0 +1,30 @@
+import { existsSync } from "node:fs"
+import { join } from "node:path"
+import { logger } from "../../../core/logger.ts"
+import { getBrantlixPackageDir, getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
+import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
+import { placeSkill } from "../place-skill.ts"
+
+/** Skills that come out of the gateway's extensions. No extension has one now. */
+const builtinSkills: readonly { slug: string; sourceExtension: string }[] = []
+
+export async function installBuiltinSkills(): Promise<void> {
+  for (const { slug, sourceExtension } of builtinSkills) {
+    const target = join(getBrantlixSkillsDir(), slug)
+    if (existsSync(join(target, "SKILL.md"))) continue
+    const source = join(getBrantlixPackageDir(), "extensions", sourceExtension, "skills", slug)
+    if (!existsSync(join(source, "SKILL.md"))) {
+      logger.warn(`Built-in skill source not found, skipping: ${source}`)
+      continue
+    }
+    try {
+      await placeSkill(target, async draft => {
+        await copyTreeAsync(source, draft)
+        return draft
+      })
+      logger.info(`Installed built-in skill: ${slug} -> ${target}`)
+    } catch (error) {
+      logger.warn(`Failed to install built-in skill ${slug}:`, error)
+    }
+  }
+}

@@ -1,0 +1,63 @@
+import { existsSync } from "node:fs"
+import { join } from "node:path"
+import { logger } from "../../../core/logger.ts"
+import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
+import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
+import { switchOnNewSkills } from "../entries.ts"
+import { readPreinstalledMarker, writePreinstalledMarker } from "../marks.ts"
+import { placeSkill } from "../place-skill.ts"
+import { disableUnavailableSearchSkill, type SearchSkillNeeds } from "./search-skill.ts"
+import { findSourceRoot, readManifest, readVersionLock, type ShippedSkill } from "./sources.ts"
+
+/** Installs the skills that ship with Tessro. What is there already stays as it is. */
+export async function installPreinstalledSkills(needs?: SearchSkillNeeds): Promise<void> {
+  await disableUnavailableSearchSkill(needs)
+  const shipped = await readManifest()
+  if (!shipped.length) return
+  const root = findSourceRoot()
+  if (!root) {
+    logger.warn("Preinstalled skills source root not found; skipping preinstall.")
+    return
+  }
+  const locked = await readVersionLock(root)
+  const toEnable: string[] = []
+  for (const skill of shipped) {
+    const version = locked.get(skill.slug) ?? skill.version ?? "unknown"
+    const isNew = await install(skill, version, join(root, skill.slug))
+    if (isNew && skill.autoEnable === true) toEnable.push(skill.slug)
+  }
+  await switchOnNewSkills(toEnable).catch(error =>
+    logger.warn("Failed to auto-enable preinstalled skills:", error),
+  )
+}
+
+/** Answers whether the skill is new. */
+async function install({ slug }: ShippedSkill, version: string, source: string): Promise<boolean> {
+  if (!existsSync(join(source, "SKILL.md"))) {
+    logger.warn(`Preinstalled skill source missing SKILL.md, skipping: ${source}`)
+    return false
+  }
+  const target = join(getBrantlixSkillsDir(), slug)
+  if (existsSync(join(target, "SKILL.md"))) {
+    const marker = await readPreinstalledMarker(target)
+    if (!marker) logger.info(`Skipping user-managed skill: ${slug}`)
+    else if (marker.version !== version) {
+      logger.info(
+        `Skipping preinstalled skill update for ${slug} (local marker version=${marker.version}, desired=${version})`,
+      )
+    }
+    return false
+  }
+  try {
+    await placeSkill(target, async draft => {
+      await copyTreeAsync(source, draft)
+      await writePreinstalledMarker(draft, slug, version)
+      return draft
+    })
+    logger.info(`Installed preinstalled skill: ${slug} -> ${target}`)
+    return true
+  } catch (error) {
+    logger.warn(`Failed to install preinstalled skill ${slug}:`, error)
+    return false
+  }
+}

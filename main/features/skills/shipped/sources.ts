@@ -1,0 +1,56 @@
+import { existsSync } from "node:fs"
+import { readFile } from "node:fs/promises"
+import { dirname, join, resolve } from "node:path"
+import { logger } from "../../../core/logger.ts"
+import { parseJson } from "../../../core/parse-json.ts"
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { getResourcesDir } from "../../../gateway/config/paths.ts"
+import { textIn } from "../marks.ts"
+
+export interface ShippedSkill {
+  slug: string
+  version?: string
+  /** Switched on when it is installed. */
+  autoEnable?: boolean
+}
+
+/** Which skills ship. */
+export function readManifest(): Promise<ShippedSkill[]> {
+  const name = "preinstalled-manifest.json"
+  const path = firstExisting(join(getResourcesDir(), "skills", name), resolve("resources", "skills", name))
+  return readSkillList(path, "Failed to read preinstalled-skills manifest:")
+}
+
+/** Where they lie, a folder each. */
+export const findSourceRoot = () =>
+  firstExisting(
+    join(getResourcesDir(), "preinstalled-skills"),
+    resolve("build", "preinstalled-skills"),
+    join(dirname(process.argv[1] ?? ""), "..", "..", "build", "preinstalled-skills"),
+  )
+
+/** Versions that count before those of the manifest. */
+export async function readVersionLock(root: string): Promise<Map<string, string>> {
+  const path = firstExisting(join(root, ".preinstalled-lock.json"))
+  const skills = await readSkillList(path, "Failed to read preinstalled-skills lock file:")
+  return new Map(skills.flatMap(({ slug, version }) => (version ? [[slug, version]] : [])))
+}
+
+async function readSkillList(path: string | undefined, failure: string): Promise<ShippedSkill[]> {
+  if (!path) return []
+  try {
+    const file = parseJson(await readFile(path, "utf8"))
+    const skills = isPlainObject(file) && Array.isArray(file.skills) ? file.skills : []
+    return skills.filter(isPlainObject).flatMap(readShippedSkill)
+  } catch (error) {
+    logger.warn(failure, error)
+    return []
+  }
+}
+
+function readShippedSkill({ slug, version, autoEnable }: JsonObject): ShippedSkill[] {
+  const name = textIn(slug)
+  return name ? [{ slug: name, version: textIn(version), autoEnable: autoEnable === true }] : []
+}
+
+const firstExisting = (...paths: string[]) => paths.find(path => existsSync(path))

@@ -1,0 +1,32 @@
+import fs from "node:fs"
+import promises from "node:fs/promises"
+import { syncBuiltinESMExports } from "node:module"
+
+/** Installs what the first argument tells, and is killed before the change on the disk with the given number. */
+
+const [artifact = "", last] = process.argv.slice(2)
+let changes = 0
+
+for (const module of [fs, promises] as unknown as Record<string, (...args: unknown[]) => unknown>[]) {
+  for (const name of [
+    "mkdir",
+    "mkdirSync",
+    "rename",
+    "renameSync",
+    "rm",
+    "writeFile",
+    "cp",
+    "createWriteStream",
+  ]) {
+    const original = module[name]
+    if (!original) continue
+    module[name] = (...args) => {
+      if (++changes === Number(last)) process.kill(process.pid, "SIGKILL")
+      return original(...args)
+    }
+  }
+}
+syncBuiltinESMExports()
+
+const { installSkillArchive } = await import("../archive/install-archive.ts")
+await installSkillArchive(JSON.parse(artifact))

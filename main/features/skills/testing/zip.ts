@@ -1,0 +1,28 @@
+import { buffer } from "node:stream/consumers"
+import { ZipFile } from "yazl"
+
+export interface ZippedFile {
+  name: string
+  content?: string
+  mode?: number
+}
+
+/** Packs an archive, also one that no sound program would make. */
+export async function zip(files: ZippedFile[], claimedSize?: number): Promise<Buffer> {
+  const zip = new ZipFile()
+  const sound = (name: string) => name.replaceAll("\\", "/").replaceAll("..", "__").replace(/^\//, "_")
+  for (const { name, content = "", mode = 0o100644 } of files) {
+    zip.addBuffer(Buffer.from(content), sound(name), { mode })
+  }
+  zip.end()
+  const archive = await buffer(zip.outputStream)
+  for (const { name } of files) writeOver(archive, sound(name), name)
+  // In the directory at the archive's end, 24 bytes into the first entry.
+  if (claimedSize !== undefined) archive.writeUInt32LE(claimedSize, archive.indexOf("PK\x01\x02") + 24)
+  return archive
+}
+
+function writeOver(archive: Buffer, text: string, next: string): void {
+  if (text === next) return
+  for (let at = archive.indexOf(text); at >= 0; at = archive.indexOf(text, at + 1)) archive.write(next, at)
+}

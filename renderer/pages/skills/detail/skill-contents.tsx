@@ -1,0 +1,60 @@
+import { type ReactNode, useEffect, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { onDemand } from "../../../files/on-demand.tsx"
+import { Spinner } from "../../../ui/spinner.tsx"
+import { FileSection } from "./file-section.tsx"
+import { type SkillFileEntry, type SkillFileGroups, scanSkillFiles } from "./skill-files.ts"
+
+const FilePreviewOverlay = onDemand(async () => ({
+  default: (await import("../../../files/preview/file-preview-overlay.tsx")).FilePreviewOverlay,
+}))
+
+const sections = ["docs", "scripts", "hooks", "assets"] as const
+
+/** The files of a skill, to look into. A new folder needs a new one of it. */
+export function SkillContents({ folder }: { folder: string }) {
+  const { t } = useTranslation("skills", { keyPrefix: "detail.sections" })
+  const [groups, setGroups] = useState<SkillFileGroups | "unreadable">()
+  const [previewed, setPreviewed] = useState<SkillFileEntry | null>(null)
+  const [hasPreview, setHasPreview] = useState(false)
+  useEffect(() => {
+    let isCurrent = true
+    scanSkillFiles(folder)
+      .catch(error => {
+        console.warn(`The skill's folder ${folder} could not be read:`, error)
+        return "unreadable" as const
+      })
+      .then(found => isCurrent && setGroups(found))
+    return () => {
+      isCurrent = false
+    }
+  }, [folder])
+
+  if (!groups) return <Spinner className="m-2 text-muted" />
+  if (groups === "unreadable") return <Remark>{t("scanFailed")}</Remark>
+  if (!Object.values(groups).some(files => files.length)) return <Remark>{t("empty")}</Remark>
+  const shown = sections.filter(section => groups[section].length)
+  return (
+    <>
+      {shown.length > 0 && (
+        <div className="divide-y divide-line rounded-xl border border-line">
+          {shown.map(section => (
+            <FileSection
+              key={section}
+              title={t(section)}
+              description={t(`${section}Desc`)}
+              files={groups[section]}
+              onOpen={file => {
+                setHasPreview(true)
+                setPreviewed(file)
+              }}
+            />
+          ))}
+        </div>
+      )}
+      {hasPreview && <FilePreviewOverlay file={previewed} readOnly onClose={() => setPreviewed(null)} />}
+    </>
+  )
+}
+
+const Remark = ({ children }: { children: ReactNode }) => <p className="text-[13px] text-muted">{children}</p>

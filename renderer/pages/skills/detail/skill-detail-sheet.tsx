@@ -1,0 +1,45 @@
+import { useTranslation } from "react-i18next"
+import type { SkillRecord } from "../../../../common/skill-record.ts"
+import { SideSheet } from "../../../ui/side-sheet.tsx"
+import { SkillAction } from "./skill-action.tsx"
+import { SkillContents } from "./skill-contents.tsx"
+import { SkillHeading } from "./skill-heading.tsx"
+import { SkillLocation } from "./skill-location.tsx"
+
+interface SkillDetailSheetProps {
+  /** The sheet is open while there is one. */
+  skill: SkillRecord | null
+  onClose: () => void
+  onUninstall: (skill: SkillRecord) => void
+}
+
+const testId = "skill-detail-sheet"
+
+/** What a skill is, where it comes from and what is in it. */
+export function SkillDetailSheet({ skill, onClose, onUninstall }: SkillDetailSheetProps) {
+  const { t } = useTranslation("skills")
+  return (
+    <SideSheet
+      open={skill !== null}
+      onClose={onClose}
+      data-testid={testId}
+      // The first button would show its tooltip at once.
+      initialFocus={() => document.querySelector<HTMLElement>(`[data-testid=${testId}]`)?.focus()}
+      title={skill && <SkillHeading skill={skill} />}
+      footer={skill && !skill.isCore && <SkillAction skill={skill} onUninstall={onUninstall} />}
+    >
+      {skill && (
+        <>
+          {skill.description && <p className="wrap-anywhere">{skill.description}</p>}
+          <SkillLocation skill={skill} />
+          {skill.baseDir && (
+            <section>
+              <h3 className="mt-6 mb-2 font-medium text-[13px] text-muted">{t("detail.sections.title")}</h3>
+              <SkillContents key={skill.baseDir} folder={skill.baseDir} />
+            </section>
+          )}
+        </>
+      )}
+    </SideSheet>
+  )
+}

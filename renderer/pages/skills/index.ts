@@ -1,0 +1,22 @@
+import { Puzzle } from "lucide-react"
+import type { Page } from "../page.ts"
+
+/** Nobody waits for it: the settings page has a button for those who want to see what comes of it. */
+async function refreshShippedSkills() {
+  const { useSkillsStore } = await import("../../core/stores/skills.ts")
+  await useSkillsStore.getState().applyPreinstalledUpdatesFromGitHub()
+}
+
+export const skillsPage: Page = {
+  path: "/skills",
+  load: async () => (await import("./skills-page.tsx")).SkillsPage,
+  sidebar: { icon: Puzzle, label: "skills", testId: "sidebar-nav-skills" },
+  start() {
+    // The store has logged why.
+    refreshShippedSkills().catch(() => {})
+  },
+  on: {
+    "chat:runtime-event": async event =>
+      (await import("../../core/stores/skill-workshop.ts")).trackSkillWorkshopApply(event),
+  },
+}

@@ -1,0 +1,18 @@
+import { useEffect, useState } from "react"
+import { useSkillsStore } from "../../../core/stores/skills.ts"
+
+const pauseMs = 300
+
+/** Looks in the marketplace for what is typed, while `isOpen`. Nothing typed finds the whole catalogue. */
+export function useOffers(isOpen: boolean) {
+  const [query, setQuery] = useState("")
+  useEffect(() => {
+    if (!isOpen) return setQuery("")
+    const { searchSkills } = useSkillsStore.getState()
+    const wanted = query.trim()
+    if (!wanted) return void searchSkills("")
+    const pause = setTimeout(() => searchSkills(wanted), pauseMs)
+    return () => clearTimeout(pause)
+  }, [isOpen, query])
+  return { query, setQuery }
+}

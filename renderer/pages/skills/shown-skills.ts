@@ -1,0 +1,16 @@
+import type { SkillRecord } from "../../../common/skill-record.ts"
+import { compareSkills } from "../../core/stores/skills-merge.ts"
+
+export type SkillFilter = "all" | "enabled" | "disabled"
+
+/** The skills that fit, in the order of the list. */
+export function shownSkills(skills: readonly SkillRecord[], query: string, filter: SkillFilter) {
+  const wanted = query.trim().toLowerCase()
+  return skills
+    .filter(
+      ({ name, description, id, slug, author, enabled }) =>
+        (filter === "all" || enabled === (filter === "enabled")) &&
+        [name, description, id, slug, author].some(text => text?.toLowerCase().includes(wanted)),
+    )
+    .sort(compareSkills)
+}

@@ -1,0 +1,34 @@
+import { Puzzle } from "lucide-react"
+import { useDeferredValue, useMemo } from "react"
+import { useTranslation } from "react-i18next"
+import type { SkillRecord } from "../../../common/skill-record.ts"
+import { EmptyState } from "../../ui/empty-state.tsx"
+import { type SkillFilter, shownSkills } from "./shown-skills.ts"
+import { SkillRow } from "./skill-row.tsx"
+import { useGrowingRows } from "./use-growing-rows.ts"
+import { useRowFocus } from "./use-row-focus.ts"
+
+interface SkillListProps {
+  skills: readonly SkillRecord[]
+  query: string
+  filter: SkillFilter
+  onOpen: (skill: SkillRecord) => void
+}
+
+export function SkillList({ skills, query, filter, onOpen }: SkillListProps) {
+  const { t } = useTranslation("skills")
+  const shown = useMemo(() => shownSkills(skills, query, filter), [skills, query, filter])
+  // Typing goes on while the rows of the last key are still drawn.
+  const drawn = useGrowingRows(useDeferredValue(shown))
+  const focus = useRowFocus(drawn)
+  if (!drawn.length) {
+    return <EmptyState icon={Puzzle} title={t(query ? "noSkillsSearch" : "noSkillsAvailable")} />
+  }
+  return (
+    <ul {...focus} className="divide-y divide-line overflow-hidden rounded-xl border border-line bg-surface">
+      {drawn.map(skill => (
+        <SkillRow key={skill.id} skill={skill} onOpen={onOpen} />
+      ))}
+    </ul>
+  )
+}

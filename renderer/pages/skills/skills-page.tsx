@@ -1,0 +1,91 @@
+import { FolderOpen } from "lucide-react"
+import { useEffect, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { isOwnSkill, type SkillRecord } from "../../../common/skill-record.ts"
+import { Page } from "../../core/layout/page.tsx"
+import { useSkillsStore } from "../../core/stores/skills.ts"
+import { Button } from "../../ui/button.tsx"
+import { Notice } from "../../ui/notice.tsx"
+import { SkillDetailSheet } from "./detail/skill-detail-sheet.tsx"
+import { isMarketplaceOpen, loadHostFacts, useHostFacts } from "./host-facts.ts"
+import { InstallSheet } from "./install/install-sheet.tsx"
+import { MarketplaceMissing } from "./marketplace-missing.tsx"
+import { problemText } from "./problem-text.ts"
+import type { SkillFilter } from "./shown-skills.ts"
+import { openSkillsFolder, uninstallSkill } from "./skill-actions.ts"
+import { SkillList } from "./skill-list.tsx"
+import { SkillsToolbar } from "./skills-toolbar.tsx"
+import { UninstallOwnDialog } from "./uninstall-own-dialog.tsx"
+import { useIsGatewayLost, useSkillList } from "./use-skill-list.ts"
+
+/** The ways of working that the agents know. */
+export function SkillsPage() {
+  const { t } = useTranslation("skills")
+  const skills = useSkillsStore(store => store.skills)
+  const isLoading = useSkillList()
+  const error = useSkillsStore(store => store.error)
+  const canInstall = useHostFacts(isMarketplaceOpen)
+  const isGatewayLost = useIsGatewayLost()
+  const [query, setQuery] = useState("")
+  const [filter, setFilter] = useState<SkillFilter>("all")
+  const [selected, setSelected] = useState<SkillRecord | null>(null)
+  const [isInstalling, setInstalling] = useState(false)
+  /** Would be gone for good, so the user is asked first. */
+  const [endangered, setEndangered] = useState<SkillRecord | null>(null)
+  useEffect(loadHostFacts, [])
+
+  const remove = (skill: SkillRecord) => {
+    setEndangered(null)
+    setSelected(null)
+    uninstallSkill(skill)
+  }
+  const uninstall = (skill: SkillRecord) => (isOwnSkill(skill) ? setEndangered(skill) : remove(skill))
+
+  return (
+    <>
+      <Page
+        data-testid="skills-page"
+        isLoading={isLoading}
+        title={t("title")}
+        subtitle={t("subtitle")}
+        action={
+          skills.some(({ isBundled }) => !isBundled) && (
+            <Button variant="ghost" className="-mr-3 -mb-[5px] font-normal!" onClick={openSkillsFolder}>
+              <FolderOpen size={15} aria-hidden />
+              {t("openFolder")}
+            </Button>
+          )
+        }
+      >
+        {isGatewayLost && (
+          <div data-testid="skills-gateway-banner" data-state="stopped" className="mb-[14px]">
+            <Notice tone="warn" title={t("gatewayWarning")} />
+          </div>
+        )}
+        <SkillsToolbar
+          skills={skills}
+          query={query}
+          onQuery={setQuery}
+          filter={filter}
+          onFilter={setFilter}
+          onInstall={() => setInstalling(true)}
+        />
+        {error && <Notice tone="danger" title={problemText(error)} className="mb-[14px]" />}
+        <SkillList skills={skills} query={query} filter={filter} onOpen={setSelected} />
+        <MarketplaceMissing />
+      </Page>
+      <InstallSheet
+        open={isInstalling && canInstall}
+        onClose={() => setInstalling(false)}
+        onUninstall={uninstall}
+      />
+      <SkillDetailSheet
+        // The list may know more of it by now.
+        skill={selected && (skills.find(({ id }) => id === selected.id) ?? selected)}
+        onClose={() => setSelected(null)}
+        onUninstall={uninstall}
+      />
+      <UninstallOwnDialog skill={endangered} onClose={() => setEndangered(null)} onConfirm={remove} />
+    </>
+  )
+}

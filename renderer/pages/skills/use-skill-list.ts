@@ -1,0 +1,40 @@
+import { useEffect, useState } from "react"
+import { gatewayInstance, isGatewayInactive, isGatewayWarmingUp } from "../../core/gateway-state.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { useSkillsStore } from "../../core/stores/skills.ts"
+
+const retryMs = 5000
+const lostAfterMs = 1500
+
+/** Keeps the list of skills up to date with the disk and the gateway, and answers whether the first one is awaited. */
+export function useSkillList(): boolean {
+  const isLoading = useSkillsStore(({ loading }) => loading)
+  const [hasAsked, setAsked] = useState(() => useSkillsStore.getState().skills.length > 0)
+  const isRunning = useGatewayStore(({ status }) => status.state === "running")
+  const isWarmingUp = useGatewayStore(({ status }) => isGatewayWarmingUp(status))
+  const instance = useGatewayStore(({ status }) => gatewayInstance(status))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each state of the gateway knows other skills.
+  useEffect(() => {
+    const { fetchSkills } = useSkillsStore.getState()
+    fetchSkills()
+    setAsked(true)
+    if (!isWarmingUp) return
+    const retry = setInterval(async () => {
+      if (await fetchSkills()) clearInterval(retry)
+    }, retryMs)
+    return () => clearInterval(retry)
+  }, [isRunning, isWarmingUp, instance])
+  return isLoading || !hasAsked
+}
+
+/** Whether the gateway is away for longer than a restart takes. */
+export function useIsGatewayLost(): boolean {
+  const isInactive = useGatewayStore(({ status }) => isGatewayInactive(status))
+  const [isLost, setLost] = useState(false)
+  useEffect(() => {
+    if (!isInactive) return setLost(false)
+    const timer = setTimeout(() => setLost(true), lostAfterMs)
+    return () => clearTimeout(timer)
+  }, [isInactive])
+  return isLost && isInactive
+}
