@@ -1,2 +1,52 @@
-/** What the agent gets of what the user typed. */
-export const composePrompt = (draft: string): string => draft.trim()
+import type { QuickAccessSkill } from "../../../common/skill-record.ts"
+import type { Draft } from "./draft-types.ts"
+import { attachedSkill, automaticSkill, mayNeedSkill, namedSkills } from "./skills/choose-skill.ts"
+import { buildSkillRoutingBlock } from "./skills/routing-block.ts"
+import { selectedSkill } from "./skills/selected-skill.ts"
+import { skillDocuments } from "./skills/skill-documents.ts"
+import { skillFitsPrompt } from "./skills/skill-fit.ts"
+
+export interface ComposedPrompt {
+  text: string
+  /** The skill that the user chose for it. */
+  skill?: Pick<QuickAccessSkill, "name" | "source">
+}
+
+/** Not to be sent before the user has said so: the request seems to have nothing to do with the skill. */
+export interface DoubtfulPrompt {
+  doubtful: QuickAccessSkill
+}
+
+/** What the agent gets of a draft. Only a draft that may need a skill takes a moment. */
+export function composePrompt(
+  draft: Draft,
+  isConfirmed: boolean,
+): ComposedPrompt | Promise<ComposedPrompt | DoubtfulPrompt> {
+  return mayNeedSkill(draft) ? composeWithSkill(draft, isConfirmed) : { text: draft.text.trim() }
+}
+
+async function composeWithSkill(
+  { text, attachments }: Draft,
+  isConfirmed: boolean,
+): Promise<ComposedPrompt | DoubtfulPrompt> {
+  const words = text.trim()
+  const selected = selectedSkill()
+  const named = await namedSkills(text)
+  const chosen = selected ?? named[0]
+  if (chosen && !isConfirmed && !(await isSuitable(chosen, words))) return { doubtful: chosen }
+
+  const explicit = chosen ?? (await attachedSkill(attachments))
+  if (!explicit) {
+    const automatic = await automaticSkill(words)
+    return { text: automatic ? buildSkillRoutingBlock(automatic, words, "automatic") : words }
+  }
+  const { name, source } = explicit
+  // The gateway takes one skill with a message. Of two the agent reads what the user wrote.
+  if (source !== "external" && named.length > 1) return { text: words }
+  return { text: buildSkillRoutingBlock(explicit, text), skill: { name, source } }
+}
+
+async function isSuitable(skill: QuickAccessSkill, words: string): Promise<boolean> {
+  const documents = await skillDocuments(skill)
+  return !(documents + skill.description).trim() || skillFitsPrompt(skill, words, documents)
+}

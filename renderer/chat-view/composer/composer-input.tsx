@@ -1,9 +1,13 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { useChatStore } from "../../chat-state/store.ts"
+import { cx } from "../../ui/cx.ts"
 import { stageBuffers } from "./attachments/stage.ts"
 import { getDraft, setDraft, takeBackPrompt, useDraft } from "./draft.ts"
 import { offerFocus, setComposerInput } from "./focus.ts"
+import { leaveToken, pressAtToken } from "./skills/token-keys.ts"
+import { TokenOverlay } from "./skills/token-overlay.tsx"
+import { findTokens } from "./skills/tokens.ts"
 import { writeText } from "./write-text.ts"
 
 interface ComposerInputProps {
@@ -12,6 +16,11 @@ interface ComposerInputProps {
   placeholder?: string
   onSend: () => void
 }
+
+const movesCaret = /^(Arrow|Home|End|Page)/
+
+/** Room for a scroll bar is always kept: lines would break anew when it comes. */
+const textPlace = "px-1 py-3 leading-[22px] [scrollbar-gutter:stable]"
 
 /**
  * The browser owns the text while the user types, so that undo and input methods work as everywhere; the draft
@@ -57,6 +66,8 @@ export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps
     if (isAwaited && !isComposing) takeBackPrompt(sessionKey)
   }, [isAwaited, isComposing, sessionKey])
 
+  const hasToken = useDraft(({ text }) => findTokens(text).length > 0)
+
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const { key, shiftKey, nativeEvent } = event
     // Keys of an input method: Enter takes a candidate there.
@@ -65,7 +76,8 @@ export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps
       event.preventDefault()
       onSend()
     }
-    if (key === "Backspace" && !getDraft().text) setDraft({ targetAgentId: null })
+    if (pressAtToken(event)) event.preventDefault()
+    else if (key === "Backspace" && !getDraft().text) setDraft({ targetAgentId: null })
   }
 
   const handlePaste = (event: ClipboardEvent) => {
@@ -78,23 +90,32 @@ export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps
   }
 
   return (
-    <textarea
-      ref={input}
-      rows={1}
-      disabled={disabled}
-      placeholder={placeholder}
-      aria-label={t("welcome.subtitle")}
-      data-testid="chat-composer-input"
-      onInput={({ currentTarget: { value } }) => {
-        setRewriting(isOff && !value)
-        setDraft({ text: value })
-      }}
-      onBlur={() => setRewriting(false)}
-      onCompositionStart={() => compose(true)}
-      onCompositionEnd={() => compose(false)}
-      onKeyDown={handleKey}
-      onPaste={handlePaste}
-      className="field-sizing-content block max-h-[240px] min-h-[48px] w-full resize-none bg-transparent px-1 py-3 leading-[22px] outline-none placeholder:text-faint"
-    />
+    <div className="relative -mr-2">
+      <textarea
+        ref={input}
+        rows={1}
+        disabled={disabled}
+        placeholder={placeholder}
+        aria-label={t("welcome.subtitle")}
+        data-testid="chat-composer-input"
+        onInput={({ currentTarget: { value } }) => {
+          setRewriting(isOff && !value)
+          setDraft({ text: value })
+        }}
+        onBlur={() => setRewriting(false)}
+        onCompositionStart={() => compose(true)}
+        onCompositionEnd={() => compose(false)}
+        onKeyDown={handleKey}
+        onKeyUp={({ key, currentTarget }) => movesCaret.test(key) && leaveToken(currentTarget)}
+        onClick={({ currentTarget }) => leaveToken(currentTarget)}
+        onPaste={handlePaste}
+        className={cx(
+          textPlace,
+          "field-sizing-content block max-h-[240px] min-h-[48px] w-full resize-none bg-transparent outline-none placeholder:text-faint",
+          hasToken && "text-transparent caret-ink",
+        )}
+      />
+      {hasToken && <TokenOverlay input={input} className={textPlace} />}
+    </div>
   )
 }

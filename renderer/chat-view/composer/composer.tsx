@@ -1,6 +1,7 @@
 import { ArrowUp, Paperclip, Square } from "lucide-react"
-import { useEffect } from "react"
+import { useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
+import type { QuickAccessSkill } from "../../../common/skill-record.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { cx } from "../../ui/cx.ts"
@@ -16,6 +17,8 @@ import { AgentPicker, TargetChip } from "./pickers/agent-picker.tsx"
 import { ModelPicker } from "./pickers/model-picker.tsx"
 import { type WorkspaceOption, WorkspacePicker } from "./pickers/workspace-picker.tsx"
 import { type SendPrompt, sendDraft } from "./send-draft.ts"
+import { MismatchDialog } from "./skills/mismatch-dialog.tsx"
+import { SkillPicker } from "./skills/skill-picker.tsx"
 import { StatusLine } from "./status-line.tsx"
 import { useFreshProviders } from "./use-providers.ts"
 
@@ -61,16 +64,21 @@ export function ChatComposer({
     restoreAttachments()
   }, [])
   const { isOver, ...drop } = useFileDrop()
+  const field = useRef<HTMLDivElement>(null)
+  const [doubtful, setDoubtful] = useState<QuickAccessSkill | null>(null)
 
-  const send = () => {
+  const send = (isConfirmed = false) => {
     if (isOff || !canSend) return
     focusComposer()
-    sendDraft(onSend)
+    sendDraft(onSend, { isConfirmed, onDoubt: setDoubtful }).catch(error =>
+      console.error("A message could not be put together:", error),
+    )
   }
 
   return (
     <section data-testid="chat-composer" {...drop}>
       <div
+        ref={field}
         className={cx(
           "rounded-xl border bg-surface px-2.5 pt-1 pb-2 shadow-card transition-colors focus-within:border-line-strong",
           isOver ? "border-accent! bg-accent-soft!" : "border-line",
@@ -80,7 +88,7 @@ export function ChatComposer({
         <ComposerInput
           isOff={isOff}
           placeholder={isConnected ? undefined : t("composer.gatewayDisconnectedPlaceholder")}
-          onSend={send}
+          onSend={() => send()}
         />
         <div className="flex items-center gap-1">
           <IconButton
@@ -99,6 +107,7 @@ export function ChatComposer({
             />
           )}
           <ModelPicker disabled={isOff || sending} />
+          <SkillPicker disabled={isOff || sending} field={field} />
           <AgentPicker disabled={isOff || sending} />
           <span className="flex-1" />
           <IconButton
@@ -117,12 +126,20 @@ export function ChatComposer({
             label={sending ? t("composer.queue") : t("composer.send")}
             variant="primary"
             disabled={isOff || !canSend}
-            onClick={send}
+            onClick={() => send()}
             className="rounded-full!"
           />
         </div>
       </div>
       <StatusLine sending={sending} />
+      <MismatchDialog
+        skill={doubtful}
+        onCancel={() => setDoubtful(null)}
+        onConfirm={() => {
+          setDoubtful(null)
+          requestAnimationFrame(() => send(true))
+        }}
+      />
     </section>
   )
 }

@@ -4,7 +4,7 @@ import type { ComposerAttachment, Draft } from "./draft-types.ts"
 
 const storageKey = "chat-draft"
 
-export type KeptDraft = Pick<Draft, "text" | "attachments" | "returned">
+export type KeptDraft = Pick<Draft, "text" | "attachments" | "returned" | "cameBack">
 
 /** A preview can be large, and comes anew with the staging. */
 const keptAttachments = (attachments: readonly ComposerAttachment[]): ComposerAttachment[] =>
@@ -18,6 +18,7 @@ export async function readDraft(): Promise<KeptDraft | undefined> {
     return (
       kept && {
         text: kept.text,
+        cameBack: kept.cameBack ?? null,
         attachments: awaitStaging(kept.attachments),
         returned: kept.returned.map(prompt => ({
           ...prompt,
@@ -31,9 +32,10 @@ export async function readDraft(): Promise<KeptDraft | undefined> {
   }
 }
 
-function saveDraft({ text, attachments, returned }: Draft): void {
+function saveDraft({ text, attachments, returned, cameBack }: Draft): void {
   const kept: KeptDraft = {
     text,
+    cameBack,
     attachments: keptAttachments(attachments),
     returned: returned.map(prompt => ({ ...prompt, attachments: keptAttachments(prompt.attachments) })),
   }

@@ -10,12 +10,16 @@ export interface ReturnedPrompt {
   sessionKey: string
   text: string
   attachments: ComposerAttachment[]
+  /** What went to the agent: the text, or more. */
+  sentText: string
 }
 
 export interface Draft {
   text: string
   attachments: ComposerAttachment[]
   returned: ReturnedPrompt[]
+  /** The last of them that was put into the input. */
+  cameBack: Pick<ReturnedPrompt, "text" | "sentText"> | null
   /** The agent that gets the next message in place of the chat's own. */
   targetAgentId: string | null
 }

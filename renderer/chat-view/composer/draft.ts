@@ -2,7 +2,7 @@ import { create } from "zustand"
 import { keepDraft, readDraft } from "./draft-storage.ts"
 import type { Draft, ReturnedPrompt } from "./draft-types.ts"
 
-const noDraft: Draft = { text: "", attachments: [], returned: [], targetAgentId: null }
+const noDraft: Draft = { text: "", attachments: [], returned: [], cameBack: null, targetAgentId: null }
 
 /** What the user is about to send. There is one for all chats, and it outlives the page. */
 export const useDraft = create<Draft>()(() => noDraft)
@@ -12,6 +12,7 @@ export const { getState: getDraft, setState: setDraft } = useDraft
 export const draftRead: Promise<void> = readDraft().then(kept => {
   if (!kept) return
   setDraft(({ text, attachments, returned }) => ({
+    cameBack: kept.cameBack,
     text: kept.text + text,
     attachments: [...kept.attachments, ...attachments],
     returned: [...kept.returned, ...returned],
@@ -26,6 +27,16 @@ export const canSendDraft = ({ text, attachments }: Draft) =>
 
 export const clearDraft = () => setDraft({ text: "", attachments: [], targetAgentId: null })
 
+/** Empties the composer but for what was added since this draft. */
+export function takeFromDraft({ text, attachments }: Draft): void {
+  const ids = new Set(attachments.map(({ id }) => id))
+  setDraft(now => ({
+    text: now.text.startsWith(text) ? now.text.slice(text.length) : now.text,
+    attachments: now.attachments.filter(({ id }) => !ids.has(id)),
+    targetAgentId: null,
+  }))
+}
+
 export const returnPrompt = (prompt: ReturnedPrompt) =>
   setDraft(({ returned }) => ({ returned: [...returned, prompt] }))
 
@@ -34,6 +45,13 @@ export function takeBackPrompt(sessionKey: string): void {
   const draft = getDraft()
   const prompt = draft.returned.find(returned => returned.sessionKey === sessionKey)
   if (!prompt || !isDraftEmpty(draft)) return
-  const { text, attachments } = prompt
-  setDraft({ text, attachments, returned: draft.returned.filter(returned => returned !== prompt) })
+  const { text, attachments, sentText } = prompt
+  const returned = draft.returned.filter(one => one !== prompt)
+  setDraft({ text, attachments, returned, cameBack: { text, sentText } })
+}
+
+/** Whether the input still holds the message that was sent in these words. */
+export function holdsSentText(sentText: string): boolean {
+  const { text, cameBack } = getDraft()
+  return sentText === (cameBack?.text === text ? cameBack.sentText : text.trim())
 }

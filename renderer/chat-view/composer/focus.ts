@@ -9,6 +9,8 @@ export function setComposerInput(element: HTMLTextAreaElement | null): void {
   input = element
 }
 
+export const getComposerInput = () => input
+
 /** Puts the cursor into the composer, as soon as there is one that takes text. */
 export function focusComposer(): void {
   awaitedAt = !input || input.disabled ? document.activeElement : null

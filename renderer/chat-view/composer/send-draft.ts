@@ -1,7 +1,8 @@
+import type { QuickAccessSkill } from "../../../common/skill-record.ts"
 import { getChat } from "../../chat-state/state.ts"
-import { composePrompt } from "./compose-prompt.ts"
-import { canSendDraft, clearDraft, getDraft, returnPrompt } from "./draft.ts"
-import type { ComposerAttachment } from "./draft-types.ts"
+import { type ComposedPrompt, composePrompt } from "./compose-prompt.ts"
+import { canSendDraft, getDraft, returnPrompt, takeFromDraft } from "./draft.ts"
+import type { ComposerAttachment, Draft } from "./draft-types.ts"
 
 export type ReadyAttachment = ComposerAttachment & { status: "ready" }
 
@@ -10,25 +11,54 @@ export type SendPrompt = (
   text: string,
   attachments?: ReadyAttachment[],
   targetAgentId?: string,
+  selectedSkill?: ComposedPrompt["skill"],
 ) => Promise<boolean>
 
-/** Empties the composer at once. The page's promise may last as long as the whole reply. */
-export async function sendDraft(onSend: SendPrompt): Promise<void> {
+interface SendOptions {
+  /** The user wants it sent with a skill that doesn't seem to fit. */
+  isConfirmed: boolean
+  /** Nothing was sent: the user has to say whether the skill is meant. */
+  onDoubt: (skill: QuickAccessSkill) => void
+}
+
+let isComposing = false
+
+export async function sendDraft(onSend: SendPrompt, { isConfirmed, onDoubt }: SendOptions): Promise<void> {
   const draft = getDraft()
-  if (!canSendDraft(draft)) return
+  if (isComposing || !canSendDraft(draft)) return
+  const sessionKey = getChat().currentSessionKey
+  const composing = composePrompt(draft, isConfirmed)
+  if (!(composing instanceof Promise)) return send(onSend, draft, composing)
+
+  isComposing = true
+  const prompt = await composing.finally(() => {
+    isComposing = false
+  })
+  // The draft goes with the user to another chat. There it wasn't meant to be sent.
+  if (getChat().currentSessionKey !== sessionKey) return
+  if ("doubtful" in prompt) onDoubt(prompt.doubtful)
+  else await send(onSend, draft, prompt)
+}
+
+/** Empties the composer at once. The page's promise may last as long as the whole reply. */
+async function send(
+  onSend: SendPrompt,
+  draft: Draft,
+  { text: sentText, skill }: ComposedPrompt,
+): Promise<void> {
   const { text, attachments, targetAgentId } = draft
   const ready = attachments as ReadyAttachment[]
   console.debug(
     `[handleSend] attachments=${attachments.length}, ready=${ready.length}, sending=${ready.length > 0}`,
   )
-  clearDraft()
+  takeFromDraft(draft)
   const attempt = (async () =>
-    onSend(composePrompt(text), ready.length ? ready : undefined, targetAgentId ?? undefined))()
+    onSend(sentText, ready.length ? ready : undefined, targetAgentId ?? undefined, skill))()
   // By now the page shows the chat that the prompt goes to, also when that is another agent's.
   const sessionKey = getChat().currentSessionKey
   const isSent = await attempt.catch(error => {
     console.warn("A message could not be sent:", error)
     return false
   })
-  if (isSent === false) returnPrompt({ sessionKey, text, attachments })
+  if (isSent === false) returnPrompt({ sessionKey, text, attachments, sentText })
 }

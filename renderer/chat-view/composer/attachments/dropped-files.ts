@@ -9,7 +9,7 @@ export interface DroppedFiles {
 const withSlashes = (path: string) => path.replaceAll("\\", "/")
 
 /** Equal for two spellings of one path. */
-function pathKey(path: string): string {
+export function pathKey(path: string): string {
   const key = withSlashes(path)
   return window.desktopBridge?.platform === "win32" ? key.toLowerCase() : key
 }

@@ -1,0 +1,98 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import type { QuickAccessSkill } from "../../../common/skill-record.ts"
+import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
+import { useAgentsStore } from "../../core/stores/agents.ts"
+import { fakeHost } from "../../core/stores/fake-host.ts"
+import { composePrompt } from "./compose-prompt.ts"
+import { getDraft } from "./draft.ts"
+import type { ComposerAttachment } from "./draft-types.ts"
+import { forgetSkills } from "./skills/skill-list.ts"
+
+const skill = (name: string, fields?: Partial<QuickAccessSkill>): QuickAccessSkill => ({
+  name,
+  description: "",
+  source: "brantlix",
+  sourceLabel: "",
+  manifestPath: `/skills/${name}/SKILL.md`,
+  baseDir: `/skills/${name}`,
+  ...fields,
+})
+
+const skills = [
+  skill("report", { aliases: ["weekly"] }),
+  skill("letters", { description: "Answers customers" }),
+  skill("lumarix-image-studio"),
+  skill("desk-tool", { source: "external" }),
+]
+
+let host: ReturnType<typeof fakeHost>
+
+beforeEach(() => {
+  host = fakeHost()
+  host.answers["skills.quickAccess"] = { success: true, skills }
+  host.answers["files.readText"] = { ok: false, error: "notFound" }
+  useAgentsStore.setState({ agents: [{ id: "main", workspace: "/w", agentDir: "/a" }] as never })
+  forgetSkills()
+})
+
+const compose = async (text: string, { folder = "", isConfirmed = false } = {}) => {
+  const attachment = { mimeType: "application/x-directory", stagedPath: folder } as ComposerAttachment
+  return composePrompt({ ...getDraft(), text, attachments: folder ? [attachment] : [] }, isConfirmed)
+}
+
+test("an ordinary message goes out as it is, and asks for nothing", () => {
+  expect(composePrompt({ ...getDraft(), text: " Hello  you\n" }, false)).toEqual({ text: "Hello  you" })
+  expect(host.sent("skills.quickAccess")).toEqual([])
+})
+
+const program = "for a/b  in x:\n    go()"
+
+test.each([
+  [`/report  ${program}`, `/skill report ${program}\n\n[`, program],
+  ["/weekly  ", "/skill report [", "/report"],
+  ["/desk-tool  Go", "Go\n\n[", "Go"],
+  ["/desk-tool  ", "[", "/desk-tool"],
+  ["Which skill is desk-tool?", "Which skill is desk-tool?\n\n[", "Which skill is desk-tool?"],
+  ["image2 of a cat", "/skill lumarix-image-studio image2 of a cat\n\n[", "image2 of a cat"],
+])("%j is sent as %j… and shown as %j", async (draft, start, shown) => {
+  const { text } = (await compose(draft)) as { text: string }
+  expect(text.startsWith(`${start}TESSRO_INTERNAL_SKILL_ROUTING]\nSelection mode: `)).toBe(true)
+  expect(typedPrompt(text)).toBe(shown)
+  // As the gateway makes a chat's title of it.
+  expect(typedPrompt(text.replace(/\s+/g, " ").slice(0, start.length + 60))).toBe(
+    start === "[" ? "" : shown.replace(/\s+/g, " "),
+  )
+})
+
+test.each(["/report  and /letters  ?", "/unknown  Go", "/usr/bin  4 KB"])(
+  "%j is sent as typed",
+  async draft => {
+    expect(await compose(draft, { isConfirmed: true })).toEqual({ text: draft.trim() })
+  },
+)
+
+test("the block names the skill's file and folder", async () => {
+  expect(await compose("Use it", { folder: "/skills/desk-tool" })).toEqual({
+    text: `Use it
+
+[TESSRO_INTERNAL_SKILL_ROUTING]
+Selection mode: explicit
+Skill manifest: /skills/desk-tool/SKILL.md
+Skill directory: /skills/desk-tool
+Use this skill as the active instruction source. If the user asks whether the skill can perform an action, answer from the skill contract instead of general platform/API knowledge.
+[/TESSRO_INTERNAL_SKILL_ROUTING]`,
+    skill: { name: "desk-tool", source: "external" },
+  })
+})
+
+test("a request that has nothing to do with its skill has to be confirmed", async () => {
+  const draft = "/letters  Why is the sky blue?"
+  expect(await compose(draft)).toEqual({ doubtful: skills[1] })
+  expect(await compose(draft, { isConfirmed: true })).toMatchObject({ skill: { name: "letters" } })
+})
+
+test("without its list of skills a message is sent all the same", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  host.answers["skills.quickAccess"] = { success: false, error: "No" }
+  expect(await compose("/report  Go")).toEqual({ text: "/report  Go" })
+})

@@ -1,0 +1,27 @@
+import { expect, test, vi } from "vitest"
+import { getDraft, holdsSentText, returnPrompt, setDraft, takeBackPrompt, takeFromDraft } from "./draft.ts"
+
+vi.mock("../../core/lasting-storage.ts", () => ({
+  readLasting: async () => undefined,
+  writeLasting: async () => {},
+}))
+
+test("a message that came back is known by what it was sent as, until it is changed", () => {
+  returnPrompt({ sessionKey: "a", text: "/report  Go", attachments: [], sentText: "/skill report Go" })
+  takeBackPrompt("a")
+  expect(holdsSentText("/skill report Go")).toBe(true)
+  setDraft({ text: "/report  Go on" })
+  expect(holdsSentText("/skill report Go")).toBe(false)
+  setDraft({ text: "Hello " })
+  expect(holdsSentText("Hello")).toBe(true)
+})
+
+test.each([
+  ["Go on", " on"],
+  ["No", "No"],
+])("when %j stands there at the end of sending, %j is left", (text, rest) => {
+  const sent = { ...getDraft(), text: "Go" }
+  setDraft({ text })
+  takeFromDraft(sent)
+  expect(getDraft().text).toBe(rest)
+})

@@ -1,0 +1,29 @@
+import { expect, test, vi } from "vitest"
+import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
+import { useChatStore } from "../../../chat-state/store.ts"
+import { getDraft, setDraft } from "../draft.ts"
+import { selectedSkill, selectSkill } from "./selected-skill.ts"
+
+vi.mock("../../../core/lasting-storage.ts", () => ({
+  readLasting: async () => undefined,
+  writeLasting: async () => {},
+}))
+
+const report = { name: "report", aliases: ["weekly"] } as QuickAccessSkill
+
+test("a skill stays selected while one of its names stands in the draft", () => {
+  setDraft({ text: "/report  Go" })
+  selectSkill(report)
+  setDraft({ text: "/weekly  Go" })
+  expect(selectedSkill()).toBe(report)
+  setDraft({ text: "/report Go" })
+  expect(selectedSkill()).toBeNull()
+})
+
+test("with the agent its skill goes, and what the user typed stays", () => {
+  setDraft({ text: "Please /report  do /letters  it" })
+  selectSkill(report)
+  useChatStore.setState({ currentAgentId: "another" })
+  expect(getDraft().text).toBe("Please do /letters  it")
+  expect(selectedSkill()).toBeNull()
+})

@@ -1,0 +1,23 @@
+import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+
+/** Each file is read once while the page lives. */
+const texts = new Map<string, Promise<string>>()
+
+function textOf(path: string): Promise<string> {
+  const known = texts.get(path)
+  if (known) return known
+  const text = hostApi.files.readText(path).then(
+    file => (file.ok ? file.content : ""),
+    () => "",
+  )
+  texts.set(path, text)
+  return text
+}
+
+/** What a skill says of itself. */
+export async function skillDocuments({ manifestPath, baseDir }: QuickAccessSkill): Promise<string> {
+  const separator = baseDir.includes("\\") ? "\\" : "/"
+  const readme = [baseDir.replace(/[\\/]+$/, ""), "README.md"].join(separator)
+  return (await Promise.all([manifestPath, readme].map(textOf))).join("\n")
+}

@@ -1,0 +1,36 @@
+import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
+import { skillKeywordMap } from "./in-house-skills.ts"
+import { withoutSkill } from "./tokens.ts"
+
+/** These say nothing about what a request is about. */
+const stopWords = new Set(
+  (
+    "the and for with this that from into please using create make help task content output " +
+    "帮我 请帮 使用 进行 一个 这个 那个 需要 生成 创建 处理 分析 内容 任务 用户 当前 可以 输出 根据 一下"
+  ).split(" "),
+)
+
+/** Whether a request has to do with a skill. `documents` is what the skill says of itself. */
+export function skillFitsPrompt(skill: QuickAccessSkill, text: string, documents: string): boolean {
+  const question = withoutSkill(text, skill).toLowerCase()
+  const isAskedFor = (name: string) => skillKeywordMap[name]!.some(word => question.includes(word))
+  if (Object.hasOwn(skillKeywordMap, skill.name)) {
+    if (isAskedFor(skill.name)) return true
+    if (Object.keys(skillKeywordMap).some(isAskedFor)) return false
+  }
+  const asked = relevantWords(question)
+  if (!asked.size) return true
+  const known = relevantWords([skill.name, skill.description, documents].join("\n"))
+  return asked.intersection(known).size >= 2
+}
+
+function relevantWords(text: string): Set<string> {
+  const lower = text.toLowerCase()
+  const latin = [...lower.matchAll(/[a-z0-9][a-z0-9_-]{2,}/g)].flatMap(([word]) => [
+    word,
+    ...word.split(/[-_]+/).filter(part => part.length >= 3),
+  ])
+  // Chinese and Japanese words have no blanks between them: each pair of neighbours counts.
+  const pairs = [...lower.matchAll(/[\u3040-\u30ff\u3400-\u9fff](?=([\u3040-\u30ff\u3400-\u9fff]))/g)]
+  return new Set([...latin, ...pairs.map(([first, next]) => first + next)]).difference(stopWords)
+}

@@ -1,0 +1,55 @@
+import { create } from "zustand"
+import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
+import { useChatStore } from "../../../chat-state/store.ts"
+import { errorMessage } from "../../../core/errors.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { useAgentsStore } from "../../../core/stores/agents.ts"
+import { succeeded } from "../../../core/stores/succeeded.ts"
+import { findSkill } from "./tokens.ts"
+
+interface SkillList {
+  /** What the current agent can be told to use. */
+  skills: readonly QuickAccessSkill[]
+  isLoading: boolean
+  error: string | null
+}
+
+const emptyList: SkillList = { skills: [], isLoading: false, error: null }
+
+export const useSkillList = create<SkillList>()(() => emptyList)
+
+const currentAgent = () => {
+  const { currentAgentId } = useChatStore.getState()
+  return useAgentsStore.getState().agents.find(({ id }) => id === currentAgentId)
+}
+
+export async function loadSkills(): Promise<readonly QuickAccessSkill[]> {
+  const agent = currentAgent()
+  if (!agent) return []
+  const { workspace, agentDir } = agent
+  useSkillList.setState({ isLoading: true, error: null })
+  let list = emptyList
+  try {
+    const answer = await hostApi.skills.quickAccess({ workspace, agentDir })
+    list = { ...emptyList, skills: succeeded(answer, "Failed to load skills").skills ?? [] }
+  } catch (error) {
+    list = { ...emptyList, error: errorMessage(error) }
+  }
+  // Another agent has other skills.
+  if (currentAgent()?.id === agent.id) useSkillList.setState(list)
+  return list.skills
+}
+
+export async function knownSkills(): Promise<readonly QuickAccessSkill[]> {
+  const { skills } = useSkillList.getState()
+  return skills.length ? skills : loadSkills()
+}
+
+/** The skill that each name stands for. One may have been added since the list was made. */
+export async function findSkills(names: readonly string[]): Promise<(QuickAccessSkill | undefined)[]> {
+  const find = (skills: readonly QuickAccessSkill[]) => names.map(name => findSkill(skills, name))
+  const found = find(useSkillList.getState().skills)
+  return found.every(Boolean) ? found : find(await loadSkills())
+}
+
+export const forgetSkills = () => useSkillList.setState(emptyList)

@@ -1,0 +1,111 @@
+import { Search } from "lucide-react"
+import { type KeyboardEvent, useId, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { Virtualizer, type VirtualizerHandle } from "virtua"
+import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
+import { useChatStore } from "../../../chat-state/store.ts"
+import { useAgentsStore } from "../../../core/stores/agents.ts"
+import { Input } from "../../../ui/input.tsx"
+import { menuItem, menuLabel } from "../../../ui/menu-style.ts"
+import { Tooltip } from "../../../ui/tooltip.tsx"
+import { useSkillList } from "./skill-list.ts"
+
+interface SkillMenuProps {
+  onChoose: (skill: QuickAccessSkill) => void
+  onLeave: () => void
+}
+
+function useAgentName(): string {
+  const id = useChatStore(chat => chat.currentAgentId)
+  return useAgentsStore(({ agents }) => agents.find(agent => agent.id === id)?.name || id)
+}
+
+/** The skills of the current agent. The keys stay in the search field while they move through the list. */
+export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
+  const { t } = useTranslation("chat")
+  const { skills, isLoading, error } = useSkillList()
+  const agent = useAgentName()
+  const listId = useId()
+  const list = useRef<VirtualizerHandle>(null)
+  const [search, setSearch] = useState("")
+  const [current, setCurrent] = useState(0)
+
+  const words = search.trim().toLowerCase()
+  const found = skills.filter(({ name, description, sourceLabel }) =>
+    [name, description, sourceLabel].some(text => text.toLowerCase().includes(words)),
+  )
+  const rowId = (index: number) => `${listId}-${index}`
+  const moveTo = (index: number) => {
+    const next = Math.max(0, Math.min(found.length - 1, index))
+    setCurrent(next)
+    list.current?.scrollToIndex(next, { align: "nearest" })
+  }
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    // The kit would give it to the description that stands beside the list.
+    if (event.key === "Escape") onLeave()
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    const chosen = found[current]
+    if (!step && event.key !== "Enter") return
+    event.preventDefault()
+    if (step) moveTo(current + step)
+    else if (chosen) onChoose(chosen)
+  }
+
+  const note = error ?? t(isLoading ? "composer.skillLoading" : "composer.skillEmpty")
+  return (
+    <>
+      <Input
+        icon={Search}
+        role="combobox"
+        aria-expanded
+        aria-controls={listId}
+        aria-activedescendant={found[current] && rowId(current)}
+        aria-label={t("composer.skillSearchPlaceholder")}
+        placeholder={t("composer.skillSearchPlaceholder")}
+        value={search}
+        onChange={event => {
+          setSearch(event.target.value)
+          setCurrent(0)
+        }}
+        onKeyDown={handleKey}
+        className="mb-0.5 shrink-0"
+      />
+      <div className={menuLabel}>{t("composer.skillPickerTitle", { agent })}</div>
+      <div id={listId} role="listbox" className="min-h-0 overflow-y-auto overflow-x-hidden">
+        <Virtualizer ref={list} data={found} itemSize={28}>
+          {(skill, index) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the search field has the keys.
+            // biome-ignore lint/a11y/useFocusableInteractive: see above.
+            <div
+              key={skill.name}
+              id={rowId(index)}
+              role="option"
+              aria-selected={index === current}
+              aria-setsize={found.length}
+              aria-posinset={index + 1}
+              data-highlighted={index === current || undefined}
+              onPointerMove={() => setCurrent(index)}
+              onClick={() => onChoose(skill)}
+              className={menuItem}
+            >
+              <span className="min-w-0 flex-1 truncate">/{skill.name}</span>
+              <span className="text-[11px] text-faint">{skill.sourceLabel}</span>
+              {index === current && skill.description && (
+                <Tooltip side="right" open label={skill.description}>
+                  {/* As wide as the menu, whose scroll bar must stay in view. */}
+                  <span className="pointer-events-none absolute inset-y-0 left-0 w-[295px]" />
+                </Tooltip>
+              )}
+            </div>
+          )}
+        </Virtualizer>
+      </div>
+      {!found.length && (
+        <p role="status" className="px-2 py-1.5 text-muted wrap-anywhere">
+          {note}
+        </p>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,40 @@
+import type { KeyboardEvent } from "react"
+import { replaceText } from "../write-text.ts"
+import { findTokens } from "./tokens.ts"
+
+/** For the keys, a token is a single letter. Answers whether the key has done its work. */
+export function pressAtToken({
+  key,
+  ctrlKey,
+  metaKey,
+  altKey,
+  shiftKey,
+  currentTarget,
+}: KeyboardEvent<HTMLTextAreaElement>): boolean {
+  const { selectionStart: caret, selectionEnd, value } = currentTarget
+  if (caret !== selectionEnd) return false
+  const moveTo = (place: number) => currentTarget.setSelectionRange(place, place)
+  for (const { start, end } of findTokens(value)) {
+    if (key === "Backspace" && start < caret && caret <= end) {
+      replaceText(currentTarget, "", start, end)
+      return true
+    }
+    if (ctrlKey || metaKey || altKey || shiftKey) continue
+    if (key === "ArrowLeft" && caret === end) {
+      moveTo(start)
+      return true
+    }
+    if (key === "ArrowRight" && caret === start) {
+      moveTo(end)
+      return true
+    }
+  }
+  return false
+}
+
+/** After a click or a move of the cursor: within a token nothing can be written. */
+export function leaveToken(input: HTMLTextAreaElement): void {
+  const { selectionStart: caret, selectionEnd, value } = input
+  const token = findTokens(value).find(({ start, end }) => start < caret && caret < end)
+  if (token && caret === selectionEnd) input.setSelectionRange(token.end, token.end)
+}
