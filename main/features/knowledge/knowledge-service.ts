@@ -1,0 +1,53 @@
+import { join } from "node:path"
+import type { HostService } from "../../../common/host-api.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { getBrantlixHome } from "../../gateway/config/paths.ts"
+import { addNote, deleteNote, readNote, writeNote } from "./notes.ts"
+import { prepareVault } from "./prepare-vault.ts"
+import { searchNotes } from "./search.ts"
+import { readTree } from "./tree.ts"
+
+export function createKnowledgeHostService(): HostService<"knowledge"> {
+  const home = getBrantlixHome()
+  const root = join(home, "knowledge")
+  let preparation: Promise<void> | undefined
+
+  /** Prepares the vault once. After a failure the next action tries again. */
+  async function ready(): Promise<{ success: true; root: string }> {
+    preparation ??= prepareVault(home, root).catch(error => {
+      preparation = undefined
+      throw error
+    })
+    await preparation
+    return { success: true, root }
+  }
+
+  return {
+    vault: ready,
+    tree: async () => ({ ...(await ready()), entries: await readTree(root) }),
+    read: async payload => ({ ...(await ready()), ...(await readNote(root, fieldsOf(payload).relPath)) }),
+    async write(payload) {
+      const { relPath, content } = fieldsOf(payload)
+      return { ...(await ready()), ...(await writeNote(root, relPath, content)) }
+    },
+    async delete(payload) {
+      await ready()
+      await deleteNote(root, fieldsOf(payload).relPath)
+      return { success: true }
+    },
+    ingest: async payload => ({ ...(await ready()), ...(await addNote(root, fieldsOf(payload))) }),
+    async search(payload) {
+      const vault = await ready()
+      const [results = []] = await searchNotes(root, [textIn(fieldsOf(payload).query)])
+      return { ...vault, results }
+    },
+    async searchAll(payload) {
+      const vault = await ready()
+      const { queries } = fieldsOf(payload)
+      return { ...vault, results: await searchNotes(root, Array.isArray(queries) ? queries.map(textIn) : []) }
+    },
+  }
+}
+
+const fieldsOf = (payload: unknown) => (isPlainObject(payload) ? payload : {})
+const textIn = (value: unknown) => (typeof value === "string" ? value : "")

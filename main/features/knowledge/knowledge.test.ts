@@ -1,0 +1,213 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs"
+import { tmpdir } from "node:os"
+import { dirname, join } from "node:path"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { HostService } from "../../../common/host-api.ts"
+import { createKnowledgeHostService } from "./knowledge-service.ts"
+
+let home: string
+let notes: string
+let vault: HostService<"knowledge">
+
+/** As after a start of the application. */
+async function start(): Promise<void> {
+  vault = createKnowledgeHostService()
+  await vault.vault()
+}
+
+function put(path: string, text = path): void {
+  mkdirSync(dirname(join(notes, path)), { recursive: true })
+  writeFileSync(join(notes, path), text)
+}
+
+const textOf = (path: string) => readFileSync(join(notes, path), "utf8")
+
+beforeEach(async () => {
+  home = mkdtempSync(join(tmpdir(), "tessro-knowledge-"))
+  vi.stubEnv("HOME", home)
+  notes = join(home, ".brantlix/knowledge")
+  await start()
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(home, { recursive: true })
+})
+
+test.each([
+  ["ideas/plan", "ideas/plan.md", "本地知识库/ideas/plan.md"],
+  ["本地知识库/ideas/plan.md", "ideas/plan.md", "本地知识库/ideas/plan.md"],
+  [" /a\\b:c ", "a/bc.md", "本地知识库/a/bc.md"],
+  ["x/../y", "y.md", "本地知识库/x/../y.md"],
+  ["folder/", "folder/untitled.md", "本地知识库/folder/untitled.md"],
+  ["本地知识库", "本地知识库.md", "本地知识库/本地知识库.md"],
+  ["云端知识库", "云端知识库.md", "本地知识库/云端知识库.md"],
+])("%j names the note %s", async (path, file, relPath) => {
+  const written = await vault.write({ relPath: path, content: "text" })
+  expect(written).toEqual({ success: true, root: notes, relPath, absPath: join(notes, file) })
+  expect(textOf(file)).toBe("text")
+  expect(await vault.read({ relPath: path })).toMatchObject({ relPath, content: "text", size: 4 })
+})
+
+test.each([
+  [" ", "invalidPath"],
+  ["../secret", "outsideVault"],
+  ["本地知识库/../../brantlix.json", "outsideVault"],
+  ["云端知识库/a", "cloudKnowledgeUnsupported"],
+])("%j is refused by every action", async (relPath, code) => {
+  await expect(vault.read({ relPath })).rejects.toThrow(code)
+  await expect(vault.write({ relPath, content: "" })).rejects.toThrow(code)
+  await expect(vault.delete({ relPath })).rejects.toThrow(code)
+})
+
+test("a file with a name that no note would get from here opens as it is listed", async () => {
+  put("What now?.md")
+  const [local] = (await vault.tree()).entries
+  const { relPath } = local!.children![0]!
+  expect(await vault.read({ relPath })).toMatchObject({ relPath, content: "What now?.md" })
+  await vault.delete({ relPath })
+  expect(existsSync(join(notes, "What now?.md"))).toBe(false)
+})
+
+test("a saved note keeps its day, and nothing else lies beside it", async () => {
+  put("a.md", "old")
+  const { birthtimeMs } = statSync(join(notes, "a.md"))
+  await vault.write({ relPath: "a", content: "new" })
+  expect(textOf("a.md")).toBe("new")
+  expect(statSync(join(notes, "a.md")).birthtimeMs).toBe(birthtimeMs)
+  await expect(vault.write({ relPath: "a", content: "x".repeat(2 ** 21 + 1) })).rejects.toThrow("tooLarge")
+  expect(textOf("a.md")).toBe("new")
+})
+
+test("a note whose saving was cut off is whole after the next start", async () => {
+  const saved = { "cut.md": "old and new", "before.md": "new", "made.md": "new", "later.md": "new" }
+  for (const [path, text] of Object.entries(saved)) put(`.saving-1/${path}`, text)
+  put(".saving-1/.half.md.tmp", "ne")
+  put("cut.md", "old a")
+  put("before.md", "old")
+  put("later.md", "of another program")
+  const now = Date.now() / 1000
+  utimesSync(join(notes, "before.md"), now, now - 60)
+  for (const path of ["cut.md", "later.md"]) utimesSync(join(notes, path), now, now + 60)
+  await start()
+  const texts = ["cut.md", "before.md", "made.md", "later.md"].map(textOf)
+  expect(texts).toEqual(["old and new", "new", "new", "of another program"])
+  expect(readdirSync(notes).toSorted()).toEqual([".layout-2", "before.md", "cut.md", "later.md", "made.md"])
+})
+
+test("a captured note never replaces another", async () => {
+  const capture = (title: string, category?: string) => vault.ingest({ title, category, content: " text " })
+  expect((await capture("Weekly  meeting ")).relPath).toBe("本地知识库/未分类/Weekly-meeting.md")
+  expect(textOf("未分类/Weekly-meeting.md")).toBe("# Weekly  meeting\n\ntext\n")
+  const places = await Promise.all([
+    capture("Weekly meeting"),
+    capture("Weekly meeting"),
+    capture("会".repeat(100)),
+  ])
+  expect(places.map(({ relPath }) => relPath.slice("本地知识库/未分类/".length)).toSorted()).toEqual([
+    "Weekly-meeting-2.md",
+    "Weekly-meeting-3.md",
+    `${"会".repeat(78)}.md`,
+  ])
+  // With the dot it would be hidden.
+  expect((await capture(".NET", "本地知识库/a/b")).relPath).toBe("本地知识库/a/b/NET.md")
+  await vault.ingest({ title: "Own", content: "# Own\n\ntext" })
+  expect(textOf("未分类/Own.md")).toBe("# Own\n\ntext\n")
+  await expect(capture("A", "../x")).rejects.toThrow("outsideVault")
+  await expect(capture(" ")).rejects.toThrow("invalidTitle")
+  await expect(vault.ingest({ title: "A", content: " " })).rejects.toThrow("invalidContent")
+  await vault.ingest({ title: "Long", content: "x".repeat(2 ** 21) })
+  await expect(vault.read({ relPath: "未分类/Long" })).rejects.toThrow("invalidNote")
+})
+
+test("the tree lists notes and folders, newest first", async () => {
+  for (const path of ["b/c.md", "a.MD", "app.js", "picture.png", ".hidden/d.md", "本地知识库/e.md"]) put(path)
+  put("1/2/3/4/5/6/7/8/9.md")
+  const { entries } = await vault.tree()
+  type Entry = (typeof entries)[number]
+  const pathsOf = (entry: Entry): string[] => [entry.relPath, ...(entry.children ?? []).flatMap(pathsOf)]
+  expect(entries.flatMap(pathsOf).toSorted()).toEqual(
+    [
+      "",
+      "/1",
+      "/1/2",
+      "/1/2/3",
+      "/1/2/3/4",
+      "/1/2/3/4/5",
+      "/1/2/3/4/5/6",
+      "/1/2/3/4/5/6/7",
+      "/1/2/3/4/5/6/7/8",
+    ]
+      .concat(["/a.MD", "/b", "/b/c.md"])
+      .map(path => `本地知识库${path}`)
+      .concat("云端知识库")
+      .toSorted(),
+  )
+  const times = entries[0]!.children!.map(({ ctime }) => ctime)
+  expect(times).toEqual(times.toSorted((a, b) => b - a))
+})
+
+test("one search answers many queries", async () => {
+  put(
+    "Move.md",
+    `---\ntitle: "Office move"\n---\n# Other\n${"word ".repeat(50)}We leave MILL Lane. ${"end ".repeat(50)}`,
+  )
+  put("搬家/计划.md", "# 搬家计划\n十二月")
+  put("long.md", "mill".padEnd(2 ** 21 + 1))
+  const { results } = await vault.searchAll({ queries: ["mill lane", "搬家", "nothing", "move"] })
+  expect(results.map(found => found.map(({ title }) => title))).toEqual([
+    ["Office move"],
+    ["搬家计划"],
+    [],
+    ["Office move"],
+  ])
+  expect(results[0]![0]!.excerpt).toMatch(/^.{60}MILL Lane.{120}$/)
+  expect(results[3]![0]!.excerpt).toBe(`# Other ${"word ".repeat(50)}`.slice(0, 180))
+  for (let number = 0; number < 60; number++) put(`many/${number}.md`)
+  expect((await vault.search({ query: " " })).results).toHaveLength(50)
+})
+
+test("the old layout is moved once, and nothing of it is lost", async () => {
+  rmSync(notes, { recursive: true })
+  put("本地知识库/01-Projects/a.md", "a")
+  put("本地知识库/b.md", "moved")
+  put("本地知识库/.obsidian/app.json", "{}")
+  put("b.md", "old")
+  put("云端知识库/c.md", "c")
+  await start()
+  expect(textOf("Projects/a.md")).toBe("a")
+  expect(textOf("b.md")).toBe("old")
+  expect(existsSync(join(notes, "本地知识库"))).toBe(false)
+  const old = join(home, ".brantlix/knowledge-old")
+  expect(readFileSync(join(old, "本地知识库/.obsidian/app.json"), "utf8")).toBe("{}")
+  expect(readFileSync(join(old, "云端知识库/c.md"), "utf8")).toBe("c")
+  expect((await vault.search({ query: "moved" })).results[0]!.relPath).toMatch(/^本地知识库\/b-\d{13}\.md$/)
+
+  put("24-12-plan.md")
+  put("云端知识库/d.md")
+  for (let count = 0; count < 3; count++) await start()
+  expect(textOf("24-12-plan.md")).toBe("24-12-plan.md")
+  expect(existsSync(join(notes, "云端知识库/d.md"))).toBe(true)
+})
+
+test("notes that a skill brings along are added beside the user's own", async () => {
+  const skill = join(home, ".brantlix/skills/obsidian-skills")
+  mkdirSync(skill, { recursive: true })
+  for (const name of ["a.md", "b.md", "c.txt"]) writeFileSync(join(skill, name), "of the skill")
+  put("a.md", "my own")
+  await start()
+  expect([textOf("a.md"), textOf("b.md"), existsSync(join(notes, "c.txt"))]).toEqual([
+    "my own",
+    "of the skill",
+    false,
+  ])
+})

@@ -1,0 +1,52 @@
+import { mkdir, readFile, rm, stat } from "node:fs/promises"
+import { dirname } from "node:path"
+import type { KnowledgeNote } from "../../../common/host/knowledge.ts"
+import { localRoot, uncategorized, withHeading } from "../../../common/knowledge-notes.ts"
+import { failure } from "./failure.ts"
+import { locateNote, noteFileName, type Place } from "./note-paths.ts"
+import { saveInPlace, saveNewFile } from "./save-text.ts"
+
+export const largestNote = 2 * 1024 * 1024
+
+export async function readNote(vault: string, path: unknown): Promise<KnowledgeNote> {
+  const place = locateNote(vault, path)
+  const file = await stat(place.absPath)
+  if (!file.isFile() || file.size > largestNote) throw failure("invalidNote")
+  return { ...place, content: await readFile(place.absPath, "utf8"), size: file.size, mtime: file.mtimeMs }
+}
+
+export async function writeNote(vault: string, path: unknown, content: unknown): Promise<Place> {
+  if (typeof content !== "string") throw failure("invalidContent")
+  if (Buffer.byteLength(content) > largestNote) throw failure("tooLarge")
+  const place = locateNote(vault, path)
+  await mkdir(dirname(place.absPath), { recursive: true })
+  await saveInPlace(vault, place.absPath, content)
+  return place
+}
+
+export const deleteNote = async (vault: string, path: unknown): Promise<void> =>
+  rm(locateNote(vault, path).absPath)
+
+const hasText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
+
+/** Never over an old note: of two with the same title the second is called "Title-2.md". */
+export async function addNote(vault: string, fields: Record<string, unknown>): Promise<Place> {
+  const { title, content, category } = fields
+  if (!hasText(title)) throw failure("invalidTitle")
+  if (!hasText(content)) throw failure("invalidContent")
+  const folder = hasText(category) ? category : `${localRoot}/${uncategorized}`
+  // A dot in front would hide the note.
+  const name = noteFileName(title.replace(/^[\s.]+/, "")).replace(/\s+/g, "-")
+  const wanted = locateNote(vault, `${folder}/${name}`)
+  const text = `${withHeading(title.trim(), content.trim())}\n`
+  await mkdir(dirname(wanted.absPath), { recursive: true })
+  for (let number = 1; ; number++) {
+    const place = number === 1 ? wanted : numbered(wanted, number)
+    if (await saveNewFile(vault, place.absPath, text)) return place
+  }
+}
+
+function numbered({ relPath, absPath }: Place, number: number): Place {
+  const add = (path: string) => path.replace(/(?=\.md$)/i, `-${number}`)
+  return { relPath: add(relPath), absPath: add(absPath) }
+}

@@ -1,0 +1,29 @@
+import { constants } from "node:fs"
+import { copyFile, mkdir, readdir } from "node:fs/promises"
+import { join } from "node:path"
+import { logger } from "../../core/logger.ts"
+import { isNoteName } from "./note-paths.ts"
+import { moveOldLayout } from "./old-layout.ts"
+import { finishSaving } from "./save-text.ts"
+import { isSkipped } from "./skipped-names.ts"
+
+/** `home` is the gateway's. */
+export async function prepareVault(home: string, vault: string): Promise<void> {
+  await mkdir(vault, { recursive: true })
+  await finishSaving(vault).catch(error =>
+    logger.warn("A note that was being saved is still unfinished:", error),
+  )
+  await moveOldLayout(vault, join(home, "knowledge-old"))
+  await addSkillNotes(join(home, "skills/obsidian-skills"), vault).catch(() => {})
+}
+
+/** A skill may bring notes along. Those that are there already stay as they are. */
+async function addSkillNotes(source: string, vault: string): Promise<void> {
+  for (const file of await readdir(source, { withFileTypes: true })) {
+    if (!file.isFile() || !isNoteName(file.name) || isSkipped(file.name)) continue
+    const copying = copyFile(join(source, file.name), join(vault, file.name), constants.COPYFILE_EXCL)
+    await copying.catch(error => {
+      if (error.code !== "EEXIST") throw error
+    })
+  }
+}

@@ -1,0 +1,84 @@
+import { readdir, readFile, stat } from "node:fs/promises"
+import { join } from "node:path"
+import type { KnowledgeMatch } from "../../../common/host/knowledge.ts"
+import { localRoot, noteTitle } from "../../../common/knowledge-notes.ts"
+import { isNoteName } from "./note-paths.ts"
+import { largestNote } from "./notes.ts"
+import { isSkipped } from "./skipped-names.ts"
+
+const mostResults = 50
+/** So many are read at a time. */
+const batchSize = 32
+
+/** The notes that contain a query, for each query. Every note is read once at most. */
+export async function searchNotes(vault: string, queries: string[]): Promise<KnowledgeMatch[][]> {
+  const searches = queries.map(query => ({
+    query: query.trim().toLowerCase(),
+    found: [] as KnowledgeMatch[],
+  }))
+  const paths = await listNotes(vault, localRoot)
+  for (let start = 0; start < paths.length; start += batchSize) {
+    const open = searches.filter(({ found }) => found.length < mostResults)
+    if (open.length === 0) break
+    const notes = await Promise.all(
+      paths.slice(start, start + batchSize).map(relPath => readForSearch(vault, relPath)),
+    )
+    for (const note of notes) {
+      if (!note) continue
+      for (const { query, found } of open) {
+        if (found.length < mostResults && note.contains(query)) found.push(note.matchFor(query))
+      }
+    }
+  }
+  return searches.map(({ found }) => found)
+}
+
+/** In the order in which the folders list them. */
+async function listNotes(folder: string, relPath: string): Promise<string[]> {
+  const files = await readdir(folder, { withFileTypes: true })
+  const lists = files
+    .filter(({ name }) => !isSkipped(name))
+    .map(async file => {
+      const path = `${relPath}/${file.name}`
+      if (file.isDirectory()) return listNotes(join(folder, file.name), path).catch(() => [])
+      return file.isFile() && isNoteName(file.name) ? [path] : []
+    })
+  return (await Promise.all(lists)).flat()
+}
+
+/** Nothing for a note that is too long or can't be read: the others are still worth finding. */
+async function readForSearch(vault: string, relPath: string) {
+  const path = join(vault, relPath.slice(localRoot.length))
+  try {
+    const { size, mtimeMs } = await stat(path)
+    if (size > largestNote) return undefined
+    return searchable(relPath, await readFile(path, "utf8"), mtimeMs)
+  } catch {
+    return undefined
+  }
+}
+
+function searchable(relPath: string, content: string, mtime: number) {
+  const words = content.toLowerCase()
+  const place = relPath.toLowerCase()
+  let shown: { title: string; text: string } | undefined
+  return {
+    contains: (query: string) => words.includes(query) || place.includes(query),
+    matchFor(query: string): KnowledgeMatch {
+      shown ??= { title: noteTitle(content, relPath), text: plainText(content) }
+      return { relPath, title: shown.title, excerpt: excerptOf(shown.text, query), mtime }
+    },
+  }
+}
+
+/** Without the facts at its top, in one line. */
+const plainText = (content: string) =>
+  content
+    .replace(/^---[\s\S]*?---\s*/m, "")
+    .replace(/\s+/g, " ")
+    .trim()
+
+export function excerptOf(text: string, query: string): string {
+  const place = query ? text.toLowerCase().indexOf(query) : -1
+  return place < 0 ? text.slice(0, 180) : text.slice(Math.max(0, place - 60), place + query.length + 120)
+}

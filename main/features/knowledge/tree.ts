@@ -1,0 +1,68 @@
+import type { Dirent, Stats } from "node:fs"
+import { readdir, stat } from "node:fs/promises"
+import { join } from "node:path"
+import type { KnowledgeEntry } from "../../../common/host/knowledge.ts"
+import { cloudRoot, localRoot } from "../../../common/knowledge-notes.ts"
+import { isNoteName } from "./note-paths.ts"
+import { isSkipped } from "./skipped-names.ts"
+
+const deepest = 8
+
+/** The vault, and an empty root for notes that lie elsewhere. */
+export async function readTree(vault: string): Promise<KnowledgeEntry[]> {
+  const now = Date.now()
+  const local = {
+    name: localRoot,
+    relPath: localRoot,
+    absPath: vault,
+    isDir: true,
+    ...timesOf(await stat(vault)),
+  }
+  const cloud = { name: cloudRoot, relPath: cloudRoot, absPath: "", isDir: true, ctime: now, mtime: now }
+  return [
+    { ...local, children: await readFolder(local, await readdir(vault, { withFileTypes: true }), 1) },
+    { ...cloud, children: [] },
+  ]
+}
+
+async function readFolder(folder: KnowledgeEntry, files: Dirent[], level: number): Promise<KnowledgeEntry[]> {
+  const isShown = (file: Dirent) =>
+    !isSkipped(file.name) &&
+    !(level === 1 && (file.name === localRoot || file.name === cloudRoot)) &&
+    (file.isDirectory() || (file.isFile() && isNoteName(file.name)))
+  const entries = await Promise.all(files.filter(isShown).map(file => readEntry(folder, file, level)))
+  return entries.filter(entry => entry !== undefined).sort(newestFirst)
+}
+
+async function readEntry(
+  folder: KnowledgeEntry,
+  file: Dirent,
+  level: number,
+): Promise<KnowledgeEntry | undefined> {
+  const absPath = join(folder.absPath, file.name)
+  // What has been removed meanwhile is no longer there to be listed.
+  const stats = await stat(absPath).catch(() => undefined)
+  if (!stats) return undefined
+  const isDir = file.isDirectory()
+  const entry = {
+    name: file.name,
+    relPath: `${folder.relPath}/${file.name}`,
+    absPath,
+    isDir,
+    ...timesOf(stats),
+  }
+  if (!isDir) return { ...entry, size: stats.size }
+  const files = level < deepest ? await readdir(absPath, { withFileTypes: true }).catch(() => []) : []
+  return { ...entry, children: await readFolder(entry, files, level + 1) }
+}
+
+/** Some file systems don't know when a file was made. */
+const timesOf = ({ birthtimeMs, ctimeMs, mtimeMs }: Stats) => ({
+  ctime: birthtimeMs || ctimeMs,
+  mtime: mtimeMs,
+})
+
+const names = new Intl.Collator("zh-CN")
+
+const newestFirst = (a: KnowledgeEntry, b: KnowledgeEntry) =>
+  b.ctime - a.ctime || names.compare(a.name, b.name)

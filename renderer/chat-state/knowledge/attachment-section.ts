@@ -1,0 +1,26 @@
+import type { StagedAttachment } from "../../../common/file-refs.ts"
+import { errorMessage } from "../../core/errors.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { isSpreadsheetAttachment, spreadsheetToMarkdown } from "./spreadsheet/convert.ts"
+
+/** A file as part of a note. What can't be converted is named all the same. */
+export async function attachmentNoteSection(file: StagedAttachment): Promise<string> {
+  const head = [
+    `## ${file.fileName}`,
+    "",
+    `- Size: ${file.fileSize} bytes`,
+    `- Type: ${file.mimeType || "unknown"}`,
+  ]
+  return [...head, "", await textOf(file)].join("\n")
+}
+
+async function textOf(file: StagedAttachment): Promise<string> {
+  try {
+    if (isSpreadsheetAttachment(file)) return await spreadsheetToMarkdown(file)
+    const answer = await hostApi.files.readText(file.stagedPath)
+    if (answer.ok) return answer.content.trim()
+    return `> File was saved as a knowledge-base reference, but text conversion was not available (${answer.error || "unsupported"}).`
+  } catch (error) {
+    return `> File conversion failed: ${errorMessage(error)}`
+  }
+}

@@ -1,0 +1,37 @@
+import { localRoot, uncategorized } from "../../../common/knowledge-notes.ts"
+
+/** A folder as somebody typed it, as a path in the vault. */
+export function knowledgeCategoryPath(folder: string): string {
+  const path = folder
+    .trim()
+    .replaceAll("\\", "/")
+    .replace(/^\/+|\/+$/g, "")
+  const inside = `${path}/`.startsWith(`${localRoot}/`) ? path.slice(localRoot.length + 1) : path
+  return `${localRoot}/${inside || uncategorized}`
+}
+
+/** Where a note belongs by what it says. */
+export const categoryOfText = (text: string): string => knowledgeCategoryPath(topicOf(text) ?? "")
+
+export function guessKnowledgeCategory(title: string, content: string): string {
+  const topic = topicOf(`${title}\n${content}`) ?? (/chat-flow|聊天|对话|對話/.test(title) ? "聊天记录" : "")
+  return knowledgeCategoryPath(topic)
+}
+
+function topicOf(text: string): string | undefined {
+  const company = findCompany(text)
+  if (company) return `公司资料/${company}`
+  return /项目|方案|project/i.test(text) ? "项目资料" : undefined
+}
+
+/** "accompany" names no company. */
+const companySuffix = /有限责任公司|有限公司|公司|(?<!\bac)company/gi
+
+/** From the suffix backwards: every word of a long text could be the beginning of a name. */
+function findCompany(text: string): string | undefined {
+  for (const { 0: suffix, index } of text.matchAll(companySuffix)) {
+    const [name] = /[\p{L}\p{N}_-]{2,40}$/u.exec(text.slice(Math.max(0, index - 40), index)) ?? []
+    if (name) return name + suffix
+  }
+  return undefined
+}

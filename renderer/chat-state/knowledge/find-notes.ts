@@ -1,0 +1,39 @@
+import { localRoot, nameOfNote } from "../../../common/knowledge-notes.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { normalizeKnowledgeTerm } from "./search-terms.ts"
+
+const mostNotes = 3
+/** A pasted article holds tens of thousands of terms. The first ones say what the question is about. */
+const mostTerms = 300
+
+interface Found {
+  relPath: string
+  title: string
+  mtime: number
+}
+
+/** The paths of the notes that fit the terms best. */
+export async function findNotes(terms: string[]): Promise<string[]> {
+  const queries = terms.slice(0, mostTerms)
+  const { results } = await hostApi.knowledge.searchAll(queries)
+  const best = new Map<string, { relPath: string; mtime: number; score: number }>()
+  for (const [index, found] of results.entries()) {
+    const key = normalizeKnowledgeTerm(queries[index]!)
+    for (const note of found) {
+      const score = scoreOf(note, key)
+      if (!note.relPath.startsWith(`${localRoot}/`) || score <= (best.get(note.relPath)?.score ?? 0)) continue
+      best.set(note.relPath, { relPath: note.relPath, mtime: note.mtime, score })
+    }
+  }
+  return [...best.values()]
+    .sort((a, b) => b.score - a.score || b.mtime - a.mtime)
+    .slice(0, mostNotes)
+    .map(({ relPath }) => relPath)
+}
+
+function scoreOf({ relPath, title }: Found, key: string): number {
+  const names = [title, nameOfNote(relPath)].map(normalizeKnowledgeTerm)
+  if (names.includes(key)) return 100
+  if (names.some(name => name.includes(key))) return 80
+  return normalizeKnowledgeTerm(relPath).includes(key) ? 60 : 20
+}

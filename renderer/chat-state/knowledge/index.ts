@@ -1,0 +1,2 @@
+export { attachKnowledgeContext } from "./attach-context.ts"
+export { saveToKnowledgeOnRequest } from "./save-on-request.ts"

@@ -1,0 +1,12 @@
+import { messageContentText } from "../message-text/content.ts"
+import { stripInternalBlocks } from "../message-text/internal-blocks.ts"
+import { normalizeRole } from "../message-text/visibility.ts"
+import type { ChatMessage } from "../types.ts"
+
+/** What the user asked last. Notes that went along with an earlier question are not the user's words. */
+export const recentUserTexts = (history: readonly ChatMessage[]): string[] =>
+  history
+    .filter(({ role }) => normalizeRole(role) === "user")
+    .slice(-3)
+    .map(({ content }) => stripInternalBlocks(messageContentText(content)))
+    .filter(Boolean)

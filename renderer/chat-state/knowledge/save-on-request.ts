@@ -1,0 +1,67 @@
+import type { StagedAttachment } from "../../../common/file-refs.ts"
+import { withHeading } from "../../../common/knowledge-notes.ts"
+import { errorMessage } from "../../core/errors.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { attachmentNoteSection } from "./attachment-section.ts"
+import { breakUpMarkers } from "./break-up-markers.ts"
+import { guessKnowledgeCategory, knowledgeCategoryPath } from "./category.ts"
+
+const saveRequest = String.raw`(?:添加到我的知识库|添加到知识库|存入\s*(?:知识库|知識庫)|入库)`
+const knowledgeSave = new RegExp(saveRequest, "i")
+const namedFolder = new RegExp(
+  String.raw`${saveRequest}\s*[到至进入]?\s*[:：/\\]?\s*([\p{L}\p{N}_-]+(?:[/\\]+[\p{L}\p{N}_-]+)+)`,
+  "iu",
+)
+
+export type SaveOutcome =
+  { saved: true; message: string; relPath: string; absPath: string } | { saved: false; message: string }
+
+/** Makes a note of a message that asks for it, with its files. `message` is what the agent gets to read. */
+export async function saveToKnowledgeOnRequest(
+  prompt: string,
+  attachments: readonly StagedAttachment[] = [],
+): Promise<SaveOutcome> {
+  const request = knowledgeSave.exec(prompt)
+  if (!request) return { saved: false, message: prompt }
+  const text = prompt.slice(0, request.index).trim()
+  const sections = await Promise.all(attachments.map(attachmentNoteSection))
+  const parts = [...(text ? [withHeading(knowledgeNoteTitle(text).trim(), text)] : []), ...sections]
+  if (parts.length === 0) return { saved: false, message: prompt }
+
+  const title = knowledgeNoteTitle(text || attachments[0]!.fileName.replace(/\.[^.]*$/, ""))
+  const content = parts.join("\n\n")
+  const category = explicitKnowledgeCategory(prompt) ?? guessKnowledgeCategory(title, content)
+  try {
+    const { relPath, absPath } = await hostApi.knowledge.ingest({ title, category, content })
+    const message = withResult(
+      prompt,
+      `The user requested saving content to the Tessro local knowledge base. The content has already been saved under ~/.brantlix/knowledge. Do not write MEMORY.md and do not save this into workspace memory.\nFile: ${relPath}`,
+    )
+    return { saved: true, message, relPath, absPath }
+  } catch (error) {
+    const failure = `Saving to the Tessro local knowledge base failed: ${errorMessage(error)}`
+    return { saved: false, message: withResult(prompt, failure) }
+  }
+}
+
+const withResult = (prompt: string, result: string) =>
+  [
+    prompt,
+    "",
+    "[TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT]",
+    breakUpMarkers(result),
+    "[/TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT]",
+  ].join("\n")
+
+export function knowledgeNoteTitle(text: string): string {
+  const [first = ""] = text
+    .split("\n")
+    .map(line => line.trim())
+    .filter(Boolean)
+  return first.replace(/^#+\s*/, "").slice(0, 48) || "knowledge-note"
+}
+
+export function explicitKnowledgeCategory(prompt: string): string | null {
+  const folder = namedFolder.exec(prompt)?.[1]
+  return folder ? knowledgeCategoryPath(folder) : null
+}

@@ -1,0 +1,50 @@
+import { utils, write } from "@e965/xlsx"
+import { expect, test } from "vitest"
+import { workbookToMarkdown } from "./tables.ts"
+
+function workbookOf(sheets: Record<string, unknown[][]>): Uint8Array {
+  const book = utils.book_new()
+  for (const [name, rows] of Object.entries(sheets)) {
+    utils.book_append_sheet(book, utils.aoa_to_sheet(rows, { UTC: true }), name)
+  }
+  return new Uint8Array(write(book, { type: "array", bookType: "xlsx" }))
+}
+
+test("a workbook becomes tables", () => {
+  const bytes = workbookOf({
+    Prices: [["Day", "a|b"], [new Date("2026-01-05"), "one\ntwo", 1234.5], [], [true]],
+    Empty: [],
+  })
+  expect(workbookToMarkdown(bytes, false)).toBe(
+    `### Prices
+
+| Day | a\\|b |  |
+| --- | --- | --- |
+| 2026-01-05 | one<br>two | 1234.5 |
+| true |  |  |
+
+### Empty
+
+> Empty sheet.`,
+  )
+})
+
+test("a long table names the rows that it leaves out", () => {
+  const rows = Array.from({ length: 250 }, (_, row) => Array.from({ length: 30 }, () => row))
+  const lines = workbookToMarkdown(workbookOf({ Long: rows }), false).split("\n")
+  expect(lines.filter(line => line.startsWith("| "))).toHaveLength(201)
+  expect(lines.at(-1)).toBe("> Omitted 50 rows.")
+  expect(lines[2]!.split(" | ")).toHaveLength(20)
+})
+
+test.each([
+  ["utf-8", new TextEncoder().encode("编号,名\n00123,柜子\n")],
+  // "编号,名\n00123,柜子" as a Chinese spreadsheet program saves it.
+  ["gb18030", Uint8Array.from(Buffer.from("b1e0bac52cc3fb0a30303132332cb9f1d7d30a", "hex"))],
+])("a table in plain text keeps its numbers as written (%s)", (_name, bytes) => {
+  expect(workbookToMarkdown(bytes, true)).toContain("| 编号 | 名 |\n| --- | --- |\n| 00123 | 柜子 |")
+})
+
+test("a file that is no workbook is refused", () => {
+  expect(() => workbookToMarkdown(new Uint8Array([1, 0, 2]), false)).toThrow("damaged")
+})

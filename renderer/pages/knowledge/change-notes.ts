@@ -1,0 +1,52 @@
+import { localRoot, uncategorized } from "../../../common/knowledge-notes.ts"
+import { errorMessage } from "../../core/errors.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { notesNow, type OpenNote, plainBreaks, setDraft, setNotes } from "./notes-store.ts"
+import { openNote } from "./open-notes.ts"
+
+export const startEditing = ({ relPath, content }: OpenNote): void =>
+  setDraft(relPath, { text: plainBreaks(content), base: content })
+
+export const stopEditing = ({ relPath }: OpenNote): void => setDraft(relPath, undefined)
+
+export function changeText({ relPath }: OpenNote, text: string): void {
+  const draft = notesNow().drafts[relPath]
+  if (draft) setDraft(relPath, { ...draft, text })
+}
+
+/** Answers false, and writes nothing, when somebody else has changed the note since the editing began. */
+export async function saveNote({ relPath }: OpenNote, overwrite = false): Promise<boolean> {
+  const { text, base } = notesNow().drafts[relPath]!
+  if (!overwrite && (await isOvertaken(relPath, base))) return false
+  const content = base.includes("\r\n") ? text.replaceAll("\n", "\r\n") : text
+  await hostApi.knowledge.write({ relPath, content })
+  const { note, drafts } = notesNow()
+  if (note?.relPath === relPath) setNotes({ note: { ...note, content } })
+  // What was typed during the saving is still to be saved.
+  const typed = drafts[relPath]?.text ?? text
+  setDraft(relPath, typed === text ? undefined : { text: typed, base: content })
+  return true
+}
+
+async function isOvertaken(relPath: string, base: string): Promise<boolean> {
+  try {
+    return (await hostApi.knowledge.read(relPath)).content !== base
+  } catch (error) {
+    // A note that is gone is written anew, and what stands in the way is told by the writing.
+    return errorMessage(error) === "invalidNote"
+  }
+}
+
+export async function deleteNote({ relPath }: OpenNote): Promise<void> {
+  await hostApi.knowledge.delete(relPath)
+  setDraft(relPath, undefined)
+  if (notesNow().selected === relPath) setNotes({ selected: undefined, note: undefined })
+}
+
+export async function createNote(name: string): Promise<void> {
+  const { relPath } = await hostApi.knowledge.write({
+    relPath: `${localRoot}/${uncategorized}/${name}-${Date.now()}.md`,
+    content: "# new knowledge\n\n",
+  })
+  if (await openNote({ relPath, ctime: Date.now() })) startEditing(notesNow().note!)
+}

@@ -1,0 +1,35 @@
+import { useEffect, useEffectEvent, useRef } from "react"
+import { CapturePanel } from "./capture/capture-panel.tsx"
+import { useCaptureStore } from "./capture/capture-store.ts"
+import { KnowledgeHeader } from "./knowledge-header.tsx"
+import { NotePane } from "./note-pane.tsx"
+import { useNotesStore } from "./notes-store.ts"
+import { NotesTree } from "./notes-tree.tsx"
+import { leaveNotes, loadTree, openAnyNote } from "./open-notes.ts"
+import { useWork } from "./use-work.ts"
+
+/** The notes that the user keeps for the agents: to read, to write and to find again. */
+export function KnowledgePage() {
+  const selected = useNotesStore(notes => notes.selected)
+  const isCapturing = useCaptureStore(capture => capture.isOpen)
+  const tree = useRef<HTMLDivElement>(null)
+  const captureButton = useRef<HTMLButtonElement>(null)
+  const work = useWork()
+  const load = useEffectEvent(async () => {
+    if (await work("loadFailed", loadTree)) await work("openFailed", openAnyNote)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever looks at another note sees what is new.
+  useEffect(() => void load(), [selected])
+  useEffect(() => leaveNotes, [])
+
+  return (
+    <div data-testid="knowledge-page" className="flex h-full flex-col">
+      <KnowledgeHeader captureButton={captureButton} />
+      {isCapturing && <CapturePanel onSaved={() => captureButton.current?.focus()} />}
+      <div className="grid min-h-0 flex-1 grid-cols-[clamp(220px,27%,300px)_minmax(0,1fr)]">
+        <NotesTree tree={tree} />
+        <NotePane onDeleted={() => tree.current?.focus()} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,29 @@
+import { useTranslation } from "react-i18next"
+import { cx } from "../../ui/cx.ts"
+import { fieldFrame } from "../../ui/input.tsx"
+import { changeText } from "./change-notes.ts"
+import { column, noteWidth } from "./note-layout.ts"
+import { type Draft, isChanged, type OpenNote } from "./notes-store.ts"
+
+export function NoteEditor({ note, draft }: { note: OpenNote; draft: Draft }) {
+  const { t } = useTranslation("common")
+  return (
+    <div className={cx(column, "min-h-0 flex-1 overflow-y-hidden")}>
+      <div className={cx(noteWidth, "h-full pt-px pb-[24px]")}>
+        <textarea
+          aria-label={t("actions.edit")}
+          spellCheck={false}
+          value={draft.text}
+          onChange={event => changeText(note, event.target.value)}
+          // Nothing typed yet: the user has only now begun. A draft from before leaves the focus where it is.
+          // biome-ignore lint/a11y/noAutofocus: who begins to edit wants to type.
+          autoFocus={!isChanged(draft)}
+          className={cx(
+            fieldFrame,
+            "block size-full resize-none px-3 py-2.5 font-mono text-[13px] leading-[21px]",
+          )}
+        />
+      </div>
+    </div>
+  )
+}

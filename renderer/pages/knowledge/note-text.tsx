@@ -1,0 +1,36 @@
+import { useMemo, useRef } from "react"
+import { Virtualizer } from "virtua"
+import { noteTitle, withoutHeading } from "../../../common/knowledge-notes.ts"
+import { addressOfPath } from "../../files/html-address.ts"
+import { TextAddress } from "../../files/preview/kinds/markdown/elements.tsx"
+import { splitFrontMatter } from "../../files/preview/kinds/markdown/front-matter.ts"
+import { passageRows } from "../../files/preview/kinds/markdown/passage-rows.tsx"
+import { passagesOf } from "../../files/preview/kinds/markdown/passages.ts"
+import { column, noteWidth } from "./note-layout.ts"
+import type { OpenNote } from "./notes-store.ts"
+
+/** The note as it reads. Only the passages in view are drawn: a note may be as long as a book. */
+export function NoteText({ note }: { note: OpenNote }) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const passages = useMemo(() => passagesOf(textBelowTitle(note)), [note])
+  return (
+    <TextAddress value={addressOfPath(note.absPath)}>
+      <div
+        ref={scroller}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
+        tabIndex={0}
+        className={`${column} min-h-0 flex-1 overflow-y-auto -outline-offset-2`}
+      >
+        <div className={`${noteWidth} pb-10`}>
+          <Virtualizer scrollRef={scroller}>{passageRows(passages)}</Virtualizer>
+        </div>
+      </div>
+    </TextAddress>
+  )
+}
+
+/** Most notes begin with their title, which the page shows already. */
+function textBelowTitle({ content, relPath }: OpenNote): string {
+  const text = splitFrontMatter(content).body.trimStart()
+  return withoutHeading(noteTitle(content, relPath), text)
+}

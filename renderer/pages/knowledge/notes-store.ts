@@ -1,0 +1,45 @@
+import { create } from "zustand"
+import type { KnowledgeEntry } from "../../../common/host/knowledge.ts"
+
+export interface OpenNote {
+  relPath: string
+  absPath: string
+  content: string
+  /** When it was made, in epoch milliseconds. */
+  ctime: number
+}
+
+export interface Draft {
+  /** With plain line breaks, as a text field gives it back. */
+  text: string
+  /** What the note held when the editing began. */
+  base: string
+}
+
+interface NotesStore {
+  root?: string
+  entries?: KnowledgeEntry[]
+  isLoading: boolean
+  /** The path of the note that the user wants to see. It may still be on its way. */
+  selected?: string
+  isOpening: boolean
+  note?: OpenNote
+  /** The path of the note that was open when the page was left. */
+  last?: string
+  /** By path. A note that has one is being edited. They outlast the page, not the window. */
+  drafts: Record<string, Draft>
+}
+
+export const useNotesStore = create<NotesStore>()(() => ({ isLoading: false, isOpening: false, drafts: {} }))
+
+export const notesNow = useNotesStore.getState
+export const setNotes = useNotesStore.setState
+
+export function setDraft(relPath: string, draft: Draft | undefined): void {
+  const { [relPath]: _, ...others } = notesNow().drafts
+  setNotes({ drafts: draft ? { ...others, [relPath]: draft } : others })
+}
+
+export const plainBreaks = (text: string): string => text.replaceAll("\r\n", "\n")
+
+export const isChanged = ({ text, base }: Draft): boolean => text !== plainBreaks(base)
