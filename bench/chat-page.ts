@@ -7,6 +7,7 @@ import { startApplication } from "../tests/start-application.ts"
 import { spread } from "./measure/compare.ts"
 import { longReply, streamAndType } from "./measure/long-reply.ts"
 import { openChat } from "./measure/open-chat.ts"
+import { scrollThrough } from "./measure/scroll-through.ts"
 import { describeSmoothness, type Smoothness, watchPage } from "./measure/smoothness.ts"
 
 export const name = "The chat page with a long chat"
@@ -65,25 +66,6 @@ export async function run(): Promise<string> {
     rmSync(home, { recursive: true, force: true, maxRetries: 50 })
   }
   return lines.join("\n")
-}
-
-/** Ten seconds each way. */
-function scrollThrough(page: Page): Promise<void> {
-  return page.getByTestId("chat-scroll-container").evaluate(async view => {
-    view.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 }))
-    const frames = 600
-    for (const direction of [-1, 1]) {
-      const step = (view.scrollHeight / frames) * direction
-      const end =
-        direction < 0
-          ? () => view.scrollTop <= 0
-          : () => view.scrollTop + view.clientHeight >= view.scrollHeight - 2
-      while (!end()) {
-        view.scrollTop += step
-        await new Promise(requestAnimationFrame)
-      }
-    }
-  })
 }
 
 async function visitFirstQuestion(page: Page): Promise<void> {

@@ -63,12 +63,14 @@ function watch(): Watcher {
     { capture: true, signal: watching.signal },
   )
 
-  const view = document.querySelector("[data-testid=chat-scroll-container]")!
+  const view = document.querySelector("[data-testid=chat-scroll-container]") ?? document.body
   let arrived: number[] = []
   const { desktopBridge } = globalThis as unknown as { desktopBridge: DesktopBridge }
-  const stopListening = desktopBridge.ipc.on("chat:acp-session-update", () => {
-    arrived.push(performance.now())
-  })
+  const listening = (["chat:acp-session-update", "gateway:chat-message"] as const).map(channel =>
+    desktopBridge.ipc.on(channel, () => {
+      arrived.push(performance.now())
+    }),
+  )
   const drawn = new MutationObserver(() => {
     const shown = arrived
     arrived = []
@@ -86,7 +88,7 @@ function watch(): Watcher {
     end() {
       watching.abort()
       for (const observer of [tasks, drawn]) observer.disconnect()
-      stopListening()
+      for (const stop of listening) stop()
       return result
     },
   }

@@ -1,34 +1,32 @@
 import { expect, test } from "vitest"
-import { fakeHost } from "../core/stores/fake-host.ts"
-import {
-  clearFilePrefetchCache,
-  getPrefetchedBaseline,
-  prefetchFileBaseline,
-  turnBaselineKey,
-} from "./file-baselines.ts"
+import { attachBaselines, baselineOf } from "./file-baselines.ts"
+import type { ChatMessage } from "./types.ts"
 
-const host = fakeHost()
-const settled = () => new Promise(resolve => setTimeout(resolve))
-
-test("a file is read once a turn", async () => {
-  host.answers["files.readText"] = { ok: true, content: "old" }
-  const [first, second] = [turnBaselineKey(" s ", 1)!, turnBaselineKey("s", 2)!]
-  prefetchFileBaseline(first, "/a")
-  prefetchFileBaseline(first, "/a")
-  await settled()
-  prefetchFileBaseline(first, "/a")
-  host.answers["files.readText"] = { ok: false, error: "notFound" }
-  prefetchFileBaseline(second, "/a")
-  await settled()
-  expect(host.sent("files.readText")).toHaveLength(2)
-  expect(getPrefetchedBaseline("s|turn:1", "/a")).toEqual({ status: "ok", content: "old" })
-  expect(getPrefetchedBaseline("s|turn:2", "/a")).toEqual({ status: "missing" })
+const call = (id: string, path: string): ChatMessage => ({
+  role: "assistant",
+  content: [{ type: "toolCall", id, name: "write", arguments: { path, content: "new" } }],
+})
+const answer = (toolCallId: string, details: object): ChatMessage => ({
+  role: "toolResult",
+  toolCallId,
+  details,
 })
 
-test("what is read for an emptied cache is dropped", async () => {
-  prefetchFileBaseline("s|turn:3", "/a")
-  clearFilePrefetchCache()
-  await settled()
-  expect(getPrefetchedBaseline("s|turn:3", "/a")).toBeUndefined()
-  expect(turnBaselineKey("s", 0)).toBeNull()
+test("a file is compared with what stood there before the turn", () => {
+  const messages = attachBaselines([
+    call("1", "/a"),
+    answer("1", { modified: 1, before: "old" }),
+    call("2", "/a"),
+    answer("2", { modified: 1, before: "between" }),
+    call("3", "constructor"),
+    answer("3", { added: 1 }),
+    call("4", "/film"),
+    answer("4", { modified: 1 }),
+    call("5", "/refused"),
+    answer("5", { status: "failed" }),
+  ])
+  expect(baselineOf(messages, "/a")).toEqual({ status: "ok", content: "old" })
+  expect(baselineOf(messages, "constructor")).toEqual({ status: "missing" })
+  expect(baselineOf(messages, "/film")).toMatchObject({ status: "unavailable" })
+  expect(baselineOf(messages, "/refused")).toBeUndefined()
 })

@@ -1,48 +1,41 @@
-import { errorMessage } from "../core/errors.ts"
-import { hostApi } from "../core/host/host-api.ts"
+import { toolFilePath } from "../files/writing-tools.ts"
+import { messageFields } from "./message-text/content.ts"
+import { extractToolCalls } from "./message-text/tool-calls.ts"
+import type { ChatMessage, FileBaseline } from "./types.ts"
 
-/** A file as it was before an agent changed it in a turn. */
-export type FileBaseline =
-  { status: "ok"; content: string } | { status: "missing" } | { status: "unavailable"; reason: string }
+/**
+ * What stood in a file before the agent wrote it. The tool's answer tells it, since by the time that the page hears of
+ * a call the file is written.
+ */
 
-const baselines = new Map<string, FileBaseline>()
-const reading = new Set<string>()
-const keyOf = (turnKey: string, path: string) => `${turnKey}\0${path}`
-
-/** `userTurns` counts the user's turns in the session so far. */
-export function turnBaselineKey(sessionKey: string, userTurns: number): string | null {
-  const key = sessionKey.trim()
-  return key && Number.isFinite(userTurns) && userTurns > 0 ? `${key}|turn:${userTurns}` : null
-}
-
-export function prefetchFileBaseline(turnKey: string | null, path: string): void {
-  if (!turnKey || !path) return
-  const key = keyOf(turnKey, path)
-  if (baselines.has(key) || reading.has(key)) return
-  reading.add(key)
-  readBaseline(path).then(baseline => {
-    // A cache that was emptied meanwhile stays empty.
-    if (reading.delete(key)) baselines.set(key, baseline)
+/** Puts it beside the call, for the answers of tools are not shown. */
+export function attachBaselines(
+  messages: ChatMessage[],
+  answers: readonly ChatMessage[] = messages,
+): ChatMessage[] {
+  const byCall = new Map(
+    answers.flatMap(({ toolCallId, details }) => {
+      const baseline = toolCallId && baselineIn(messageFields(details))
+      return baseline ? [[toolCallId, baseline]] : []
+    }),
+  )
+  if (byCall.size === 0) return messages
+  return messages.map(message => {
+    const found = extractToolCalls(message).flatMap(({ id, input }) => {
+      const path = toolFilePath(messageFields(input))
+      const baseline = byCall.get(id)
+      return path && baseline ? [{ path, baseline }] : []
+    })
+    return found.length ? { ...message, _baselines: [...(message._baselines ?? []), ...found] } : message
   })
 }
 
-export const getPrefetchedBaseline = (turnKey: string, path: string): FileBaseline | undefined =>
-  baselines.get(keyOf(turnKey, path))
-
-export function clearFilePrefetchCache(): void {
-  baselines.clear()
-  reading.clear()
+function baselineIn({ added, modified, before }: Record<string, unknown>): FileBaseline | undefined {
+  if (typeof before === "string") return { status: "ok", content: before }
+  if (added === 1) return { status: "missing" }
+  return modified === 1 ? { status: "unavailable", reason: "It was too long, or no text" } : undefined
 }
 
-async function readBaseline(path: string): Promise<FileBaseline> {
-  try {
-    const file = await hostApi.files.readText(path)
-    if (file.ok && typeof file.content === "string") return { status: "ok", content: file.content }
-    const error = file.ok ? "" : file.error
-    return error === "notFound"
-      ? { status: "missing" }
-      : { status: "unavailable", reason: error || "unknown" }
-  } catch (error) {
-    return { status: "unavailable", reason: errorMessage(error) }
-  }
-}
+/** A file as it was before the turn with these messages. */
+export const baselineOf = (turn: readonly ChatMessage[], path: string): FileBaseline | undefined =>
+  turn.flatMap(({ _baselines = [] }) => _baselines).find(file => file.path === path)?.baseline

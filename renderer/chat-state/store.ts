@@ -1,5 +1,7 @@
 import type { StoreApi, UseBoundStore } from "zustand"
-import { loadHistory } from "./history-loaders.ts"
+import { loadMoreHistory } from "./history/load/older-messages.ts"
+import { loadHistory } from "./history/load-history.ts"
+import { handleAdmission, refreshAdmissions } from "./runs/handle-admission.ts"
 import {
   acknowledgeAcpSessionCreated,
   renameSession,
@@ -11,7 +13,19 @@ import { loadSessions } from "./sessions/load-sessions.ts"
 import { newSession } from "./sessions/new-session.ts"
 import { cleanupEmptySession, selectAcpSession, switchSession } from "./sessions/switch.ts"
 import { chatStore, setChat } from "./state.ts"
-import type { ChatSessionActions, ChatStore } from "./types.ts"
+import { abortRun } from "./turn/abort.ts"
+import { handleChatEvent } from "./turn/events/handle-chat-event.ts"
+import { handleRuntimeEvent } from "./turn/events/handle-runtime-event.ts"
+import { followTurns } from "./turn/follow.ts"
+import { endStaleTurn } from "./turn/missed-end.ts"
+import { continueRun, sendMessage } from "./turn/send/send-message.ts"
+import type {
+  ChatEventActions,
+  ChatHistoryActions,
+  ChatSessionActions,
+  ChatStore,
+  ChatTurnActions,
+} from "./types.ts"
 
 const sessionActions: ChatSessionActions = {
   loadSessions,
@@ -25,14 +39,33 @@ const sessionActions: ChatSessionActions = {
   setSessionModel,
   upsertChannelSession,
   cleanupEmptySession,
+}
+
+const historyActions: ChatHistoryActions = {
   loadHistory,
+  loadMoreHistory,
   refresh: async () => {
     await loadSessions(true)
     await loadHistory()
   },
+}
+
+const turnActions: ChatTurnActions = {
+  sendMessage,
+  continueRun,
+  abortRun,
+  endStaleTurn,
   clearError: () => setChat({ error: null, runError: null }),
+}
+
+const eventActions: ChatEventActions = {
+  handleChatEvent,
+  handleRuntimeEvent,
+  handleAdmission,
+  refreshAdmissions,
 }
 
 /** The chats, and the one that is shown. Each group of actions joins the state here. */
 export const useChatStore = chatStore as unknown as UseBoundStore<StoreApi<ChatStore>>
-useChatStore.setState(sessionActions)
+useChatStore.setState({ ...sessionActions, ...historyActions, ...turnActions, ...eventActions })
+followTurns()

@@ -1,4 +1,4 @@
-import { startedTaskId } from "../acp/images/evidence/task-ids.ts"
+import { startedTaskId } from "./image-task-ids.ts"
 import { contentBlocksText, messageFields } from "./message-text/content.ts"
 import { extractToolCalls } from "./message-text/tool-calls.ts"
 import { isToolResultRole } from "./message-text/visibility.ts"

@@ -1,5 +1,7 @@
 import type { ChatAdmission } from "../../common/chat-admission.ts"
-import type { RuntimeEvent } from "../../common/runtime-event.ts"
+import type { StagedAttachment } from "../../common/file-refs.ts"
+import type { RunOrigin, RuntimeEvent } from "../../common/runtime-event.ts"
+import type { ChatEvent } from "../core/gateway-events/chat-event.ts"
 
 export interface ContentBlock {
   type: string
@@ -19,11 +21,23 @@ export interface ChatMessage {
   errorMessage?: string
   isError?: boolean
   _attachedFiles?: AttachedFile[]
+  /** Files that its tools have written, as they were before. */
+  _baselines?: { path: string; baseline: FileBaseline }[]
   _turnKey?: string
   _renderKey?: string
   _runId?: string
+  /** What the user has read of this reply when the next turn began. It stays, whatever the history says later. */
+  _displayTextSnapshot?: string
+  /** Taken over from the stream: the agent may have written on since. */
+  _isPartial?: boolean
+  /** The skill that the user has chosen for this turn. */
+  _selectedSkill?: { name: string }
   [field: string]: unknown
 }
+
+/** A file as it was before an agent wrote it. */
+export type FileBaseline =
+  { status: "ok"; content: string } | { status: "missing" } | { status: "unavailable"; reason: string }
 
 export interface AttachedFile {
   fileName: string
@@ -62,8 +76,11 @@ export interface RunRecord {
   recoveryReason?: string
   canContinue?: boolean
   partialOutput?: string
+  /** Who asked for the run, known at its end. */
+  origin?: RunOrigin
   assistantText?: string
   thinkingText?: string
+  /** Without its texts. Of a chat's earlier runs that have ended nothing is kept here. */
   events: RuntimeEvent[]
 }
 
@@ -97,15 +114,34 @@ export interface RunState {
   pendingToolImages: AttachedFile[]
 }
 
-export interface ChatState extends RunState {
+/** The messages of the shown session. Owned by `history/`. */
+export interface HistoryFields {
   messages: ChatMessage[]
+  /** Its first load is under way. */
   loading: boolean
   loadingMoreHistory: boolean
   hasMoreHistory: boolean
+  thinkingLevel: string | null
+}
+
+/** The turn of the shown session. Owned by `turn/`. */
+export interface TurnFields extends RunState {
+  /** Something that was asked for could not be done. */
   error: string | null
+  /** Why the reply has failed. */
   runError: string | null
+}
+
+/** What is known of the runs of all sessions. Owned by `runs/`. */
+export interface RunFields {
+  /** By run id. */
   runtimeRuns: Record<string, RunRecord>
+  /** By idempotency key, which is the id of the user's message. */
   admissions: Record<string, ChatAdmission>
+}
+
+/** The list of chats, and which one is open. Owned by `sessions/`. */
+export interface SessionFields {
   sessions: ChatSessionSummary[]
   /** The gateway has told its sessions once. Until then an empty list says nothing. */
   sessionsListed: boolean
@@ -117,8 +153,9 @@ export interface ChatState extends RunState {
   sessionLastActivity: Record<string, number>
   /** When the user last wrote, in milliseconds, by session key. */
   sessionUserActivity: Record<string, number>
-  thinkingLevel: string | null
 }
+
+export interface ChatState extends HistoryFields, TurnFields, RunFields, SessionFields {}
 
 export interface ChannelSession {
   agentId: string
@@ -140,10 +177,46 @@ export interface ChatSessionActions {
   setSessionModel(key: string, model: string | null): Promise<void>
   upsertChannelSession(session: ChannelSession): void
   cleanupEmptySession(key?: string): void
+}
+
+export interface ChatHistoryActions {
   /** `quiet` reloads without disturbing what is shown. */
   loadHistory(quiet?: boolean): Promise<void>
+  /** Shows 200 older messages. */
+  loadMoreHistory(): Promise<void>
   refresh(): Promise<void>
+}
+
+export interface ChatTurnActions {
+  /**
+   * While a reply is under way the message waits below it. `renderedTexts` has what the page shows of the replies so
+   * far, by `_renderKey`: they keep that text, whatever the history says later.
+   */
+  sendMessage(
+    text: string,
+    attachments?: readonly StagedAttachment[],
+    targetAgentId?: string | null,
+    renderedTexts?: ReadonlyMap<string, string>,
+    selectedSkill?: { name: string } | null,
+  ): Promise<void>
+  /** Asks for the rest of a run that has stopped early. */
+  continueRun(runId: string): Promise<void>
+  abortRun(): Promise<void>
+  /** The page sees a complete reply while the turn still counts as going on. Does nothing for another chat. */
+  endStaleTurn(sessionKey: string): void
   clearError(): void
 }
 
-export type ChatStore = ChatState & ChatSessionActions
+/** What the gateway tells by itself. */
+export interface ChatEventActions {
+  handleChatEvent(event: ChatEvent): void
+  handleRuntimeEvent(event: RuntimeEvent): void
+  handleAdmission(admission: ChatAdmission): void
+  refreshAdmissions(sessionKey: string, agentId?: string): Promise<void>
+}
+
+export type ChatStore = ChatState &
+  ChatSessionActions &
+  ChatHistoryActions &
+  ChatTurnActions &
+  ChatEventActions

@@ -1,8 +1,13 @@
 import type { ComponentType } from "react"
 import { AcpChatPage } from "../acp/page/acp-chat-page.tsx"
+import { onDemand } from "../files/on-demand.tsx"
 import type { ChatRuntime } from "./chat-runtimes.ts"
 
 /** The chat page of each runtime that there is. A setting that names another one leads to the first. */
 export const chatPages: Record<string, ComponentType> = {
   acp: AcpChatPage,
+  legacy: onDemand(async () => {
+    const { LegacyChatPage } = await import("../gateway-chat/page/legacy-chat-page.tsx")
+    return { default: LegacyChatPage }
+  }),
 } satisfies Record<ChatRuntime, ComponentType>

@@ -1,5 +1,5 @@
 /** The values of the setting `chatRuntime` that have a page. */
-export const chatRuntimes = ["acp"] as const
+export const chatRuntimes = ["acp", "legacy"] as const
 export type ChatRuntime = (typeof chatRuntimes)[number]
 
 export const hasRuntime = (name: string) => (chatRuntimes as readonly string[]).includes(name)

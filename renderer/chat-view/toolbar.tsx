@@ -4,6 +4,7 @@ import { reportHistoryFailure } from "../chat-state/sessions/switch.ts"
 import { useChatStore } from "../chat-state/store.ts"
 import { useAgentsStore } from "../core/stores/agents.ts"
 import { useArtifactPanelStore } from "../files/store.ts"
+import { cx } from "../ui/cx.ts"
 import { IconButton } from "../ui/icon-button.tsx"
 
 export interface ChatToolbarProps {
@@ -70,8 +71,15 @@ function AgentLabel() {
   const { t } = useTranslation("chat")
   const agentId = useChatStore(chat => chat.currentAgentId)
   const name = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId)?.name)
+  // Before the names have come, an id in their place would only give way again. The width holds any name.
+  const isKnown = useAgentsStore(({ agents, error }) => agents.length > 0 || error !== null)
   return (
-    <span className="mr-1 hidden min-w-0 items-center gap-1.5 text-[12px] text-muted lg:flex">
+    <span
+      className={cx(
+        "mr-1 hidden w-65 min-w-0 items-center justify-end gap-1.5 text-[12px] text-muted lg:flex",
+        !isKnown && "invisible",
+      )}
+    >
       <Bot size={14} aria-hidden className="shrink-0" />
       <span className="max-w-60 truncate">{t("toolbar.currentAgent", { agent: name || agentId })}</span>
     </span>

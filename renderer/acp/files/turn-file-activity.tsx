@@ -1,14 +1,13 @@
 import { Diff } from "lucide-react"
-import { useRef } from "react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
+import { RowsNearView } from "../../chat-view/rows-near-view.tsx"
 import { fileTypeFields } from "../../files/file-types.ts"
 import { buildWorkspacePreviewFile } from "../../files/open-modes.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
-import { useWasSeen } from "../../ui/use-was-seen.ts"
 import type { TurnFileSummary } from "../timeline/file-activity/types.ts"
 import { FileCardFrame } from "./file-card-frame.tsx"
 
@@ -17,52 +16,13 @@ interface FileActivityProps {
   workspaceRoot: string
 }
 
-/** A turn can change hundreds of files: they are drawn in groups, each once it comes near the view. */
-const filesPerGroup = 8
-const rowHeight = 34
-
 /** The files that a turn created, changed or deleted. */
-export function AcpTurnFileActivity({ summaries, workspaceRoot }: FileActivityProps) {
-  if (summaries.length === 0) return null
-  const starts = summaries.flatMap((_, index) => (index % filesPerGroup === 0 ? [index] : []))
-  return (
-    <div
-      data-testid="acp-turn-file-activity"
-      className="divide-y divide-line rounded-[10px] border border-line bg-surface"
-    >
-      {starts.map(start => (
-        <FileRows
-          key={start}
-          summaries={summaries.slice(start, start + filesPerGroup)}
-          workspaceRoot={workspaceRoot}
-          isDrawnAtOnce={start === 0}
-        />
-      ))}
-    </div>
+export const AcpTurnFileActivity = ({ summaries, workspaceRoot }: FileActivityProps) =>
+  summaries.length > 0 && (
+    <RowsNearView data-testid="acp-turn-file-activity" items={summaries} rowHeight={34}>
+      {summary => <FileRow key={summary.relativePath} summary={summary} workspaceRoot={workspaceRoot} />}
+    </RowsNearView>
   )
-}
-
-function FileRows({
-  summaries,
-  workspaceRoot,
-  isDrawnAtOnce,
-}: FileActivityProps & { isDrawnAtOnce: boolean }) {
-  const group = useRef<HTMLDivElement>(null)
-  const wasSeen = useWasSeen(group, isDrawnAtOnce)
-  const lines = summaries.length - 1
-  return (
-    <div
-      ref={group}
-      style={{ minHeight: summaries.length * rowHeight + lines }}
-      className="divide-y divide-line"
-    >
-      {wasSeen &&
-        summaries.map(summary => (
-          <FileRow key={summary.relativePath} summary={summary} workspaceRoot={workspaceRoot} />
-        ))}
-    </div>
-  )
-}
 
 function FileRow({ summary, workspaceRoot }: { summary: TurnFileSummary; workspaceRoot: string }) {
   const { t } = useTranslation("chat")

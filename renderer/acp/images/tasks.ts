@@ -1,5 +1,5 @@
+import { imageTaskIdFromSessionKey } from "../../chat-state/image-task-ids.ts"
 import type { ImageGenerationEvidence, ImageGenerationStart } from "./evidence/evidence.ts"
-import { imageTaskIdFromSessionKey } from "./evidence/task-ids.ts"
 
 export interface ImageTask {
   taskId: string

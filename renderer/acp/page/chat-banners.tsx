@@ -1,12 +1,12 @@
 import { FolderX, TriangleAlert } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { hasRuntime } from "../../chat-view/chat-runtimes.ts"
+import { Banner } from "../../chat-view/page/banner.tsx"
+import { chooseWorkspace } from "../../chat-view/page/choose-workspace.ts"
 import { messageText } from "../../core/message-text.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import { Button } from "../../ui/button.tsx"
 import { useAcpSessionStore } from "../session/store.ts"
-import { Banner } from "./banner.tsx"
-import { chooseWorkspace } from "./choose-workspace.ts"
 import { hasLoadFailed } from "./load-session.ts"
 
 export function WorkspaceUnavailableBanner({ path, readOnly }: { path: string; readOnly: boolean }) {

@@ -1,14 +1,15 @@
 import { type Ref, type RefObject, useMemo } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
+import { findAdmission, findRun } from "../../chat-view/runs.ts"
+import type { RowsHandle } from "../../chat-view/transcript/scrolled-rows.tsx"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { buildPreviewFile } from "../../files/open-modes.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
 import { useAcpSessionStore } from "../session/store.ts"
-import { AcpTranscript, type TranscriptHandle } from "../transcript/transcript.tsx"
+import { AcpTranscript } from "../transcript/transcript.tsx"
 import { realPath } from "./real-paths.ts"
 import { retryPrompt } from "./retry-prompt.ts"
-import { findAdmission, findRun } from "./runs.ts"
 import type { ChatPage } from "./use-chat-page.ts"
 import { useFileActivity } from "./use-file-activity.ts"
 
@@ -16,7 +17,7 @@ interface ChatTranscriptProps {
   page: ChatPage
   scrollRef: RefObject<HTMLElement | null>
   startMargin: number
-  ref: Ref<TranscriptHandle>
+  ref: Ref<RowsHandle>
 }
 
 /** The part of the page that is drawn anew while a reply streams in. */

@@ -1,12 +1,12 @@
 import type { RefObject } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
+import { useWorkspaceChoices } from "../../chat-view/page/use-page-place.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { PanelPlace } from "../../files/panel/panel-place.tsx"
 import { useArtifactPanelStore } from "../../files/store.ts"
 import type { ChatPage } from "./use-chat-page.ts"
 import { useFileActivity } from "./use-file-activity.ts"
 import { useLastWriting } from "./use-last-writing.ts"
-import { useWorkspaceChoices } from "./use-page-place.ts"
 
 interface PagePanelProps {
   page: ChatPage

@@ -1,11 +1,8 @@
 import i18next from "i18next"
+import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
+import type { QuestionEntry } from "../../chat-view/page/question-directory.tsx"
 import type { AcpMessageSegment, AcpTimeline } from "../timeline/types.ts"
 import { oneLine } from "../transcript/turn-steps.ts"
-
-export interface QuestionEntry {
-  itemId: string
-  title: string
-}
 
 const longestTitle = 64
 export const noQuestions: readonly QuestionEntry[] = []
@@ -29,7 +26,7 @@ export function questionEntries(timeline: AcpTimeline): readonly QuestionEntry[]
     questions.every((question, index) => question === last.questions[index])
   if (!isSame) {
     const entries = questions.map((question, index) => ({
-      itemId: question.id,
+      key: question.id,
       title: titleOf(question, index + 1),
     }))
     last = { questions, language: i18next.language, entries }
@@ -39,7 +36,7 @@ export function questionEntries(timeline: AcpTimeline): readonly QuestionEntry[]
 
 function titleOf({ parts }: AcpMessageSegment, number: number): string {
   for (const part of parts) {
-    if (part.kind === "markdown" && part.text.trim()) return oneLine(part.text, longestTitle)
+    if (part.kind === "markdown" && part.text.trim()) return oneLine(typedPrompt(part.text), longestTitle)
   }
   return i18next.t("chat:questionDirectory.fallback", { number })
 }

@@ -1,5 +1,4 @@
-import { composePrompt } from "../../chat-view/composer/compose-prompt.ts"
-import { clearDraft, getDraft } from "../../chat-view/composer/draft.ts"
+import { clearDraft, getDraft, holdsSentText } from "../../chat-view/composer/draft.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { keptPrompts } from "../session/kept-prompts.ts"
 import { useAcpSessionStore } from "../session/store.ts"
@@ -18,9 +17,7 @@ export function retryPrompt(messageId: string): void {
 /** The composer got the prompt back as well when it failed. */
 function isInComposer(messageId: string): boolean {
   const prompt = keptPrompts.get(messageId)
-  const { text, attachments } = getDraft()
   const stagingIds = prompt?.media?.map(({ stagingId }) => stagingId) ?? []
-  return (
-    prompt?.message === composePrompt(text) && attachments.map(({ id }) => id).join() === stagingIds.join()
-  )
+  const attachmentIds = getDraft().attachments.map(({ id }) => id)
+  return !!prompt && holdsSentText(prompt.message) && attachmentIds.join() === stagingIds.join()
 }

@@ -1,6 +1,7 @@
 import i18next from "i18next"
 import { toast } from "sonner"
 import { getEffectiveModelRefForSession } from "../../chat-state/effective-model.ts"
+import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { markSessionNotCreated } from "../../chat-state/sessions/change-session.ts"
 import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
@@ -33,7 +34,7 @@ export async function sendFromPage(
   }
 
   const media = mediaOf(attachments)
-  const title = text.trim() || media.map(({ fileName }) => fileName).join(", ")
+  const title = typedPrompt(text).trim() || media.map(({ fileName }) => fileName).join(", ")
   // Before the prompt: a chat that still counts as new would be prepared again, and emptied.
   acknowledgeAcpSessionCreated(sessionKey, workspacePath, title)
   const modelRef = getEffectiveModelRefForSession(sessionKey)

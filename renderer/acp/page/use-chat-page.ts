@@ -1,7 +1,7 @@
+import { usePagePlace } from "../../chat-view/page/use-page-place.ts"
 import { isGatewayInactive, isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useAcpSessionStore } from "../session/store.ts"
-import { usePagePlace } from "./use-page-place.ts"
 import { useSessionLoading } from "./use-session-loading.ts"
 import { useWorkspaceCheck } from "./use-workspace-check.ts"
 

@@ -49,12 +49,14 @@ export function useSessionLoading(session: SessionOfPage): boolean {
   // One that has failed is tried again when its page is opened, when the gateway is back and when the user asks for it.
   useEffect(() => {
     if (!canLoad) return
-    const repeatFailedLoad = (quiet: boolean) => {
-      if (!quiet && hasLoadFailed(sessionKey)) load()
+    const page = {
+      load: (quiet: boolean) => {
+        if (!quiet && hasLoadFailed(sessionKey)) load()
+      },
     }
-    repeatFailedLoad(false)
-    historyLoaders.add(repeatFailedLoad)
-    return () => void historyLoaders.delete(repeatFailedLoad)
+    page.load(false)
+    historyLoaders.add(page)
+    return () => void historyLoaders.delete(page)
   }, [canLoad, sessionKey, load])
 
   return !isLocal && !isOpen && !hasFailed && workspaceStatus !== "unavailable"

@@ -1,3 +1,4 @@
+import { historyLoaders } from "../../chat-state/history-loaders.ts"
 import { readLasting, writeLasting } from "../../core/lasting-storage.ts"
 import { viewOfPrompts } from "./prompt-view.ts"
 import { getSession, setSession } from "./state.ts"
@@ -41,10 +42,13 @@ export function forgetPrompt(messageId: string): void {
   changed(prompt.sessionKey)
 }
 
-/** With a chat its prompts go. */
-export function forgetPromptsOf(sessionKey: string): void {
-  for (const { messageId } of promptsOf(sessionKey)) forgetPrompt(messageId)
-}
+/** With a chat its prompts go, and while it has one it isn't taken for an unused chat. */
+historyLoaders.add({
+  forget: sessionKeys => {
+    for (const { messageId } of sessionKeys.flatMap(promptsOf)) forgetPrompt(messageId)
+  },
+  isInUse: sessionKey => promptsOf(sessionKey).length > 0,
+})
 
 /** The shown chat goes on under another number. What was sent before keeps the one that the host knows it by. */
 export function movePrompts(sessionKey: string, generation: number): void {

@@ -3,11 +3,12 @@ import { isCronSessionKey } from "../../../common/session-keys.ts"
 import { cronHistoryToSessionUpdates, fetchCronSessionHistory } from "../../chat-state/session-updates.ts"
 import type { SessionUpdate } from "../timeline/reducer.ts"
 import { backgroundSessions, contentOf, keepInBackground } from "./background.ts"
+import { applyEvents } from "./events.ts"
 import { followUnfinishedRun } from "./follow-unfinished-run.ts"
 import { askToLoad, endLoad, returnWaitingPrompt } from "./host-load.ts"
 import { imageEvidence } from "./image-evidence.ts"
 import { promptAt, promptsRead, showPromptsOf } from "./kept-prompts.ts"
-import { sendWaitingUnder } from "./prompts.ts"
+import { sendWaitingPrompt, sendWaitingUnder } from "./prompts.ts"
 import { contentOfLoaded, showLoadedSession } from "./show-loaded.ts"
 import { emptySession, getSession, setSession } from "./state.ts"
 import { cancelSupplements } from "./transcript/supplement.ts"
@@ -21,15 +22,22 @@ export function prepareLocalSession(place: SessionPlace): void {
   setSession(emptySession(place))
 }
 
+/** Loads the session that is shown once more. It stays as it is until the answer is there. */
+export async function reloadSession(): Promise<void> {
+  const { activeSessionKey: sessionKey, workspaceRoot, cwd } = getSession()
+  if (sessionKey && workspaceRoot && cwd) await loadSession({ sessionKey, workspaceRoot, cwd }, true)
+}
+
 /** True when the session is shown, false on failure or when another session was asked for meanwhile. */
-export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
+export async function loadSession(request: AcpLoadRequest, isShownAlready = false): Promise<boolean> {
   const { sessionKey } = request
   const before = leaveSession()
   const { number } = visit
   const isOvertaken = () => visit.number !== number
 
   const known = backgroundSessions.get(sessionKey)
-  setSession({ ...emptySession(request), ...(known && contentOf(known)), loading: true })
+  if (isShownAlready) setSession({ loading: true })
+  else setSession({ ...emptySession(request), ...(known && contentOf(known)), loading: true })
   showPromptsOf(sessionKey)
 
   const arrival = arrive(request, before, isOvertaken)
@@ -37,7 +45,8 @@ export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
   const first = await arrival
   if (!first || isOvertaken()) return false
   if (!first.success) {
-    endLoad(request, first.error)
+    if (isShownAlready) stayAsBefore(request)
+    else endLoad(request, first.error)
     return false
   }
   const cronUpdates = request.createIfMissing ? [] : await readCronHistory(sessionKey)
@@ -58,6 +67,14 @@ export async function loadSession(request: AcpLoadRequest): Promise<boolean> {
     console.error("A reply could not be followed to its end:", error),
   )
   return true
+}
+
+/** The host still has the session open as it was. */
+function stayAsBefore({ sessionKey }: AcpLoadRequest): void {
+  backgroundSessions.delete(sessionKey)
+  setSession({ loading: false })
+  applyEvents(visit.heldEvents.splice(0))
+  sendWaitingPrompt(sessionKey)
 }
 
 /** Answers what the next load has to wait for: the host sends a prompt only in the session that it has open. */

@@ -9,6 +9,7 @@ import type { AcpSessionActions, AcpSessionStore } from "./types.ts"
 import { applyPermissionRequest, applyUpdates } from "./updates.ts"
 // Follows every chat from its first load on.
 import "../images/index.ts"
+import "./written-elsewhere.ts"
 
 const actions: AcpSessionActions = {
   prepareLocalSession,

@@ -1,3 +1,6 @@
+import { attachedFileFromRef } from "../../chat-state/files/attached-files.ts"
+import { extractMediaAttachedMarkers } from "../../chat-state/files/media-markers.ts"
+import { fileMarkers, withoutPatterns } from "../../chat-state/message-text/user-text.ts"
 import { createAttachmentPart } from "./attachments.ts"
 import type { AcpMessagePart } from "./types.ts"
 import { asFilledText, asList, asNumber, asRecord, asText } from "./values.ts"
@@ -36,15 +39,35 @@ export function acpContentBlocksToParts(blocks: unknown, context: Omit<BlockCont
   return parts
 }
 
-/** A model that can't see gets its files described in words. The user sees the files. */
+/**
+ * A model that can't see gets its files described in words, and what was sent from the other chat page is named below
+ * the text. The user sees the files.
+ */
 export function contentBlockParts(block: unknown, context: BlockContext): AcpMessagePart[] {
-  const files = context.role === "user" ? describedFiles(block) : []
+  const described = context.role === "user" ? describedFiles(block) : []
+  const text = context.role === "user" ? (asText(asRecord(block)?.text) ?? "") : ""
+  const files = described.length > 0 ? described : namedFiles(text)
   if (files.length === 0) return [acpContentBlockToPart(block, context)]
-  return files.map(({ fileName, stagingId, ...file }, index) => {
-    const place = { ...context, blockIndex: context.blockIndex + index }
-    return attachmentPart({ ...file, name: fileName }, place, asFilledText(stagingId))
-  })
+  const typed = described.length > 0 ? "" : withoutPatterns(text, fileMarkers).trim()
+  const texts = typed ? [{ kind: "markdown" as const, text: typed }] : []
+  const start = context.blockIndex + texts.length
+  return [
+    ...texts,
+    ...files.map(({ fileName, stagingId, ...file }, index) =>
+      attachmentPart(
+        { ...file, name: fileName },
+        { ...context, blockIndex: start + index },
+        asFilledText(stagingId),
+      ),
+    ),
+  ]
 }
+
+const namedFiles = (text: string): Fields[] =>
+  extractMediaAttachedMarkers(text).map(marker => {
+    const { fileName, mimeType, filePath } = attachedFileFromRef(marker)
+    return { uri: filePath, fileName, mimeType }
+  })
 
 export const describedFiles = (block: unknown): Fields[] =>
   asList(applicationData(asRecord(block) ?? {}).described)

@@ -1,7 +1,7 @@
 import { useRef } from "react"
+import { useSteadyText } from "../../chat-view/transcript/use-steady-text.ts"
 import type { AcpMessageSegment } from "../timeline/types.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
-import { useSteadyText } from "./use-steady-text.ts"
 
 /** What came of the pictures that a call has ordered. */
 export function LatePictures({ items }: { items?: readonly AcpMessageSegment[] }) {

@@ -1,20 +1,16 @@
 import { renderToStaticMarkup } from "react-dom/server"
 import { expect, test } from "vitest"
+import { textPieces } from "../../chat-view/markdown/text-pieces.ts"
 import { AcpMarkdown } from "./markdown.tsx"
-import { textPieces } from "./text-pieces.ts"
 
 /** As the rows of a transcript show it. */
 function draw(text: string, isGrowing: boolean): string {
-  const pieces = textPieces({ kind: "markdown", text })
+  const pieces = textPieces(text)
   const last = pieces.findLastIndex(({ isNotes }) => !isNotes)
   return pieces
     .map((piece, index) =>
       renderToStaticMarkup(
-        <AcpMarkdown
-          text={piece.part.text}
-          addresses={piece.addresses}
-          isGrowing={isGrowing && index === last}
-        />,
+        <AcpMarkdown text={piece.text} addresses={piece.addresses} isGrowing={isGrowing && index === last} />,
       ),
     )
     .join("")

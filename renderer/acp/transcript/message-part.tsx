@@ -1,3 +1,5 @@
+import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
+import { UserBubble } from "../../chat-view/transcript/user-bubble.tsx"
 import { AcpAttachmentCard } from "../files/attachment-card.tsx"
 import { AcpGeneratedImagePart } from "../files/generated-image.tsx"
 import { UnsupportedContent } from "../files/unsupported-content.tsx"
@@ -11,7 +13,11 @@ interface MessagePartProps extends Omit<MarkdownProps, "text"> {
 
 export function AcpMessagePartView({ part, tone, ...markdown }: MessagePartProps) {
   if (part.kind === "markdown") {
-    return tone === "user" ? <TypedText text={part.text} /> : <AcpMarkdown text={part.text} {...markdown} />
+    return tone === "user" ? (
+      <UserBubble text={typedPrompt(part.text)} />
+    ) : (
+      <AcpMarkdown text={part.text} {...markdown} />
+    )
   }
   if (part.kind === "image") return <AcpGeneratedImagePart part={part} />
   return part.kind === "attachment" ? (
@@ -20,10 +26,3 @@ export function AcpMessagePartView({ part, tone, ...markdown }: MessagePartProps
     <UnsupportedContent message={part.message} />
   )
 }
-
-/** As it was typed: what the user writes is no Markdown. A log that was pasted scrolls in its own place. */
-const TypedText = ({ text }: { text: string }) => (
-  <div className="max-h-[480px] overflow-y-auto rounded-xl rounded-br-[4px] bg-accent-soft px-[12px] py-[8px] leading-[1.65] whitespace-pre-wrap wrap-anywhere">
-    {text}
-  </div>
-)

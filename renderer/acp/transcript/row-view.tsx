@@ -1,11 +1,10 @@
-import { Sparkles } from "lucide-react"
 import { memo } from "react"
-import { cx } from "../../ui/cx.ts"
+import { AgentMark } from "../../chat-view/transcript/agent-mark.tsx"
+import { RowFrame } from "../../chat-view/transcript/row-frame.tsx"
 import { RowContentView } from "./row-content.tsx"
 import type { TranscriptRow } from "./rows.ts"
 import { hasHead } from "./turn-head.tsx"
 
-/** A list of rows that are measured can have no margins. */
 function spaceAbove(row: TranscriptRow): string {
   switch (row.kind) {
     case "prompt":
@@ -32,34 +31,20 @@ export const TranscriptRowView = memo(({ row }: { row: TranscriptRow }) => {
   const isUserRow = row.groupId.startsWith("user-group:")
   const isHead = row.kind === "turn-head"
   return (
-    <div
+    <RowFrame
+      rowKey={row.key}
+      isUser={isUserRow}
       data-acp-group-id={row.groupId}
       data-acp-item-id={itemIdOf(row)}
-      data-row={row.key}
       id={row.kind === "prompt" ? promptAnchorId(row.item.id) : undefined}
       data-testid={isHead ? "acp-assistant-turn" : undefined}
-      className={cx(
-        "relative mx-auto w-full max-w-2xl",
-        spaceAbove(row),
-        isUserRow ? "flex flex-col items-end" : "pl-[35px]",
-      )}
+      className={spaceAbove(row)}
     >
-      {isHead && <Avatar />}
+      {isHead && <AgentMark data-testid="acp-assistant-avatar" />}
       <RowContentView row={row} />
-    </div>
+    </RowFrame>
   )
 }, haveSameContent)
-
-/** Stands beside the first thing in the turn, which may be the next row. */
-const Avatar = () => (
-  <span
-    aria-hidden
-    data-testid="acp-assistant-avatar"
-    className="absolute top-[21px] left-0 flex size-[25px] items-center justify-center rounded-lg border border-line bg-surface text-accent"
-  >
-    <Sparkles size={14} />
-  </span>
-)
 
 function itemIdOf(row: TranscriptRow): string | undefined {
   if ("item" in row) return row.item.id

@@ -1,5 +1,6 @@
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
+import { isPassingAdmission } from "../../chat-view/admission-text.ts"
 import type { PromptDelivery, TurnTiming } from "../session/types.ts"
 import type { TurnFileSummary } from "../timeline/file-activity/types.ts"
 import {
@@ -18,8 +19,8 @@ import type {
   AcpToolCallItem,
 } from "../timeline/types.ts"
 import { picturesByCall } from "./late-pictures.ts"
+import { type PartPiece, partPieces } from "./part-pieces.ts"
 import type { RecoveryText } from "./recovery-place.ts"
-import { type TextPiece, textPieces } from "./text-pieces.ts"
 import { writtenPart } from "./written-part.ts"
 
 /**
@@ -84,19 +85,23 @@ export interface RowSources {
   recovery?: { groupId: string; text: RecoveryText }
   /** The run that is going on, and the turn that it belongs to. */
   run?: { groupId: string; record: RunRecord }
-  /** Shown with the last turn. */
+  /** Shown with the turn that it concerns. */
   admission?: ChatAdmission
   /** What each turn did to files, by the turn's id. */
   changedFiles?: ReadonlyMap<string, readonly TurnFileSummary[]>
 }
 
-export function buildRows(sources: RowSources): TranscriptRow[] {
+export function buildRows({ admission, ...sources }: RowSources): TranscriptRow[] {
   const { groups } = sources
-  const lastTurn = groups.findLast(({ kind }) => kind === "assistant-turn")
+  // Before its answer begins, a new question doesn't concern the answer above it.
+  const concerned =
+    admission && isPassingAdmission(admission)
+      ? groups.at(-1)
+      : groups.findLast(({ kind }) => kind === "assistant-turn")
   return groups.flatMap((group, index) => {
     const next = groups[index + 1]
     const answeredId = next?.kind === "assistant-turn" ? next.userMessageId : undefined
-    return rowsOf(group, sources, { isLastTurn: group === lastTurn, answeredId })
+    return rowsOf(group, sources, { admission: group === concerned ? admission : undefined, answeredId })
   })
 }
 
@@ -104,20 +109,19 @@ export function buildRows(sources: RowSources): TranscriptRow[] {
 const known = new WeakMap<AcpTurnGroup, { parts: unknown[]; rows: TranscriptRow[] }>()
 
 interface GroupPlace {
-  isLastTurn: boolean
+  admission?: ChatAdmission
   /** The question that the next group answers. */
   answeredId?: string
 }
 
 function rowsOf(
   group: AcpTurnGroup,
-  sources: RowSources,
-  { isLastTurn, answeredId }: GroupPlace,
+  sources: Omit<RowSources, "admission">,
+  { admission, answeredId }: GroupPlace,
 ): TranscriptRow[] {
   const { timings, deliveries, isGroupFolded } = sources
   const run = sources.run?.groupId === group.id ? sources.run.record : undefined
   const recovery = sources.recovery?.groupId === group.id ? sources.recovery.text : undefined
-  const admission = isLastTurn ? sources.admission : undefined
   const changedFiles = sources.changedFiles?.get(group.id)
   const questionId = group.kind === "user" ? undefined : group.userMessageId
   const delivery = deliveries[questionId ?? ""]
@@ -199,7 +203,7 @@ function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[]
   const pieces = item.parts.flatMap((part): AnswerPiece[] => {
     if (part.kind !== "markdown") return [{ part }]
     const written = writtenPart(part, isGrowing)
-    return written ? textPieces(written) : []
+    return written ? partPieces(written) : []
   })
   const growing = isGrowing ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
   return pieces.map(({ part, addresses }, index) => [
@@ -215,6 +219,6 @@ function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[]
   ])
 }
 
-interface AnswerPiece extends Partial<Omit<TextPiece, "part">> {
+interface AnswerPiece extends Partial<Omit<PartPiece, "part">> {
   part: AcpMessagePart
 }

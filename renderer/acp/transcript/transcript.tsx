@@ -1,8 +1,8 @@
-import { type Ref, type RefObject, useEffect, useImperativeHandle, useMemo, useRef } from "react"
-import { Virtualizer, type VirtualizerHandle } from "virtua"
+import { type Ref, type RefObject, useEffect, useMemo } from "react"
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
+import { type RowsHandle, ScrolledRows } from "../../chat-view/transcript/scrolled-rows.tsx"
 import type { PromptDelivery, TurnTiming } from "../session/types.ts"
 import type { AcpFileActivity } from "../timeline/file-activity/types.ts"
 import { groupTimelineTurns } from "../timeline/turns.ts"
@@ -14,12 +14,6 @@ import { TranscriptRowView } from "./row-view.tsx"
 import { buildRows } from "./rows.ts"
 import { type TranscriptActions, TranscriptContext } from "./transcript-context.ts"
 import { useGroupFolds } from "./use-group-folds.ts"
-import { useKeptRows } from "./use-kept-rows.ts"
-import { ScrolledElement } from "./use-steady-text.ts"
-
-export interface TranscriptHandle {
-  scrollToItem(itemId: string): void
-}
 
 export interface TranscriptProps {
   snapshot: AcpTimeline
@@ -34,11 +28,9 @@ export interface TranscriptProps {
   /** What the transcript scrolls in, and the height of what stands above it there. */
   scrollRef: RefObject<HTMLElement | null>
   startMargin: number
-  ref?: Ref<TranscriptHandle>
+  /** The rows of the user's prompts have the keys of their items. */
+  ref?: Ref<RowsHandle>
 }
-
-/** Of a row that was never drawn. With a smaller guess, a jump would draw more rows than fit into the view. */
-const likelyHeight = 100
 
 const noTimings = {}
 const noDeliveries = {}
@@ -82,42 +74,18 @@ export function AcpTranscript({
     if (lastGroup?.kind === "assistant-turn") noteFinishedTools(sessionId, lastGroup.items)
   }, [sessionId, lastGroup])
 
-  const list = useRef<VirtualizerHandle>(null)
-  const newestRows = useRef(rows)
-  newestRows.current = rows
-  useImperativeHandle(ref, () => ({
-    scrollToItem(itemId) {
-      const index = newestRows.current.findIndex(row => row.key === itemId)
-      const { current: view } = list
-      if (!view || index < 0) return
-      // A smooth way draws all that lies between, which can be thousands of rows.
-      const distance = Math.abs(view.getItemOffset(index) - view.scrollOffset)
-      view.scrollToIndex(index, { align: "start", smooth: distance < 3 * view.viewportSize })
-    },
-  }))
-
   return (
     <FoldScope value={sessionId}>
       <TranscriptContext value={actions}>
-        <ScrolledElement value={scrollRef}>
-          <div
-            data-testid="acp-chat-timeline"
-            onPointerOver={event => noteHover(event.target)}
-            onPointerLeave={() => noteHover(null)}
-          >
-            <Virtualizer
-              ref={list}
-              data={rows}
-              scrollRef={scrollRef}
-              startMargin={startMargin}
-              bufferSize={200}
-              itemSize={likelyHeight}
-              keepMounted={useKeptRows(rows)}
-            >
-              {row => <TranscriptRowView key={row.key} row={row} />}
-            </Virtualizer>
-          </div>
-        </ScrolledElement>
+        <div
+          data-testid="acp-chat-timeline"
+          onPointerOver={event => noteHover(event.target)}
+          onPointerLeave={() => noteHover(null)}
+        >
+          <ScrolledRows ref={ref} rows={rows} scrollRef={scrollRef} startMargin={startMargin}>
+            {row => <TranscriptRowView key={row.key} row={row} />}
+          </ScrolledRows>
+        </div>
       </TranscriptContext>
     </FoldScope>
   )

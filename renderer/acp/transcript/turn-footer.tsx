@@ -1,8 +1,6 @@
-import { Check, Copy } from "lucide-react"
 import { useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { cx } from "../../ui/cx.ts"
-import { useCopy } from "../../ui/use-copy.ts"
+import { CopyTextButton } from "../../chat-view/transcript/copy-text-button.tsx"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpAssistantTurn } from "../timeline/turns.ts"
 import { PromptFailure } from "./prompt-failure.tsx"
@@ -31,9 +29,10 @@ export function TurnFooter({ turn, timing, failure, hasText, isHovered }: TurnFo
         <span />
       )}
       {hasText && (
-        <AcpCopyButton
+        <CopyTextButton
+          data-testid="acp-assistant-copy"
           text={() => turnCopyText(turn.items)}
-          className={cx("focus-visible:opacity-100", !isHovered && "opacity-0")}
+          isShown={isHovered}
         />
       )}
     </div>
@@ -56,22 +55,5 @@ function AcpTurnTimer({ timing }: { timing: TurnTiming }) {
     <span data-testid="acp-turn-duration" className="truncate tabular-nums">
       {isRunning ? t("acp.turnElapsed", { duration }) : t("acp.turnDuration", { duration })}
     </span>
-  )
-}
-
-function AcpCopyButton({ text, className }: { text: () => string; className?: string }) {
-  const { t } = useTranslation("chat")
-  const { copied, copy } = useCopy()
-  const Icon = copied ? Check : Copy
-  return (
-    <button
-      type="button"
-      data-testid="acp-assistant-copy"
-      onClick={() => copy(text())}
-      className={cx("flex shrink-0 items-center gap-1.5 rounded-sm hover:text-ink", className)}
-    >
-      <Icon size={13} aria-hidden />
-      {copied ? t("acp.copied") : t("acp.copy")}
-    </button>
   )
 }

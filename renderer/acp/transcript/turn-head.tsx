@@ -1,7 +1,9 @@
 import { useMemo } from "react"
 import { useTranslation } from "react-i18next"
+import { admissionText, isPassingAdmission } from "../../chat-view/admission-text.ts"
 import { ExecutionGraph } from "../../chat-view/execution-graph/execution-graph.tsx"
-import { admissionText } from "./admission-text.ts"
+import { hasRunStatus } from "../../chat-view/execution-graph/run-status.ts"
+import { cx } from "../../ui/cx.ts"
 import { useOpenWish } from "./folds.ts"
 import type { RowOf } from "./rows.ts"
 import { useTranscriptActions } from "./transcript-context.ts"
@@ -11,10 +13,11 @@ type Head = RowOf<"turn-head">
 
 /** What the agent did on the way to its answer is worth a line; an answer alone is not. */
 const hasGraph = ({ turn, run }: Head) =>
-  run !== undefined ||
+  hasRunStatus(run) ||
   turn.items.some(({ kind }) => kind === "tool-call" || kind === "thought" || kind === "plan")
 
-export const hasHead = (head: Head) => head.admission !== undefined || hasGraph(head)
+export const hasHead = (head: Head) =>
+  hasGraph(head) || (head.admission !== undefined && !isPassingAdmission(head.admission))
 
 export function TurnHead({ row }: { row: Head }) {
   const { t } = useTranslation("chat")
@@ -23,7 +26,15 @@ export function TurnHead({ row }: { row: Head }) {
     <div className="flex flex-col gap-[12px]">
       {hasGraph(row) && <TurnGraph row={row} />}
       {admission && (
-        <p role="status" data-testid="chat-admission-state" className="text-[12px] text-muted">
+        // What will be gone soon stands in the space above the answer, so that nothing moves then.
+        <p
+          role="status"
+          data-testid="chat-admission-state"
+          className={cx(
+            "text-[12px] text-muted",
+            isPassingAdmission(admission) && "absolute top-[2px] leading-[16px]",
+          )}
+        >
           {admissionText(admission, t)}
         </p>
       )}

@@ -1,4 +1,4 @@
-import { blockTexts, messageFields } from "./content.ts"
+import { blockTexts, type MessageFields, messageFields } from "./content.ts"
 import { stripMediaReferences } from "./media-references.ts"
 import { isImageGenerationFiller, isSilentReplyText, stripSilentReplyLines } from "./silent-replies.ts"
 import { collapseTextSnapshots, incrementalTextSegments } from "./text-snapshots.ts"
@@ -6,9 +6,17 @@ import { cleanUserMessageText } from "./user-text.ts"
 
 const cleanReplyText = (text: string) => stripSilentReplyLines(stripMediaReferences(text))
 
-/** What the user reads of a message; empty when there is nothing to show. */
+const known = new WeakMap<object, string>()
+
+/** What the user reads of a message; empty when there is nothing to show. Many ask, and no message ever changes. */
 export function extractMessageText(message: unknown): string {
-  const { role, content, text } = messageFields(message)
+  const fields = messageFields(message)
+  const text = known.get(fields) ?? readText(fields)
+  known.set(fields, text)
+  return text
+}
+
+function readText({ role, content, text }: MessageFields): string {
   const source =
     typeof content === "string"
       ? content

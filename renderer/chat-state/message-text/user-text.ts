@@ -8,7 +8,12 @@ const braced = "\\s*\\{[\\s\\S]*?\\}\\s*"
 const restOfLine = "[^\\n]*\\s*"
 const atStart = (pattern: string) => new RegExp(`^${pattern}`, "i")
 
-export const fileMarkers = [/(?<!\s)\s*\[media attached:[^\]]*\]/g, /(?<!\s)\s*\[message_id:\s*[^\]]+\]/g]
+export const fileMarkers = [
+  /(?<!\s)\s*\[media attached:[^\]]*\]/g,
+  // A file that was sent along on the other chat page, on a line of its own.
+  /(?:^|\n)\[Resource link(?: \((?:\\.|[^\\()[\]])*\))?\](?: .*)?/g,
+  /(?<!\s)\s*\[message_id:\s*[^\]]+\]/g,
+]
 
 export const senderHeaders = ["Sender\\s*\\([^)]*\\)\\s*:", "Sender\\s*:"].flatMap(header =>
   [fenced, braced, restOfLine].map(value => atStart(header + value)),

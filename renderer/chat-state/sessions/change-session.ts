@@ -1,27 +1,30 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import { logged, succeeded } from "../../core/stores/succeeded.ts"
 import { getChat, setChat } from "../state.ts"
-import type { ChannelSession } from "../types.ts"
+import type { ChannelSession, SessionFields } from "../types.ts"
 import { findSession, withEntry } from "./entries.ts"
 import { unlistedSessions } from "./memory.ts"
 import { recordTitleOutcome, titleVersion } from "./title-requests.ts"
 import { truncateTitle } from "./title-text.ts"
 
 /** The gateway has been asked to create the session: from now on it is no longer only ours. */
-export function acknowledgeAcpSessionCreated(
+export const acknowledgeAcpSessionCreated = (key: string, workspacePath?: string, firstUserText?: string) =>
+  setChat(chat => writtenIn(chat, key, { workspacePath, text: firstUserText }))
+
+/** The fields that list a session in which the user writes. A new one is called after its first words. */
+export function writtenIn(
+  { sessions, sessionLabels, sessionUserActivity }: SessionFields,
   key: string,
-  workspacePath?: string,
-  firstUserText?: string,
-): void {
-  const { sessions, sessionLabels, sessionUserActivity } = getChat()
-  const title = truncateTitle(firstUserText)
+  { workspacePath, text }: { workspacePath?: string; text?: string },
+): Partial<SessionFields> {
+  const title = truncateTitle(text)
   const needsTitle = title && !sessionLabels[key]
   unlistedSessions.add(key)
-  setChat({
+  return {
     sessions: withEntry(sessions, key, { ...(workspacePath && { workspacePath }), createdLocally: false }),
     sessionUserActivity: { ...sessionUserActivity, [key]: Date.now() },
     ...(needsTitle && { sessionLabels: { ...sessionLabels, [key]: title } }),
-  })
+  }
 }
 
 /** It is only ours again, and its next prompt asks the gateway once more. */

@@ -1,13 +1,16 @@
 import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
-import { forgetPromptsOf } from "../../acp/session/kept-prompts.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { succeeded } from "../../core/stores/succeeded.ts"
-import { loadHistory } from "../history-loaders.ts"
-import { getChat, idleRunState, setChat } from "../state.ts"
+import { forgetSessionsElsewhere } from "../history-loaders.ts"
+import { withoutRunsOf } from "../runs/slice.ts"
+import { getChat, setChat } from "../state.ts"
+import { initialTurn } from "../turn/slice.ts"
 import type { ChatState } from "../types.ts"
 import { findSession, newChatEntry, withoutSessions } from "./entries.ts"
-import { deletions, forgetSession, nextOperation, operations } from "./memory.ts"
+import { forgetSession } from "./forget.ts"
+import { loadOpenedSession } from "./load-opened.ts"
+import { deletingSessions, deletions, nextOperation, operations } from "./memory.ts"
 import { newSessionKey } from "./new-session.ts"
 import { reportHistoryFailure } from "./switch.ts"
 import { forgetTitleState } from "./title-requests.ts"
@@ -16,6 +19,7 @@ import { forgetTitleState } from "./title-requests.ts"
 async function deleteOnHost(key: string, caller: string): Promise<{ error?: string }> {
   // Its agent would work on, for nobody.
   hostApi.gateway.rpc("chat.abort", { sessionKey: key }).catch(() => {})
+  deletingSessions.add(key)
   try {
     succeeded(await hostApi.sessions.delete(key), "Failed to delete session")
     return {}
@@ -24,6 +28,8 @@ async function deleteOnHost(key: string, caller: string): Promise<{ error?: stri
     if (findSession(getChat().sessions, key)?.createdLocally) return {}
     console.warn(`[${caller}] The host could not delete ${key}:`, error)
     return { error: errorMessage(error) }
+  } finally {
+    deletingSessions.delete(key)
   }
 }
 
@@ -36,7 +42,7 @@ export async function deleteSession(key: string): Promise<{ error?: string }> {
   if (answer.error) deletions.delete(key)
   else deletions.set(key, nextOperation())
   forget([key])
-  if (showRemaining([key])) loadHistory().catch(reportHistoryFailure)
+  if (showRemaining([key])) loadOpenedSession().catch(reportHistoryFailure)
   return answer
 }
 
@@ -56,29 +62,41 @@ export async function deleteSessions(
   const operation = nextOperation()
   for (const key of deletedKeys) deletions.set(key, operation)
   forget(deletedKeys)
-  if (showRemaining(deletedKeys)) await loadHistory()
+  if (showRemaining(deletedKeys)) await loadOpenedSession()
   return { deletedKeys, failedKeys }
+}
+
+/** An agent was deleted with its chats. The host has ended what was under way there. */
+export function forgetAgent(agentId: string): void {
+  const { sessions, currentSessionKey } = getChat()
+  const keys = new Set([currentSessionKey, ...sessions.map(({ key }) => key)])
+  const own = [...keys].filter(key => agentIdFromSessionKey(key).toLowerCase() === agentId.toLowerCase())
+  const operation = nextOperation()
+  for (const key of own) deletions.set(key, operation)
+  forget(own)
+  // A new chat with this agent would bring it back.
+  if (showRemaining(own, "agent:main")) loadOpenedSession().catch(reportHistoryFailure)
 }
 
 function forget(keys: readonly string[]): void {
   for (const key of keys) {
     forgetSession(key)
     forgetTitleState(key)
-    forgetPromptsOf(key)
   }
+  forgetSessionsElsewhere(keys)
 }
 
 /** Takes the sessions out of the list. True when the shown one was among them and another is shown now. */
-function showRemaining(keys: readonly string[]): boolean {
+function showRemaining(keys: readonly string[], agent?: string): boolean {
   const state = getChat()
-  const remaining = withoutSessions(state, keys)
+  const remaining = { ...withoutSessions(state, keys), ...withoutRunsOf(state, keys) }
   const isShown = keys.includes(state.currentSessionKey)
-  setChat(isShown ? { ...remaining, ...firstOf(remaining.sessions) } : remaining)
+  setChat(isShown ? { ...remaining, ...firstOf(remaining.sessions, agent) } : remaining)
   return isShown && remaining.sessions.length > 0
 }
 
-function firstOf(sessions: ChatState["sessions"]): Partial<ChatState> {
-  const key = sessions[0]?.key ?? newSessionKey()
+function firstOf(sessions: ChatState["sessions"], agent?: string): Partial<ChatState> {
+  const key = sessions[0]?.key ?? newSessionKey(agent)
   return {
     ...(!sessions.length && { sessions: [newChatEntry(key)] }),
     currentSessionKey: key,
@@ -86,8 +104,6 @@ function firstOf(sessions: ChatState["sessions"]): Partial<ChatState> {
     messages: [],
     loading: false,
     loadingMoreHistory: false,
-    ...idleRunState,
-    error: null,
-    runError: null,
+    ...initialTurn,
   }
 }

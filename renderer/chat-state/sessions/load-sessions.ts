@@ -1,14 +1,15 @@
 import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { loadHistory } from "../history-loaders.ts"
-import { defaultSessionKey, getChat, setChat } from "../state.ts"
+import { getChat, setChat } from "../state.ts"
+import { reconcileRunState } from "../turn/missed-end.ts"
 import type { ChatSessionSummary, ChatState } from "../types.ts"
 import { findSession, newChatEntry } from "./entries.ts"
 import { pickFallbackSessionKey } from "./fallback-session.ts"
+import { loadOpenedSession } from "./load-opened.ts"
 import { deletions, nextOperation, operations, unlistedSessions } from "./memory.ts"
 import { mergeSessions } from "./merge-list.ts"
 import { readSessionRecords, sessionAliases } from "./read-records.ts"
-import { reconcileRunState } from "./run-state.ts"
+import { defaultSessionKey } from "./slice.ts"
 import { classifyHeartbeatOnlySessions } from "./summaries.ts"
 import { openSession } from "./switch.ts"
 import { resolveTitles, seedSessionLabels } from "./titles.ts"
@@ -58,14 +59,13 @@ async function readSessions(): Promise<void> {
   lastReadAt = Date.now()
   const isGone = (key: string) => heartbeats.has(key) || (deletions.get(key) ?? 0) > operation
   const before = getChat().currentSessionKey
-  applyList(
-    records.filter(({ key }) => !isGone(key)),
-    heartbeats,
-  )
+  const listed = records.filter(({ key }) => !isGone(key))
+  for (const { key } of listed) deletions.delete(key)
+  applyList(listed, heartbeats)
   reconcileRunState()
   seedSessionLabels(getChat().sessions)
   resolveTitles().catch(error => console.error("Failed to find titles for the chats:", error))
-  if (getChat().currentSessionKey !== before) await loadHistory()
+  if (getChat().currentSessionKey !== before) await loadOpenedSession()
 }
 
 function applyList(listed: ChatSessionSummary[], heartbeats: ReadonlySet<string>): void {

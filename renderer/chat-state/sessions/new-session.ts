@@ -9,13 +9,15 @@ export function newSession(): void {
   openSession(key, newChatEntry(key))
 }
 
-/** No chat had it before, so nothing that is still on its way to another one can reach it. */
-export function newSessionKey(): string {
+function currentAgent(): string {
   const { currentSessionKey, sessions } = getChat()
-  const agentKey = [currentSessionKey, ...sessions.map(({ key }) => key)].find(key =>
-    key.startsWith("agent:"),
-  )
-  const agent = agentKey?.split(":", 2).join(":") ?? "agent:main"
+  const keys = [currentSessionKey, ...sessions.map(({ key }) => key)]
+  const agentKey = keys.find(key => key.startsWith("agent:"))
+  return agentKey?.split(":", 2).join(":") ?? "agent:main"
+}
+
+/** No chat had it before, so nothing that is still on its way to another one can reach it. */
+export function newSessionKey(agent = currentAgent()): string {
   const now = Date.now()
   const key = `${agent}:session-${now}`
   createdAt.set(key, now)

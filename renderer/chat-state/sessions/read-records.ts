@@ -1,3 +1,4 @@
+import { typedPrompt } from "../message-text/typed-prompt.ts"
 import { toMillis } from "../to-millis.ts"
 import type { ChatSessionSummary } from "../types.ts"
 
@@ -17,7 +18,7 @@ function readRecord(record: Fields): ChatSessionSummary {
     sessionId: text(record.sessionId),
     label: text(record.label),
     displayName: text(record.displayName),
-    derivedTitle: text(record.derivedTitle),
+    derivedTitle: text(typedPrompt(text(record.derivedTitle) ?? "")),
     lastMessagePreview: text(record.lastMessagePreview),
     thinkingLevel: text(record.thinkingLevel),
     model: text(record.model),

@@ -5,7 +5,8 @@ import common from "../../locales/en/common.json" with { type: "json" }
 import { resetChatStateForAccountSwitch } from "../account-switch.ts"
 import { historyLoaders } from "../history-loaders.ts"
 import { useChatStore } from "../store.ts"
-import { syncCachedSessionRunIdle } from "./run-state.ts"
+import { syncCachedSessionRunIdle } from "../turn/background.ts"
+import { forgetAgent } from "./delete-sessions.ts"
 
 const host = fakeHost()
 const chat = useChatStore.getState
@@ -25,7 +26,7 @@ beforeEach(() => {
   resetChatStateForAccountSwitch()
   loadHistory.mockClear()
   historyLoaders.clear()
-  historyLoaders.add(loadHistory)
+  historyLoaders.add({ load: loadHistory })
   host.answers["sessions.summaries"] = { success: true, summaries: [] }
   host.answers["sessions.delete"] = { success: true }
   for (const method of ["warn", "error"] as const) vi.spyOn(console, method).mockImplementation(() => {})
@@ -254,4 +255,22 @@ test("another account begins with nothing, and old answers don't count", async (
   resetChatStateForAccountSwitch()
   await loading
   expect(chat()).toMatchObject({ sessions: [], sessionsListed: false, currentSessionKey: "agent:main:main" })
+})
+
+test("a chat in which something is under way elsewhere is not taken for an unused one", async () => {
+  await list(session("old"))
+  chat().newSession()
+  const key = chat().currentSessionKey
+  const loader = { isInUse: (asked: string) => asked === key, forget: vi.fn() }
+  historyLoaders.add(loader)
+  chat().switchSession("agent:main:old")
+  expect(keys()).toContain(key)
+  await chat().deleteSession(key)
+  expect(loader.forget).toHaveBeenCalledWith([key])
+})
+
+test("the chats of a deleted agent go, and no new one begins with it", async () => {
+  await list({ key: "agent:sales:main", updatedAt: 1e12 })
+  forgetAgent("Sales")
+  expect(keys()).toEqual([expect.stringMatching(/^agent:main:session-/)])
 })

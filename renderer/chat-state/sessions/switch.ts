@@ -1,18 +1,18 @@
 import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
-import { clearFilePrefetchCache } from "../file-baselines.ts"
-import { loadHistory } from "../history-loaders.ts"
-import { getChat, idleRunState, setChat } from "../state.ts"
+import { historyPageSize } from "../history/load/load-rules.ts"
+import { copyMessages, snapshots } from "../history/snapshots.ts"
+import { isInUseElsewhere } from "../history-loaders.ts"
+import { getChat, setChat } from "../state.ts"
+import { backgroundRuns } from "../turn/background.ts"
+import { initialTurn, runStateOf } from "../turn/slice.ts"
 import type { ChatSessionSummary, ChatState } from "../types.ts"
 import { findSession, withEntry, withoutSessions } from "./entries.ts"
-import { backgroundRuns, createdAt, snapshots } from "./memory.ts"
-import { runStateOf } from "./run-state.ts"
-
-const historyPageSize = 200
+import { loadOpenedSession } from "./load-opened.ts"
+import { createdAt } from "./memory.ts"
 
 /** Shows a session as it was left. Whoever calls this has its history loaded. */
 export function openSession(key: string, entry: Partial<ChatSessionSummary> = {}): void {
   keepCurrentSession()
-  clearFilePrefetchCache()
   const state = getChat()
   const left = state.currentSessionKey
   const remaining = isUnused(state, left) ? withoutSessions(state, [left]) : state
@@ -29,16 +29,15 @@ export function openSession(key: string, entry: Partial<ChatSessionSummary> = {}
     loadingMoreHistory: false,
     hasMoreHistory: (snapshot?.messages.length ?? 0) >= historyPageSize,
     thinkingLevel: snapshot?.thinkingLevel ?? state.thinkingLevel,
-    ...(backgroundRuns.get(key) ?? idleRunState),
-    error: null,
-    runError: null,
+    ...initialTurn,
+    ...backgroundRuns.get(key),
   })
 }
 
 export function switchSession(key: string): void {
   if (key === getChat().currentSessionKey) return
   openSession(key, { displayName: key })
-  loadHistory().catch(reportHistoryFailure)
+  loadOpenedSession().catch(reportHistoryFailure)
 }
 
 export const reportHistoryFailure = (error: unknown) =>
@@ -62,9 +61,7 @@ export function selectAcpSession(key: string, workspacePath = ""): void {
     loading: false,
     loadingMoreHistory: false,
     hasMoreHistory: false,
-    ...idleRunState,
-    error: null,
-    runError: null,
+    ...initialTurn,
     thinkingLevel: null,
   })
 }
@@ -82,7 +79,7 @@ function isUnused(state: ChatState, key: string): boolean {
   const isEmpty = key === state.currentSessionKey ? state.messages.length === 0 : !snapshots.has(key)
   const isKnown =
     key in state.sessionLastActivity || key in state.sessionUserActivity || key in state.sessionLabels
-  return isEmpty && !isKnown && !key.endsWith(":main")
+  return isEmpty && !isKnown && !key.endsWith(":main") && !isInUseElsewhere(key)
 }
 
 function keepCurrentSession(): void {
@@ -91,9 +88,3 @@ function keepCurrentSession(): void {
   backgroundRuns.set(key, runStateOf(state))
   if (messages.length) snapshots.set(key, { messages: copyMessages(messages), thinkingLevel })
 }
-
-const copyMessages = (messages: ChatState["messages"]) =>
-  messages.map(message => ({
-    ...message,
-    ...(message._attachedFiles && { _attachedFiles: message._attachedFiles.map(file => ({ ...file })) }),
-  }))

@@ -1,5 +1,6 @@
 import { isAutomaticTitle } from "../../../common/chat-title.ts"
 import { stripInternalBlocks } from "../message-text/internal-blocks.ts"
+import { typedPrompt } from "../message-text/typed-prompt.ts"
 import {
   conversationHeaders,
   fileMarkers,
@@ -10,11 +11,13 @@ import type { ChatSessionSummary } from "../types.ts"
 
 const metadata = [/^```json\n[\s\S]*?```\s*/i, /^\{[\s\S]*?\}\s*/]
 /** A preview may end before the block does. */
-const openInternalBlock = /\[TESSRO_INTERNAL_[\s\S]*$/
+const openInternalBlock = /\[(?:TESSRO_INTERNAL_|media attached:)[\s\S]*$/
 
 export function cleanTitleText(text: string): string {
   const patterns = [...senderHeaders, ...metadata, ...fileMarkers, ...conversationHeaders]
-  return stripInternalBlocks(withoutPatterns(text, patterns).trim()).replace(openInternalBlock, "").trim()
+  return stripInternalBlocks(withoutPatterns(typedPrompt(text), patterns).trim())
+    .replace(openInternalBlock, "")
+    .trim()
 }
 
 export function truncateTitle(text: string | null | undefined, maximum = 50): string {

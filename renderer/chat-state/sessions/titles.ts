@@ -1,4 +1,4 @@
-import { classifyHistoryError } from "../history/errors.ts"
+import { classifyHistoryError } from "../history/load/error-kinds.ts"
 import { getChat, setChat } from "../state.ts"
 import type { ChatSessionSummary } from "../types.ts"
 import { applySessionSummaries, fetchSessionSummaries } from "./summaries.ts"

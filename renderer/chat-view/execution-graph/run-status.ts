@@ -7,27 +7,33 @@ export interface RunStatus {
   tone: "neutral" | "ok" | "danger"
 }
 
-/** The line that says how a run fares, when there is something to say. */
-export function runStatusOf(run: RunRecord | null | undefined, t: TFunction<"chat">): RunStatus | undefined {
+type Run = RunRecord | null | undefined
+
+/** How a run fares, when there is something to say. That it has ended well is nothing without evidence. */
+function statusKind(run: Run) {
   if (!run) return undefined
-  const { status, taskPhase, verificationFailures = [] } = run
-  if (status === "blocked") {
-    return { label: t("executionGraph.blocked"), detail: run.blockedReason, tone: "danger" }
-  }
-  if (status === "aborted") return { label: t("executionGraph.cancelled"), tone: "neutral" }
-  if (status === "completed") return { label: t("executionGraph.completedWithEvidence"), tone: "ok" }
-  if (verificationFailures.length > 0) {
-    return {
-      label: t("executionGraph.verificationFailed"),
-      detail: verificationFailures.join(", "),
-      tone: "danger",
-    }
-  }
-  if (taskPhase === "verifying" || status === "verifying") {
-    return { label: t("executionGraph.verifying"), tone: "neutral" }
-  }
-  if (taskPhase === "continuing") {
-    const round = run.continuationRound || 1
-    return { label: t("executionGraph.continuing", { round }), tone: "neutral" }
+  const { status, taskPhase, verificationFailures = [], completionEvidence = [] } = run
+  if (status === "blocked") return "blocked"
+  if (status === "aborted") return "cancelled"
+  if (status === "completed") return completionEvidence.length > 0 ? "completedWithEvidence" : undefined
+  if (verificationFailures.length > 0) return "verificationFailed"
+  if (taskPhase === "verifying" || status === "verifying") return "verifying"
+  return taskPhase === "continuing" ? "continuing" : undefined
+}
+
+export const hasRunStatus = (run: Run): boolean => statusKind(run) !== undefined
+
+const tones = { blocked: "danger", verificationFailed: "danger", completedWithEvidence: "ok" } as const
+
+/** The line that tells it. */
+export function runStatusOf(run: Run, t: TFunction<"chat">): RunStatus | undefined {
+  const kind = statusKind(run)
+  if (!run || !kind) return undefined
+  const { blockedReason, verificationFailures = [], continuationRound } = run
+  const details = { blocked: blockedReason, verificationFailed: verificationFailures.join(", ") }
+  return {
+    label: t(`executionGraph.${kind}`, { round: continuationRound || 1 }),
+    detail: kind in details ? details[kind as keyof typeof details] : undefined,
+    tone: kind in tones ? tones[kind as keyof typeof tones] : "neutral",
   }
 }

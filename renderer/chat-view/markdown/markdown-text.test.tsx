@@ -1,6 +1,9 @@
 import { renderToStaticMarkup } from "react-dom/server"
 import { expect, test } from "vitest"
-import { AcpMarkdown } from "../../acp/transcript/markdown.tsx"
+import { baseElements } from "./elements.tsx"
+import { MarkdownView } from "./markdown-view.tsx"
+
+const draw = (text: string) => renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} />)
 
 test.each([
   ["quotes", `${">".repeat(4000)} the end`],
@@ -8,7 +11,7 @@ test.each([
   ["pictures", `${"![".repeat(3000)} the end ${"](http://a)".repeat(3000)}`],
   ["a formula", `$${"{".repeat(10_000)}x${"}".repeat(10_000)}$ the end`],
 ])("a reply of %s within each other doesn't bring the page down", (_name, text) => {
-  expect(renderToStaticMarkup(<AcpMarkdown text={text} />)).toContain("the end")
+  expect(draw(text)).toContain("the end")
 })
 
 test.each([
@@ -18,9 +21,9 @@ test.each([
   ],
   ["Between $5–$10, and $HOME and $PATH", "Between $5–$10, and $HOME and $PATH"],
 ])("%j has no formula", (text, html) => {
-  expect(renderToStaticMarkup(<AcpMarkdown text={text} />)).toContain(html)
+  expect(draw(text)).toContain(html)
 })
 
 test.each(["the $n$th", "$ x + 1 $", "$$a$$5", "$\\alpha$, for $5"])("%j has one formula", text => {
-  expect(renderToStaticMarkup(<AcpMarkdown text={text} />).split('class="katex"')).toHaveLength(2)
+  expect(draw(text).split('class="katex"')).toHaveLength(2)
 })

@@ -8,7 +8,7 @@ import { plugins } from "./plugins.ts"
 import { remember } from "./remember.ts"
 import { completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
 
-interface MarkdownTextProps {
+export interface MarkdownTextProps {
   text: string
   /** Names of addresses that the text uses, when it is a piece of a longer one. */
   addresses?: string

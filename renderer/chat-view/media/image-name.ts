@@ -1,3 +1,5 @@
+import { percentDecoded } from "../../core/file-addresses.ts"
+
 const types: Record<string, string> = {
   jpg: "image/jpeg",
   jpeg: "image/jpeg",
@@ -17,13 +19,5 @@ export function imageTypeOf(name: string): string {
 export function imageNameOf(address: string, alt = ""): string {
   const path = URL.parse(address)?.pathname ?? address.replace(/[?#].*$/s, "")
   const segment = path.split("/").at(-1) ?? ""
-  return alt.trim() || decoded(segment) || "image"
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
+  return alt.trim() || percentDecoded(segment) || "image"
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { imageTaskIdFromKey, imageTaskIdFromSessionKey } from "../../../chat-state/image-task-ids.ts"
 import { collectImageCandidates } from "./candidates.ts"
 import { type ImageGenerationEvidence, imageGenerationEvidenceKey } from "./evidence.ts"
 import {
@@ -6,7 +7,6 @@ import {
   imageGenerationEvidenceFromRuntimeEvent,
 } from "./gateway-events.ts"
 import { referencedPictures, replyCaption } from "./replies.ts"
-import { imageTaskIdFromKey, imageTaskIdFromSessionKey } from "./task-ids.ts"
 import { imageGenerationFromTranscript } from "./transcript.ts"
 
 const [one, two] = ["11111111-2222-3333-4444-555555555555", "99999999-2222-3333-4444-555555555555"]

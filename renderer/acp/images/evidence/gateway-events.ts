@@ -1,9 +1,9 @@
+import { imageTaskIdFromKey } from "../../../chat-state/image-task-ids.ts"
 import { asRecord, asText } from "../../timeline/values.ts"
 import { attachedFiles, collectImageCandidates, type ImageCandidate, withoutRepeated } from "./candidates.ts"
 import { carriesMedia, deliveryCaption, isFailedDelivery } from "./delivery-tests.ts"
 import { captionFields, type ImageGenerationEvidence, joinedKeys } from "./evidence.ts"
 import { referencedPictures, replyCaption } from "./replies.ts"
-import { imageTaskIdFromKey } from "./task-ids.ts"
 import { filledText, isToolResult, roleOf, textOf } from "./values.ts"
 
 /** What the gateway tells its chat clients: wrapped in a payload, as an event, or as a bare message. */

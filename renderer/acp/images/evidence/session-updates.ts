@@ -1,4 +1,5 @@
 import type { AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
+import { startedTaskId } from "../../../chat-state/image-task-ids.ts"
 import { asList, asRecord, asText } from "../../timeline/values.ts"
 import { collectImageCandidates, withoutRepeated } from "./candidates.ts"
 import { deliveryCaption, isChatDelivery } from "./delivery-tests.ts"
@@ -9,7 +10,6 @@ import {
   joinedKeys,
   startOf,
 } from "./evidence.ts"
-import { startedTaskId } from "./task-ids.ts"
 import { filledText } from "./values.ts"
 
 const updateOf = ({ notification }: AcpSessionUpdateEnvelope) =>

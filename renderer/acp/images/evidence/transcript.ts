@@ -1,3 +1,4 @@
+import { imageTaskIdFromKey, startedTaskId } from "../../../chat-state/image-task-ids.ts"
 import { asRecord } from "../../timeline/values.ts"
 import { collectImageCandidates, type ImageCandidate } from "./candidates.ts"
 import { deliveryCaption, isChatDelivery } from "./delivery-tests.ts"
@@ -9,7 +10,6 @@ import {
   startOf,
 } from "./evidence.ts"
 import { referencedPictures, replyCaption } from "./replies.ts"
-import { imageTaskIdFromKey, startedTaskId } from "./task-ids.ts"
 import { filledText, isToolResult, roleOf, textOf } from "./values.ts"
 
 type Message = Record<string, unknown>

@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test } from "vitest"
+import type { RunRecord } from "../../chat-state/types.ts"
+import { asked, says, startPage, type TestPage } from "./test-kit.ts"
+
+const a = "agent:main:a"
+let page: TestPage
+let runEnds: (run: Partial<RunRecord>) => void
+
+beforeEach(async () => {
+  page = await startPage()
+  const { useChatStore } = await import("../../chat-state/store.ts")
+  useChatStore.setState({ currentSessionKey: a })
+  let count = 0
+  runEnds = run => {
+    const runId = `run-${++count}`
+    const record = { runId, sessionKey: a, status: "completed", endedAt: 1, events: [], ...run }
+    useChatStore.setState(({ runtimeRuns }) => ({ runtimeRuns: { ...runtimeRuns, [runId]: record } }))
+  }
+})
+afterEach(() => page.host.remove())
+
+test("what a messenger wrote joins the open chat, which stays as it is until then", async () => {
+  await page.open(a, 1, [says(a, 1, "old")])
+  runEnds({ origin: "acp" })
+  runEnds({ origin: "task", sessionKey: "agent:main:other" })
+  expect(page.host.waiting()).toEqual([])
+  runEnds({ origin: "channel" })
+  const call = await page.host.call("chat", "loadAcpSession")
+  expect(page.shown()).toEqual(["old"])
+  await call.answer({ success: true, generation: 2, sessionUpdates: [says(a, 2, "old"), asked(a, 2, "new")] })
+  expect(page.shown()).toEqual(["old", "> new"])
+  expect(page.host.waiting()).toEqual([])
+})
+
+test("a prompt under way is waited for, and one that is written meanwhile is sent", async () => {
+  await page.open(a, 1)
+  const { call: first } = await page.send(a, "first")
+  runEnds({ origin: "chat" })
+  await page.host.settled()
+  expect(page.host.waiting()).toEqual([])
+  await first.answer({ success: true, generation: 1 })
+  const load = await page.host.call("chat", "loadAcpSession")
+  page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "second", messageId: "second" })
+  await load.fail("no gateway")
+  expect(page.shown()).toContain("> first")
+  expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ message: "second" })
+  expect(page.session().error).toBeNull()
+})

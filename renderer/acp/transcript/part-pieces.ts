@@ -1,0 +1,17 @@
+import { type TextPiece, textPieces } from "../../chat-view/markdown/text-pieces.ts"
+import type { AcpMarkdownPart } from "../timeline/types.ts"
+
+export interface PartPiece extends Omit<TextPiece, "text"> {
+  part: AcpMarkdownPart
+}
+
+const known = new WeakMap<AcpMarkdownPart, PartPiece[]>()
+
+/** The rows that a text of the agent's takes. */
+export function partPieces(part: AcpMarkdownPart): PartPiece[] {
+  const cut =
+    known.get(part) ??
+    textPieces(part.text).map(({ text, ...piece }) => ({ part: { kind: "markdown", text }, ...piece }))
+  known.set(part, cut)
+  return cut
+}

@@ -1,0 +1,420 @@
+import i18next from "i18next"
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { fakeHost } from "../core/stores/fake-host.ts"
+import { useSettingsStore } from "../core/stores/settings.ts"
+import chatTexts from "../locales/en/chat.json" with { type: "json" }
+import { resetChatStateForAccountSwitch } from "./account-switch.ts"
+import { extractMessageText } from "./message-text/display-text.ts"
+import { settled, simulatedGateway } from "./simulated-gateway.ts"
+import { useChatStore } from "./store.ts"
+
+const host = fakeHost()
+const chat = useChatStore.getState
+const key = "agent:main:main"
+const other = "agent:main:other"
+let gateway: ReturnType<typeof simulatedGateway>
+
+/** What the page shows, from top to bottom. */
+function shown(): string[] {
+  const { messages, streamingMessage } = chat()
+  const streamed = streamingMessage ? [`… ${extractMessageText(streamingMessage)}`] : []
+  return [
+    ...messages.map(message => message._displayTextSnapshot ?? extractMessageText(message)),
+    ...streamed,
+  ]
+}
+
+/** All that was to be seen in the meantime, each change once. */
+async function seenDuring(work: () => Promise<unknown>): Promise<string[]> {
+  const seen: string[] = []
+  const note = () => {
+    const now = shown().join(" | ")
+    if (now !== seen.at(-1)) seen.push(now)
+  }
+  const stop = useChatStore.subscribe(note)
+  await work()
+  stop()
+  return seen
+}
+
+async function send(text: string) {
+  await chat().sendMessage(text)
+  await settled()
+}
+
+async function loadMore() {
+  const load = chat().loadMoreHistory()
+  await vi.advanceTimersByTimeAsync(10)
+  await load
+}
+
+beforeAll(async () => {
+  await i18next.init({ lng: "en", resources: { en: { chat: chatTexts } } })
+  // Loaded on the first send otherwise, which the clock of the tests doesn't wait for.
+  await import("./knowledge/index.ts")
+})
+beforeEach(async () => {
+  vi.useFakeTimers({ now: 2e12 })
+  for (const method of ["warn", "error", "info"] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
+  useSettingsStore.setState({ chatRuntime: "legacy" })
+  resetChatStateForAccountSwitch()
+  gateway = simulatedGateway(host)
+  await chat().loadHistory()
+})
+afterEach(async () => {
+  await vi.advanceTimersByTimeAsync(600_000)
+  vi.useRealTimers()
+})
+
+test("a reply grows, is there once, and the page rests", async () => {
+  await send("Hello")
+  expect(chat()).toMatchObject({ sending: true })
+  await gateway.write(key, "Good")
+  expect(shown()).toEqual(["Hello", "… Good"])
+  await gateway.finish(key, "Good morning")
+  expect(shown()).toEqual(["Hello", "Good morning"])
+  expect(chat()).toMatchObject({ sending: false, activeRunId: null, pendingFinal: false })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(shown()).toEqual(["Hello", "Good morning"])
+})
+
+test("a message that is sent during a reply waits below it", async () => {
+  await send("First")
+  await gateway.write(key, "One")
+  await send("Second")
+  await send("Third")
+  await gateway.write(key, "One, two")
+  expect(shown()).toEqual(["First", "Second", "Third", "… One, two"])
+  expect(chat().activeRunId).toBe(chat().messages[0]!.id)
+
+  expect(await seenDuring(() => gateway.finish(key, "One, two, three"))).toEqual([
+    "First | One, two, three | Second | Third",
+  ])
+  expect(chat()).toMatchObject({ sending: true, activeRunId: chat().messages[2]!.id })
+  const seen = await seenDuring(async () => {
+    await gateway.finish(key, "Four")
+    await vi.advanceTimersByTimeAsync(5000)
+  })
+  expect(seen).toEqual(["First | One, two, three | Second | Four | Third"])
+  await gateway.finish(key, "Five")
+  expect(chat().sending).toBe(false)
+})
+
+test("a message that has waited for long has its time from when it is its turn", async () => {
+  await send("First")
+  await gateway.write(key, "One")
+  await send("Second")
+  await vi.advanceTimersByTimeAsync(200_000)
+  await gateway.finish(key, "One, two")
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(chat()).toMatchObject({ sending: true, runError: null })
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(chat().runError).toContain("noResponse")
+})
+
+test("messages arrive in their order, also when one takes longer", async () => {
+  host.answers["chat.sendWithMedia"] = async ({ idempotencyKey }: { idempotencyKey: string }) => {
+    await new Promise(resolve => setTimeout(resolve, 5000))
+    return { success: true, result: { admission: gateway.accept(key, idempotencyKey, "Look") } }
+  }
+  const file = { id: "f", fileName: "a.txt", mimeType: "text/plain", fileSize: 3, stagedPath: "/a.txt" }
+  const sent = [chat().sendMessage("Look", [{ ...file, preview: null }]), chat().sendMessage("And then?")]
+  await vi.advanceTimersByTimeAsync(6000)
+  await Promise.all(sent)
+  await gateway.finish(key, "I see")
+  expect(shown()).toEqual(["Look", "I see", "And then?"])
+})
+
+test("the words of a model that fails stay when another one goes on", async () => {
+  await send("Tell me")
+  await gateway.write(key, "Once upon")
+  gateway.changeModel(key)
+  await gateway.write(key, "a time")
+  expect(shown()).toEqual(["Tell me", "Once upon", "… a time"])
+  await gateway.finish(key, "a time there was")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(shown()).toEqual(["Tell me", "Once upon", "a time there was"])
+})
+
+test("an event of a run that belongs to no chat begins none here", () => {
+  chat().handleRuntimeEvent({ type: "run.started", runId: "x" })
+  expect(chat()).toMatchObject({ sending: false, runtimeRuns: { x: { status: "running" } } })
+})
+
+test("ten messages, each followed by reloads: every text once and in its order", async () => {
+  const texts: string[] = []
+  for (let turn = 1; turn <= 10; turn++) {
+    const [question, reply] = [`question ${turn}`, `reply ${turn}`]
+    if (turn % 3 === 0) {
+      // Comes from a messenger: its question stands only in the history.
+      gateway.accept(key, `foreign-${turn}`, question, "channel")
+      await settled()
+    } else await send(question)
+    if (turn % 2) await gateway.write(key, reply.slice(0, 4))
+    texts.push(question, reply)
+    expect(await seenDuring(() => gateway.finish(key, reply))).toEqual([texts.join(" | ")])
+    for (let reload = 0; reload < 3; reload++) {
+      await chat().loadHistory()
+      await vi.advanceTimersByTimeAsync(1000)
+      expect(shown()).toEqual(texts)
+    }
+  }
+  const names = chat().messages.map(({ _renderKey }) => _renderKey)
+  expect(new Set(names).size).toBe(20)
+})
+
+test("two replies in two chats go on, and neither shows the other's text", async () => {
+  await send("In the first")
+  await gateway.write(key, "first a")
+  chat().switchSession(other)
+  await settled()
+  await send("In the second")
+  await gateway.write(other, "second a")
+  await gateway.write(key, "first a b")
+  expect(shown()).toEqual(["In the second", "… second a"])
+
+  chat().switchSession(key)
+  await settled()
+  expect(chat().sending).toBe(true)
+  await gateway.write(key, "first a b c")
+  await gateway.finish(other, "second done")
+  expect(shown()).toEqual(["In the first", "… first a b c"])
+  chat().switchSession(other)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(shown()).toEqual(["In the second", "second done"])
+  expect(chat().sending).toBe(false)
+})
+
+test("after a crash of the gateway the reply's beginning is there once, and the page rests", async () => {
+  await send("First")
+  await gateway.write(key, "A beginn")
+  await send("Second")
+  const seen = await seenDuring(gateway.crash)
+  expect(seen.every(text => text.includes("A beginn"))).toBe(true)
+  expect(shown()).toEqual(["First", "A beginn", "Second"])
+  expect(chat()).toMatchObject({ sending: false, activeRunId: null })
+  const reasons = Object.values(chat().admissions).map(({ state, reason }) => [state, reason])
+  expect(reasons).toEqual(Array(2).fill(["failed", "gateway_interrupted"]))
+
+  await send("Third")
+  await gateway.finish(key, "Here again")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(shown()).toEqual(["First", "A beginn", "Second", "Third", "Here again"])
+  expect(chat().sending).toBe(false)
+})
+
+test("a reply goes on after the connection was lost, and no word of it is there twice", async () => {
+  await send("Tell me")
+  await gateway.write(key, "Once")
+  await gateway.reconnect()
+  expect(chat().sending).toBe(true)
+  await gateway.write(key, "Once upon")
+  expect(shown()).toEqual(["Tell me", "… Once upon"])
+  await gateway.finish(key, "Once upon a time")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(shown()).toEqual(["Tell me", "Once upon a time"])
+  expect(chat().sending).toBe(false)
+})
+
+test("what was written stays when the reply is stopped", async () => {
+  await send("Tell me")
+  await gateway.write(key, "Once upon")
+  const seen = await seenDuring(async () => {
+    const load = chat().loadHistory()
+    await chat().abortRun()
+    await load
+    await vi.advanceTimersByTimeAsync(5000)
+  })
+  expect(seen.at(-1)).toBe("Tell me | Once upon")
+  expect(seen.every(text => text.includes("Once upon"))).toBe(true)
+  expect(chat()).toMatchObject({ sending: false, activeRunId: null, error: null })
+})
+
+test("a history that was asked for earlier takes no step away", async () => {
+  await send("Look it up")
+  const { "chat.history": read } = gateway.methods
+  gateway.methods["chat.history"] = async params => {
+    const answer = structuredClone(read!(params))
+    await new Promise(resolve => setTimeout(resolve, 500))
+    return answer
+  }
+  const load = chat().loadHistory()
+  await settled()
+  await gateway.write(key, "I read the file")
+  await gateway.callTool(key, { id: "t", name: "read", input: {} }, "its text")
+  const seen = await seenDuring(async () => {
+    await vi.advanceTimersByTimeAsync(2000)
+    await load
+  })
+  expect(seen).toEqual(["Look it up | I read the file"])
+})
+
+test("what the gateway tells of old messages doesn't end a new turn", async () => {
+  gateway.methods["chat.send"] = () => new Promise(() => {})
+  chat().sendMessage("Hello").catch(console.error)
+  await settled()
+  const old = {
+    idempotencyKey: "old",
+    runId: "old",
+    sessionKey: key,
+    sequence: 0,
+    acceptedAt: 1,
+    updatedAt: 1,
+  }
+  chat().handleAdmission({ ...old, state: "failed", reason: "gateway_interrupted" })
+  expect(chat().admissions.old?.state).toBe("failed")
+  expect(chat().sending).toBe(true)
+})
+
+test("a reply that has just ended can be stopped without a complaint", async () => {
+  await send("Tell me")
+  gateway.methods["chat.abort"] = () => new Error("No run x is going in this chat")
+  await chat().abortRun()
+  expect(chat().error).toBeNull()
+})
+
+test("a model that fails says why, and the input is free", async () => {
+  await send("Hello")
+  await gateway.fail(key, "Incorrect API key")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(chat()).toMatchObject({ sending: false, error: null, runError: "Incorrect API key" })
+})
+
+/** A chat of this many turns that was written before. */
+function written(turns: number) {
+  const transcript = Array.from({ length: turns }, (_, turn) => [
+    { id: `u${turn}`, role: "user", content: [{ type: "text", text: `q${turn}` }], timestamp: 1e12 + turn },
+    {
+      id: `a${turn}`,
+      role: "assistant",
+      content: [{ type: "text", text: `r${turn}` }],
+      timestamp: 1e12 + turn,
+    },
+  ])
+  gateway.transcripts.set(other, transcript.flat())
+}
+
+test.each<[what: string, answer: () => unknown]>([
+  ["fails", () => new Error("Gateway not connected")],
+  ["answers nothing", () => ({ messages: [] })],
+])("the chat on disk is shown when the gateway %s", async (_what, answer) => {
+  written(1)
+  gateway.methods["chat.history"] = answer
+  chat().switchSession(other)
+  await settled()
+  expect(shown()).toEqual(["q0", "r0"])
+  expect(chat()).toMatchObject({ loading: false, error: null })
+  // Now the disk doesn't answer either, which is no reason to take away what is there.
+  host.answers["sessions.history"] = { success: false, error: "Transcript not found" }
+  await vi.advanceTimersByTimeAsync(1000)
+  await chat().loadHistory(true)
+  expect(shown()).toEqual(["q0", "r0"])
+})
+
+test("a slow gateway shows the chat on disk meanwhile", async () => {
+  written(1)
+  gateway.methods["chat.history"] = () => new Promise(() => {})
+  chat().switchSession(other)
+  await settled()
+  expect(chat()).toMatchObject({ loading: true, messages: [] })
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(shown()).toEqual(["q0", "r0"])
+  expect(chat().loading).toBe(false)
+})
+
+test("earlier messages come above, and stay when the chat is loaded again", async () => {
+  written(250)
+  chat().switchSession(other)
+  await settled()
+  expect(chat().hasMoreHistory).toBe(true)
+  const [first] = chat().messages
+  const answer = host.answers["sessions.history"]
+  host.answers["sessions.history"] = new Error("The disk is busy")
+  await loadMore()
+  expect(chat()).toMatchObject({ error: "The disk is busy", hasMoreHistory: true, loadingMoreHistory: false })
+
+  host.answers["sessions.history"] = answer
+  await loadMore()
+  expect(chat().messages[200]).toBe(first)
+  await vi.advanceTimersByTimeAsync(1000)
+  await chat().loadHistory(true)
+  expect(chat().messages[200]).toBe(first)
+  await loadMore()
+  expect(shown().slice(0, 2)).toEqual(["q0", "r0"])
+  expect(chat()).toMatchObject({ hasMoreHistory: false, error: null })
+})
+
+test("a message whose answer is late is sent once more, and isn't given up", async () => {
+  const { "chat.send": take } = gateway.methods
+  const asked: unknown[] = []
+  gateway.methods["chat.send"] = params => {
+    if (!asked.length) take!(params)
+    asked.push(params)
+    return new Error("RPC timeout: chat.send")
+  }
+  await send("Hello")
+  expect(asked).toHaveLength(2)
+  expect(asked[1]).toEqual(asked[0])
+  expect(chat()).toMatchObject({ sending: true, error: null })
+  await gateway.finish(key, "Here")
+  expect(shown()).toEqual(["Hello", "Here"])
+})
+
+test("a message that could not be sent says so, and doesn't end the reply above it", async () => {
+  await send("First")
+  gateway.methods["chat.send"] = () => new Error("No more room")
+  await send("Second")
+  expect(chat()).toMatchObject({ error: "No more room", sending: true })
+  await gateway.finish(key, "One")
+  await vi.advanceTimersByTimeAsync(5000)
+  await send("Third")
+  expect(chat()).toMatchObject({ error: "No more room", sending: false })
+  expect(shown()).toEqual(["First", "One", "Second", "Third"])
+})
+
+test("files go with their message, and show once", async () => {
+  const file = { id: "f", fileName: "a.png", mimeType: "image/png", fileSize: 3, stagedPath: "/staged/a.png" }
+  host.answers["media.thumbnails"] = {}
+  host.answers["chat.sendWithMedia"] = (payload: { idempotencyKey: string; message: string }) => {
+    const text = `${payload.message}\n[media attached: /staged/a.png (image/png) | /staged/a.png]`
+    return { success: true, result: { admission: gateway.accept(key, payload.idempotencyKey, text) } }
+  }
+  await chat().sendMessage("", [{ ...file, preview: "data:," }])
+  await gateway.finish(key, "A cat")
+  expect(host.sent("chat.sendWithMedia").at(-1)).toMatchObject({
+    message: "Process the attached file(s).",
+    media: [{ filePath: "/staged/a.png" }],
+  })
+  expect(chat().messages[0]?._attachedFiles).toMatchObject([{ fileName: "a.png", preview: "data:," }])
+})
+
+test("the file of a tool shows with the reply, and once after a reload", async () => {
+  host.answers["media.thumbnails"] = {}
+  await send("Write it")
+  const call = { id: "t", name: "write", input: { path: "/work/notes.md" } }
+  await gateway.callTool(key, call, "done")
+  expect(chat()).toMatchObject({ sending: true, pendingFinal: true })
+  await gateway.finish(key, "It is written")
+  await chat().loadHistory()
+  const names = chat().messages.map(({ _attachedFiles = [] }) =>
+    _attachedFiles.map(({ fileName }) => fileName),
+  )
+  expect(names).toEqual([[], ["notes.md"], ["notes.md"]])
+  expect(chat().sending).toBe(false)
+})
+
+test("the ACP page's chats are followed, and their messages left to it", async () => {
+  useSettingsStore.setState({ chatRuntime: "acp" })
+  gateway.accept(key, "from-acp", "Hello")
+  await gateway.write(key, "Good")
+  expect(chat()).toMatchObject({
+    sending: true,
+    activeRunId: "from-acp",
+    messages: [],
+    streamingMessage: null,
+  })
+  await gateway.finish(key, "Good morning")
+  expect(chat()).toMatchObject({ sending: false, messages: [] })
+  expect(chat().runtimeRuns["from-acp"]).toMatchObject({ status: "completed" })
+})

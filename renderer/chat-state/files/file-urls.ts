@@ -1,0 +1,62 @@
+import { extractMarkdownImageUrls } from "./markdown-images.ts"
+import { mimeTypeForUrl } from "./mime-types.ts"
+import { extractFileUrls, trimTrailingPunctuation } from "./path-scanners.ts"
+
+export interface FileUrl {
+  externalUrl: string
+  mimeType: string
+}
+
+/** All that a text shows from the web, as a link or a picture. */
+export const extractMediaUrls = (text: string): Set<string> =>
+  new Set([...extractFileUrls(text).map(({ externalUrl }) => externalUrl), ...extractMarkdownImageUrls(text)])
+
+const kinds = ["", "output", "media", "video", "audio"]
+const oneAddress = kinds.flatMap(kind => (kind ? [`${kind}Url`, `${kind}_url`] : ["url"]))
+const manyAddresses = [
+  ...["urls", "outputUrls", "output_urls", "mediaUrls", "media_urls", "imageUrls", "image_urls"],
+  ...["videoUrls", "video_urls", "audioUrls", "audio_urls", "ossUrlList", "oss_url_list"],
+]
+
+/** The addresses in what a tool answered, also where it wrote its answer as JSON into a text. */
+export function extractStructuredUrls(value: unknown): FileUrl[] {
+  const found = new Map<string, FileUrl>()
+  const add = (address: unknown, type?: unknown) => {
+    const externalUrl = typeof address === "string" ? trimTrailingPunctuation(address.trim()) : ""
+    if (!/^https?:\/\//i.test(externalUrl) || found.has(externalUrl)) return
+    const given = typeof type === "string" ? type.trim() : ""
+    found.set(externalUrl, { externalUrl, mimeType: given || mimeTypeForUrl(externalUrl) })
+  }
+  const visit = (one: unknown): void => {
+    if (typeof one === "string") {
+      for (const { externalUrl, mimeType } of extractFileUrls(one)) add(externalUrl, mimeType)
+    } else if (Array.isArray(one)) {
+      one.forEach(visit)
+    } else if (isObject(one)) {
+      const address = oneAddress.map(name => one[name]).find(isGiven)
+      add(address, one.mimeType ?? one.mime_type)
+      for (const name of manyAddresses) visit(one[name])
+    }
+  }
+  visit(value)
+  for (const text of textsWithin(value)) visit(parsed(text))
+  return [...found.values()]
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null
+const isGiven = (value: unknown) => value !== undefined && value !== null
+
+function textsWithin(value: unknown): string[] {
+  if (typeof value === "string") return [value]
+  return isObject(value) ? Object.values(value).flatMap(textsWithin) : []
+}
+
+function parsed(text: string): unknown {
+  if (!/^\s*[{[]/.test(text)) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,61 @@
+import { fileBaseName } from "../../files/file-types.ts"
+import { toolFilePath, writingToolKind } from "../../files/writing-tools.ts"
+import { extractToolCalls } from "../message-text/tool-calls.ts"
+import type { AttachedFile, ChatMessage } from "../types.ts"
+import { newFile } from "./attached-files.ts"
+import { mimeTypeFromFileName } from "./mime-types.ts"
+import { toolArguments } from "./tool-arguments.ts"
+
+/** A tool call that writes a file. */
+export interface FileWriteCall {
+  toolCallId: string
+  toolName: string
+  filePath: string
+}
+
+export function fileWriteCallFromArgs(
+  toolCallId: unknown,
+  toolName: unknown,
+  input: unknown,
+): FileWriteCall | undefined {
+  if (typeof toolCallId !== "string" || !toolCallId || typeof toolName !== "string") return undefined
+  const filePath = writingToolKind(toolName) && toolFilePath(toolArguments(input))
+  return filePath ? { toolCallId, toolName, filePath } : undefined
+}
+
+export function collectFileWriteCalls(
+  message: ChatMessage,
+  calls: Map<string, FileWriteCall> = new Map(),
+): Map<string, FileWriteCall> {
+  for (const { id, name, input } of extractToolCalls(message)) {
+    const call = fileWriteCallFromArgs(id, name, input)
+    if (call) calls.set(id, call)
+  }
+  return calls
+}
+
+export const findFileWriteCall = (message: ChatMessage, toolCallId: string): FileWriteCall | undefined =>
+  collectFileWriteCalls(message).get(toolCallId)
+
+export const isAbsoluteFilePath = (path: string): boolean => /^(?:~?\/|~\\|\\\\|[a-z]:[\\/])/i.test(path)
+
+/** Tools name files as they lie in the workspace. */
+export function resolveToolFilePath(path: string, workspacePath = ""): string {
+  const workspace = workspacePath.trim()
+  if (!workspace || isAbsoluteFilePath(path)) return path
+  const separator = workspace.includes("\\") ? "\\" : "/"
+  const relative = path.replace(/^\.[\\/]/, "").replace(/[\\/]+/g, () => separator)
+  return workspace.replace(/[\\/]+$/, "") + separator + relative
+}
+
+/** The card of the file that the call has written. */
+export function fileWriteAttachment(
+  call: FileWriteCall | undefined,
+  result: Pick<ChatMessage, "isError">,
+  workspacePath?: string,
+): AttachedFile | null {
+  if (!call || result.isError === true) return null
+  const filePath = resolveToolFilePath(call.filePath, workspacePath)
+  const file = newFile(fileBaseName(filePath), mimeTypeFromFileName(filePath))
+  return { ...file, filePath, source: "tool-result", userVisible: true }
+}

@@ -1,0 +1,36 @@
+import { contentBlocks, messageFields } from "../message-text/content.ts"
+import type { AttachedFile, ContentBlock } from "../types.ts"
+
+const textOf = (value: unknown) => (typeof value === "string" && value ? value : undefined)
+
+/** The pictures within a message, those of its tool results included. */
+export const imageBlocksToAttachments = (content: unknown): AttachedFile[] =>
+  contentBlocks(content).flatMap(block => {
+    if (block.type === "tool_result" || block.type === "toolResult") {
+      return imageBlocksToAttachments(block.content)
+    }
+    return block.type === "image" ? (imageOf(block) ?? []) : []
+  })
+
+function imageOf(block: ContentBlock): AttachedFile | undefined {
+  if (block.source) {
+    const source = messageFields(block.source)
+    const [type, data, url] = [source.media_type, source.data, source.url].map(textOf)
+    if (source.type === "url" && url) return picture(type, url)
+    return source.type === "base64" && data ? picture(type, dataUrl(type, data)) : undefined
+  }
+  const [type, data, url, alt] = [block.mimeType, block.data, block.url, block.alt].map(textOf)
+  if (data) return picture(type, dataUrl(type, data))
+  return url
+    ? { ...picture(type, null), fileName: alt ?? "image", gatewayUrl: url, source: "gateway-media" }
+    : undefined
+}
+
+const dataUrl = (type = "image/jpeg", data: string) => `data:${type};base64,${data}`
+
+const picture = (mimeType = "image/jpeg", preview: string | null): AttachedFile => ({
+  fileName: "image",
+  mimeType,
+  fileSize: 0,
+  preview,
+})

@@ -1,0 +1,40 @@
+import type { AttachedFile } from "../types.ts"
+
+/** What is known of files by their absolute path, so that pictures show at once after a restart. */
+
+const storageKey = "tessro:image-cache"
+const mostStored = 100
+
+export const chatImageCache = new Map<string, AttachedFile>(stored())
+
+function stored(): [string, AttachedFile][] {
+  try {
+    const entries: unknown = JSON.parse(window.localStorage.getItem(storageKey) ?? "[]")
+    return Array.isArray(entries) ? entries.filter(isEntry) : []
+  } catch {
+    return []
+  }
+}
+
+function isEntry(entry: unknown): entry is [string, AttachedFile] {
+  return Array.isArray(entry) && typeof entry[0] === "string" && typeof entry[1]?.fileName === "string"
+}
+
+/** Small pictures can fill the storage all the same: then the older half is left out. */
+export function saveImageCache(): void {
+  let entries = [...chatImageCache].slice(-mostStored)
+  while (entries.length > 0) {
+    try {
+      window.localStorage.setItem(storageKey, JSON.stringify(entries))
+      return
+    } catch {
+      entries = entries.slice(Math.ceil(entries.length / 2))
+    }
+  }
+}
+
+export function cacheImage(path: string, file: AttachedFile): void {
+  // The newest stands last.
+  chatImageCache.delete(path)
+  chatImageCache.set(path, file)
+}

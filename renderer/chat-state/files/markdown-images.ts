@@ -1,0 +1,46 @@
+import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { mimeTypeFromPath } from "./mime-types.ts"
+import { type MediaRef, trimTrailingPunctuation } from "./path-scanners.ts"
+
+export type MarkdownImageRef =
+  | (MediaRef & { fileName: string })
+  | { gatewayUrl: string; mimeType: "image/png"; fileName: string; source: "gateway-media" }
+
+/** Its groups are the words that stand for the picture, and its address with or without angle brackets. */
+export const markdownImage = /!\[([^\]]*)\]\((?:<([^>\n]*)>|([^\s)]*))(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g
+
+const imagesOf = (text: string) =>
+  Array.from(text.matchAll(markdownImage), ([, alt = "", bracketed, plain]) => ({
+    fileName: alt.trim() || "image",
+    target: (bracketed ?? plain ?? "").trim(),
+  }))
+
+/** The pictures that only this machine or its gateway has. */
+export function extractMarkdownImageRefs(text: string): MarkdownImageRef[] {
+  const found = new Map<string, MarkdownImageRef>()
+  for (const { fileName, target } of imagesOf(text)) {
+    const address = fileUrlToPath(target) ?? target
+    if (address.startsWith("/api/chat/media/")) {
+      if (found.has(address)) continue
+      const image = { gatewayUrl: address, mimeType: "image/png", fileName, source: "gateway-media" } as const
+      found.set(address, image)
+      continue
+    }
+    const filePath = trimTrailingPunctuation(address)
+    if (!filePath || found.has(filePath) || !isLocalPicture(filePath)) continue
+    found.set(filePath, { filePath, mimeType: mimeTypeFromPath(filePath), fileName })
+  }
+  return [...found.values()]
+}
+
+const isLocalPicture = (path: string) =>
+  /^(?:~?\/(?!\/)|[a-z]:[\\/])/i.test(path) ||
+  (!/^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(path) && /\.(?:png|jpe?g|gif|webp|bmp|avif|svg)$/i.test(path))
+
+export const extractMarkdownImageUrls = (text: string): string[] => [
+  ...new Set(
+    imagesOf(text)
+      .map(({ target }) => trimTrailingPunctuation(target))
+      .filter(address => /^https?:\/\//i.test(address)),
+  ),
+]

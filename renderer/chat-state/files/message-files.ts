@@ -1,0 +1,65 @@
+import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { isToolOnlyMessage } from "../history/turn-predicates.ts"
+import { contentBlocks, contentBlocksText } from "../message-text/content.ts"
+import { cleanUserMessageText } from "../message-text/user-text.ts"
+import type { AttachedFile, ChatMessage } from "../types.ts"
+import { attachedFileFromRef, externalAttachment, filterNewAttachments } from "./attached-files.ts"
+import { imageBlocksToAttachments } from "./image-blocks.ts"
+import { extractMarkdownImageRefs, extractMarkdownImageUrls } from "./markdown-images.ts"
+import { extractMediaAttachedMarkers } from "./media-markers.ts"
+import { mimeTypeFromPath } from "./mime-types.ts"
+import { extractFileUrls, extractLocalFileRefs } from "./path-scanners.ts"
+import { withFiles } from "./tool-paths.ts"
+
+/** How far back the question of a reply is looked for. */
+const mostSteps = 5
+
+/** Puts the files that are named in a message's text beside it. */
+export const attachMessageRefFiles = (messages: readonly ChatMessage[]): ChatMessage[] =>
+  messages.map((message, index) => {
+    const { role } = message
+    if (role !== "user" && role !== "assistant") return message
+    const files = markedFiles(message)
+    if (role === "assistant" && !isToolOnlyMessage(message)) {
+      const question = messages
+        .slice(Math.max(0, index - mostSteps), index)
+        .findLast(earlier => earlier.role === "user")
+      files.push(...namedFiles(message), ...(question ? filesAskedFor(question) : []))
+    }
+    return withFiles(message, filterNewAttachments(message._attachedFiles, files))
+  })
+
+function markedFiles({ role, content, files }: ChatMessage): AttachedFile[] {
+  const marked = extractMediaAttachedMarkers(contentBlocksText(content)).map(ref => attachedFileFromRef(ref))
+  if (role === "user") return marked.length > 0 ? marked : contentBlocks(files).flatMap(sentFile)
+  return [...marked, ...imageBlocksToAttachments(content).filter(({ gatewayUrl }) => gatewayUrl)]
+}
+
+/** What was sent along on the other chat page. The text doesn't name its pictures. */
+function sentFile({ uri, mimeType, fileName }: Record<string, unknown>): AttachedFile | [] {
+  if (typeof uri !== "string" || !uri) return []
+  const filePath = fileUrlToPath(uri) ?? uri
+  const file = attachedFileFromRef({
+    filePath,
+    mimeType: typeof mimeType === "string" ? mimeType : mimeTypeFromPath(filePath),
+  })
+  return typeof fileName === "string" && fileName ? { ...file, fileName } : file
+}
+
+function namedFiles({ content }: ChatMessage): AttachedFile[] {
+  const text = contentBlocksText(content)
+  const shown = extractMarkdownImageUrls(text)
+  return [
+    ...extractLocalFileRefs(text).map(ref => attachedFileFromRef(ref)),
+    ...extractFileUrls(text)
+      .filter(({ externalUrl }) => !shown.includes(externalUrl))
+      .map(address => externalAttachment(address, "message-ref")),
+    ...extractMarkdownImageRefs(text).flatMap(image =>
+      "filePath" in image ? attachedFileFromRef(image) : [],
+    ),
+  ]
+}
+
+/** Only those that the user wrote about: what was sent along shows beside the question. */
+const filesAskedFor = ({ content }: ChatMessage): AttachedFile[] =>
+  extractLocalFileRefs(cleanUserMessageText(contentBlocksText(content))).map(ref => attachedFileFromRef(ref))

@@ -1,0 +1,34 @@
+import { mimeTypeOfExtension } from "../../files/file-types.ts"
+
+/** The files that are looked for in texts; web pages only where a reply names them. */
+export const fileExtensions: readonly string[] = (
+  "png jpg jpeg gif webp bmp avif svg pdf doc docx xls xlsx ppt pptx txt csv md rtf epub zip tar gz rar 7z " +
+  "mp3 wav ogg aac flac m4a mp4 mov avi mkv webm m4v"
+).split(" ")
+export const webPages = ["html", "htm"]
+
+const unknownType = "application/octet-stream"
+
+const typesOf = (extensions: readonly string[]) => (path: string) => {
+  const extension = path.slice(path.lastIndexOf(".") + 1).toLowerCase()
+  return extensions.includes(extension) ? mimeTypeOfExtension(`.${extension}`) : unknownType
+}
+
+export const mimeTypeFromPath = typesOf([...fileExtensions, ...webPages])
+export const mimeTypeForPath = typesOf(fileExtensions)
+export const mimeTypeForUrl = (url: string): string => mimeTypeForPath(url.replace(/[?#].*$/s, ""))
+
+const written = [...fileExtensions, ...webPages, "markdown", "json", "xml", "yaml", "yml"]
+const writtenType = typesOf(written.filter(extension => !["avif", "rtf", "epub", "m4v"].includes(extension)))
+
+/** Of a file that a tool has written. */
+export function mimeTypeFromFileName(path: string): string {
+  const name = path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1)
+  return name.includes(".") ? writtenType(name) : unknownType
+}
+
+/** Of the documents that open from a message's text; nothing for others. */
+export function messageFileMimeType(name: string): string | undefined {
+  const extension = /\.(?:md|markdown|html?|pdf|xlsx?)$/i.exec(name)?.[0]
+  return extension && mimeTypeOfExtension(extension)
+}

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest"
+import { extractMediaUrls } from "./file-urls.ts"
+import { extractMarkdownImageRefs } from "./markdown-images.ts"
+import {
+  extractFileUrls,
+  extractLocalFileRefs,
+  extractMediaRefs,
+  findMessageFileReferences,
+  type MediaRef,
+} from "./path-scanners.ts"
+
+const paths = (refs: MediaRef[]) => refs.map(({ filePath }) => filePath)
+
+test.each([
+  ["a token and the bare path are one file", "MEDIA:/a/b.png lies in /a/b.png", ["/a/b.png"]],
+  ["a token may hold blanks", "Done.\nMEDIA:~/my cat.png", ["~/my cat.png"]],
+  ["the end of a sentence", "See /a/b.pdf. And (/a/c.md), “/a/d.csv”。", ["/a/b.pdf", "/a/c.md", "/a/d.csv"]],
+  ["long endings", "/a/b.docx /a/c.xlsx /a/d.html", ["/a/b.docx", "/a/c.xlsx", "/a/d.html"]],
+  ["packed twice", "/a/b.tar.gz", ["/a/b.tar"]],
+  ["Windows", "in C:\\work\\Report.PDF now", ["C:\\work\\Report.PDF"]],
+  [
+    "a skill",
+    "Read ~/.brantlix/skills/my.pdfs, please",
+    ["~/.brantlix/skills/my.pdf", "~/.brantlix/skills/my.pdfs"],
+  ],
+  ["a folder within a skill", "/home/a/.brantlix/skills/cats/data", []],
+  ["no file", "https://x.org/a/b.png a/b.png 1/2.mdx", []],
+])("a reply names files: %s", (_name, text, expected) => {
+  expect(paths(extractMediaRefs(text))).toEqual(expected)
+})
+
+test("web pages on this machine get no card from the history", () => {
+  expect(paths(extractLocalFileRefs("/a/b.html /a/c.md MEDIA:/a/d.htm"))).toEqual(["/a/c.md"])
+})
+
+test.each([
+  ["capitals whole or not at all", "/a/B.PDF /a/c.Pdf", ["/a/B.PDF"]],
+  ["blanks in a drive path", "See C:\\My files\\a b.xlsx, please", ["C:\\My files\\a b.xlsx"]],
+  ["a Chinese full stop", "文件在 /a/报告.md。", ["/a/报告.md"]],
+  ["pictures are no documents", "/a/b.png MEDIA:/a/c.md /a/c.md", ["/a/c.md"]],
+  ["a skill's folder", "~/.brantlix/skills/cats and ~/.brantlix/skills/dogs/x", ["~/.brantlix/skills/cats"]],
+])("a message opens documents: %s", (_name, text, expected) => {
+  expect(paths(findMessageFileReferences(text))).toEqual(expected)
+})
+
+test("files on the web, as links and as pictures", () => {
+  const text =
+    "![x](https://x.org/view?id=1) https://x.org/a.tar.gz. https://x.org/b.png?size=2, https://x.org/c"
+  const files = ["https://x.org/a.tar.gz", "https://x.org/b.png?size=2"]
+  expect(extractFileUrls(text).map(({ externalUrl }) => externalUrl)).toEqual(files)
+  expect([...extractMediaUrls(text)]).toEqual([...files, "https://x.org/view?id=1"])
+})
+
+test.each([
+  ["![My cat](file:///a/my%20cat.png)", { filePath: "/a/my cat.png", fileName: "My cat" }],
+  ["![](</a/100%.png> 'Title')", { filePath: "/a/100%.png", fileName: "image" }],
+  ["![](out/cat.webp)", { filePath: "out/cat.webp", mimeType: "image/webp" }],
+  ["![](/api/chat/media/1)", { gatewayUrl: "/api/chat/media/1", source: "gateway-media" }],
+  ["![](https://x.org/a.png)", undefined],
+])("%s", (text, expected) => {
+  const [found] = extractMarkdownImageRefs(text)
+  if (expected) expect(found).toMatchObject(expected)
+  else expect(found).toBeUndefined()
+})

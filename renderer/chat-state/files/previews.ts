@@ -1,0 +1,69 @@
+import type { Thumbnail, ThumbnailRequest } from "../../../common/host/media.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { contentBlocksText } from "../message-text/content.ts"
+import type { AttachedFile, ChatMessage } from "../types.ts"
+import { cacheImage, saveImageCache } from "./image-cache.ts"
+import { extractMediaAttachedMarkers } from "./media-markers.ts"
+
+/** A file whose picture or size is still to come. */
+interface Missing {
+  file: AttachedFile
+  /** Under which the host answers. */
+  key: string
+  request: ThumbnailRequest
+}
+
+/** A picture that was just made may not be whole yet. */
+const pausesMs = [0, 300, 900, 1800]
+
+const isImage = ({ mimeType }: AttachedFile) => mimeType.startsWith("image/")
+
+/** Completes the files of the given messages in place. Answers whether anything changed. */
+export async function loadMissingPreviews(messages: readonly ChatMessage[]): Promise<boolean> {
+  let isChanged = false
+  for (const pause of pausesMs) {
+    const missing = missingOf(messages)
+    if (missing.length === 0 || (pause > 0 && !missing.some(({ file }) => isImage(file)))) return isChanged
+    if (pause > 0) await new Promise(resolve => setTimeout(resolve, pause))
+    const paths = [...new Map(missing.map(({ key, request }) => [key, request])).values()]
+    const thumbnails = await hostApi.media.thumbnails({ paths }).catch(error => {
+      console.warn("[loadMissingPreviews] Failed:", error)
+    })
+    if (!thumbnails) return isChanged
+    const found = missing.filter(({ file, key }) => complete(file, key, thumbnails[key]))
+    if (found.length > 0) {
+      isChanged = true
+      saveImageCache()
+    }
+  }
+  for (const { file } of missingOf(messages)) {
+    if (!isImage(file)) continue
+    file.previewStatus = "unavailable"
+    isChanged = true
+  }
+  return isChanged
+}
+
+function missingOf(messages: readonly ChatMessage[]): Missing[] {
+  return messages.flatMap(message => {
+    const { role, content, _attachedFiles = [] } = message
+    const markers = role === "user" ? extractMediaAttachedMarkers(contentBlocksText(content)) : []
+    return _attachedFiles.flatMap((file, index): Missing | [] => {
+      const { mimeType, gatewayUrl } = file
+      const isComplete = isImage(file) ? file.preview || file.previewStatus : file.fileSize > 0
+      const filePath = file.filePath ?? (gatewayUrl ? undefined : markers[index]?.filePath)
+      if (isComplete) return []
+      if (filePath) return { file, key: filePath, request: { filePath, mimeType } }
+      return gatewayUrl ? { file, key: gatewayUrl, request: { gatewayUrl, mimeType } } : []
+    })
+  })
+}
+
+function complete(file: AttachedFile, key: string, thumbnail: Thumbnail | undefined): boolean {
+  if (!thumbnail?.preview && !thumbnail?.fileSize) return false
+  if (thumbnail.preview) file.preview = thumbnail.preview
+  if (thumbnail.fileSize) file.fileSize = thumbnail.fileSize
+  delete file.previewStatus
+  if (key !== file.gatewayUrl) cacheImage(key, { ...file })
+  return true
+}

@@ -1,0 +1,110 @@
+import { errorMessage } from "../../../core/errors.ts"
+import { isSessionRemoved, nextOperation } from "../../sessions/memory.ts"
+import { refreshSessionSummaries } from "../../sessions/summaries.ts"
+import { getChat, setChat } from "../../state.ts"
+import type { ChatMessage } from "../../types.ts"
+import { applyHistory } from "../merge/apply-history.ts"
+import { askGateway } from "./ask-gateway.ts"
+import { classifyHistoryError } from "./error-kinds.ts"
+import { historyLoadingTimeout, historyPageSize } from "./load-rules.ts"
+import { claimHistoryOperation, isWanted, loadMemory, noteLoaded, wasLoaded } from "./memory.ts"
+import { localHistoryFallback } from "./transcript.ts"
+
+const throttleMs = 800
+const earlyFallbackMs = 1500
+
+const { running, endedAt, forced } = loadMemory
+
+/** Loads the open chat from the gateway, else from disk. */
+export async function loadGatewayHistory(quiet = false): Promise<void> {
+  const { currentSessionKey: key, messages } = getChat()
+  if (isSessionRemoved(key)) return
+  const isForced = forced.delete(key)
+  const showsLoading = !quiet && messages.length === 0
+  const before = running.get(key)
+  if (before) {
+    if (showsLoading) setChat({ loading: true })
+    await before
+    if (!isForced || getChat().currentSessionKey !== key) return
+    const next = running.get(key)
+    if (next) return next
+  }
+  if (quiet && !isForced && Date.now() - (endedAt.get(key) ?? 0) < throttleMs) return
+
+  const load = loadNow(key, { isCold: !quiet && !wasLoaded(key), showsLoading }).finally(() => {
+    if (running.get(key) !== load) return
+    running.delete(key)
+    endedAt.set(key, Date.now())
+  })
+  running.set(key, load)
+  await load
+}
+
+interface Load {
+  key: string
+  operation: number
+  /** The first since this page is connected to the gateway, which may still be starting. */
+  isCold: boolean
+  isAnswered?: boolean
+  /** The transcript on disk is shown meanwhile. */
+  hasFallback?: boolean
+}
+
+async function loadNow(key: string, how: { isCold: boolean; showsLoading: boolean }): Promise<void> {
+  const { isCold, showsLoading } = how
+  const load: Load = { key, operation: nextOperation(), isCold }
+  const stopLoading = () => {
+    if (getChat().currentSessionKey === key && getChat().loading) setChat({ loading: false })
+  }
+  if (showsLoading) setChat({ loading: true, error: null, runError: null })
+  const timers = showsLoading ? [setTimeout(stopLoading, historyLoadingTimeout(isCold))] : []
+  if (showsLoading && isCold) timers.push(setTimeout(showTranscriptMeanwhile, earlyFallbackMs, load))
+  try {
+    const { messages, thinkingLevel } = await askGateway(load)
+    load.isAnswered = true
+    if (messages.length > 0) show(load, messages, thinkingLevel)
+    // The gateway may not have found what is there.
+    else if (!load.hasFallback) await showTranscript(load, { isEmptyKnown: true })
+  } catch (error) {
+    if (!(await showTranscript(load)) && !load.hasFallback && isWanted(key, load.operation)) {
+      const isLate = isCold && classifyHistoryError(error) === "timeout"
+      if (showsLoading && !isLate) setChat({ error: errorMessage(error) || "Failed to load chat history" })
+      console.warn("Failed to load chat history:", error)
+    }
+  } finally {
+    for (const timer of timers) clearTimeout(timer)
+    stopLoading()
+  }
+}
+
+function show(
+  { key, operation, isCold }: Load,
+  messages: ChatMessage[],
+  thinkingLevel?: string | null,
+): boolean {
+  if (!claimHistoryOperation(key, operation)) return false
+  applyHistory({ messages, thinkingLevel, hasMore: messages.length >= historyPageSize })
+  noteLoaded(key)
+  if (isCold) refreshSessionSummaries().catch(console.warn)
+  return true
+}
+
+/** An empty transcript says something only when the gateway knows of no message either. */
+async function showTranscript(load: Load, { isEmptyKnown = false } = {}): Promise<boolean> {
+  try {
+    const messages = await localHistoryFallback(load.key, historyPageSize)
+    return (messages.length > 0 || isEmptyKnown) && show(load, messages, getChat().thinkingLevel)
+  } catch (error) {
+    // A chat that nobody has written in has no transcript.
+    if (!isEmptyKnown) console.warn("[chat.history] transcript fallback failed:", error)
+    return false
+  }
+}
+
+function showTranscriptMeanwhile(load: Load): void {
+  localHistoryFallback(load.key, historyPageSize)
+    .then(messages => {
+      if (messages.length > 0 && !load.isAnswered) load.hasFallback = show(load, messages)
+    })
+    .catch(error => console.debug("The transcript could not be shown meanwhile:", error))
+}

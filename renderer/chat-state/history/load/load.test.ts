@@ -1,0 +1,53 @@
+import { expect, test, vi } from "vitest"
+import { fakeHost } from "../../../core/stores/fake-host.ts"
+import { classifyHistoryError } from "./error-kinds.ts"
+import { historyLoadingTimeout, shouldRetryHistoryLoad } from "./load-rules.ts"
+import { repairTruncatedContent, repairTruncatedHistory } from "./truncation.ts"
+
+const long = "x".repeat(64)
+
+test.each([
+  ["Error: Gateway is not yet ready", "gateway_startup"],
+  ["RPC timeout: chat.history", "timeout"],
+  ["Gateway connection closed (1006)", "gateway_unavailable"],
+  ["No such session", undefined],
+])("%s", (text, kind) => expect(classifyHistoryError(text)).toBe(kind))
+
+test.each([
+  [{ state: "running", connectedAt: 30_000 }, "timeout", false],
+  [{ state: "running", connectedAt: 80_000 }, "timeout", true],
+  [{ state: "running" }, "timeout", true],
+  [{ state: "starting" }, "timeout", true],
+  [{ state: "stopped" }, "gateway_startup", true],
+  [{ state: "stopped" }, "timeout", false],
+  [{ state: "starting" }, undefined, false],
+] as const)("with the gateway %j a load that ended in %s is repeated: %s", (status, kind, repeats) => {
+  expect(shouldRetryHistoryLoad({ port: 1, ...status }, kind, 100_000)).toBe(repeats)
+})
+
+test("a cold load is shown as long as all its attempts may take", () => {
+  expect(historyLoadingTimeout(true)).toBe(191_800)
+})
+
+test.each([
+  ["Hello\n...(truncated)...", "Hello, world", "Hello, world"],
+  ["Hello…(truncated)…", "Good evening", "Hello…(truncated)…"],
+  [`${long}...(truncated)...`, `Changed ${long} and more`, `Changed ${long} and more`],
+  ["Hello", "Hello, world", "Hello"],
+  ["He...(truncated)...", "Hello...(truncated)...", "He...(truncated)..."],
+])("%s from %s", (current, full, result) => expect(repairTruncatedContent(current, full)).toBe(result))
+
+test("shortened messages are completed from disk, the others stay the same objects", async () => {
+  const whole = { id: "2", role: "assistant", content: [{ type: "text", text: "The whole answer" }] }
+  const host = fakeHost()
+  host.answers["sessions.history"] = { success: true, messages: [whole] }
+  const question = { id: "1", role: "user", content: "?" }
+  const cut = { ...whole, content: [{ type: "text", text: "The\n...(truncated)..." }] }
+  const repaired = await repairTruncatedHistory("s", [question, cut], 50)
+  expect(repaired).toEqual([question, whole])
+  expect(repaired[0]).toBe(question)
+
+  vi.spyOn(console, "warn").mockImplementation(() => {})
+  host.answers["sessions.history"] = new Error("gone")
+  expect(await repairTruncatedHistory("s", [cut], 50, [whole])).toEqual([whole])
+})

@@ -1,0 +1,39 @@
+import { errorMessage } from "../../../core/errors.ts"
+import { isSessionRemoved, operations } from "../../sessions/memory.ts"
+import { getChat, setChat } from "../../state.ts"
+import { prependHistory } from "../merge/apply-history.ts"
+import { historyPageSize } from "./load-rules.ts"
+import { loadMemory } from "./memory.ts"
+import { localHistoryFallback } from "./transcript.ts"
+
+const mostMessages = 1000
+
+const { olderAsked } = loadMemory
+
+/** Shows older messages, from the transcript on disk. */
+export async function loadMoreHistory(): Promise<void> {
+  const { currentSessionKey: key, loadingMoreHistory, hasMoreHistory, messages } = getChat()
+  if (isSessionRemoved(key) || loadingMoreHistory || !hasMoreHistory || !messages.length) return
+  const { accountSince } = operations
+  const isOpen = () => getChat().currentSessionKey === key && operations.accountSince === accountSince
+  setChat({ loadingMoreHistory: true, error: null })
+  try {
+    while (isOpen() && getChat().hasMoreHistory) {
+      const shown = getChat().messages.length
+      const limit = Math.min(Math.max(shown, olderAsked.get(key) ?? 0) + historyPageSize, mostMessages)
+      const older = await localHistoryFallback(key, limit)
+      if (!isOpen()) return
+      olderAsked.set(key, limit)
+      await prependHistory(older)
+      if (!isOpen()) return
+      setChat({ hasMoreHistory: older.length >= limit && limit < mostMessages })
+      if (getChat().messages.length > shown) return
+    }
+  } catch (error) {
+    console.error("Failed to load more history:", error)
+    if (isOpen()) setChat({ error: errorMessage(error) })
+  } finally {
+    // Another chat has its own.
+    if (isOpen()) setChat({ loadingMoreHistory: false })
+  }
+}

@@ -1,0 +1,62 @@
+import { isCronSessionKey } from "../../../../common/session-keys.ts"
+import { withoutWorkingDirectory } from "../../../../common/user-turn-text.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { succeeded } from "../../../core/stores/succeeded.ts"
+import { contentBlocks } from "../../message-text/content.ts"
+import { fetchCronSessionHistory } from "../../session-updates.ts"
+import type { ChatMessage } from "../../types.ts"
+import { historyPageSize } from "./load-rules.ts"
+
+/** The messages on disk, for when the gateway can't tell them, or not in full. */
+
+const longestWaitMs = 4000
+
+export async function fetchTranscriptHistory(
+  sessionKey: string,
+  limit = historyPageSize,
+): Promise<ChatMessage[]> {
+  try {
+    return await readTranscript(sessionKey, limit)
+  } catch (error) {
+    console.warn("[chat.history] transcript fallback failed:", error)
+    return []
+  }
+}
+
+async function readTranscript(sessionKey: string, limit: number): Promise<ChatMessage[]> {
+  const answer = await hostApi.sessions.history({ sessionKey, limit })
+  const { messages } = succeeded(answer, "Transcript not found") as { messages?: unknown }
+  if (!Array.isArray(messages)) throw new Error("Transcript not found")
+  return (messages as ChatMessage[]).map(withoutFolder)
+}
+
+/** The gateway writes the folder above each question, and leaves it out of what it tells. */
+function withoutFolder(message: ChatMessage): ChatMessage {
+  const { role, content } = message
+  if (role !== "user") return message
+  if (typeof content === "string") return { ...message, content: withoutWorkingDirectory(content) }
+  const blocks = contentBlocks(content).map(block =>
+    typeof block.text === "string" ? { ...block, text: withoutWorkingDirectory(block.text) } : block,
+  )
+  return { ...message, content: blocks }
+}
+
+/** Fails when nobody can tell, which is not the same as an empty chat. */
+export async function localHistoryFallback(
+  sessionKey: string,
+  limit = historyPageSize,
+  timeoutMs = longestWaitMs,
+): Promise<ChatMessage[]> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error(`Timed out after ${timeoutMs}ms`)), timeoutMs)
+  })
+  const read = isCronSessionKey(sessionKey)
+    ? fetchCronSessionHistory(sessionKey, limit)
+    : readTranscript(sessionKey, limit)
+  try {
+    return await Promise.race([read, timeout])
+  } finally {
+    clearTimeout(timer)
+  }
+}

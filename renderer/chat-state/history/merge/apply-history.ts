@@ -1,0 +1,97 @@
+import { attachBaselines } from "../../file-baselines.ts"
+import { attachMessageRefFiles } from "../../files/message-files.ts"
+import { attachToolArgumentFiles } from "../../files/tool-paths.ts"
+import { attachToolResultFiles } from "../../files/tool-results.ts"
+import { contentBlocksText } from "../../message-text/content.ts"
+import { isHiddenHistoryMessage } from "../../message-text/visibility.ts"
+import { truncateTitle } from "../../sessions/title-text.ts"
+import { getChat, setChat } from "../../state.ts"
+import { toMillis } from "../../to-millis.ts"
+import { noteProgress } from "../../turn/progress.ts"
+import { turnByHistory } from "../../turn/turn-by-history.ts"
+import type { ChatMessage, ChatState } from "../../types.ts"
+import { workspaceOf } from "../../workspace.ts"
+import { applySelectedSkills } from "../selected-skill.ts"
+import { copyMessages, snapshots } from "../snapshots.ts"
+import { assignTurnKeys } from "../turns.ts"
+import { olderThan, withKnownKeys, withSameObjects } from "./keep-shown.ts"
+import { loadPreviews } from "./load-previews.ts"
+import { mergeHistoryTurns } from "./merge-turns.ts"
+import { reinsertPendingMessages } from "./pending-messages.ts"
+import { withUnsavedReplies } from "./unsaved-replies.ts"
+
+interface LoadedHistory {
+  messages: ChatMessage[]
+  thinkingLevel?: string | null
+  /** There may be older messages. */
+  hasMore: boolean
+}
+
+/** Shows a history that was loaded for the open chat. What is newer or was read already stays as it is. */
+export function applyHistory(loaded: LoadedHistory): void {
+  const chat = getChat()
+  const { currentSessionKey: key } = chat
+  const visible = visibleMessages(loaded.messages)
+  const older = loaded.hasMore ? olderThan(visible, chat.messages) : []
+  const shown = chat.messages.slice(older.length)
+  const known = withKnownKeys(reinsertPendingMessages(key, visible), shown)
+  const merged = mergeHistoryTurns(shown, assignTurnKeys(key, known))
+  const messages = withSameObjects([...older, ...withUnsavedReplies(merged, shown)], chat.messages)
+  const thinkingLevel = loaded.thinkingLevel ?? null
+
+  setChat({
+    messages,
+    thinkingLevel,
+    loading: false,
+    hasMoreHistory: older.length > 0 ? chat.hasMoreHistory : loaded.hasMore,
+    ...turnByHistory({ ...chat, messages }, visible),
+    ...titleAndTime(chat, messages, loaded.hasMore),
+  })
+  const { messages: now } = getChat()
+  if (now === chat.messages) return
+  noteProgress()
+  snapshots.set(key, { messages: copyMessages(now), thinkingLevel })
+  loadPreviews(key, now).catch(error => console.warn("Previews could not be loaded:", error))
+}
+
+/** Puts what is older than the shown messages above them. */
+export async function prependHistory(loaded: readonly ChatMessage[]): Promise<void> {
+  const { currentSessionKey: key, messages: shown } = getChat()
+  const ids = new Set(shown.flatMap(({ id }) => id ?? []))
+  const first = loaded.findIndex(({ id }) => id !== undefined && ids.has(id))
+  if (first <= 0) return
+  // The first shown one takes the files that tools have brought for it.
+  const older = visibleMessages(loaded.slice(0, first + 1)).filter(({ id }) => id !== loaded[first]?.id)
+  // Both to prepare and to draw them takes a while: the page must answer in between.
+  await new Promise(resolve => setTimeout(resolve))
+  setChat(({ currentSessionKey, messages }) =>
+    currentSessionKey === key ? { messages: assignTurnKeys(key, [...older, ...messages]) } : {},
+  )
+}
+
+function visibleMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+  const withResults = attachToolResultFiles(
+    attachBaselines(applySelectedSkills(messages)),
+    workspaceOf(getChat().currentSessionKey),
+  )
+  const withFiles = attachToolArgumentFiles(withResults)
+  return attachMessageRefFiles(withFiles.filter(message => !isHiddenHistoryMessage(message)))
+}
+
+function titleAndTime(
+  chat: ChatState,
+  messages: readonly ChatMessage[],
+  hasMore: boolean,
+): Partial<ChatState> {
+  const { currentSessionKey: key, sessionLabels, sessionLastActivity } = chat
+  const first = messages.find(({ role }) => role === "user")
+  const needsTitle = !hasMore && !key.endsWith(":main") && !sessionLabels[key]
+  const title = needsTitle && truncateTitle(contentBlocksText(first?.content))
+  const time = toMillis(messages.at(-1)?.timestamp ?? 0)
+  return {
+    ...(title && { sessionLabels: { ...sessionLabels, [key]: title } }),
+    ...(time > (sessionLastActivity[key] ?? 0) && {
+      sessionLastActivity: { ...sessionLastActivity, [key]: time },
+    }),
+  }
+}

@@ -1,0 +1,21 @@
+import { isSameValue } from "../../../core/is-same-value.ts"
+import { mergeAttachedFiles } from "../../files/attached-files.ts"
+import { loadMissingPreviews } from "../../files/previews.ts"
+import { getChat, setChat } from "../../state.ts"
+import type { ChatMessage } from "../../types.ts"
+import { copyMessages } from "../snapshots.ts"
+
+/** Pictures and sizes come later, into copies: what is shown is never changed in place. */
+export async function loadPreviews(key: string, messages: readonly ChatMessage[]): Promise<void> {
+  const copies = copyMessages(messages.filter(({ _attachedFiles }) => _attachedFiles?.length))
+  if (!copies.length || !(await loadMissingPreviews(copies)) || getChat().currentSessionKey !== key) return
+  const files = new Map(copies.map(({ _renderKey, _attachedFiles }) => [_renderKey, _attachedFiles]))
+  setChat(chat => ({
+    messages: chat.messages.map(message => {
+      const loaded = files.get(message._renderKey)
+      return loaded && message._attachedFiles && !isSameValue(loaded, message._attachedFiles)
+        ? { ...message, _attachedFiles: mergeAttachedFiles(message._attachedFiles, loaded) }
+        : message
+    }),
+  }))
+}

@@ -1,0 +1,34 @@
+import type { ChatMessage } from "../../types.ts"
+import {
+  hasVisibleContent,
+  isErrorStopMessage,
+  isFailedTurnMessage,
+  isHiddenChatMessage,
+  isToolOnlyMessage,
+  isToolUseMessage,
+} from "../turn-predicates.ts"
+import { isFrozen, isUserBoundary } from "../turns.ts"
+
+const isVisibleReply = (message: ChatMessage): boolean =>
+  message.role === "assistant" &&
+  !message.id?.startsWith("generated-result-") &&
+  message.isError !== true &&
+  ![isErrorStopMessage, isFailedTurnMessage, isToolUseMessage, isToolOnlyMessage, isHiddenChatMessage].some(
+    test => test(message),
+  ) &&
+  (hasVisibleContent(message) || Boolean(message._attachedFiles?.length))
+
+/** A reply that is shown stays until the history has an answer in its turn. */
+export function withUnsavedReplies(loaded: ChatMessage[], shown: readonly ChatMessage[]): ChatMessage[] {
+  const ids = new Set(loaded.flatMap(({ id }) => id ?? []))
+  const messages = [...loaded]
+  for (const reply of shown) {
+    if (isFrozen(reply) || !reply.id || ids.has(reply.id) || !isVisibleReply(reply)) continue
+    const question = messages.findIndex(message => message.id === reply._runId && isUserBoundary(message))
+    if (question < 0) continue
+    const next = messages.findIndex((message, index) => index > question && isUserBoundary(message))
+    const end = next < 0 ? messages.length : next
+    if (!messages.slice(question, end).some(isVisibleReply)) messages.splice(end, 0, reply)
+  }
+  return messages
+}

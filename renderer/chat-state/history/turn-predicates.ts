@@ -1,0 +1,90 @@
+import { contentBlocks, contentBlocksText, messageFields } from "../message-text/content.ts"
+import { hasToolCalls } from "../message-text/tool-calls.ts"
+import { isHiddenMessage, isToolResultRole } from "../message-text/visibility.ts"
+import type { ChatMessage } from "../types.ts"
+
+/** What a message tells of the turn that it belongs to. */
+
+const firstText = (...values: unknown[]): string | null =>
+  values.flatMap(value => (typeof value === "string" ? value.trim() || [] : []))[0] ?? null
+
+export const stopReasonOf = (message: ChatMessage): string | null =>
+  firstText(message.stopReason, message.stop_reason)?.toLowerCase() ?? null
+
+export const errorMessageOf = (message: ChatMessage): string | null =>
+  firstText(message.errorMessage, message.error_message)
+
+export const isErrorStopMessage = (message: ChatMessage): boolean =>
+  message.role === "assistant" && stopReasonOf(message) === "error"
+
+export const isFailedTurnMessage = ({ role, content }: ChatMessage): boolean =>
+  role === "assistant" && /\[assistant turn failed/i.test(contentBlocksText(content))
+
+export const isToolUseMessage = (message: ChatMessage): boolean =>
+  ["tool_use", "tooluse"].includes(stopReasonOf(message) ?? "") || hasToolCalls(message)
+
+const toolBlocks = ["tool_use", "tool_result", "toolCall", "toolResult"]
+
+const hasText = ({ content }: ChatMessage): boolean => contentBlocksText(content).trim() !== ""
+const hasImageBlock = ({ content }: ChatMessage): boolean =>
+  contentBlocks(content).some(({ type }) => type === "image")
+
+/** A step of the work that says nothing by itself. */
+export function isToolOnlyMessage(message: ChatMessage): boolean {
+  if (isToolResultRole(message.role)) return true
+  const hasTools =
+    hasToolCalls(message) || contentBlocks(message.content).some(({ type }) => toolBlocks.includes(type))
+  return hasTools && !hasText(message) && !hasImageBlock(message)
+}
+
+const hasImage = (message: ChatMessage): boolean =>
+  hasImageBlock(message) ||
+  (message._attachedFiles ?? []).some(({ mimeType }) => mimeType?.startsWith("image/"))
+
+export const hasVisibleContent = (message: ChatMessage): boolean =>
+  hasText(message) || hasImage(message) || firstText(message.text) !== null
+
+/** A reply that calls no tool: after it the agent has nothing more to do. */
+export const isPlainReply = (message: ChatMessage): boolean =>
+  message.role === "assistant" && !isToolUseMessage(message) && hasVisibleContent(message)
+
+export function isHiddenChatMessage(message: ChatMessage): boolean {
+  if (isHiddenMessage(message)) return true
+  const { role, model, idempotencyKey } = message
+  const isMediaCopy =
+    role === "assistant" &&
+    model === "gateway-injected" &&
+    typeof idempotencyKey === "string" &&
+    idempotencyKey.endsWith(":assistant-media")
+  return isMediaCopy && !contentBlocks(message.content).some(({ type, url }) => type === "image" && url)
+}
+
+export const hasAssistantProgress = (messages: readonly ChatMessage[]): boolean =>
+  messages.some(
+    message =>
+      message.role === "assistant" &&
+      [isErrorStopMessage, isToolUseMessage, isToolOnlyMessage, hasVisibleContent].some(test =>
+        test(message),
+      ),
+  )
+
+/** A tool was called, and the agent has not answered since. */
+export function hasPendingToolStep(messages: readonly ChatMessage[]): boolean {
+  const replies = messages.filter(({ role }) => role === "assistant")
+  const lastStep = replies.findLastIndex(message => isToolUseMessage(message) || isToolOnlyMessage(message))
+  return (
+    lastStep >= 0 &&
+    !replies.slice(lastStep + 1).some(message => hasVisibleContent(message) || !isToolOnlyMessage(message))
+  )
+}
+
+/** The connection broke: the gateway tries once more by itself. */
+export const isTransientRunError = (text: unknown): boolean =>
+  /\b(?:terminated|aborted)\b|econnreset|connection reset/i.test(String(text ?? ""))
+
+/** Why the turn has failed, when this is its last word. */
+export function failureOf(message: ChatMessage | undefined): string | null {
+  if (!message || !(isErrorStopMessage(message) || isFailedTurnMessage(message))) return null
+  const { content } = messageFields(message)
+  return errorMessageOf(message) ?? (isFailedTurnMessage(message) ? contentBlocksText(content) : null)
+}

@@ -1,0 +1,96 @@
+import type { ChatMessage } from "../types.ts"
+
+/** The messages from one of the user's to the next. */
+export interface Turn {
+  key: string
+  messages: ChatMessage[]
+  hasUserBoundary: boolean
+  /** Its replies keep the text that the user has read. */
+  frozen: boolean
+  userId?: string
+  runId?: string
+}
+
+/** Begins a turn. What a tool answers can come under the user's name too. */
+export function isUserBoundary({ role, content }: ChatMessage): boolean {
+  if (role !== "user") return false
+  if (!Array.isArray(content) || content.length === 0) return true
+  return content.some(block => block?.type !== "tool_result" && block?.type !== "toolResult")
+}
+
+export const isFrozen = ({ role, _displayTextSnapshot }: ChatMessage): boolean =>
+  role === "assistant" && _displayTextSnapshot !== undefined
+
+export const sendTurnKey = (sessionKey: string, generation: number) => `${sessionKey}:send:${generation}`
+
+export const isSentFromHere = ({ role, _turnKey }: ChatMessage): boolean =>
+  role === "user" && _turnKey !== undefined && /:send:\d+$/.test(_turnKey)
+
+/** The next number of this name, from 0. */
+function counter() {
+  const counts = new Map<string, number>()
+  return (name: string) => {
+    const count = counts.get(name) ?? 0
+    counts.set(name, count + 1)
+    return count
+  }
+}
+
+/** Names for turns and messages that are the same after each reload. Those that are there stay. */
+export function assignTurnKeys(sessionKey: string, messages: readonly ChatMessage[]): ChatMessage[] {
+  const countTurn = counter()
+  const countMessage = counter()
+  let turnKey = `${sessionKey}:history:legacy`
+  return messages.map(message => {
+    const { id, timestamp, role, _turnKey, _renderKey } = message
+    if (isUserBoundary(message)) {
+      const base = `${sessionKey}:history:${id ?? timestamp ?? "user"}`
+      turnKey = _turnKey ?? `${base}:${countTurn(base)}`
+    }
+    const key = _turnKey ?? turnKey
+    const base = `${key}:message:${id ?? role}`
+    const renderKey = _renderKey ?? `${base}:${countMessage(base)}`
+    if (_turnKey && _renderKey) return message
+    return { ...message, _turnKey: key, _renderKey: renderKey }
+  })
+}
+
+/** The replies before a turn keep the text that the user has read, whatever later histories say. */
+export function freezeDisplayText(
+  messages: ChatMessage[],
+  turnKey: string,
+  renderedTexts: ReadonlyMap<string, string> | undefined,
+  textOf: (message: ChatMessage) => string,
+): ChatMessage[] {
+  const first = messages.findIndex(({ _turnKey }) => _turnKey === turnKey)
+  const end = first < 0 ? messages.length : first
+  return messages.map((message, index) => {
+    const { role, _displayTextSnapshot, _isPartial } = message
+    if (index >= end || role !== "assistant" || _displayTextSnapshot !== undefined || _isPartial)
+      return message
+    const text = textOf(message)
+    if (!text.trim() && !message._attachedFiles?.length) return message
+    return { ...message, _displayTextSnapshot: renderedTexts?.get(message._renderKey ?? "") ?? text }
+  })
+}
+
+export function groupTurns(messages: readonly ChatMessage[]): Turn[] {
+  const turns: Turn[] = []
+  messages.forEach((message, index) => {
+    let turn = turns.at(-1)
+    const key = message._turnKey ?? turn?.key ?? `legacy-${index}`
+    const isBoundary = isUserBoundary(message)
+    if (!turn || isBoundary || key !== turn.key) {
+      turn = { key, messages: [], hasUserBoundary: false, frozen: false }
+      turns.push(turn)
+    }
+    turn.messages.push(message)
+    if (isBoundary) {
+      turn.hasUserBoundary = true
+      turn.userId ??= message.id
+    }
+    turn.runId ??= message._runId
+    turn.frozen ||= isFrozen(message)
+  })
+  return turns
+}

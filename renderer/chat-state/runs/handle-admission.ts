@@ -1,0 +1,62 @@
+import type { ChatAdmission } from "../../../common/chat-admission.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { reloadHistory } from "../history/load-history.ts"
+import { isSessionRemoved } from "../sessions/memory.ts"
+import { getChat } from "../state.ts"
+import { stoppedRuns } from "../turn/ended-runs.ts"
+import { changeTurn } from "../turn/session-turn.ts"
+import { beginTurn, endTurn, type SessionTurn } from "../turn/transitions.ts"
+import {
+  type Admissions,
+  activeAdmission,
+  interruptedAdmissions,
+  isActive,
+  withAdmissions,
+} from "./admissions.ts"
+
+const longestWaitMs = 10_000
+
+export function handleAdmission(admission: ChatAdmission): void {
+  const { admissions } = getChat()
+  const changed = withAdmissions(admissions, [admission])
+  if (changed !== admissions) take(admission.sessionKey, changed)
+}
+
+function take(sessionKey: string, admissions: Admissions): void {
+  if (isSessionRemoved(sessionKey)) return
+  changeTurn(sessionKey, turn => turnBy(turn, { sessionKey, admissions }), { admissions })
+}
+
+/** A turn ends only with its own message. What the gateway tells of older ones says nothing of it. */
+function turnBy(
+  turn: SessionTurn,
+  known: { sessionKey: string; admissions: Admissions },
+): Partial<SessionTurn> {
+  const next = activeAdmission(known.admissions, known.sessionKey)
+  const ofTurn = Object.values(known.admissions).filter(({ runId }) => runId === turn.activeRunId)
+  if (next?.state === "running" && !stoppedRuns.has(next.runId)) return beginTurn(turn, next.runId)
+  if (ofTurn.length > 0 && !ofTurn.some(isActive)) return endTurn(turn, known)
+  return next && !turn.sending && !stoppedRuns.has(next.runId) ? beginTurn(turn, next.runId) : {}
+}
+
+/** Asks what the gateway has still to do in a session: its events may have come while nobody was connected. */
+export async function refreshAdmissions(sessionKey: string, agentId?: string): Promise<void> {
+  const askedAt = Date.now()
+  try {
+    const answer = (await hostApi.gateway.rpc(
+      "chat.admissions",
+      { sessionKey, ...(agentId && { agentId }) },
+      longestWaitMs,
+    )) as { admissions?: unknown } | undefined
+    if (!Array.isArray(answer?.admissions)) throw new Error("The gateway answered without admissions")
+    const named: ChatAdmission[] = answer.admissions
+    const { activeRunId, admissions } = getChat()
+    const interrupted = interruptedAdmissions(admissions, sessionKey, { named, askedAt })
+    take(sessionKey, withAdmissions(admissions, [...named, ...interrupted]))
+    // The end of this run was missed, and so may be the last that it said.
+    const chat = getChat()
+    if (chat.currentSessionKey === sessionKey && chat.activeRunId !== activeRunId) reloadHistory()
+  } catch (error) {
+    console.warn("[chat-admission] Failed to refresh admissions:", error)
+  }
+}

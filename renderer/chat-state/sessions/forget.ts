@@ -1,0 +1,23 @@
+import { loadMemory } from "../history/load/memory.ts"
+import { pendingUserMessages } from "../history/merge/pending-messages.ts"
+import { snapshots } from "../history/snapshots.ts"
+import { backgroundRuns } from "../turn/background.ts"
+import { cancelDeferredFailure } from "../turn/events/fail-turn.ts"
+import { deliveries } from "../turn/send/deliveries.ts"
+import { createdAt, deletions, nextOperation, operations, unlistedSessions } from "./memory.ts"
+
+/** All that is kept of each session beside the fields that the page shows. */
+const kept = () => [
+  ...Object.values(loadMemory),
+  ...[snapshots, pendingUserMessages, backgroundRuns, deliveries, createdAt, unlistedSessions],
+]
+
+export function forgetSession(key: string): void {
+  for (const one of kept()) one.delete(key)
+}
+
+export function forgetAllSessions(): void {
+  for (const one of [...kept(), deletions]) one.clear()
+  cancelDeferredFailure()
+  operations.accountSince = nextOperation()
+}

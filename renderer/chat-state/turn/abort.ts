@@ -1,0 +1,35 @@
+import { errorMessage } from "../../core/errors.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { noteLiveChange } from "../history/load/memory.ts"
+import { getChat, setChat } from "../state.ts"
+import { stoppedRuns } from "./ended-runs.ts"
+import { cancelDeferredFailure } from "./events/fail-turn.ts"
+import { initialTurn } from "./slice.ts"
+import { withStreamedReply } from "./transitions.ts"
+
+/** Stops the reply in progress. What it has said so far stays, and messages that wait are answered next. */
+export async function abortRun(): Promise<void> {
+  const chat = getChat()
+  const { currentSessionKey: sessionKey, activeRunId } = chat
+  cancelDeferredFailure()
+  noteLiveChange(sessionKey)
+  if (activeRunId) stoppedRuns.add(activeRunId)
+  // The run is named until the gateway tells its end.
+  setChat({ ...initialTurn, activeRunId, messages: withStreamedReply(chat) })
+  await stopOnGateway(sessionKey, activeRunId)
+}
+
+export async function stopOnGateway(sessionKey: string, runId: string | null): Promise<void> {
+  try {
+    await hostApi.gateway.rpc("chat.abort", { sessionKey, ...(runId && { runId }) })
+  } catch (error) {
+    const text = errorMessage(error)
+    if (/No run .* is going/.test(text)) {
+      // It had ended by itself.
+      setChat(chat => (chat.activeRunId === runId && !chat.sending ? { activeRunId: null } : {}))
+      return
+    }
+    if (runId) stoppedRuns.delete(runId)
+    if (getChat().currentSessionKey === sessionKey) setChat({ error: text })
+  }
+}

@@ -1,0 +1,76 @@
+import { attachBaselines } from "../../file-baselines.ts"
+import { dedupeAttachments } from "../../files/attached-files.ts"
+import { extractMarkdownImageUrls } from "../../files/markdown-images.ts"
+import { liveToolResultFiles } from "../../files/tool-results.ts"
+import { noteLiveChange } from "../../history/load/memory.ts"
+import { reloadHistory } from "../../history/load-history.ts"
+import { isHiddenChatMessage, isToolOnlyMessage, isToolUseMessage } from "../../history/turn-predicates.ts"
+import { contentBlocksText } from "../../message-text/content.ts"
+import { isToolResultRole } from "../../message-text/visibility.ts"
+import { getChat, setChat } from "../../state.ts"
+import type { AttachedFile, ChatMessage, ChatState } from "../../types.ts"
+import { workspaceOf } from "../../workspace.ts"
+import { endTurn, withEarlierWords, withStreamedReply } from "../transitions.ts"
+import { messagesOfRun, turnKeyOf, withTurnMessage } from "../turn-messages.ts"
+import { mergeToolRecords, toolRecordsFromMessage } from "./tool-records.ts"
+
+/** A message of the reply is finished: a step, what a tool has answered, or the reply itself. */
+export function takeFinalMessage(runId: string, message: ChatMessage | undefined): void {
+  const chat = getChat()
+  noteLiveChange(chat.currentSessionKey)
+  const change = changeBy(chat, runId, message)
+  setChat(change)
+  // What the history adds to a reply, such as the files that it names.
+  if (!message || change.sending !== undefined) reloadHistory()
+}
+
+function changeBy(chat: ChatState, runId: string, message: ChatMessage | undefined): Partial<ChatState> {
+  if (!message) return { ...withoutStream(chat), pendingFinal: true }
+  const isToolUse = isToolUseMessage(message)
+  // Nothing is said, so what was streamed of it goes too.
+  if (!isToolUse && isHiddenChatMessage(message)) return endOf({ ...chat, streamingMessage: null })
+
+  const streamingTools = mergeToolRecords(chat.streamingTools, toolRecordsFromMessage(message, "final"))
+  if (isToolResultRole(message.role)) {
+    const steps = [chat.streamingMessage, ...messagesOfRun(chat.messages, runId).toReversed()]
+    const files = liveToolResultFiles(message, steps, workspaceOf(chat.currentSessionKey))
+    const pendingToolImages = dedupeAttachments([...chat.pendingToolImages, ...files])
+    const messages = attachBaselines(withStreamedReply(chat), [message])
+    return { ...withoutStream(chat), messages, pendingFinal: true, streamingTools, pendingToolImages }
+  }
+  const isStep = isToolUse || isToolOnlyMessage(message)
+  const messages = withReply(chat, runId, { message, files: isStep ? [] : chat.pendingToolImages })
+  if (!isStep) return endOf({ ...chat, messages, streamingMessage: null })
+  return { messages, streamingText: "", streamingMessage: null, pendingFinal: true, streamingTools }
+}
+
+const endOf = (chat: ChatState) => endTurn(chat, { ...chat, sessionKey: chat.currentSessionKey })
+
+const withoutStream = (chat: ChatState): Partial<ChatState> => ({
+  messages: withStreamedReply(chat),
+  streamingText: "",
+  streamingMessage: null,
+})
+
+interface Reply {
+  message: ChatMessage
+  /** What the tools have brought for it. */
+  files: AttachedFile[]
+}
+
+function withReply(chat: ChatState, runId: string, { message, files }: Reply): ChatMessage[] {
+  const messages = withEarlierWords(chat, message)
+  const id = message.id || `run-${runId}${isToolUseMessage(message) ? `-tool-${Date.now()}` : ""}`
+  const turnKey = turnKeyOf(messages, chat.currentSessionKey, runId)
+  const shownUrls = extractMarkdownImageUrls(contentBlocksText(message.content))
+  const added = files.filter(({ externalUrl }) => !externalUrl || !shownUrls.includes(externalUrl))
+  return withTurnMessage(messages, runId, {
+    ...message,
+    role: message.role || "assistant",
+    id,
+    _turnKey: turnKey,
+    _runId: runId,
+    _renderKey: `${turnKey}:message:${id}:0`,
+    ...(added.length > 0 && { _attachedFiles: [...(message._attachedFiles ?? []), ...added] }),
+  })
+}

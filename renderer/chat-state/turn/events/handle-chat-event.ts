@@ -1,0 +1,109 @@
+import { type ChatEvent, isFields } from "../../../core/gateway-events/chat-event.ts"
+import { ownsMessages, reloadHistory } from "../../history/load-history.ts"
+import {
+  errorMessageOf,
+  isErrorStopMessage,
+  isTransientRunError,
+  stopReasonOf,
+} from "../../history/turn-predicates.ts"
+import { isToolResultRole } from "../../message-text/visibility.ts"
+import { isSessionRemoved } from "../../sessions/memory.ts"
+import { getChat, setChat } from "../../state.ts"
+import type { ChatMessage, ChatState } from "../../types.ts"
+import { isOver } from "../ended-runs.ts"
+import { noteProgress } from "../progress.ts"
+import { beginTurn, endTurn, withEarlierWords } from "../transitions.ts"
+import { turnKeyOf } from "../turn-messages.ts"
+import { cancelDeferredFailure, deferFailure, failTurn } from "./fail-turn.ts"
+import { takeFinalMessage } from "./final-message.ts"
+import { isNewChatEvent } from "./seen-events.ts"
+import { mergeToolRecords, toolRecordsFromMessage } from "./tool-records.ts"
+
+/** Shows how a reply grows. Of other chats the history tells when they are opened. */
+export function handleChatEvent(event: ChatEvent): void {
+  const chat = getChat()
+  const { currentSessionKey: sessionKey, activeRunId } = chat
+  const isOfOther = event.sessionKey !== undefined && event.sessionKey !== sessionKey
+  if (!ownsMessages() || isOfOther || isSessionRemoved(sessionKey)) return
+  const message = isFields(event.message) ? (event.message as unknown as ChatMessage) : undefined
+  const step = {
+    event,
+    runId: event.runId || activeRunId || "",
+    state: event.state || stateOf(message),
+    message,
+  }
+  const isEnd = ["final", "error", "aborted"].includes(step.state)
+  if (activeRunId && step.runId !== activeRunId && isEnd) {
+    // One run at a time: what another one says at its end stands in the history.
+    reloadHistory()
+  } else if ((isEnd || !isOver(chat, step.runId)) && isNewChatEvent(event)) {
+    noteProgress()
+    takeStep(step)
+  }
+}
+
+interface Step {
+  event: ChatEvent
+  runId: string
+  state: string
+  message?: ChatMessage
+}
+
+function takeStep({ event, runId, state, message }: Step): void {
+  // A reply that stopped with an error comes as a finished message too.
+  const isFailed = message !== undefined && isErrorStopMessage(message)
+  if (state === "error" || isFailed) {
+    const text =
+      String(event.errorMessage ?? "") || (message && errorMessageOf(message)) || "An error occurred"
+    const failure = { runId, text, isRunError: isFailed }
+    if (getChat().sending && isTransientRunError(text)) deferFailure(failure)
+    else failTurn(failure)
+    return
+  }
+  cancelDeferredFailure()
+  if (state === "final") takeFinalMessage(runId, message)
+  else if (state === "aborted")
+    setChat(chat => endTurn(chat, { ...chat, sessionKey: chat.currentSessionKey }))
+  else if (state === "started") setChat(chat => beginTurn(chat, runId))
+  else if (message && (state === "delta" || getChat().sending)) {
+    if (state !== "delta") {
+      console.warn(
+        `[handleChatEvent] Unknown event state "${state}", treating message as streaming delta. Event keys:`,
+        Object.keys(event),
+      )
+    }
+    takeDelta(runId, message)
+  }
+}
+
+function stateOf(message: ChatMessage | undefined): string {
+  const stopReason = message && stopReasonOf(message)
+  if (stopReason) return stopReason === "error" ? "error" : "final"
+  return message?.role || message?.content ? "delta" : ""
+}
+
+/** Each piece brings the whole message so far. */
+function takeDelta(runId: string, message: ChatMessage): void {
+  const records = toolRecordsFromMessage(message, "delta")
+  setChat(before => {
+    const begun = beginTurn(before, runId)
+    const chat = { ...before, ...begun }
+    const { streamingTools, error, runError } = chat
+    return {
+      ...begun,
+      ...(!isToolResultRole(message.role) && withStreamed(chat, runId, message)),
+      ...(records.length > 0 && { streamingTools: mergeToolRecords(streamingTools, records) }),
+      ...((error || runError) && { error: null, runError: null }),
+    }
+  })
+}
+
+function withStreamed(chat: ChatState, runId: string, message: ChatMessage): Partial<ChatState> {
+  // One that was taken for finished is written on.
+  const messages = withoutMessage(withEarlierWords(chat, message), message.id)
+  const _turnKey = turnKeyOf(messages, chat.currentSessionKey, runId)
+  return { messages, streamingMessage: { ...message, _turnKey, _runId: runId } }
+}
+
+const withoutMessage = (messages: ChatMessage[], id: string | undefined): ChatMessage[] =>
+  id && messages.some(message => message.id === id) ? messages.filter(message => message.id !== id) : messages

@@ -1,0 +1,93 @@
+import type { RuntimeEvent } from "../../../../common/runtime-event.ts"
+import { dedupeAttachments } from "../../files/attached-files.ts"
+import { toolResultAttachments } from "../../files/event-files.ts"
+import { reloadHistory } from "../../history/load-history.ts"
+import { runErrorText } from "../../run-errors.ts"
+import type { Admissions } from "../../runs/admissions.ts"
+import { isRunEnd, withRunEvent } from "../../runs/run-record.ts"
+import { isSessionRemoved } from "../../sessions/memory.ts"
+import { getChat, setChat } from "../../state.ts"
+import { toMillis } from "../../to-millis.ts"
+import type { RunRecord } from "../../types.ts"
+import { workspaceOf } from "../../workspace.ts"
+import { isOver } from "../ended-runs.ts"
+import { noteProgress } from "../progress.ts"
+import { changeTurn } from "../session-turn.ts"
+import { beginTurn, endTurn, type SessionTurn } from "../transitions.ts"
+import { questionOf } from "../turn-messages.ts"
+
+const finalReloadDelayMs = 1500
+let finalReload: ReturnType<typeof setTimeout> | undefined
+
+/** Notes what a run does, and moves the turn of its session. */
+export function handleRuntimeEvent(event: RuntimeEvent): void {
+  const { runId } = event
+  const chat = getChat()
+  const { runtimeRuns: before, admissions, currentSessionKey, activeRunId } = chat
+  const ofTurn = runId === activeRunId ? currentSessionKey : undefined
+  const sessionKey = event.sessionKey ?? before[runId]?.sessionKey ?? ofTurn
+  const runtimeRuns = withRunEvent(before, event)
+  if (sessionKey === undefined) setChat({ runtimeRuns })
+  if (sessionKey === undefined || isSessionRemoved(sessionKey)) return
+  const isLate = isOver(chat, runId)
+  const isShown = sessionKey === currentSessionKey
+  const change = (turn: SessionTurn) =>
+    turnChange(turn, event, { sessionKey, admissions, runtimeRuns, isLate })
+  changeTurn(sessionKey, change, runtimeRuns === before ? {} : { runtimeRuns })
+  if (!isShown) return
+
+  if (!isLate) noteProgress()
+  // The question of a messenger or a task stands only in the history.
+  if (event.type === "run.started" && !isLate && !questionOf(chat.messages, runId)) reloadHistory()
+  // The gateway may write the last of a turn after its end.
+  if (!isRunEnd(event)) return
+  clearTimeout(finalReload)
+  finalReload = setTimeout(reloadWhenAtRest, finalReloadDelayMs, sessionKey)
+}
+
+function reloadWhenAtRest(sessionKey: string): void {
+  const { currentSessionKey, sending } = getChat()
+  if (sessionKey === currentSessionKey && !sending) reloadHistory()
+}
+
+interface Known {
+  sessionKey: string
+  admissions: Admissions
+  runtimeRuns: Record<string, RunRecord>
+  /** The run had ended before. */
+  isLate: boolean
+}
+
+function turnChange(turn: SessionTurn, event: RuntimeEvent, known: Known): Partial<SessionTurn> {
+  const { type, runId } = event
+  const isOfTurn = turn.activeRunId === runId
+  if (type === "run.continuation_requested") {
+    return { ...beginTurn(turn, runId), sending: true, pendingFinal: true, error: null, runError: null }
+  }
+  if (type === "run.started") {
+    const startedAt = event.startedAt ?? event.ts
+    return known.isLate ? {} : beginTurn(turn, runId, startedAt && toMillis(startedAt))
+  }
+  if (isRunEnd(event)) {
+    if (!isOfTurn) return {}
+    return { ...endTurn(turn, known), ...failureChange(event) }
+  }
+  if (!isOfTurn || known.isLate) return {}
+  const files =
+    type === "tool.completed"
+      ? toolResultAttachments(event, known.runtimeRuns[runId]?.events ?? [], workspaceOf(known.sessionKey))
+      : []
+  const isProgress = type.endsWith(".delta") || type.startsWith("tool.")
+  return {
+    ...(isProgress && (turn.error || turn.runError) && { error: null, runError: null }),
+    ...(files.length > 0 && { pendingToolImages: dedupeAttachments([...turn.pendingToolImages, ...files]) }),
+  }
+}
+
+function failureChange(event: RuntimeEvent): Partial<SessionTurn> {
+  const reason =
+    event.type === "run.ended" && event.status === "error"
+      ? event.error
+      : event.type === "run.blocked" && event.reason
+  return reason ? { error: null, runError: runErrorText(reason) } : {}
+}

@@ -1,0 +1,107 @@
+import {
+  contentBlocks,
+  contentBlocksText,
+  type MessageFields,
+  messageFields,
+} from "../../message-text/content.ts"
+import { extractToolCalls } from "../../message-text/tool-calls.ts"
+import { isToolResultRole } from "../../message-text/visibility.ts"
+import type { ChatMessage, StreamingToolRecord } from "../../types.ts"
+
+/** The tools of the turn in progress, as its messages tell of them. */
+
+type Status = StreamingToolRecord["status"]
+
+const text = (value: unknown) => (typeof value === "string" && value ? value : undefined)
+
+/** A step of a message that is still written is going on, one of a finished message is done. */
+export function toolRecordsFromMessage(
+  message: ChatMessage,
+  phase: "delta" | "final",
+  now = Date.now(),
+): StreamingToolRecord[] {
+  const standard: Status = phase === "delta" ? "running" : "completed"
+  const results = contentBlocks(message.content)
+    .filter(({ type }) => type === "tool_result" || type === "toolResult")
+    .map(block => {
+      const id = text(block.id)
+      const name = text(block.name) ?? id ?? "tool"
+      const summary = summaryOf(contentBlocksText(block.content ?? block.text))
+      return { id: id ?? name, toolCallId: id, name, status: standard, summary, updatedAt: now }
+    })
+  const calls = extractToolCalls(message).map(
+    ({ id, name }): StreamingToolRecord => ({
+      id: id || name,
+      toolCallId: id || undefined,
+      name,
+      status: "running",
+      updatedAt: now,
+    }),
+  )
+  const own = isToolResultRole(message.role) ? [resultRecord(message, standard, now)] : []
+  return [...own, ...results, ...calls]
+}
+
+function resultRecord(message: ChatMessage, standard: Status, now: number): StreamingToolRecord {
+  const details = messageFields(message.details)
+  const { toolCallId } = message
+  const name = message.toolName || text(message.name) || toolCallId || "tool"
+  const output = text(details.aggregated) ?? contentBlocksText(message.content)
+  return {
+    id: toolCallId || name,
+    toolCallId,
+    name,
+    status: statusOf(message.status ?? details.status) ?? (message.isError ? "error" : standard),
+    durationMs: durationOf(details, message),
+    summary: summaryOf(output) ?? text(details.error) ?? text(message.error),
+    updatedAt: now,
+  }
+}
+
+function statusOf(value: unknown): Status | undefined {
+  const status = String(value ?? "").toLowerCase()
+  if (["error", "failed"].includes(status)) return "error"
+  return ["completed", "success", "done"].includes(status) ? "completed" : undefined
+}
+
+function durationOf(details: MessageFields, message: ChatMessage): number | undefined {
+  const value = details.durationMs ?? details.duration ?? message.durationMs
+  const duration = typeof value === "string" && value.trim() ? Number(value) : value
+  return typeof duration === "number" && Number.isFinite(duration) ? duration : undefined
+}
+
+const longestSummary = 160
+
+function summaryOf(output: string): string | undefined {
+  const lines = output.split("\n").flatMap(line => line.trim() || [])
+  const summary = lines.slice(0, 2).join(" / ")
+  return (
+    (summary.length > longestSummary ? `${summary.slice(0, longestSummary - 3)}...` : summary) || undefined
+  )
+}
+
+const ranks: Record<Status, number> = { running: 0, completed: 1, error: 2 }
+
+/** A step never goes back: a late report of its beginning doesn't undo its end. */
+export function mergeToolRecords(
+  records: readonly StreamingToolRecord[],
+  updates: readonly StreamingToolRecord[],
+): StreamingToolRecord[] {
+  const merged = new Map(records.map(record => [record.toolCallId || record.id || record.name, record]))
+  for (const update of updates) {
+    const identity = update.toolCallId || update.id || update.name
+    const known = merged.get(identity)
+    merged.set(identity, known ? joined(known, update) : update)
+  }
+  return [...merged.values()]
+}
+
+const joined = (known: StreamingToolRecord, update: StreamingToolRecord): StreamingToolRecord => ({
+  ...known,
+  ...update,
+  name: update.name || known.name,
+  status: ranks[update.status] > ranks[known.status] ? update.status : known.status,
+  durationMs: update.durationMs ?? known.durationMs,
+  summary: update.summary ?? known.summary,
+  updatedAt: update.updatedAt || known.updatedAt,
+})

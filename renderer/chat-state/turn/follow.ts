@@ -1,0 +1,82 @@
+import i18next from "i18next"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { loadHistory, ownsMessages } from "../history/load-history.ts"
+import { hasAssistantProgress } from "../history/turn-predicates.ts"
+import { refreshAdmissions } from "../runs/handle-admission.ts"
+import { chatStore, getChat, setChat } from "../state.ts"
+import type { ChatState } from "../types.ts"
+import { msSinceProgress, noteProgress } from "./progress.ts"
+import { hasStreamingContent } from "./streaming.ts"
+import { messagesOfRun } from "./turn-messages.ts"
+
+/**
+ * Events can get lost. So while a turn goes on its history is loaded now and then, and when nothing comes for long the
+ * gateway is asked whether it is still at work.
+ */
+
+const firstLoadMs = 3000
+const nextLoadMs = 4000
+const firstCheckMs = 30_000
+const nextCheckMs = 10_000
+
+/** A gateway that has just connected still loads models and tools. */
+const freshConnectionMs = 90_000
+const longPatienceMs = 300_000
+const noResponseMs = 120_000
+const staleProgressMs = 130_000
+
+let followed: string | null = null
+const timers = new Map<Work, ReturnType<typeof setTimeout>>()
+
+export const followTurns = () => chatStore.subscribe(follow)
+
+function follow({ sending, activeRunId, currentSessionKey }: ChatState): void {
+  const turn = sending && ownsMessages() ? `${currentSessionKey}|${activeRunId}` : null
+  if (turn === followed) return
+  followed = turn
+  for (const timer of timers.values()) clearTimeout(timer)
+  if (!turn) return
+  noteProgress()
+  repeat(turn, { first: firstLoadMs, next: nextLoadMs }, loadWhileQuiet)
+  repeat(turn, { first: firstCheckMs, next: nextCheckMs }, checkProgress)
+}
+
+type Work = () => Promise<unknown> | undefined
+
+function repeat(turn: string, pauses: { first: number; next: number }, work: Work): void {
+  const run = async () => {
+    try {
+      await work()
+    } catch (error) {
+      console.warn("A turn could not be followed:", error)
+    }
+    if (turn === followed) timers.set(work, setTimeout(run, pauses.next))
+  }
+  timers.set(work, setTimeout(run, pauses.first))
+}
+
+function loadWhileQuiet() {
+  const isStreaming = hasStreamingContent(getChat()) && msSinceProgress() < nextLoadMs
+  return isStreaming ? undefined : loadHistory(true)
+}
+
+function checkProgress(): Promise<unknown> | undefined {
+  const chat = getChat()
+  const { activeRunId, currentSessionKey, currentAgentId } = chat
+  if (hasStreamingContent(chat) || !activeRunId) return
+  if (hasAssistantProgress(messagesOfRun(chat.messages, activeRunId))) {
+    if (chat.error || chat.runError) setChat({ error: null, runError: null })
+  } else if (msSinceProgress() >= patience(noResponseMs) && !chat.runError) {
+    setChat({ runError: i18next.t("chat:runError.noResponse") })
+  }
+  if (msSinceProgress() < patience(staleProgressMs)) return
+  return Promise.all([refreshAdmissions(currentSessionKey, currentAgentId), loadHistory(true)])
+}
+
+function patience(usual: number): number {
+  const { admissions, activeRunId, lastUserMessageAt } = getChat()
+  const { connectedAt } = useGatewayStore.getState().status
+  const isAccepted = Object.values(admissions).some(({ runId }) => runId === activeRunId)
+  const isFresh = connectedAt !== undefined && (lastUserMessageAt ?? 0) - connectedAt < freshConnectionMs
+  return isAccepted && isFresh ? longPatienceMs : usual
+}

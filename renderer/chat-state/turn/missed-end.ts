@@ -1,0 +1,27 @@
+import { reloadHistory } from "../history/load-history.ts"
+import { getChat, setChat } from "../state.ts"
+import { idleRunState, isBusy } from "./slice.ts"
+import { endTurn, withStreamedReply } from "./transitions.ts"
+
+const finishedStatuses = ["done", "completed", "finished", "failed", "error", "aborted", "cancelled"]
+
+/** Ends a turn whose end was missed, once the gateway lists its session as finished. */
+export function reconcileRunState(): void {
+  const chat = getChat()
+  const { currentSessionKey, sessions, lastUserMessageAt } = chat
+  const session = sessions.find(({ key }) => key === currentSessionKey)
+  if (!session || !isBusy(chat)) return
+  const { hasActiveRun, status = "", updatedAt } = session
+  const isOlder = lastUserMessageAt !== null && updatedAt !== undefined && updatedAt < lastUserMessageAt
+  if (isOlder || !(hasActiveRun === false || finishedStatuses.includes(status))) return
+  setChat({ ...idleRunState, messages: withStreamedReply(chat) })
+  // The end of the reply may have been missed too.
+  if (chat.sending) reloadHistory()
+}
+
+/** For a turn whose end the page sees before the gateway tells of it. */
+export function endStaleTurn(sessionKey: string): void {
+  const chat = getChat()
+  if (sessionKey === chat.currentSessionKey)
+    setChat({ ...endTurn(chat, { ...chat, sessionKey }), runError: null })
+}

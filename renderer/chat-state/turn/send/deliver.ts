@@ -1,0 +1,83 @@
+import i18next from "i18next"
+import type { StagedAttachment } from "../../../../common/file-refs.ts"
+import { agentIdFromSessionKey } from "../../../../common/session-keys.ts"
+import { errorMessage } from "../../../core/errors.ts"
+import { runErrorText } from "../../run-errors.ts"
+import { handleAdmission, refreshAdmissions } from "../../runs/handle-admission.ts"
+import { markSessionNotCreated } from "../../sessions/change-session.ts"
+import { getChat } from "../../state.ts"
+import type { ChatMessage } from "../../types.ts"
+import { stopOnGateway } from "../abort.ts"
+import { stoppedRuns } from "../ended-runs.ts"
+import { changeTurn } from "../session-turn.ts"
+import { endTurn } from "../transitions.ts"
+import { isRequestLate, sendToGateway } from "./send-request.ts"
+import type { SentMessage } from "./user-message.ts"
+
+export interface Delivery {
+  sessionKey: string
+  message: SentMessage
+  typed: string
+  attachments: readonly StagedAttachment[]
+}
+
+/** Brings a message that is shown already to the gateway, unless it is only a note to be saved. */
+export async function deliver({ sessionKey, message, typed, attachments }: Delivery): Promise<void> {
+  const { id } = message
+  const chat = getChat()
+  const history = chat.currentSessionKey === sessionKey ? chat.messages : []
+  try {
+    const { saveToKnowledgeOnRequest, attachKnowledgeContext } = await import("../../knowledge/index.ts")
+    const saving = await saveToKnowledgeOnRequest(typed, attachments)
+    if (saving.saved)
+      return showSaved(sessionKey, message, i18next.t("chat:knowledgeSave.saved", { ...saving }))
+
+    const text = await attachKnowledgeContext(saving.message, history)
+    const { admission } = await sendToGateway({ sessionKey, id, text, attachments })
+    console.info(`[sendMessage] RPC result: success=true, runId=${admission?.runId ?? "none"}`)
+    if (admission) handleAdmission(admission)
+    // Stopped before the gateway had it.
+    if (stoppedRuns.has(id)) await stopOnGateway(sessionKey, id)
+  } catch (error) {
+    if (!isRequestLate(error)) return failSend(sessionKey, id, error)
+    console.warn(`[sendMessage] Recoverable chat.send timeout, keeping poll alive: ${errorMessage(error)}`)
+    await refreshAdmissions(sessionKey, agentIdFromSessionKey(sessionKey))
+  }
+}
+
+/** The gateway has not heard of a chat whose only message did not reach it. */
+function noteUnheard(sessionKey: string, id: string): void {
+  const { currentSessionKey, messages } = getChat()
+  const isOnly = currentSessionKey === sessionKey && messages.every(message => message.id === id)
+  if (isOnly) markSessionNotCreated(sessionKey)
+}
+
+/** The gateway never hears of it, so its answer keeps itself. */
+function showSaved(sessionKey: string, { id, _turnKey }: SentMessage, content: string): void {
+  const answer: ChatMessage = {
+    role: "assistant",
+    content,
+    timestamp: Date.now(),
+    _turnKey,
+    _runId: id,
+    _renderKey: `${_turnKey}:message:knowledge-save:0`,
+    _displayTextSnapshot: content,
+  }
+  noteUnheard(sessionKey, id)
+  changeTurn(sessionKey, turn => {
+    const position = turn.messages.findIndex(message => message.id === id) + 1
+    const answered = { ...turn, messages: turn.messages.toSpliced(position, 0, answer) }
+    const isOfTurn = turn.activeRunId === id
+    return isOfTurn ? endTurn(answered, { sessionKey, admissions: getChat().admissions }) : answered
+  })
+}
+
+function failSend(sessionKey: string, id: string, failure: unknown): void {
+  const error = runErrorText(failure) || "Failed to send message"
+  console.warn("[sendMessage] The message could not be sent:", failure)
+  noteUnheard(sessionKey, id)
+  changeTurn(sessionKey, turn => {
+    const isOfTurn = turn.activeRunId === id
+    return { ...(isOfTurn && endTurn(turn, { sessionKey, admissions: getChat().admissions })), error }
+  })
+}

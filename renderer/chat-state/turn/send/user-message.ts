@@ -1,0 +1,47 @@
+import type { StagedAttachment } from "../../../../common/file-refs.ts"
+import { cacheImage, saveImageCache } from "../../files/image-cache.ts"
+import { sendTurnKey } from "../../history/turns.ts"
+import type { ChatMessage } from "../../types.ts"
+
+export type SentMessage = ChatMessage & { id: string }
+
+/** Counts the messages that were sent from here. */
+let generations = 0
+
+/** Its id is also that of its run and of its place in the queue. */
+export function userMessage(
+  sessionKey: string,
+  text: string,
+  attachments: readonly StagedAttachment[],
+): SentMessage {
+  const id = crypto.randomUUID()
+  const turnKey = sendTurnKey(sessionKey, ++generations)
+  return {
+    role: "user",
+    content: text || "(file attached)",
+    timestamp: Date.now() / 1000,
+    id,
+    _turnKey: turnKey,
+    _renderKey: `${turnKey}:message:${id}:0`,
+    _runId: id,
+    ...(attachments.length > 0 && {
+      _attachedFiles: attachments.map(({ stagedPath, ...file }) => ({
+        ...shownFile(file),
+        filePath: stagedPath,
+      })),
+    }),
+  }
+}
+
+const shownFile = ({ fileName, mimeType, fileSize, preview }: Omit<StagedAttachment, "stagedPath">) => ({
+  fileName,
+  mimeType,
+  fileSize,
+  preview,
+})
+
+/** So that their pictures are there at once when the history names them. */
+export function rememberFiles(attachments: readonly StagedAttachment[]): void {
+  for (const file of attachments) cacheImage(file.stagedPath, shownFile(file))
+  if (attachments.length) saveImageCache()
+}

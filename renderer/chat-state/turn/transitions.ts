@@ -1,0 +1,55 @@
+import { freezeDisplayText } from "../history/turns.ts"
+import { extractMessageText } from "../message-text/display-text.ts"
+import { type Admissions, activeAdmission } from "../runs/admissions.ts"
+import type { ChatMessage, TurnFields } from "../types.ts"
+import { idleRunState } from "./slice.ts"
+import { questionOf, withTurnMessage } from "./turn-messages.ts"
+
+/** The turn of a session, shown or not, with the messages that it adds to. */
+export interface SessionTurn extends TurnFields {
+  messages: ChatMessage[]
+}
+
+/** The gateway begins to answer a message. What a run before it has written so far stays. */
+export function beginTurn(turn: SessionTurn, runId: string, startedAt = Date.now()): Partial<SessionTurn> {
+  if (turn.activeRunId === runId) return turn.sending ? {} : { sending: true }
+  const messages = withStreamedReply(turn)
+  const question = questionOf(messages, runId)
+  return {
+    ...idleRunState,
+    sending: true,
+    activeRunId: runId,
+    lastUserMessageAt: startedAt,
+    messages: question?._turnKey
+      ? freezeDisplayText(messages, question._turnKey, undefined, extractMessageText)
+      : messages,
+  }
+}
+
+/** A run is over. The next message that waits takes its place. */
+export function endTurn(
+  turn: SessionTurn,
+  { sessionKey, admissions }: { sessionKey: string; admissions: Admissions },
+): Partial<SessionTurn> {
+  const ended = { ...turn, ...idleRunState, messages: withStreamedReply(turn) }
+  const next = activeAdmission(admissions, sessionKey, turn.activeRunId)
+  return { ...idleRunState, messages: ended.messages, ...(next && beginTurn(ended, next.runId)) }
+}
+
+/** A model that fails leaves its words, and the next one goes on in a message of its own. */
+export function withEarlierWords(turn: SessionTurn, next: ChatMessage): ChatMessage[] {
+  const { streamingMessage, messages } = turn
+  const isNext = streamingMessage?.id && next.id && streamingMessage.id !== next.id
+  return isNext ? withStreamedReply(turn) : messages
+}
+
+/** The reply in progress as a message like the others, so that no word of it is lost. */
+export function withStreamedReply({ messages, streamingMessage, activeRunId }: SessionTurn): ChatMessage[] {
+  if (!streamingMessage || (streamingMessage.role ?? "assistant") !== "assistant") return messages
+  const runId = streamingMessage._runId ?? activeRunId ?? ""
+  const id = streamingMessage.id || `run-${runId}-turn-${messages.length}`
+  if (messages.some(message => message.id === id)) return messages
+  const _renderKey = `${streamingMessage._turnKey}:message:${id}:0`
+  const message = { _renderKey, ...streamingMessage, role: "assistant", id, _isPartial: true }
+  return withTurnMessage(messages, runId, message)
+}

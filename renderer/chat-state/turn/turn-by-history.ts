@@ -1,0 +1,43 @@
+import {
+  failureOf,
+  hasAssistantProgress,
+  hasPendingToolStep,
+  isPlainReply,
+  isTransientRunError,
+} from "../history/turn-predicates.ts"
+import { isUserBoundary } from "../history/turns.ts"
+import { runErrorText } from "../run-errors.ts"
+import { isActive } from "../runs/admissions.ts"
+import type { ChatMessage, ChatState } from "../types.ts"
+import { endTurn, type SessionTurn } from "./transitions.ts"
+import { messagesOfRun } from "./turn-messages.ts"
+
+/** What a loaded history says of the turn in progress: its events may have been missed. */
+export function turnByHistory(chat: ChatState, loaded: readonly ChatMessage[]): Partial<SessionTurn> {
+  const { sending, activeRunId, admissions, currentSessionKey: sessionKey } = chat
+  const replies = sending && activeRunId ? messagesOfRun(loaded, activeRunId) : lastTurn(loaded)
+  const failure = failureOf(replies.findLast(({ role }) => role === "assistant"))
+  if (failure !== null && !(sending && isTransientRunError(failure))) {
+    return { ...(sending && endTurn(chat, { sessionKey, admissions })), runError: runErrorText(failure) }
+  }
+  if (!sending) return { runError: null }
+
+  const { streamingMessage } = chat
+  const isWritten = loaded.some(({ id }) => id && id === streamingMessage?.id)
+  const turn = { ...chat, ...(isWritten && { streamingMessage: null, streamingText: "" }) }
+  const hasReply = replies.some(isPlainReply)
+  const isWaitedFor = Object.values(admissions).some(one => one.runId === activeRunId && isActive(one))
+  const isWriting =
+    turn.streamingMessage !== null || turn.streamingTools.some(({ status }) => status === "running")
+  const isAtRest = replies.length > 0 && !hasPendingToolStep(replies) && !isWriting
+  if (!isWaitedFor && (hasReply || isAtRest))
+    return { ...endTurn(turn, { sessionKey, admissions }), runError: null }
+  return {
+    ...(isWritten && { streamingMessage: null, streamingText: "" }),
+    ...(hasReply && { pendingFinal: true }),
+    ...(hasAssistantProgress(replies) && { error: null, runError: null }),
+  }
+}
+
+const lastTurn = (messages: readonly ChatMessage[]) =>
+  messages.slice(messages.findLastIndex(isUserBoundary) + 1)

@@ -1,0 +1,16 @@
+import type { TFunction } from "i18next"
+import type { ChatAdmission } from "../../common/chat-admission.ts"
+
+const reasons = {
+  no_effective_progress: "admission.noEffectiveProgress",
+  time_budget_exceeded: "admission.timeBudgetExceeded",
+  gateway_interrupted: "admission.gatewayInterrupted",
+  user_cancelled: "admission.userCancelled",
+} as const
+
+export const admissionText = ({ reason, state }: ChatAdmission, t: TFunction<"chat">) =>
+  reason && reason in reasons ? t(reasons[reason as keyof typeof reasons]) : t(`admission.${state}`)
+
+/** Says only that the agent is about to answer: soon gone again. */
+export const isPassingAdmission = ({ state }: ChatAdmission) =>
+  state === "accepted" || state === "queued" || state === "running"

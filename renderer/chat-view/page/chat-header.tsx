@@ -1,0 +1,43 @@
+import { chatTitle } from "../../../common/chat-title.ts"
+import { useChatStore } from "../../chat-state/store.ts"
+import type { ChatSessionSummary } from "../../chat-state/types.ts"
+import { platform } from "../../core/platform.ts"
+import { ChatToolbar } from "../toolbar.tsx"
+
+interface ChatHeaderProps {
+  sessionKey: string
+  session: ChatSessionSummary | undefined
+  questionCount: number
+  isDirectoryOpen: boolean
+  onToggleDirectory: () => void
+}
+
+export function ChatHeader({ sessionKey, session, ...directory }: ChatHeaderProps) {
+  return (
+    <header className="relative flex h-[39px] shrink-0 items-center gap-3 border-line border-b px-3.5">
+      <div
+        aria-hidden
+        data-testid="chat-toolbar-drag-region"
+        className="absolute inset-0 [app-region:drag]"
+      />
+      {platform() === "win32" && <Title sessionKey={sessionKey} session={session} />}
+      <div data-testid="chat-toolbar-actions" className="relative ml-auto min-w-0 [app-region:no-drag]">
+        <ChatToolbar
+          questionDirectoryOpen={directory.isDirectoryOpen}
+          questionDirectoryCount={directory.questionCount}
+          onToggleQuestionDirectory={directory.onToggleDirectory}
+        />
+      </div>
+    </header>
+  )
+}
+
+function Title({ sessionKey, session }: Pick<ChatHeaderProps, "sessionKey" | "session">) {
+  const label = useChatStore(chat => chat.sessionLabels[sessionKey])
+  const title = chatTitle(sessionKey, session, label)
+  return (
+    <h1 title={title} className="pointer-events-none relative min-w-0 truncate text-[13px] font-medium">
+      {title}
+    </h1>
+  )
+}

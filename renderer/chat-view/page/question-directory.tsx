@@ -1,0 +1,64 @@
+import { useEffect, useRef } from "react"
+import { useTranslation } from "react-i18next"
+
+export interface QuestionEntry {
+  /** Of its row. */
+  key: string
+  title: string
+}
+
+interface QuestionDirectoryProps<Entry> {
+  entries: readonly Entry[]
+  /** What an entry is called in the document; its key, when there is nothing else. */
+  nameOf?: (entry: Entry) => string | number
+  onSelect: (key: string) => void
+  /** Of all questions, where it is told. */
+  count?: number
+  /** Below the last entry. */
+  hint?: string
+}
+
+/** The user's questions, to go back to. */
+export function QuestionDirectory<Entry extends QuestionEntry>({
+  entries,
+  nameOf = ({ key }) => key,
+  onSelect,
+  count,
+  hint,
+}: QuestionDirectoryProps<Entry>) {
+  const { t } = useTranslation("chat")
+  const list = useRef<HTMLOListElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest question comes into view.
+  useEffect(() => {
+    const { current } = list
+    if (current) current.scrollTop = current.scrollHeight
+  }, [entries.length])
+  return (
+    <aside
+      data-testid="chat-question-directory"
+      aria-label={t("questionDirectory.title")}
+      className="flex max-h-[40vh] min-h-0 flex-col border-line border-y @min-[700px]:col-start-2 @min-[700px]:row-span-2 @min-[700px]:row-start-1 @min-[700px]:max-h-none @min-[700px]:w-[240px] @min-[700px]:border-y-0 @min-[700px]:border-l"
+    >
+      <h2 className="flex shrink-0 justify-between px-4 pt-3 pb-1.5 text-[12px] text-faint">
+        {t("questionDirectory.title")}
+        {count !== undefined && <span>{count}</span>}
+      </h2>
+      <ol ref={list} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+        {entries.map(entry => (
+          <li key={entry.key} className="[contain-intrinsic-height:26.5px] [content-visibility:auto]">
+            <button
+              type="button"
+              data-testid={`chat-question-directory-item-${nameOf(entry)}`}
+              title={entry.title}
+              onClick={() => onSelect(entry.key)}
+              className="block w-full truncate rounded-md px-2 py-1 text-start text-[13px] text-muted -outline-offset-2 hover:bg-hover hover:text-ink active:bg-press"
+            >
+              {entry.title}
+            </button>
+          </li>
+        ))}
+        {hint && <li className="px-2 py-1 text-[12px] text-faint">{hint}</li>}
+      </ol>
+    </aside>
+  )
+}

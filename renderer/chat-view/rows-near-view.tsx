@@ -1,0 +1,51 @@
+import { type ReactNode, useRef } from "react"
+import { useWasSeen } from "../ui/use-was-seen.ts"
+
+interface RowsNearViewProps<Item> {
+  items: readonly Item[]
+  /** In pixels, without the line between two. */
+  rowHeight: number
+  children: (item: Item) => ReactNode
+  "data-testid"?: string
+}
+
+/** There can be hundreds: they are drawn in groups, each once it comes near the view. */
+const rowsPerGroup = 8
+
+/** Rows of equal height in one box. */
+export function RowsNearView<Item>({ items, rowHeight, children, ...rest }: RowsNearViewProps<Item>) {
+  const starts = items.flatMap((_, index) => (index % rowsPerGroup === 0 ? [index] : []))
+  return (
+    <div {...rest} className="divide-y divide-line rounded-[10px] border border-line bg-surface">
+      {starts.map(start => (
+        <Group
+          key={start}
+          items={items.slice(start, start + rowsPerGroup)}
+          rowHeight={rowHeight}
+          isFirst={!start}
+        >
+          {children}
+        </Group>
+      ))}
+    </div>
+  )
+}
+
+function Group<Item>({
+  items,
+  rowHeight,
+  isFirst,
+  children,
+}: Omit<RowsNearViewProps<Item>, "data-testid"> & { isFirst: boolean }) {
+  const group = useRef<HTMLDivElement>(null)
+  const wasSeen = useWasSeen(group, isFirst)
+  return (
+    <div
+      ref={group}
+      style={{ minHeight: items.length * rowHeight + items.length - 1 }}
+      className="divide-y divide-line"
+    >
+      {wasSeen && items.map(children)}
+    </div>
+  )
+}

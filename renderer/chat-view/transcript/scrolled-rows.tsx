@@ -1,0 +1,63 @@
+import { type ReactElement, type Ref, type RefObject, useImperativeHandle, useRef } from "react"
+import { Virtualizer, type VirtualizerHandle } from "virtua"
+import { useKeptRows } from "./use-kept-rows.ts"
+import { ScrolledElement } from "./use-steady-text.ts"
+
+export interface RowsHandle {
+  scrollToRow(key: string): void
+}
+
+interface ScrolledRowsProps<Row extends { key: string }> {
+  rows: readonly Row[]
+  /** Draws a row. Its element tells the key, as `RowFrame` does. */
+  children: (row: Row) => ReactElement
+  /** What the rows scroll in, and the height of what stands above them there. */
+  scrollRef: RefObject<HTMLElement | null>
+  startMargin: number
+  /** The last change put rows before the first one: what is being read stays where it is. */
+  hasGrownAtStart?: boolean
+  ref?: Ref<RowsHandle>
+}
+
+/** Of a row that was never drawn. With a smaller guess, a jump would draw more rows than fit into the view. */
+const likelyHeight = 100
+
+/** The rows of a transcript, of which only those near the view are in the page. */
+export function ScrolledRows<Row extends { key: string }>({
+  rows,
+  children,
+  scrollRef,
+  startMargin,
+  hasGrownAtStart = false,
+  ref,
+}: ScrolledRowsProps<Row>) {
+  const list = useRef<VirtualizerHandle>(null)
+  const newestRows = useRef(rows)
+  newestRows.current = rows
+  useImperativeHandle(ref, () => ({
+    scrollToRow(key) {
+      const index = newestRows.current.findIndex(row => row.key === key)
+      const { current: view } = list
+      if (!view || index < 0) return
+      // A smooth way draws all that lies between, which can be thousands of rows.
+      const distance = Math.abs(view.getItemOffset(index) - view.scrollOffset)
+      view.scrollToIndex(index, { align: "start", smooth: distance < 3 * view.viewportSize })
+    },
+  }))
+  return (
+    <ScrolledElement value={scrollRef}>
+      <Virtualizer
+        ref={list}
+        data={rows}
+        scrollRef={scrollRef}
+        startMargin={startMargin}
+        shift={hasGrownAtStart}
+        bufferSize={200}
+        itemSize={likelyHeight}
+        keepMounted={useKeptRows(rows)}
+      >
+        {children}
+      </Virtualizer>
+    </ScrolledElement>
+  )
+}

@@ -1,0 +1,59 @@
+import { useEffect, useMemo, useState } from "react"
+
+/** Row keys; empty where there is none. */
+interface Held {
+  focus: string
+  selectionStart: string
+  selectionEnd: string
+}
+
+const nothing: Held = { focus: "", selectionStart: "", selectionEnd: "" }
+
+function rowKeyOf(node: Node | null | undefined): string {
+  const element = node instanceof Element ? node : node?.parentElement
+  return element?.closest<HTMLElement>("[data-row]")?.dataset.row ?? ""
+}
+
+function findHeld(): Held {
+  const selection = getSelection()
+  const isSelected = selection && !selection.isCollapsed
+  return {
+    focus: rowKeyOf(document.activeElement),
+    selectionStart: isSelected ? rowKeyOf(selection.anchorNode) : "",
+    selectionEnd: isSelected ? rowKeyOf(selection.focusNode) : "",
+  }
+}
+
+const isSame = (one: Held, other: Held) =>
+  one.focus === other.focus &&
+  one.selectionStart === other.selectionStart &&
+  one.selectionEnd === other.selectionEnd
+
+/** The rows that stay in the page while they are out of view: they hold the focus or a part of the selection. */
+export function useKeptRows(rows: readonly { key: string }[]): number[] {
+  const [held, setHeld] = useState(nothing)
+
+  useEffect(() => {
+    const look = () => {
+      const found = findHeld()
+      setHeld(before => (isSame(before, found) ? before : found))
+    }
+    const events = ["selectionchange", "focusin", "focusout"]
+    for (const event of events) document.addEventListener(event, look)
+    return () => {
+      for (const event of events) document.removeEventListener(event, look)
+    }
+  }, [])
+
+  return useMemo(() => {
+    if (held === nothing || isSame(held, nothing)) return []
+    const indexOf = (key: string) => (key ? rows.findIndex(row => row.key === key) : -1)
+    const kept = new Set([indexOf(held.focus)])
+    const ends = [indexOf(held.selectionStart), indexOf(held.selectionEnd)].filter(index => index >= 0)
+    if (ends.length > 0) {
+      for (let index = Math.min(...ends); index <= Math.max(...ends); index++) kept.add(index)
+    }
+    kept.delete(-1)
+    return [...kept].sort((one, other) => one - other)
+  }, [held, rows])
+}

@@ -1,0 +1,53 @@
+import type { Components } from "react-markdown"
+import { isLocalMediaUrl } from "../../chat-state/message-text/media-references.ts"
+import { baseElements } from "../../chat-view/markdown/elements.tsx"
+import { MarkdownView, type MarkdownViewProps } from "../../chat-view/markdown/markdown-view.tsx"
+import { MarkdownImageCard } from "../../chat-view/media/image-cards.tsx"
+import { cx } from "../../ui/cx.ts"
+import { usePreview } from "./use-preview.tsx"
+import "./assistant-markdown.css"
+
+function NamedPicture({ src, alt }: { src?: string; alt?: string }) {
+  const { open, preview } = usePreview()
+  if (!src || isLocalMediaUrl(src)) return null
+  return (
+    <>
+      <MarkdownImageCard src={src} alt={alt} onPreview={media => open({ kind: "image", media })} />
+      {preview}
+    </>
+  )
+}
+
+const elements: Components = {
+  ...baseElements,
+  a: ({ href = "", children }) =>
+    /^(?:https?|mailto):/i.test(href) ? (
+      <a
+        href={href}
+        title={href}
+        target="_blank"
+        rel="noopener noreferrer"
+        className="text-accent hover:underline"
+      >
+        {children}
+      </a>
+    ) : (
+      children
+    ),
+  img: ({ src, alt }) => <NamedPicture src={src} alt={alt} />,
+}
+
+interface AssistantMarkdownProps extends Omit<MarkdownViewProps, "elements"> {
+  isStreaming: boolean
+}
+
+/** A reply, or a piece of one. While it is written, a mark stands behind its last word. */
+export const AssistantMarkdown = ({
+  isStreaming,
+  isGrowing = isStreaming,
+  ...text
+}: AssistantMarkdownProps) => (
+  <div className={cx(isStreaming && "is-written")}>
+    <MarkdownView {...text} elements={elements} isGrowing={isGrowing} />
+  </div>
+)

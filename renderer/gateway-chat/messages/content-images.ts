@@ -1,0 +1,27 @@
+import { extractImages } from "../../chat-state/message-text/images.ts"
+import { isLocalMediaUrl } from "../../chat-state/message-text/media-references.ts"
+import type { AttachedFile, ChatMessage } from "../../chat-state/types.ts"
+import type { MediaSource } from "../../chat-view/media/media-source.ts"
+
+/** The pictures that a message holds itself. */
+export const contentImagesOf = (message: ChatMessage): MediaSource[] =>
+  extractImages(message).flatMap(image => {
+    const { mimeType } = image
+    const waits = message.role !== "user"
+    if ("url" in image) {
+      return isLocalMediaUrl(image.url) ? [] : { src: image.url, fileName: "image", mimeType, waits }
+    }
+    const src = `data:${mimeType};base64,${image.data}`
+    return { src, fileName: "image", mimeType, base64: image.data }
+  })
+
+/** What "Copy" takes of a message with pictures. */
+export function imageToCopy(files: readonly AttachedFile[], images: readonly MediaSource[]) {
+  const file = files.find(
+    ({ mimeType, filePath, preview }) =>
+      mimeType.startsWith("image/") && (filePath || preview?.startsWith("data:")),
+  )
+  if (file) return { filePath: file.filePath, preview: file.preview, mimeType: file.mimeType }
+  const image = images.find(({ base64 }) => base64) ?? images.find(({ src }) => src.startsWith("data:"))
+  return image && { base64: image.base64, preview: image.src, mimeType: image.mimeType }
+}

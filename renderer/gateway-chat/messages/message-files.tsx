@@ -1,0 +1,67 @@
+import type { AttachedFile } from "../../chat-state/types.ts"
+import { AudioCard } from "../../chat-view/media/audio-card.tsx"
+import { HtmlFileCard } from "../../chat-view/media/html-file-card.tsx"
+import { AssistantImageCard, UserImageCard } from "../../chat-view/media/image-cards.tsx"
+import { ImagePreviewPlaceholder } from "../../chat-view/media/image-preview-placeholder.tsx"
+import type { MediaSource } from "../../chat-view/media/media-source.ts"
+import { MessageFileCard } from "../../chat-view/media/message-file-card.tsx"
+import { VideoCard } from "../../chat-view/media/video-card.tsx"
+import { isHtmlFile } from "./shown-files.ts"
+import { usePreview } from "./use-preview.tsx"
+
+interface MessageFilesProps {
+  isUser: boolean
+  /** The pictures that the message holds itself. They take the place of those that are attached. */
+  images: readonly MediaSource[]
+  files: readonly AttachedFile[]
+  onOpenFile?: (file: AttachedFile) => void
+}
+
+export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFilesProps) {
+  const { open, preview } = usePreview()
+  const ImageCard = isUser ? UserImageCard : AssistantImageCard
+  const showImage = (media: MediaSource) => open({ kind: "image", media })
+  const shown = files.filter(({ mimeType }) => images.length === 0 || !mimeType.startsWith("image/"))
+  if (images.length + shown.length === 0) return null
+  return (
+    <div className={`flex flex-wrap items-start gap-1.5 ${isUser ? "justify-end" : ""}`}>
+      {images.map((media, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the pictures of a message stay as they are.
+        <ImageCard key={index} media={media} onPreview={showImage} />
+      ))}
+      {shown.map((file, index) => {
+        const key = file.filePath ?? file.gatewayUrl ?? file.externalUrl ?? index
+        const { mimeType, preview: picture, externalUrl } = file
+        const media = mediaOf(file, !isUser)
+        if (mimeType.startsWith("image/")) {
+          return picture ? (
+            <ImageCard key={key} media={media} onPreview={showImage} />
+          ) : (
+            <ImagePreviewPlaceholder key={key} file={file} />
+          )
+        }
+        if (!isUser && (picture || externalUrl) && mimeType.startsWith("video/")) {
+          return <VideoCard key={key} media={media} onPreview={() => open({ kind: "video", media })} />
+        }
+        if (!isUser && (picture || externalUrl) && mimeType.startsWith("audio/")) {
+          return <AudioCard key={key} media={media} />
+        }
+        return !isUser && file.filePath && isHtmlFile(file) ? (
+          <HtmlFileCard key={key} file={file} onOpen={onOpenFile} />
+        ) : (
+          <MessageFileCard key={key} file={file} onOpen={onOpenFile} />
+        )
+      })}
+      {preview}
+    </div>
+  )
+}
+
+/** The agent can name any address: nothing is asked of it before the user wants to see it. */
+const mediaOf = (file: AttachedFile, waits: boolean): MediaSource => ({
+  src: file.preview ?? file.externalUrl ?? "",
+  fileName: file.fileName,
+  filePath: file.filePath,
+  mimeType: file.mimeType,
+  waits,
+})

@@ -1,0 +1,47 @@
+import { useEffect } from "react"
+import { create } from "zustand"
+import { useShallow } from "zustand/shallow"
+import { useChatStore } from "../../chat-state/store.ts"
+import type { AttachedFile } from "../../chat-state/types.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { folderMimeType } from "../../files/file-types.ts"
+import { mustExist } from "./shown-files.ts"
+
+/** Whether files exist, as long as a chat is open: rows leave the page when they are scrolled away. */
+const useAnswers = create<Record<string, boolean>>(() => ({}))
+const asking = new Set<string>()
+
+useChatStore.subscribe(({ currentSessionKey }, before) => {
+  if (currentSessionKey !== before.currentSessionKey) useAnswers.setState({}, true)
+})
+
+/**
+ * The files without those that are only named and not there. Each message asks for itself: what wasn't there for one
+ * may have been written before the next.
+ */
+export function useExistingFiles(messageKey: string, files: readonly AttachedFile[]): AttachedFile[] {
+  const keyOf = ({ filePath }: AttachedFile) => `${messageKey}\0${filePath}`
+  useEffect(() => {
+    const answers = useAnswers.getState()
+    const unknown = files.filter(
+      file => mustExist(file) && answers[keyOf(file)] === undefined && !asking.has(keyOf(file)),
+    )
+    if (unknown.length > 0) void findOut(new Map(unknown.map(file => [keyOf(file), file])))
+  })
+  return useAnswers(useShallow(answers => files.filter(file => !mustExist(file) || answers[keyOf(file)])))
+}
+
+async function findOut(files: ReadonlyMap<string, AttachedFile>): Promise<void> {
+  for (const key of files.keys()) asking.add(key)
+  const answers = await Promise.all(
+    Array.from(files, async ([key, file]) => [key, await exists(file)] as const),
+  )
+  for (const key of files.keys()) asking.delete(key)
+  useAnswers.setState(Object.fromEntries(answers))
+}
+
+async function exists({ filePath = "", mimeType }: AttachedFile): Promise<boolean> {
+  const found = await hostApi.files.stat(filePath).catch(() => undefined)
+  if (!found?.ok) return false
+  return mimeType === folderMimeType ? found.isDir : found.isFile
+}

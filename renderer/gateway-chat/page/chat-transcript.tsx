@@ -1,0 +1,93 @@
+import { type Ref, type RefObject, useEffect, useMemo, useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { useChatStore } from "../../chat-state/store.ts"
+import { useHeight } from "../../chat-view/page/use-height.ts"
+import { type RowsHandle, ScrolledRows } from "../../chat-view/transcript/scrolled-rows.tsx"
+import { Button } from "../../ui/button.tsx"
+import { Spinner } from "../../ui/spinner.tsx"
+import type { TurnRow } from "./row-content.ts"
+import { type ChatRow, ChatRowView } from "./row-view.tsx"
+import { useConversation } from "./use-conversation.ts"
+
+interface ChatTranscriptProps {
+  scrollRef: RefObject<HTMLElement | null>
+  startMargin: number
+  ref: Ref<RowsHandle>
+}
+
+/** The part of the page that is drawn anew while a reply streams in. */
+export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptProps) {
+  const leading = useConversation(chat => chat.leading)
+  const turns = useConversation(chat => chat.turns)
+  const rows = useMemo(
+    () => [
+      ...leading.map(row => placed(row, 0)),
+      ...turns.flatMap(({ rows, start }) => rows.map(row => placed(row, start))),
+    ],
+    [leading, turns],
+  )
+  const hasGrownAtStart = useGrowthAtStart(rows)
+  const [topRef, topHeight] = useHeight()
+  return (
+    <>
+      <div ref={topRef}>
+        <EarlierMessages />
+      </div>
+      <ScrolledRows
+        ref={ref}
+        rows={rows}
+        scrollRef={scrollRef}
+        startMargin={startMargin + topHeight}
+        hasGrownAtStart={hasGrownAtStart}
+      >
+        {row => <ChatRowView key={row.key} row={row} />}
+      </ScrolledRows>
+    </>
+  )
+}
+
+const placed = (row: TurnRow, start: number): ChatRow =>
+  row.content.kind === "message" && row.content.place !== undefined
+    ? { ...row, index: start + row.content.place }
+    : row
+
+/** Whether the last change put older messages before the first row. */
+function useGrowthAtStart(rows: readonly ChatRow[]): boolean {
+  const before = useRef(rows)
+  useEffect(() => {
+    before.current = rows
+  }, [rows])
+  const [first] = before.current
+  return first !== undefined && rows[0]?.key !== first.key && rows.some(({ key }) => key === first.key)
+}
+
+function EarlierMessages() {
+  const { t } = useTranslation("chat")
+  const hasMore = useChatStore(chat => chat.hasMoreHistory)
+  const isLoading = useChatStore(chat => chat.loadingMoreHistory)
+  // Its place stays when nothing more is to come: the line that is being read must not move.
+  const wasShown = useRef(hasMore)
+  wasShown.current ||= hasMore
+  if (!wasShown.current) return null
+  const load = () =>
+    useChatStore
+      .getState()
+      .loadMoreHistory()
+      .catch(error => console.error("Earlier messages could not be loaded:", error))
+  return (
+    <div className="flex h-[52px] items-end justify-center">
+      {hasMore && (
+        <Button
+          data-testid="chat-load-more-history"
+          variant="outline"
+          size="sm"
+          disabled={isLoading}
+          onClick={load}
+        >
+          {isLoading && <Spinner />}
+          {t(isLoading ? "loadingMoreHistory" : "loadMoreHistory")}
+        </Button>
+      )}
+    </div>
+  )
+}

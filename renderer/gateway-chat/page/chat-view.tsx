@@ -1,0 +1,75 @@
+import type { Ref } from "react"
+import { useTranslation } from "react-i18next"
+import { useChatStore } from "../../chat-state/store.ts"
+import { ScrolledView } from "../../chat-view/page/scrolled-view.tsx"
+import { useMinimumVisible } from "../../chat-view/page/use-minimum-visible.ts"
+import type { useStickToBottom } from "../../chat-view/page/use-stick-to-bottom.ts"
+import { LoadingChat, NewChat, NoGateway } from "../../chat-view/page/without-transcript.tsx"
+import type { RowsHandle } from "../../chat-view/transcript/scrolled-rows.tsx"
+import { isGatewayInactive } from "../../core/gateway-state.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { Spinner } from "../../ui/spinner.tsx"
+import { ChatTranscript } from "./chat-transcript.tsx"
+
+interface ChatViewProps {
+  sessionKey: string
+  /** There is nothing to show, and nothing on its way. */
+  isEmpty: boolean
+  scroll: ReturnType<typeof useStickToBottom>
+  transcriptRef: Ref<RowsHandle>
+}
+
+/** The part of the page that scrolls: the transcript, or what stands in its place. */
+export function ChatView({ sessionKey, isEmpty, scroll, transcriptRef }: ChatViewProps) {
+  const isLoading = useChatStore(chat => chat.loading)
+  const isSending = useChatStore(chat => chat.sending)
+  const isCovered = useMinimumVisible(isLoading && !isEmpty && !isSending)
+  return (
+    <ScrolledView sessionKey={sessionKey} scroll={scroll} hasTranscript={!isEmpty}>
+      {startMargin => (
+        <>
+          {isEmpty ? (
+            <EmptyChat isLoading={isLoading} />
+          ) : (
+            <ChatTranscript
+              key={sessionKey}
+              ref={transcriptRef}
+              scrollRef={scroll.container}
+              startMargin={startMargin}
+            />
+          )}
+          {isCovered && !isEmpty && <LoadingOverlay />}
+        </>
+      )}
+    </ScrolledView>
+  )
+}
+
+function EmptyChat({ isLoading }: { isLoading: boolean }) {
+  const { t } = useTranslation("chat")
+  const hasNoGateway = useGatewayStore(
+    ({ isInitialized, status }) => isInitialized && isGatewayInactive(status),
+  )
+  if (hasNoGateway) return <NoGateway />
+  if (isLoading) return <LoadingChat data-testid="chat-loading" />
+  return (
+    <NewChat data-testid="chat-welcome">
+      <p className="flex flex-wrap justify-center gap-2">
+        {[t("welcome.askQuestions"), t("welcome.creativeTasks"), t("welcome.brainstorming")].map(text => (
+          <span key={text} className="rounded-full border border-line px-3 py-1 text-[13px] text-muted">
+            {text}
+          </span>
+        ))}
+      </p>
+    </NewChat>
+  )
+}
+
+const LoadingOverlay = () => (
+  <div
+    data-testid="chat-loading-overlay"
+    className="absolute inset-0 z-20 flex items-center justify-center bg-canvas/60 text-muted"
+  >
+    <Spinner className="size-5!" />
+  </div>
+)

@@ -1,0 +1,57 @@
+import { create } from "zustand"
+import { parseInternalTaskCompletion } from "../../chat-state/turn-outcome.ts"
+import type { ChatMessage } from "../../chat-state/types.ts"
+import { projectHistorySteps } from "../../chat-view/execution-graph/history-steps.ts"
+import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+
+/** The tasks that an agent gave to another one: their transcripts, by session id. */
+
+export type ChildTranscripts = Record<string, readonly ChatMessage[]>
+export const childTranscripts = create<ChildTranscripts>()(() => ({}))
+
+export const childRunsOf = (messages: readonly ChatMessage[]) =>
+  messages.flatMap(message => parseInternalTaskCompletion(message) ?? [])
+
+/** Loads those that aren't there yet. One that can't be had is asked for again with the next change of the chat. */
+export async function loadChildTranscripts(
+  messages: readonly ChatMessage[],
+  isWanted: () => boolean,
+): Promise<void> {
+  const missing = childRunsOf(messages).filter(({ sessionId }) => !(sessionId in childTranscripts.getState()))
+  await Promise.all(
+    missing.map(async ({ agentId, sessionId }) => {
+      const answer = await hostApi.sessions.history({ agentId, sessionId }).catch((error: unknown) => error)
+      if (!isWanted()) return
+      const { success, messages: found } = (answer ?? {}) as { success?: boolean; messages?: unknown }
+      if (!success) return console.warn("Failed to load child transcript:", agentId, sessionId, answer)
+      childTranscripts.setState({ [sessionId]: Array.isArray(found) ? found : [] })
+    }),
+  )
+}
+
+/** Their steps, as branches below the turn that began them. */
+export const childSteps = (replies: readonly ChatMessage[], transcripts: ChildTranscripts): ExecutionStep[] =>
+  childRunsOf(replies).flatMap(({ sessionKey, sessionId, agentId }) => {
+    const messages = transcripts[sessionId]
+    if (!messages?.length) return []
+    const branch: ExecutionStep = {
+      id: `subagent:${sessionId}`,
+      label: `${agentId} subagent`,
+      status: "completed",
+      kind: "system",
+      detail: sessionKey,
+      depth: 1,
+      parentId: topStep,
+    }
+    const steps = projectHistorySteps({ messages, streamingMessage: null, streamingTools: [] })
+    return [
+      branch,
+      ...steps.map(step => ({
+        ...step,
+        id: `${sessionId}:${step.id}`,
+        depth: step.depth + 1,
+        parentId: branch.id,
+      })),
+    ]
+  })

@@ -1,0 +1,22 @@
+import { useMemo } from "react"
+import { useTranslation } from "react-i18next"
+import { QuestionDirectory } from "../../chat-view/page/question-directory.tsx"
+import { questionsOf } from "./questions.ts"
+import { useConversation } from "./use-conversation.ts"
+
+/** The user's questions in the shown chat. A very long list ends with how many are left out. */
+export function Directory({ onSelect }: { onSelect: (key: string) => void }) {
+  const { t } = useTranslation("chat")
+  const turns = useConversation(chat => chat.turns)
+  const entries = useMemo(() => questionsOf({ turns }), [turns])
+  const left = turns.length - entries.length
+  return (
+    <QuestionDirectory
+      entries={entries}
+      nameOf={({ index }) => index}
+      count={turns.length}
+      hint={left > 0 ? t("questionDirectory.moreHint", { count: left }) : undefined}
+      onSelect={onSelect}
+    />
+  )
+}

@@ -1,0 +1,85 @@
+import { useMemo } from "react"
+import { useTranslation } from "react-i18next"
+import { showHidden } from "../../../common/hidden-characters.ts"
+import { HtmlFileCard } from "../../chat-view/media/html-file-card.tsx"
+import { RowsNearView } from "../../chat-view/rows-near-view.tsx"
+import { computeDiffStats } from "../../files/file-changes.ts"
+import {
+  isBinaryDocumentExtension,
+  isHtmlExtension,
+  isPowerPointExtension,
+  isTextDiffable,
+  isWordExtension,
+} from "../../files/file-types.ts"
+import type { PreviewFile } from "../../files/preview-file.ts"
+import { revealFile } from "../../files/reveal-file.ts"
+import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
+
+interface GeneratedFileCardsProps {
+  files: readonly PreviewFile[]
+  onOpen: (file: PreviewFile) => void
+}
+
+/** The files that the agent changed in a turn. */
+export function GeneratedFileCards({ files, onOpen }: GeneratedFileCardsProps) {
+  const { t } = useTranslation("chat")
+  const [pages, others] = useMemo(() => [files.filter(isPage), files.filter(file => !isPage(file))], [files])
+  if (files.length === 0) return null
+  return (
+    <section className="flex flex-col gap-1.5">
+      <h3 className="text-[12px] text-faint">{t("generatedFiles.title", { count: files.length })}</h3>
+      {pages.map(file => (
+        <HtmlFileCard key={keyOf(file)} file={file} onOpen={onOpen} testId="html-artifact" />
+      ))}
+      {others.length > 0 && (
+        <RowsNearView items={others} rowHeight={34}>
+          {file => <FileRow key={keyOf(file)} file={file} onOpen={onOpen} />}
+        </RowsNearView>
+      )}
+    </section>
+  )
+}
+
+const isPage = ({ ext }: PreviewFile) => isHtmlExtension(ext)
+const keyOf = ({ filePath, lastSeenIndex }: PreviewFile) => `${filePath}-${lastSeenIndex}`
+
+const opensInFileManager = ({ ext }: PreviewFile) =>
+  isBinaryDocumentExtension(ext) || isWordExtension(ext) || isPowerPointExtension(ext)
+
+const canBeShown = (file: PreviewFile) =>
+  isTextDiffable(file) || ["snapshot", "video", "audio"].includes(file.contentType)
+
+function FileRow({ file, onOpen }: { file: PreviewFile; onOpen: (file: PreviewFile) => void }) {
+  const { t } = useTranslation("chat")
+  const { filePath, fileName, action } = file
+  const inFolder = opensInFileManager(file)
+  const lines = useMemo(() => (inFolder ? undefined : computeDiffStats(file)), [file, inFolder])
+  return (
+    <button
+      type="button"
+      title={filePath}
+      disabled={!inFolder && !canBeShown(file)}
+      onClick={() => (inFolder ? void revealFile(filePath) : onOpen(file))}
+      className="flex h-[34px] w-full items-center gap-2.5 rounded-[9px] px-3 text-start -outline-offset-2 enabled:hover:bg-hover"
+    >
+      <FileTypeIcon {...file} className="shrink-0 text-faint" />
+      <span className="max-w-3/5 shrink-0 truncate text-[13px]">{showHidden(fileName)}</span>
+      <span className="min-w-0 flex-1 truncate font-mono text-[12px] text-faint">
+        {filePath !== fileName && showHidden(filePath)}
+      </span>
+      {lines && (
+        <span className="flex shrink-0 gap-1.5 font-mono text-[12px]">
+          <span className="text-ok">+{lines.added}</span>
+          <span className="text-danger">-{lines.removed}</span>
+        </span>
+      )}
+      <span className="shrink-0 text-[12px] text-faint">
+        {t(
+          inFolder
+            ? "generatedFiles.openFolder"
+            : `generatedFiles.${action === "created" ? "created" : "modified"}`,
+        )}
+      </span>
+    </button>
+  )
+}

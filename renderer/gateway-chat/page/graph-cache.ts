@@ -1,0 +1,20 @@
+import type { ExecutionStep } from "../../chat-view/execution-graph/steps.ts"
+import { isSameValue } from "../../core/is-same-value.ts"
+import type { ShownTurn } from "./conversation.ts"
+
+type Steps = readonly ExecutionStep[]
+
+/** The last steps of each turn, by session and turn: a history that is loaded later may no longer tell them. */
+const runGraphs = new Map<string, Map<string, Steps>>()
+
+export const keptSteps = (sessionKey: string, turnKey: string): Steps | undefined =>
+  runGraphs.get(sessionKey)?.get(turnKey)
+
+export function keepSteps(sessionKey: string, turns: readonly ShownTurn[]): void {
+  const graphs = runGraphs.get(sessionKey) ?? new Map<string, Steps>()
+  for (const { turn, group } of turns) {
+    if (group?.steps.length && !isSameValue(graphs.get(turn.key), group.steps))
+      graphs.set(turn.key, group.steps)
+  }
+  if (graphs.size > 0) runGraphs.set(sessionKey, graphs)
+}

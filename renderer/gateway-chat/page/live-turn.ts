@@ -1,0 +1,84 @@
+import { hasToolCalls } from "../../chat-state/message-text/tool-calls.ts"
+import { questionOf } from "../../chat-state/turn/turn-messages.ts"
+import {
+  imageGenerationDelivered,
+  imageGenerationFailed,
+  isImageGenerationPending,
+} from "../../chat-state/turn-images.ts"
+import { hasFinalReplyAfterTools, isAssistant } from "../../chat-state/turn-outcome.ts"
+import type { ChatState, RunRecord } from "../../chat-state/types.ts"
+import { findRun } from "../../chat-view/runs.ts"
+import { hasToolActivity, isRunning, isRunToolRunning } from "./run-activity.ts"
+import { type ReplyStream, readStream } from "./stream.ts"
+import type { PageTurn } from "./turns.ts"
+
+/** How far the turn is that is being answered, or was answered last. */
+export interface LiveTurn {
+  stream: ReplyStream
+  /** The run that answers it. */
+  run: RunRecord | undefined
+  /** What is told of the run at its steps: when nothing goes on, of the chat's latest one. */
+  shownRun: RunRecord | null
+  isRunToolRunning: boolean
+  isImagePending: boolean
+  isComplete: boolean
+  /** The agent is at work on it. */
+  isActive: boolean
+  /** The reply is there, and the chat still counts as waiting for it. */
+  isStale: boolean
+}
+
+export type LiveChat = Pick<
+  ChatState,
+  | "messages"
+  | "currentSessionKey"
+  | "sending"
+  | "pendingFinal"
+  | "activeRunId"
+  | "runError"
+  | "runtimeRuns"
+  | "streamingMessage"
+  | "streamingTools"
+>
+
+/** The chat's latest run, unless it answered another question: one that waits can end without a run of its own. */
+function lastRun(turn: PageTurn | undefined, { runtimeRuns, currentSessionKey, messages }: LiveChat) {
+  const run = findRun(runtimeRuns, currentSessionKey, undefined)
+  const question = run && questionOf(messages, run.runId)
+  return question && question !== turn?.question ? null : run
+}
+
+export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: number): LiveTurn {
+  const { sending, pendingFinal, activeRunId, runError, runtimeRuns } = chat
+  const replies = turn?.replies ?? []
+  const stream = readStream(chat)
+  const run = activeRunId === null ? undefined : runtimeRuns[activeRunId]
+  const isIdle = !sending && activeRunId === null
+  const toolRuns = isRunToolRunning(run)
+
+  const isImagePending = turn !== undefined && isImageGenerationPending(replies, stream.tools, now)
+  const isImageSettled =
+    !isImagePending && (imageGenerationDelivered(replies) || imageGenerationFailed(replies, stream.tools))
+  const hasTools = hasToolActivity(run) || replies.some(one => isAssistant(one) && hasToolCalls(one))
+  const hasReply = hasFinalReplyAfterTools(replies)
+  const isWorking = stream.isToolRunning || stream.hasCalls
+  const isReplyWhole = hasReply && !isImagePending && !isWorking && (hasTools || !sending)
+  const isComplete = turn !== undefined && (isImageSettled || isReplyWhole)
+
+  const goesOn =
+    sending ||
+    pendingFinal ||
+    isImagePending ||
+    stream.hasContent ||
+    (hasTools && !hasReply && activeRunId !== null)
+  return {
+    stream,
+    run,
+    shownRun: run ?? (isIdle ? lastRun(turn, chat) : null),
+    isRunToolRunning: toolRuns,
+    isImagePending,
+    isComplete,
+    isActive: !runError && (isRunning(run) || (!isComplete && goesOn)),
+    isStale: sending && isComplete && (isImageSettled || !(toolRuns || stream.isToolRunning)),
+  }
+}

@@ -1,0 +1,40 @@
+import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { isAssistant } from "../../chat-state/turn-outcome.ts"
+import type { ChatMessage } from "../../chat-state/types.ts"
+import { type TextPiece, textPieces } from "../../chat-view/markdown/text-pieces.ts"
+import type { KeyedContent, MessageContent } from "./row-content.ts"
+import type { PageTurn } from "./turns.ts"
+
+/** What the agent says has the same row while it is written and when it is there. */
+export const replyKey = (turn: PageTurn | undefined, id: string | undefined) => `${turn?.key}/${id}`
+
+const cutTexts = new WeakMap<ChatMessage, { text: string; pieces: TextPiece[] }>()
+
+function piecesOf(message: ChatMessage, text: string): TextPiece[] {
+  const known = cutTexts.get(message)
+  if (known?.text === text) return known.pieces
+  const pieces = textPieces(text)
+  cutTexts.set(message, { text, pieces })
+  return pieces
+}
+
+/** A long text takes several rows, of which the last one has all else that belongs to the message. */
+export function messageRows(key: string, content: MessageContent): KeyedContent[] {
+  const { message, isTold, isStreaming = false } = content
+  const text = isTold || !isAssistant(message) ? "" : (content.text ?? extractMessageText(message))
+  const pieces = piecesOf(message, text)
+  if (pieces.length < 2) return [[key, content]]
+  const growing = isStreaming ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
+  const shown = pieces.map(({ text, addresses }, index) => ({ text, addresses, isContinued: index > 0 }))
+  return [
+    ...shown
+      .slice(0, -1)
+      .map(
+        (piece, index): KeyedContent => [
+          `${key}/${index}`,
+          { kind: "text", isGrowing: index === growing, ...piece },
+        ],
+      ),
+    [key, { ...content, lastPiece: shown.at(-1)! }],
+  ]
+}

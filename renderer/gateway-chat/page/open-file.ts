@@ -1,0 +1,24 @@
+import i18next from "i18next"
+import { toast } from "sonner"
+import type { AttachedFile } from "../../chat-state/types.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { folderMimeType } from "../../files/file-types.ts"
+import { buildPreviewFile } from "../../files/open-modes.ts"
+import { useArtifactPanelStore } from "../../files/store.ts"
+
+/** Shows a file of a message beside the chat; a folder opens in the file manager. */
+export function openMessageFile({ filePath, fileName, fileSize, mimeType }: AttachedFile): void {
+  if (!filePath) return
+  if (mimeType === folderMimeType) void openFolder(filePath)
+  else useArtifactPanelStore.getState().openPreview(buildPreviewFile(filePath, fileName, fileSize))
+}
+
+async function openFolder(path: string): Promise<void> {
+  const problem = await hostApi.shell
+    .openPath(path)
+    .catch(() => i18next.t("chat:filePreview.errors.openInFinderFailed"))
+  if (problem) toast.error(problem)
+}
+
+export const openEvidence = (path: string) =>
+  useArtifactPanelStore.getState().openPreview(buildPreviewFile(path))

@@ -1,0 +1,45 @@
+import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { useChatStore } from "../../chat-state/store.ts"
+import { ChatComposer } from "../../chat-view/composer/composer.tsx"
+import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
+import { isGatewayReady } from "../../core/gateway-state.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import type { Conversation } from "./conversation.ts"
+import { ChatNotices } from "./notices.tsx"
+import { currentConversation, useConversation } from "./use-conversation.ts"
+
+/** Of each reply, what the page shows as its text. */
+function renderedTexts({ turns }: Pick<Conversation, "turns">): Map<string, string> {
+  const texts = new Map<string, string>()
+  for (const { content } of turns.flatMap(({ rows }) => rows)) {
+    if (content.kind !== "message" || content.message.role !== "assistant") continue
+    const { _renderKey } = content.message
+    if (_renderKey) texts.set(_renderKey, content.text ?? extractMessageText(content.message))
+  }
+  return texts
+}
+
+const stop = () =>
+  useChatStore
+    .getState()
+    .abortRun()
+    .catch(error => console.error("The reply could not be stopped:", error))
+
+/** The message field, and what has to be said above it. */
+export function PageComposer({ onTurnStart }: { onTurnStart: () => void }) {
+  const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
+  const isBusy = useConversation(chat => chat.isBusy)
+  const send: SendPrompt = async (text, attachments, targetAgentId, selectedSkill) => {
+    onTurnStart()
+    const texts = renderedTexts(currentConversation())
+    // A message that fails stays in the chat, with the reason.
+    await useChatStore.getState().sendMessage(text, attachments, targetAgentId, texts, selectedSkill)
+    return true
+  }
+  return (
+    <>
+      <ChatNotices />
+      <ChatComposer onSend={send} onStop={stop} disabled={!isReady} sending={isBusy} />
+    </>
+  )
+}

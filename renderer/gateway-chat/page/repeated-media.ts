@@ -1,0 +1,66 @@
+import { extractMediaUrls } from "../../chat-state/files/file-urls.ts"
+import { contentBlocks, messageRawText } from "../../chat-state/message-text/content.ts"
+import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { isAssistant } from "../../chat-state/turn-outcome.ts"
+import type { ChatMessage } from "../../chat-state/types.ts"
+
+/** Messages whose media another message of the same turn shows as well. */
+
+const isWebAddress = (address: unknown): address is string =>
+  typeof address === "string" && address.startsWith("http")
+
+function bareImageUrls(message: ChatMessage): string[] {
+  if (!isAssistant(message) || extractMessageText(message)) return []
+  return (message._attachedFiles ?? [])
+    .filter(({ mimeType }) => mimeType.startsWith("image/"))
+    .flatMap(({ externalUrl, preview }) => [externalUrl ?? preview].filter(isWebAddress))
+}
+
+/** The name at the end of an address or path. */
+const mediaName = (address: string) =>
+  address.split(/[?#]/, 1)[0]!.split(/[\\/]/).at(-1)!.trim().toLowerCase()
+
+function namesInText(message: ChatMessage): Set<string> {
+  const text = messageRawText(message)
+  const references = [...text.matchAll(/\bMEDIA:([^\s"'()<>\]]+)/gi)].map(([, path]) => path!)
+  return new Set([...extractMediaUrls(text), ...references].map(mediaName).filter(Boolean))
+}
+
+/** Of a message by which the gateway adds the media of a reply; empty for all others. */
+function gatewayInjectedMediaNames(message: ChatMessage): string[] {
+  const { model, idempotencyKey, content, _attachedFiles: files = [] } = message
+  const isInjected =
+    model === "gateway-injected" &&
+    typeof idempotencyKey === "string" &&
+    idempotencyKey.endsWith(":assistant-media")
+  if (!isInjected) return []
+  const isText = (value: unknown): value is string => typeof value === "string" && value !== ""
+  const blocks = contentBlocks(content)
+    .filter(({ type, url }) => type === "image" || type === "video" || isText(url))
+    .map(({ alt, url, openUrl }) => [alt, url, openUrl].find(isText))
+  const attached = files
+    .filter(({ source }) => source === "gateway-media")
+    .map(({ fileName, gatewayUrl, filePath }) => fileName || gatewayUrl || filePath)
+  return [...new Set([...blocks, ...attached].map(name => mediaName(name ?? "")).filter(Boolean))]
+}
+
+/** `messages` are those of one turn. */
+export function isRepeatedMedia(messages: readonly ChatMessage[], index: number): boolean {
+  const message = messages[index]!
+  const urls = bareImageUrls(message)
+  if (urls.length > 0) {
+    const next = messages
+      .slice(index + 1)
+      .map(one => (isAssistant(one) ? extractMediaUrls(extractMessageText(one)) : new Set()))
+      .find(({ size }) => size > 0)
+    if (next && urls.every(url => next.has(url))) return true
+  }
+  const names = gatewayInjectedMediaNames(message)
+  return (
+    names.length > 0 &&
+    messages.slice(0, index).some(one => {
+      const known = isAssistant(one) && namesInText(one)
+      return known && names.every(name => known.has(name))
+    })
+  )
+}

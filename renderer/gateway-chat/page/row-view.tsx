@@ -1,0 +1,103 @@
+import { memo } from "react"
+import { AgentMark } from "../../chat-view/transcript/agent-mark.tsx"
+import { RowFrame } from "../../chat-view/transcript/row-frame.tsx"
+import { isHtmlExtension } from "../../files/file-types.ts"
+import type { PreviewFile } from "../../files/preview-file.ts"
+import { useArtifactPanelStore } from "../../files/store.ts"
+import { AssistantMarkdown } from "../messages/assistant-markdown.tsx"
+import { ChatMessageView } from "../messages/chat-message-view.tsx"
+import { GeneratedFileCards } from "./generated-file-cards.tsx"
+import { IndicatorLine } from "./indicators.tsx"
+import { openMessageFile } from "./open-file.ts"
+import { messageKey, type RowContent, type TurnRow } from "./row-content.ts"
+import { RunGraph } from "./run-graph.tsx"
+
+export interface ChatRow extends TurnRow {
+  /** Where the message stands in the chat. */
+  index?: number
+}
+
+function spaceAbove({ isUser, hasMark, content }: ChatRow): string {
+  if (isUser) return "pt-[24px]"
+  // With the space above the next row it makes the same.
+  if (content.kind === "graph" && !content.group && !content.files.length) return "pt-[8px]"
+  if (hasMark) return "pt-[20px]"
+  const isContinued =
+    content.kind === "text"
+      ? content.isContinued
+      : content.kind === "message" && content.lastPiece?.isContinued
+  return isContinued ? "" : "pt-[12px]"
+}
+
+/** One row in its place. A message that turns out to have nothing to show takes no room. */
+export const ChatRowView = memo(({ row }: { row: ChatRow }) => {
+  const { key, isUser, hasMark, content, index } = row
+  const isMessage = content.kind === "message" && index !== undefined
+  return (
+    <RowFrame
+      rowKey={key}
+      isUser={isUser}
+      id={isMessage ? `chat-message-${index}` : undefined}
+      data-testid={isMessage ? `chat-message-${index}` : undefined}
+      data-message-key={isMessage ? messageKey(content.message, index) : undefined}
+      className={`${spaceAbove(row)} empty:hidden`}
+    >
+      {hasMark && <AgentMark />}
+      <Content content={content} />
+    </RowFrame>
+  )
+}, haveSameContent)
+
+function Content({ content }: { content: RowContent }) {
+  switch (content.kind) {
+    case "message":
+      return (
+        <ChatMessageView
+          message={content.message}
+          textOverride={content.text}
+          suppressAssistantText={content.isTold}
+          suppressToolCards={content.isInTurn}
+          suppressProcessAttachments={content.isInTurn}
+          filesElsewhere={content.filesElsewhere}
+          lastPiece={content.lastPiece}
+          isStreaming={content.isStreaming}
+          streamingTools={content.tools}
+          onOpenFile={openMessageFile}
+        />
+      )
+    case "text":
+      return <AssistantMarkdown {...content} isStreaming={false} />
+    case "graph":
+      return (
+        <div className="flex flex-col gap-[12px]">
+          {content.group && <RunGraph turnKey={content.turnKey} group={content.group} />}
+          <GeneratedFileCards files={content.files} onOpen={openChange} />
+        </div>
+      )
+    case "indicator":
+      return <IndicatorLine indicator={content.indicator} />
+  }
+}
+
+function openChange(file: PreviewFile): void {
+  const panel = useArtifactPanelStore.getState()
+  if (isHtmlExtension(file.ext)) panel.openPreview(file)
+  else panel.openChanges(file)
+}
+
+const isSameRecord = (one: object, other: object, isSame: (one: unknown, other: unknown) => boolean) => {
+  const [before, now] = [one, other] as Record<string, unknown>[]
+  return Object.keys({ ...before, ...now }).every(name => isSame(before![name], now![name]))
+}
+
+/** Rows are made anew while a reply streams in; most say what they said before. */
+function haveSameContent({ row: before }: { row: ChatRow }, { row }: { row: ChatRow }): boolean {
+  const isSamePart = (one: unknown, other: unknown) =>
+    one === other ||
+    (typeof one === "object" &&
+      typeof other === "object" &&
+      one !== null &&
+      other !== null &&
+      isSameRecord(one, other, Object.is))
+  return isSameRecord(before, row, isSamePart)
+}

@@ -1,0 +1,151 @@
+import { extractThinkingText } from "../../chat-state/message-text/content.ts"
+import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { isInternalStepText } from "../../chat-state/message-text/internal-texts.ts"
+import { stripLeadingStepTexts } from "../../chat-state/message-text/leading-steps.ts"
+import { isSilentReplyText } from "../../chat-state/message-text/silent-replies.ts"
+import { finalReplyIndex, isAssistant } from "../../chat-state/turn-outcome.ts"
+import type { ChatMessage, RunRecord } from "../../chat-state/types.ts"
+import { projectHistorySteps } from "../../chat-view/execution-graph/history-steps.ts"
+import { projectRunEventSteps } from "../../chat-view/execution-graph/run-event-steps.ts"
+import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
+import { type ChildTranscripts, childSteps } from "./child-runs.ts"
+import type { LiveTurn } from "./live-turn.ts"
+import { hasToolActivity } from "./run-activity.ts"
+import type { PageTurn } from "./turns.ts"
+
+/** What a turn shows of the agent's way to its answer. */
+export interface RunGroup {
+  steps: readonly ExecutionStep[]
+  isActive: boolean
+  /** The answer; null while it is being written. */
+  reply: ChatMessage | null
+  /** What the steps have said already. */
+  stepTexts: readonly string[]
+  /** What of the answer is there, without that. */
+  streamingReplyText: string | null
+  suppressThinking: boolean
+  run: RunRecord | null
+}
+
+export interface GroupOfTurn {
+  group?: RunGroup
+  /** Their texts stand among the steps. */
+  told: ReadonlySet<ChatMessage>
+}
+
+const nothingTold: ReadonlySet<ChatMessage> = new Set()
+
+const visibleGraphSteps = (steps: readonly ExecutionStep[]): ExecutionStep[] =>
+  steps.filter(
+    ({ kind, detail = "" }) => kind !== "thinking" && !(kind === "message" && isInternalStepText(detail)),
+  )
+
+const messageStepTexts = (steps: readonly ExecutionStep[]): string[] =>
+  steps.flatMap(({ kind, parentId, detail }) =>
+    kind === "message" && parentId === topStep && detail ? [detail] : [],
+  )
+
+/** `live` only for the turn that is being answered; `lastSteps` are those that it showed before. */
+export function groupOfTurn(
+  turn: PageTurn,
+  live: LiveTurn | undefined,
+  transcripts: ChildTranscripts,
+  lastSteps: readonly ExecutionStep[] | undefined,
+): GroupOfTurn {
+  const { replies } = turn
+  const { stream, run, isActive = false, shownRun = null } = live ?? {}
+  const isToldByRun = hasToolActivity(run)
+
+  const stepsOf = (omitsReply: boolean) =>
+    visibleGraphSteps(
+      isToldByRun
+        ? projectRunEventSteps(run)
+        : [
+            ...projectHistorySteps({
+              messages: [...turn.leading, ...replies],
+              streamingMessage: isActive ? stream?.message : null,
+              streamingTools: (isActive && stream?.tools) || [],
+              omitLastStreamingMessageSegment: isActive && omitsReply,
+            }),
+            ...childSteps(replies, transcripts),
+          ],
+    )
+
+  const isAnswering =
+    isActive &&
+    stream !== undefined &&
+    (stream.hasText || stream.hasImages) &&
+    !stream.hasCalls &&
+    !stream.isToolRunning &&
+    !live?.isRunToolRunning
+  let steps = stepsOf(isAnswering)
+  let streamingReplyText: string | null = null
+  if (isAnswering) {
+    const text = stripLeadingStepTexts(stream.text, messageStepTexts(steps))
+    if (text.trim() && !isSilentReplyText(text)) streamingReplyText = text
+    else if (stream.hasImages) streamingReplyText = ""
+    else steps = stepsOf(false)
+  }
+
+  const isWriting = isActive && (stream?.hasContent === true || streamingReplyText !== null)
+  const reply = replies[finalReplyIndex(replies, isWriting)] ?? null
+  const group: RunGroup = {
+    steps,
+    isActive,
+    reply,
+    stepTexts: messageStepTexts(steps),
+    streamingReplyText,
+    suppressThinking: false,
+    run: shownRun,
+  }
+  if (steps.length > 0) {
+    const suppressThinking =
+      isActive &&
+      streamingReplyText === null &&
+      stream !== undefined &&
+      (stream.hasText || stream.hasThinking || stream.hasImages)
+    // A run tells of its tools alone: what the agent says between them has to stay where it was written.
+    const told = isToldByRun ? nothingTold : textsAmongSteps(replies, reply)
+    return { group: { ...group, suppressThinking }, told }
+  }
+
+  if (isActive && streamingReplyText === null) {
+    const isAnswered = !isWriting && finalReplyIndex(replies, false) >= 0
+    return { group: isAnswered ? undefined : group, told: nothingTold }
+  }
+  if (lastSteps) {
+    const kept = visibleGraphSteps(
+      lastSteps.filter(({ kind, id }) => kind !== "message" || !id.startsWith("stream-message")),
+    )
+    const stepTexts = messageStepTexts(kept)
+    return { group: { ...group, steps: kept, stepTexts, isActive: false }, told: nothingTold }
+  }
+  return { group: shownRun ? group : undefined, told: nothingTold }
+}
+
+const textsAmongSteps = (
+  replies: readonly ChatMessage[],
+  reply: ChatMessage | null,
+): ReadonlySet<ChatMessage> =>
+  new Set(
+    replies.filter(
+      message =>
+        message !== reply &&
+        isAssistant(message) &&
+        Boolean(extractMessageText(message) || extractThinkingText(message)),
+    ),
+  )
+
+const firstWord = (text = "") => /\S+/.exec(text)?.[0]
+
+/** The answer as its message shows it. Nothing where that is the message's own text. */
+export function replyTextOverride(message: ChatMessage, group: RunGroup | undefined): string | undefined {
+  if (message._displayTextSnapshot !== undefined) return message._displayTextSnapshot
+  if (message !== group?.reply || !isAssistant(message)) return undefined
+  const text = extractMessageText(message)
+  const { stepTexts } = group
+  // Most answers begin with words of their own.
+  if (firstWord(text) !== firstWord(stepTexts[0])) return undefined
+  const own = stripLeadingStepTexts(text, stepTexts)
+  return own === text ? undefined : own
+}

@@ -1,0 +1,83 @@
+import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { extractImages } from "../../chat-state/message-text/images.ts"
+import { isHiddenMessage, isToolResultRole } from "../../chat-state/message-text/visibility.ts"
+import { hasImageContent, isAssistant } from "../../chat-state/turn-outcome.ts"
+import type { ChatMessage } from "../../chat-state/types.ts"
+import { hasRunStatus } from "../../chat-view/execution-graph/run-status.ts"
+import type { PreviewFile } from "../../files/preview-file.ts"
+import { filesElsewhere } from "../messages/files-elsewhere.ts"
+import { messageRows, replyKey } from "./message-rows.ts"
+import { isRepeatedMedia } from "./repeated-media.ts"
+import { type KeyedContent, type MessageContent, messageKey, type TurnRow, withMark } from "./row-content.ts"
+import { type GroupOfTurn, replyTextOverride } from "./run-group.ts"
+import type { PageTurn } from "./turns.ts"
+
+/** Whether a message has anything to show in a row of its own. */
+function hasRow(messages: readonly ChatMessage[], index: number, isTold: boolean): boolean {
+  const message = messages[index]!
+  if (isToolResultRole(message.role) || isRepeatedMedia(messages, index)) return false
+  const isSaid = !isTold && !isHiddenMessage(message) && extractMessageText(message).trim() !== ""
+  if (isSaid || hasImageContent(message) || extractImages(message).length > 0) return true
+  return !isTold && !isHiddenMessage(message) && (message._attachedFiles?.length ?? 0) > 0
+}
+
+/** What stands before the first question. */
+export function leadingRows(messages: readonly ChatMessage[]): TurnRow[] {
+  const isInTurn = true
+  return withMark(
+    messages.flatMap((message, place) =>
+      hasRow(messages, place, false)
+        ? messageRows(messageKey(message, place), { kind: "message", message, place, isInTurn })
+        : [],
+    ),
+  )
+}
+
+/** A question with all that belongs to it; `live` is what of the answer is on its way. */
+export function turnRows(
+  turn: PageTurn,
+  { group, told }: GroupOfTurn,
+  files: readonly PreviewFile[],
+  live: readonly KeyedContent[] = [],
+): TurnRow[] {
+  const { question, replies } = turn
+  const messages = [question, ...replies]
+  const changed = files.map(({ filePath }) => filePath)
+  const elsewhere = filesElsewhere(messages, changed)
+  const rows: KeyedContent[] = []
+  const ids = new Set<string>()
+  for (const [index, message] of replies.entries()) {
+    const place = index + 1
+    const isTold = told.has(message)
+    if (!hasRow(messages, place, isTold)) continue
+    const text =
+      replyTextOverride(message, group) ?? (isAssistant(message) ? extractMessageText(message) : undefined)
+    const content: MessageContent = {
+      kind: "message",
+      message,
+      place,
+      text,
+      isTold,
+      isInTurn: true,
+      filesElsewhere: elsewhere[place],
+    }
+    const isFirst = message.id !== undefined && !ids.has(message.id)
+    if (message.id) ids.add(message.id)
+    const key = isFirst ? replyKey(turn, message.id) : messageKey(message, place)
+    rows.push(...messageRows(key, content))
+  }
+  rows.push(...live)
+
+  const asked: KeyedContent = [
+    messageKey(question, 0),
+    { kind: "message", message: question, place: 0, isInTurn: false },
+  ]
+  const hasGraph = group && (group.steps.length > 0 || hasRunStatus(group.run))
+  const graph: KeyedContent = [
+    `graph:${turn.key}`,
+    { kind: "graph", turnKey: turn.key, group: hasGraph ? group : undefined, files },
+  ]
+  // It has its row from the beginning: a row that comes between others has them vanish for a moment.
+  const hasGraphRow = hasGraph || files.length > 0 || rows.length > 0
+  return withMark([asked, ...(hasGraphRow ? [graph] : []), ...rows])
+}

@@ -1,0 +1,73 @@
+import { isUserBoundary } from "../../chat-state/history/turns.ts"
+import { isHiddenMessage } from "../../chat-state/message-text/visibility.ts"
+import { isAssistant, parseInternalTaskCompletion } from "../../chat-state/turn-outcome.ts"
+import type { ChatMessage } from "../../chat-state/types.ts"
+
+/** A question, and all that followed until the next one. */
+export interface PageTurn {
+  key: string
+  question: ChatMessage
+  replies: readonly ChatMessage[]
+  /** What the agent had said before the first question of all. */
+  leading: readonly ChatMessage[]
+}
+
+export interface SplitChat {
+  /** Where each turn's question stands among the messages. */
+  starts: readonly number[]
+  turns: readonly PageTurn[]
+  /** Those before the first question. */
+  leading: readonly ChatMessage[]
+}
+
+const isTriggerMessage = (message: ChatMessage): boolean =>
+  isUserBoundary(message) && !isHiddenMessage(message) && !parseInternalTaskCompletion(message)
+
+/** With the next question each reply gets a note of what the user has read, which is what the page shows already. */
+const isSameMessage = (one: ChatMessage, other: ChatMessage): boolean =>
+  one === other ||
+  (one._displayTextSnapshot === undefined &&
+    other._displayTextSnapshot !== undefined &&
+    one.content === other.content &&
+    one._attachedFiles === other._attachedFiles &&
+    one._renderKey === other._renderKey)
+
+const isSameList = (one: readonly ChatMessage[], other: readonly ChatMessage[]) =>
+  one.length === other.length && one.every((message, index) => isSameMessage(message, other[index]!))
+
+const isSameTurn = (one: PageTurn, other: PageTurn) =>
+  one.key === other.key &&
+  one.question === other.question &&
+  isSameList(one.replies, other.replies) &&
+  isSameList(one.leading, other.leading)
+
+const triggers = new WeakMap<ChatMessage, boolean>()
+
+function isTrigger(message: ChatMessage): boolean {
+  const known = triggers.get(message) ?? isTriggerMessage(message)
+  triggers.set(message, known)
+  return known
+}
+
+/** A turn that is as it was stays the same object, so that nothing of it is worked out again. */
+export function splitTurns(
+  sessionKey: string,
+  messages: readonly ChatMessage[],
+  before: readonly PageTurn[] = [],
+): SplitChat {
+  const starts = messages.flatMap((message, index) => (isTrigger(message) ? [index] : []))
+  const leading = messages.slice(0, starts[0] ?? messages.length)
+  const known = new Map(before.map(turn => [turn.question, turn]))
+  const turns = starts.map((start, number): PageTurn => {
+    const question = messages[start]!
+    const turn = {
+      key: question.id ? `msg-${question.id}` : (question._renderKey ?? `${sessionKey}:trigger-${start}`),
+      question,
+      replies: messages.slice(start + 1, starts[number + 1]),
+      leading: number === 0 ? leading.filter(isAssistant) : [],
+    }
+    const same = known.get(question)
+    return same && isSameTurn(same, turn) ? same : turn
+  })
+  return { starts, turns, leading }
+}

@@ -1,0 +1,41 @@
+import { create } from "zustand"
+import { useChatStore } from "../../chat-state/store.ts"
+import type { ChatState } from "../../chat-state/types.ts"
+import { type ChildTranscripts, childTranscripts } from "./child-runs.ts"
+import { type Conversation, readConversation } from "./conversation.ts"
+
+/** Moves on while a picture is awaited: nobody tells when the gateway gives up on it. */
+export const imageClock = create(() => ({ now: Date.now() }))
+
+const fields = [
+  "currentSessionKey",
+  "messages",
+  "sending",
+  "pendingFinal",
+  "activeRunId",
+  "runError",
+  "runtimeRuns",
+  "streamingMessage",
+  "streamingTools",
+] as const satisfies (keyof ChatState)[]
+
+let last: { inputs: readonly unknown[]; conversation: Conversation } | undefined
+
+/** All parts of the page ask, so it is worked out once for each change. */
+function conversationOf(chat: ChatState, transcripts: ChildTranscripts, now: number): Conversation {
+  const inputs = [transcripts, now, ...fields.map(field => chat[field])]
+  if (!last?.inputs.every((input, index) => input === inputs[index])) {
+    last = { inputs, conversation: readConversation(chat, transcripts, now) }
+  }
+  return last.conversation
+}
+
+/** As the page shows it now. */
+export const currentConversation = (): Conversation =>
+  conversationOf(useChatStore.getState(), childTranscripts.getState(), imageClock.getState().now)
+
+export function useConversation<T>(select: (conversation: Conversation) => T): T {
+  const transcripts = childTranscripts()
+  const now = imageClock(clock => clock.now)
+  return useChatStore(chat => select(conversationOf(chat, transcripts, now)))
+}

@@ -1,0 +1,34 @@
+import { useEffect } from "react"
+import { useChatStore } from "../../chat-state/store.ts"
+import { loadChildTranscripts } from "./child-runs.ts"
+import { keepSteps } from "./graph-cache.ts"
+import { imageClock, useConversation } from "./use-conversation.ts"
+
+const imageCheckMs = 5000
+
+/** What the page does by itself as its chat goes on. */
+export function useUpkeep(sessionKey: string): void {
+  const messages = useChatStore(chat => chat.messages)
+  useEffect(() => {
+    let isCurrent = true
+    loadChildTranscripts(messages, () => isCurrent).catch(console.warn)
+    return () => {
+      isCurrent = false
+    }
+  }, [messages])
+
+  const turns = useConversation(chat => chat.turns)
+  useEffect(() => keepSteps(sessionKey, turns), [sessionKey, turns])
+
+  const isStale = useConversation(chat => chat.isStale)
+  useEffect(() => {
+    if (isStale) useChatStore.getState().endStaleTurn(sessionKey)
+  }, [isStale, sessionKey])
+
+  const isImagePending = useConversation(chat => chat.isImagePending)
+  useEffect(() => {
+    if (!isImagePending) return
+    const timer = setInterval(() => imageClock.setState({ now: Date.now() }), imageCheckMs)
+    return () => clearInterval(timer)
+  }, [isImagePending])
+}
