@@ -22,7 +22,12 @@ export interface RunEndedEvent extends Common<"run.ended"> {
   recoveryReason?: string
   canContinue?: boolean
   partialOutput?: string
+  /** What began the run. Older gateways don't tell. */
+  origin?: RunOrigin
 }
+
+/** The user, in the chat (`acp`) or on its older way (`chat`), a scheduled task, or a message from outside. */
+export type RunOrigin = "acp" | "chat" | "task" | "channel"
 
 export interface RunCompletedEvent extends Common<"run.completed"> {
   eventId: string

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
+import { killProcesses, type ProcessName } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 /** Processes die while the agent answers. The page and the transcript must have every word once. */
@@ -43,25 +44,7 @@ function transcriptOf(question: string): string {
   return texts.find(text => text.includes(question)) ?? ""
 }
 
-const processes = {
-  "the gateway": (command: string) => command.includes("brantlix.mjs") && !command.includes("\0acp\0"),
-  "the agent's process": (command: string) => command.includes("brantlix.mjs\0acp\0"),
-  everything: () => true,
-}
-
-/** Those of this application alone. */
-function kill(name: keyof typeof processes): void {
-  for (const pid of readdirSync("/proc").filter(entry => /^\d+$/.test(entry))) {
-    try {
-      const isOurs = readFileSync(`/proc/${pid}/environ`, "utf8").split("\0").includes(`HOME=${home}`)
-      if (isOurs && processes[name](readFileSync(`/proc/${pid}/cmdline`, "utf8"))) {
-        process.kill(Number(pid), "SIGKILL")
-      }
-    } catch {
-      // It has just ended.
-    }
-  }
-}
+const kill = (name: ProcessName) => killProcesses(home, name)
 
 test.each(["the gateway", "the agent's process", "everything"] as const)(
   "%s is killed in the middle of a reply",

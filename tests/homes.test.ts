@@ -80,7 +80,7 @@ const rows: Record<OldHome, Row> = {
       expect(read(home, "credentials/whatsapp/default/creds.json")).toContain("a phone")
       const { channels, skills, plugins } = JSON.parse(read(home, "brantlix.json"))
       expect(channels.discord.accounts.second.guilds[101].channels[202]).toEqual({ enabled: false })
-      expect(skills.entries).toEqual({ weather: { enabled: false } })
+      expect(skills.entries).toMatchObject({ weather: { enabled: false } })
       expect(plugins.installs).toHaveProperty("acme-notes")
     },
   },

@@ -7,12 +7,20 @@ import type { ProviderAccount } from "../common/provider-account.ts"
 
 declare const tessro: HostBridge
 
-/** Calls the host module `providers`; answers its reply, or the error. */
-export async function callProviders(page: Page, action: string, payload?: object): Promise<unknown> {
-  const request = { id: action, module: "providers", action, payload }
+/** What a host module answers, or the error. */
+export async function callHost(
+  page: Page,
+  module: string,
+  action: string,
+  payload?: object,
+): Promise<unknown> {
+  const request = { id: action, module, action, payload }
   const answer = await page.evaluate(sent => tessro.hostInvoke(sent), request)
   return answer.ok ? answer.data : answer.error
 }
+
+export const callProviders = (page: Page, action: string, payload?: object) =>
+  callHost(page, "providers", action, payload)
 
 /** Adds an endpoint of the user's own, and makes it the default. */
 export async function useModelAt(page: Page, id: string, url: string, apiKey: string): Promise<void> {

@@ -50,7 +50,8 @@ test("nothing moves and nobody complains until the gateway is ready", async () =
 
 test("the sidebar leads to the pages that there are, and stays as it is meanwhile", async () => {
   const { page } = application
-  expect(await sidebar.getByRole("link").allTextContents()).toEqual(["Settings"])
+  const names = ["Agents", "Skills", "Knowledge", "Cron Tasks", "Settings"]
+  expect(await sidebar.getByRole("link").allTextContents()).toEqual(names)
   await openSettings()
   await page.locator("#settings-page").waitFor()
   await sidebar.getByTestId("sidebar-new-chat").click()

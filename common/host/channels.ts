@@ -1,6 +1,23 @@
+import type { ChannelAccountsView } from "../channel-accounts.ts"
+
+export interface DeliveryTarget {
+  value: string
+  label: string
+  kind: string
+}
+
 export interface ChannelsActions {
-  accounts(payload?: unknown): unknown
-  targets(payload: unknown): unknown
+  /** The mode "config" doesn't ask the gateway; `probe` has it ask the messengers themselves. */
+  accounts(payload?: {
+    mode?: "config" | "runtime"
+    configOnly?: boolean
+    probe?: boolean
+  }): { success: true } & ChannelAccountsView
+  /** To whom an account can write. */
+  targets(payload: {
+    channelType: string
+    accountId?: string
+  }): { success: true; targets: DeliveryTarget[] } | { success: false; error?: string }
   configured(): unknown
   formValues(payload: { channelType: string; accountId?: string }): unknown
   saveConfig(payload: unknown): unknown

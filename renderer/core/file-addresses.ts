@@ -2,17 +2,18 @@
 export function fileUrlToPath(address: string): string | undefined {
   const url = URL.parse(address)
   if (url?.protocol !== "file:") return undefined
-  return decoded(url.pathname).replace(/^\/(?=[a-z]:\/)/i, "")
+  return percentDecoded(url.pathname).replace(/^\/(?=[a-z]:\/)/i, "")
 }
 
 /** A "file:" address as a person writes it. Anything else stays as it is. */
 export const fileUriToDisplayPath = (uri: string): string =>
-  /^file:\/\/(?:localhost)?\//i.test(uri) ? decoded(uri.replace(/^file:\/\/(?:localhost)?/i, "")) : uri
+  /^file:\/\/(?:localhost)?\//i.test(uri) ? percentDecoded(uri.replace(/^file:\/\/(?:localhost)?/i, "")) : uri
 
-function decoded(path: string): string {
+/** A text that is wrongly written stays as it is. */
+export function percentDecoded(text: string): string {
   try {
-    return decodeURIComponent(path)
+    return decodeURIComponent(text)
   } catch {
-    return path
+    return text
   }
 }

@@ -99,8 +99,8 @@ declare module "i18next" {
       chat: typeof chat & typeof extra.chat
       channels: typeof channels
       agents: typeof agents
-      skills: typeof skills
-      knowledge: typeof knowledge
+      skills: typeof skills & typeof extra.skills
+      knowledge: typeof knowledge & typeof extra.knowledge
       cron: typeof cron
       dreams: typeof dreams
       setup: typeof setup

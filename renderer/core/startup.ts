@@ -1,4 +1,4 @@
-import { startNewChat } from "../chat-state/start-new-chat.ts"
+import { startNewChat } from "../chat-view/start-new-chat.ts"
 import { pages } from "../pages/index.ts"
 import { goTo } from "./go-to.ts"
 import { hostEvents } from "./host/host-events.ts"

@@ -1,5 +1,4 @@
 import type { StagedAttachment } from "../../common/file-refs.ts"
-import type { AgentRecord } from "../../common/host/agents.ts"
 import { fakeAnswers } from "./fake-answers.ts"
 
 /** A main process that has models and agents to choose from, and takes every file. */
@@ -21,8 +20,6 @@ function stage(path: string): StagedAttachment {
   return staged(`/staging/${crypto.randomUUID()}/${fileName}`, fileName, mimeType)
 }
 
-const { agents, ...otherAgentFields } = (await fakeAnswers.agents!.list!()) as { agents: AgentRecord[] }
-
 Object.assign(fakeAnswers, {
   files: {
     stagePaths: ({ filePaths }: { filePaths: string[] }) => filePaths.map(stage),
@@ -31,15 +28,6 @@ Object.assign(fakeAnswers, {
   },
   dialog: {
     open: () => ({ canceled: false, filePaths: ["/home/you/notes.md", "/home/you/Report of the year.pdf"] }),
-  },
-  agents: {
-    list: () => ({
-      ...otherAgentFields,
-      agents: [
-        ...agents,
-        { ...agents[0], id: "research", name: "Research", mainSessionKey: "agent:research:main" },
-      ],
-    }),
   },
   providers: {
     ...fakeAnswers.providers,

@@ -1,10 +1,15 @@
 import type { HostModuleName, HostService } from "../../common/host-api.ts"
+import { fakeAgents, fakeChannels } from "./fake-agents.ts"
 import { fakeChat } from "./fake-chat.ts"
+import { fakeDreams } from "./fake-dreams.ts"
 import { fakeFiles } from "./fake-files.ts"
 import { fakeImageService } from "./fake-image-service.ts"
+import { fakeKnowledge } from "./fake-knowledge.ts"
 import { fakeProviders } from "./fake-providers.ts"
 import { fakeSessions, listSessions } from "./fake-sessions.ts"
 import { fakeSettings } from "./fake-settings.ts"
+import { fakeSkillFiles, fakeSkills } from "./fake-skills.ts"
+import { fakeTasks } from "./fake-tasks.ts"
 
 const inHome = (path: string) => path.replace(/^~/, "/home/you")
 
@@ -21,8 +26,10 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
     start: () => ({ success: true }),
     stop: () => ({ success: true }),
     restart: () => ({ success: true }),
-    rpc: ({ method }) => {
+    controlUi: () => ({ success: true, url: "http://127.0.0.1:18789/dreaming", token: "", port: 18789 }),
+    rpc: ({ method, params }) => {
       if (method === "sessions.list") return listSessions()
+      if (method in fakeDreams) return fakeDreams[method]!(params)
       throw new Error(`The fake gateway has no method "${method}".`)
     },
   },
@@ -41,40 +48,22 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
     close: () => {},
     isMaximized: () => false,
   },
-  agents: {
-    list: () => ({
-      success: true,
-      agents: [
-        {
-          id: "main",
-          name: "Tessro",
-          isDefault: true,
-          modelDisplay: "Not configured",
-          modelRef: null,
-          overrideModelRef: null,
-          inheritedModel: false,
-          workspace: "~/.brantlix/workspace",
-          agentDir: "~/.brantlix/agents/main/agent",
-          mainSessionKey: "agent:main:main",
-          channelTypes: [],
-        },
-      ],
-      defaultAgentId: "main",
-      defaultModelRef: null,
-      configuredChannelTypes: [],
-      channelOwners: {},
-      channelAccountOwners: {},
-    }),
-  },
+  agents: fakeAgents,
+  channels: fakeChannels,
   providers: fakeProviders,
   media: fakeImageService,
   files: {
     ...fakeFiles,
+    ...fakeSkillFiles,
     resolveWorkspaceContext: ({ workspaceRoot, executionCwd }) =>
       workspaceRoot.endsWith("gone")
         ? { ok: false, error: "notFound" }
         : { ok: true, workspaceRoot: inHome(workspaceRoot), executionCwd: inHome(executionCwd) },
   },
+  skills: fakeSkills,
+  knowledge: fakeKnowledge,
+  brantlix: { getSkillsDir: () => "/home/you/.brantlix/skills" },
   sessions: fakeSessions,
   chat: fakeChat,
+  cron: fakeTasks,
 }

@@ -14,6 +14,7 @@ import { Badges, Cards, EmptyStates, Skeletons } from "./widgets/display.tsx"
 import { Choices, Forms, Notices } from "./widgets/forms.tsx"
 import { Lists, Sections, TabViews } from "./widgets/lists.tsx"
 import { Media } from "./widgets/media.tsx"
+import { Messages } from "./widgets/messages.tsx"
 import { Dialogs, Menus, Toasts } from "./widgets/overlays.tsx"
 
 const sections: Record<string, () => ReactNode> = {
@@ -34,6 +35,7 @@ const sections: Record<string, () => ReactNode> = {
   Tabs: TabViews,
   "Empty state": EmptyStates,
   "Media and files of a message": Media,
+  Messages,
 }
 
 /** Every widget in every state, to look at and to try by keyboard. */

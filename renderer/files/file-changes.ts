@@ -1,5 +1,4 @@
-import type { FileBaseline } from "../chat-state/file-baselines.ts"
-import type { ChatMessage } from "../chat-state/types.ts"
+import type { ChatMessage, FileBaseline } from "../chat-state/types.ts"
 import { diffOfPassages, diffOfWholeFile } from "./diff-source.ts"
 import { fileBaseName, fileTypeFields, isTextDiffable } from "./file-types.ts"
 import { countLineChanges, type LineChanges } from "./line-changes.ts"

@@ -1,5 +1,7 @@
 import type { PreviewFile } from "./preview-file.ts"
 
+export const folderMimeType = "application/x-directory"
+
 /** What a file holds. Texts that are no Markdown count as code. */
 export type ContentKind = "snapshot" | "video" | "audio" | "document" | "code" | "other"
 

@@ -36,7 +36,7 @@ function localAddress(uri: string): string | undefined {
   }
 }
 
-function addressOfPath(path: string): string {
+export function addressOfPath(path: string): string {
   const parts = path
     .replaceAll("\\", "/")
     .replace(/^(?!\/)/, "/")

@@ -1,5 +1,5 @@
 import type { AttachmentFileRef, WorkspaceFileRef } from "../../common/file-refs.ts"
-import type { FileBaseline } from "../chat-state/file-baselines.ts"
+import type { FileBaseline } from "../chat-state/types.ts"
 import type { ContentKind } from "./file-types.ts"
 
 /** A file to look at, or one that an agent changed. Without a reference, `filePath` is its path on disk. */

@@ -6,14 +6,17 @@ const widths = { sm: "max-w-[28rem]", md: "max-w-[36rem]", lg: "max-w-[52rem]" }
 export interface DialogProps extends ModalProps {
   width?: keyof typeof widths
   closeButton?: boolean
+  /** Parts of its content come and go: its top stays in place, so that nothing moves away under the pointer. */
+  grows?: boolean
 }
 
-export function Dialog({ width = "md", ...rest }: DialogProps) {
+export function Dialog({ width = "md", grows, ...rest }: DialogProps) {
   return (
     <Modal
       {...rest}
       className={cx(
-        "inset-0 m-auto h-fit max-h-[calc(100vh-4rem)] w-[calc(100vw-2rem)] rounded-xl border data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in",
+        "inset-0 mx-auto h-fit w-[calc(100vw-2rem)] rounded-xl border data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in",
+        grows ? "mt-[6vh] max-h-[88vh]" : "my-auto max-h-[calc(100vh-4rem)]",
         widths[width],
       )}
     />

@@ -9,8 +9,7 @@ import {
   Folder,
   type LucideIcon,
 } from "lucide-react"
-
-export const folderMimeType = "application/x-directory"
+import { folderMimeType } from "../files/file-types.ts"
 
 interface FileType {
   /** What the file holds: "document", "code" and the like. */

@@ -8,6 +8,8 @@ export interface ToggleButtonsProps<T extends string> {
   disabled?: boolean
   "aria-label"?: string
   "aria-labelledby"?: string
+  /** That of each button ends with its value. */
+  "data-testid"?: string
 }
 
 /** A few choices side by side, one of them chosen. */
@@ -23,6 +25,7 @@ export function ToggleButtons<T extends string>({ options, onChange, ...rest }: 
         <Radix.Item
           key={value}
           value={value}
+          data-testid={rest["data-testid"] && `${rest["data-testid"]}-${value}`}
           className="inline-flex h-[24px] items-center gap-1.5 rounded-md px-2.5 text-[13px] text-muted transition-colors select-none enabled:hover:text-ink disabled:opacity-45 data-[state=off]:enabled:hover:bg-hover data-[state=off]:enabled:active:bg-press data-[state=on]:bg-surface data-[state=on]:text-ink data-[state=on]:shadow-[0_0_0_1px_var(--line)]"
         >
           {Icon && <Icon size={14} aria-hidden />}

@@ -9,13 +9,15 @@ export function TooltipProvider({ children }: { children: ReactNode }) {
 interface TooltipProps {
   label: ReactNode
   side?: "top" | "right" | "bottom" | "left"
+  /** Otherwise it shows while the element has the pointer or the focus. */
+  open?: boolean
   /** The one element that the tooltip speaks of. */
   children: ReactElement
 }
 
-export function Tooltip({ label, side = "top", children }: TooltipProps) {
+export function Tooltip({ label, side = "top", open, children }: TooltipProps) {
   return (
-    <Radix.Root>
+    <Radix.Root open={open}>
       <Radix.Trigger asChild>{children}</Radix.Trigger>
       <Radix.Portal>
         <Radix.Content

@@ -27,6 +27,8 @@ export interface MaintenanceRecord {
 export interface MaintenanceRun {
   readonly settings: AppSettings
   readonly packageDir: string
+  /** There was no configuration yet: this launch makes it. */
+  isFirstLaunch?: boolean
   configuredChannels: string[]
   /** What `maintainPlugins` takes; absent when the configuration can't be read. */
   pluginsToMaintain?: string[]

@@ -5,6 +5,9 @@ import { findRefusedKeys } from "../../../gateway/config/refused-keys.ts"
 import { makeHome } from "../../../tests/homes/make-home.ts"
 import { temporaryHome } from "../../providers/testing/home.ts"
 import { readPrivateConfig } from "../config/private-config.ts"
+import { sanitiseConfigStep } from "../launch/steps/sanitise-config.ts"
+import { syncConfigStep } from "../launch/steps/sync-config.ts"
+import type { MaintenanceRun } from "../launch/types.ts"
 import { sanitizeGatewayConfig } from "./sanitise.ts"
 
 const home = temporaryHome()
@@ -251,6 +254,13 @@ it.each(Object.entries(cases))("puts in order: %s", async (_, { given, before, a
   for (const config of [second, after as typeof second]) config.plugins?.allow?.sort()
   expect(second).toEqual({ ...settled, ...after })
   expect(await sanitise()).toEqual([])
+})
+
+it("puts the file in order that a first launch makes", async () => {
+  const run = { settings: { gatewayToken: "token" } } as MaintenanceRun
+  await sanitiseConfigStep.run(run)
+  await syncConfigStep.run(run)
+  expect(home.config()).toMatchObject(settled)
 })
 
 it("leaves a missing or damaged file alone", async () => {

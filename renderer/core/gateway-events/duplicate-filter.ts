@@ -3,11 +3,17 @@ import { hashEventPayload } from "./payload-hash.ts"
 
 const windowMs = 30_000
 
+const dedupeKeys = (event: ChatEvent): string[] =>
+  [chatEventDedupeKey(event), finalMessageDedupeKey(event)].filter(key => key !== null)
+
 /** The gateway tells some steps of a reply twice, on two ways. Only the first telling passes. */
-export function createDuplicateFilter(now: () => number = Date.now): (event: ChatEvent) => boolean {
+export function createDuplicateFilter(
+  now: () => number = Date.now,
+  keysOf: (event: ChatEvent) => string[] = dedupeKeys,
+): (event: ChatEvent) => boolean {
   const firstSeen = new Map<string, number>()
   return event => {
-    const keys = [chatEventDedupeKey(event), finalMessageDedupeKey(event)].filter(key => key !== null)
+    const keys = keysOf(event)
     const time = now()
     for (const [key, seen] of firstSeen) {
       if (time - seen <= windowMs) break

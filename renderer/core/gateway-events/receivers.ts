@@ -1,12 +1,9 @@
-import type { ChatAdmission } from "../../../common/chat-admission.ts"
-import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import type { ChatMessage, ChatStore } from "../../chat-state/types.ts"
-import type { ChatEvent } from "./chat-event.ts"
 
 /** Loads a store on first use: the stores of chat, settings and gateway need each other. */
 type Load<T> = () => Promise<T>
 
-/** What the router asks of the chat store. The events whose handlers it lacks are dropped. */
+/** What the router asks of the chat store. */
 export interface ChatReceiver {
   getState(): Pick<
     ChatStore,
@@ -17,12 +14,11 @@ export interface ChatReceiver {
     | "sessionLastActivity"
     | "loadSessions"
     | "loadHistory"
-  > & {
-    refreshAdmissions?(sessionKey: string, agentId?: string): Promise<void>
-    handleChatEvent?(event: ChatEvent): void
-    handleRuntimeEvent?(event: RuntimeEvent): void
-    handleAdmission?(admission: ChatAdmission): void
-  }
+    | "refreshAdmissions"
+    | "handleChatEvent"
+    | "handleRuntimeEvent"
+    | "handleAdmission"
+  >
   setState(change: Pick<ChatStore, "sessionLastActivity">): void
 }
 
@@ -40,6 +36,6 @@ export interface Receivers {
 
 export const receivers: Receivers = {
   chat: async () => (await import("../../chat-state/store.ts")).useChatStore,
-  backgroundRuns: () => import("../../chat-state/sessions/run-state.ts"),
+  backgroundRuns: () => import("../../chat-state/turn/background.ts"),
   cronHistory: () => import("../../chat-state/cron-history.ts"),
 }

@@ -16,6 +16,8 @@ const chat = {
   loadHistory: vi.fn(async (_quiet?: boolean) => {}),
   handleChatEvent: vi.fn(),
   handleRuntimeEvent: vi.fn(),
+  handleAdmission: vi.fn(),
+  refreshAdmissions: vi.fn(async () => {}),
 }
 const syncCachedSessionRunIdle = vi.fn()
 const fetchCronSessionHistory = vi.fn()

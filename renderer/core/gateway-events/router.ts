@@ -35,7 +35,7 @@ export function createGatewayRouter({
 
   const handOver = (event: ChatEvent | undefined) => {
     if (!event || !isNew(event)) return
-    withChat(chat => chat.getState().handleChatEvent?.(event))
+    withChat(chat => chat.getState().handleChatEvent(event))
     tellPages(event)
   }
   const reloadSessions = (chat: ChatReceiver) =>
@@ -46,7 +46,7 @@ export function createGatewayRouter({
     gatewayReady: () =>
       withChat(chat => {
         const { refreshAdmissions, currentSessionKey, currentAgentId } = chat.getState()
-        return refreshAdmissions?.(currentSessionKey, currentAgentId)
+        return refreshAdmissions(currentSessionKey, currentAgentId)
       }),
 
     notification: (notification: { method: string; params?: unknown }) => {
@@ -63,7 +63,7 @@ export function createGatewayRouter({
         if (sessionKey) markActivity(chat, sessionKey, typeof event.ts === "number" ? event.ts : now())
         // As they are before the event: the handler may end the run that was active.
         const { currentSessionKey, sessions, activeRunId, loadHistory, handleRuntimeEvent } = chat.getState()
-        handleRuntimeEvent?.(event)
+        handleRuntimeEvent(event)
         if (type !== "run.started" && type !== "run.ended") return
 
         const isCurrent = sessionKey === currentSessionKey
@@ -97,7 +97,7 @@ export function createGatewayRouter({
       })
     },
 
-    admission: (admission: ChatAdmission) => withChat(chat => chat.getState().handleAdmission?.(admission)),
+    admission: (admission: ChatAdmission) => withChat(chat => chat.getState().handleAdmission(admission)),
   }
 }
 

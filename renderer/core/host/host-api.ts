@@ -1,5 +1,6 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import type { DoctorMode } from "../../../common/host/app.ts"
+import type { CronJobInput } from "../../../common/host/cron.ts"
 import type { TreeOptions } from "../../../common/host/files.ts"
 import type { SettingsKey } from "../../../common/host/settings.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
@@ -134,6 +135,7 @@ export const hostApi = {
     ...methods("knowledge", "vault", "tree", "write", "ingest"),
     ...methodsOf("knowledge", "relPath", "read", "delete"),
     ...methodsOf("knowledge", "query", "search"),
+    ...methodsOf("knowledge", "queries", "searchAll"),
   },
 
   media: {
@@ -154,7 +156,7 @@ export const hostApi = {
 
   cron: {
     ...methods("cron", "list", "create", "sessionHistory", "deliveryTargets"),
-    update: (id: string, input: unknown) => invokeHost("cron", "update", { id, input }),
+    update: (id: string, input: Partial<CronJobInput>) => invokeHost("cron", "update", { id, input }),
     ...methodsOf("cron", "id", "delete", "trigger"),
     toggle: (id: string, enabled: boolean) => invokeHost("cron", "toggle", { id, enabled }),
   },

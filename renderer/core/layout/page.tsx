@@ -1,28 +1,40 @@
 import type { ReactNode } from "react"
 import { cx } from "../../ui/cx.ts"
+import { Spinner } from "../../ui/spinner.tsx"
 
 /** Heading and content stand in one line, whether there is a scroll bar or not. */
 const column = "[scrollbar-gutter:stable_both-edges]"
 
 interface PageProps {
   id?: string
+  "data-testid"?: string
+  /** There is nothing to show yet: a spinner takes the place of everything else. */
+  isLoading?: boolean
   title: ReactNode
-  subtitle?: string
+  /** Says a state of the whole page, beside the title. */
+  badge?: ReactNode
+  subtitle?: ReactNode
   /** Stands at the right of the heading, usually the page's main button. */
   action?: ReactNode
   children: ReactNode
 }
 
 /** An ordinary page: its heading stays in place, the rest scrolls. */
-export function Page({ id, title, subtitle, action, children }: PageProps) {
+export function Page({ title, badge, subtitle, action, isLoading, children, ...rest }: PageProps) {
+  if (isLoading) {
+    return (
+      <div {...rest} className="flex h-full items-center justify-center">
+        <span className="animate-fade-in-late">
+          <Spinner className="block size-6! text-muted" />
+        </span>
+      </div>
+    )
+  }
   return (
-    <div id={id} className="flex h-full flex-col">
+    <div {...rest} className="flex h-full flex-col">
       <header className={cx(column, "shrink-0 overflow-y-hidden")}>
         <div className="mx-auto flex max-w-[762px] items-end justify-between gap-4 px-[24px] pt-[31px] pb-[6px]">
-          <div className="min-w-0">
-            <h1 className="font-semibold text-[20px] leading-7">{title}</h1>
-            {subtitle && <p className="mt-[6px] text-muted">{subtitle}</p>}
-          </div>
+          <PageHeading title={title} badge={badge} subtitle={subtitle} />
           {action}
         </div>
       </header>
@@ -37,3 +49,14 @@ export function Page({ id, title, subtitle, action, children }: PageProps) {
     </div>
   )
 }
+
+/** Also for a page that needs the whole width. */
+export const PageHeading = ({ title, badge, subtitle }: Pick<PageProps, "title" | "badge" | "subtitle">) => (
+  <div className="min-w-0">
+    <div className="flex items-center gap-2.5">
+      <h1 className="font-semibold text-[20px] leading-7">{title}</h1>
+      {badge}
+    </div>
+    {subtitle && <p className="mt-[6px] text-muted">{subtitle}</p>}
+  </div>
+)

@@ -1,7 +1,7 @@
 import { MessageSquarePlus } from "lucide-react"
 import { Activity, useEffect } from "react"
 import { useTranslation } from "react-i18next"
-import { startNewChat } from "../../chat-state/start-new-chat.ts"
+import { startNewChat } from "../../chat-view/start-new-chat.ts"
 import { pages } from "../../pages/index.ts"
 import { hostApi } from "../host/host-api.ts"
 import { platform } from "../platform.ts"

@@ -1,5 +1,6 @@
 import { Monitor, Moon, Sun } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import { chatRuntimes } from "../../chat-view/chat-runtimes.ts"
 import { Row, Section } from "../../ui/section.tsx"
 import { ToggleButtons } from "../../ui/toggle-buttons.tsx"
 import { supportedLanguages } from "../i18n.ts"
@@ -9,7 +10,8 @@ export function GeneralSection() {
   const { t } = useTranslation("settings")
   const theme = useSettingsStore(settings => settings.theme)
   const language = useSettingsStore(settings => settings.language)
-  const { setTheme, setLanguage } = useSettingsStore.getState()
+  const chatRuntime = useSettingsStore(settings => settings.chatRuntime)
+  const { setTheme, setLanguage, setChatRuntime } = useSettingsStore.getState()
   return (
     <Section title={t("appearance.title")}>
       <Row label={t("appearance.theme")}>
@@ -33,6 +35,17 @@ export function GeneralSection() {
             value={language}
             onChange={setLanguage}
             options={supportedLanguages.map(({ code, label }) => ({ value: code, label }))}
+          />
+        )}
+      </Row>
+      <Row label={t("chatRuntime.title")} description={t("chatRuntime.description")}>
+        {labelId => (
+          <ToggleButtons
+            aria-labelledby={labelId}
+            data-testid="settings-chat-runtime"
+            value={chatRuntime}
+            onChange={setChatRuntime}
+            options={chatRuntimes.map(value => ({ value, label: t(`chatRuntime.${value}`) }))}
           />
         )}
       </Row>

@@ -33,6 +33,7 @@ const settings: Partial<RendererSettings> = {
   chatWorkspacePath: state.workspacePath ?? workspacePath,
   recentWorkspacePaths: [workspacePath, "/home/anna/notes"],
   sidebarWidth: 224,
+  chatRuntime: state.chat ? "legacy" : "acp",
 }
 
 const { getAll } = fakeAnswers.settings!
@@ -57,7 +58,11 @@ Object.assign(fakeAnswers.chat!, {
 })
 Object.assign(fakeAnswers.gateway!, {
   status: () => ({ ...status(), ...(state.gateway && { state: state.gateway }) }),
-  rpc: () => ({ sessions: state.isNew ? listSessions().sessions : [entry, ...listSessions().sessions] }),
+  rpc: ({ method }: { method: string }) =>
+    // Its history would take the place of what is shown.
+    method.startsWith("chat.") && state.chat?.messages?.length
+      ? new Promise(() => {})
+      : { sessions: state.isNew ? listSessions().sessions : [entry, ...listSessions().sessions] },
 })
 
 useSettingsStore.setState(settings)
@@ -65,6 +70,7 @@ setDraft({ text: state.draft ?? "", attachments: state.attachments ?? [], return
 setChat({
   currentSessionKey: sessionKey,
   sessions: [state.isNew ? { key: sessionKey, createdLocally: true } : entry],
+  ...state.chat,
 })
 if (state.session) sessionStore.setState(state.session)
 

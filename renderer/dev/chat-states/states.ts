@@ -1,7 +1,9 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import type { AcpSessionState } from "../../acp/session/types.ts"
 import type { AcpTimeline } from "../../acp/timeline/types.ts"
+import type { ChatState } from "../../chat-state/types.ts"
 import type { ComposerAttachment } from "../../chat-view/composer/draft-types.ts"
+import { gatewayChatStates } from "./gateway-chat.ts"
 import { mediaStates } from "./media.ts"
 import {
   answer,
@@ -24,6 +26,8 @@ import {
 
 export interface ChatStateSample {
   session?: AcpSessionState
+  /** The same on the page that talks straight to the gateway. */
+  chat?: Partial<ChatState>
   /** A button to press when the page stands: the key of its text, or a part of its name. */
   press?: string
   /** What its text has names for. */
@@ -170,4 +174,5 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   footnotes: () => ({ session: running(timelineOf([turn({ text: footnotes })])) }),
   "wide-table": () => ({ session: finished(timelineOf([turn({ text: wideTable })])) }),
   ...mediaStates,
+  ...gatewayChatStates,
 }

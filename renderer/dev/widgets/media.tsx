@@ -11,7 +11,7 @@ import { VideoCard } from "../../chat-view/media/video-card.tsx"
 
 const drawing =
   "<svg xmlns='http://www.w3.org/2000/svg' width='900' height='500'><path fill='teal' d='M0 0h900v500H0z'/><path fill='gold' d='m0 500 450-400 450 400z'/></svg>"
-const image: MediaSource = {
+export const image: MediaSource = {
   src: `data:image/svg+xml;base64,${btoa(drawing)}`,
   fileName: "pyramid.svg",
   filePath: "/home/anna/pyramid.svg",

@@ -1,9 +1,9 @@
 import { X } from "lucide-react"
 import { useState } from "react"
 import { useTranslation } from "react-i18next"
-import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { SideSheet } from "../../ui/side-sheet.tsx"
+import { useDiscardQuestion } from "../../ui/use-discard-question.tsx"
 import { editorTakesEscape } from "../editor/takes-escape.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import { FilePreviewBody } from "./file-preview-body.tsx"
@@ -17,44 +17,24 @@ interface FilePreviewOverlayProps {
 
 /** A file over the page that named it, to read or to edit. */
 export function FilePreviewOverlay({ file, readOnly, onClose }: FilePreviewOverlayProps) {
-  const { t } = useTranslation(["chat", "agents"])
+  const { t } = useTranslation("chat")
   const [isDirty, setDirty] = useState(false)
-  const [isLeaving, setLeaving] = useState(false)
-  const close = () => {
-    setLeaving(false)
+  const [leave, question] = useDiscardQuestion(isDirty, () => {
     setDirty(false)
     onClose()
-  }
-  const closeUnlessDirty = () => (isDirty ? setLeaving(true) : close())
+  })
   return (
-    <SideSheet
-      wide
-      open={!!file}
-      onClose={closeUnlessDirty}
-      keepsEscape={editorTakesEscape}
-      title={file?.fileName}
-    >
+    <SideSheet wide open={!!file} onClose={leave} keepsEscape={editorTakesEscape} title={file?.fileName}>
       {file && (
         <FilePreviewBody
           file={file}
           readOnly={readOnly}
           place="sheet"
           onDirtyChange={setDirty}
-          trailingHeader={
-            <IconButton icon={X} label={t("filePreview.actions.close")} onClick={closeUnlessDirty} />
-          }
+          trailingHeader={<IconButton icon={X} label={t("filePreview.actions.close")} onClick={leave} />}
         />
       )}
-      <ConfirmDialog
-        open={isLeaving}
-        title={t("agents:settingsDialog.unsavedChangesTitle")}
-        message={t("agents:settingsDialog.unsavedChangesMessage")}
-        confirmLabel={t("agents:settingsDialog.closeWithoutSaving")}
-        cancelLabel={t("filePreview.confirmOpen.cancel")}
-        variant="destructive"
-        onConfirm={close}
-        onCancel={() => setLeaving(false)}
-      />
+      {question}
     </SideSheet>
   )
 }

@@ -4,7 +4,12 @@ import { Dialog } from "../../ui/dialog.tsx"
 import type { EditedText } from "./use-edited-text.ts"
 
 /** Somebody else, most likely an agent, wrote the file while the user edited it. */
-export function OvertakenDialog({ isOvertaken, overwrite, loadNewText, decideLater }: EditedText) {
+export function OvertakenDialog({
+  isOvertaken,
+  overwrite,
+  loadNewText,
+  decideLater,
+}: Pick<EditedText, "isOvertaken" | "overwrite" | "loadNewText" | "decideLater">) {
   const { t } = useTranslation("chat")
   return (
     <Dialog

@@ -1,10 +1,10 @@
-import { type KeyboardEvent, useId, useRef, useState } from "react"
+import { useRef } from "react"
 import { useTranslation } from "react-i18next"
-import { Virtualizer, type VirtualizerHandle } from "virtua"
+import { Virtualizer } from "virtua"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
-import { stepThroughTree } from "./tree-keys.ts"
 import { TreeRowView } from "./tree-row.tsx"
 import { useSteadyRows } from "./use-steady-rows.ts"
+import { useTreeKeys } from "./use-tree-keys.ts"
 import type { TreeRow } from "./visible-rows.ts"
 
 interface TreeProps {
@@ -21,40 +21,17 @@ const rowPlaces = { rowHeight: 26, start: 6 }
 /** A folder may hold thousands of files, so only the rows in view are drawn. */
 export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }: TreeProps) {
   const { t } = useTranslation("chat")
-  const id = useId()
   const scroller = useRef<HTMLDivElement>(null)
-  const list = useRef<VirtualizerHandle>(null)
   useSteadyRows(scroller, rows, rowPlaces)
-  /** The row that the keys move from. */
-  const [current, setCurrent] = useState<{ relPath: string; byKey: boolean }>()
-  const place = rows.findIndex(({ node }) => node.relPath === current?.relPath)
-  const press = ({ relPath, isDir }: FileTreeNode, byKey = false) => {
-    setCurrent({ relPath, byKey })
-    if (isDir) onToggle(relPath)
-    else onSelect(relPath)
-  }
-  const onKeyDown = (event: KeyboardEvent) => {
-    const step = stepThroughTree(rows, place, event.key)
-    if (!step) return
-    event.preventDefault()
-    if (step.press) press(step.press, true)
-    if (step.to === undefined) return
-    setCurrent({ relPath: rows[step.to]!.node.relPath, byKey: true })
-    list.current?.scrollToIndex(step.to, { align: "nearest" })
-  }
+  const { list, treeProps, rowProps } = useTreeKeys(rows, ({ relPath, isDir }) =>
+    isDir ? onToggle(relPath) : onSelect(relPath),
+  )
   return (
     <div
       ref={scroller}
+      {...treeProps}
       role="tree"
       aria-label={t("workspace.title")}
-      aria-activedescendant={place < 0 ? undefined : `${id}${place}`}
-      tabIndex={0}
-      onKeyDown={onKeyDown}
-      // Rows come and go, so the focus stays with the tree.
-      onMouseDown={event => {
-        event.preventDefault()
-        event.currentTarget.focus({ preventScroll: true })
-      }}
       className="group h-full overflow-y-auto px-[6px] py-[6px] outline-none"
     >
       <Virtualizer ref={list} data={rows} itemSize={rowPlaces.rowHeight} startMargin={rowPlaces.start}>
@@ -62,11 +39,9 @@ export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }:
           <TreeRowView
             key={row.node.relPath}
             {...row}
-            id={`${id}${index}`}
+            {...rowProps(row, index)}
             isSelected={row.node.relPath === selected}
-            isMarked={index === place && current!.byKey}
             isFresh={!row.node.isDir && isFresh(row.node)}
-            onPress={() => press(row.node)}
           />
         )}
       </Virtualizer>

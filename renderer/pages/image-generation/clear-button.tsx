@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { errorMessage } from "../../core/errors.ts"
 import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
-import { WorkingButton } from "./working-button.tsx"
+import { WorkingButton } from "../../ui/working-button.tsx"
 
 interface ClearButtonProps {
   disabled: boolean

@@ -3,13 +3,13 @@ import { useTranslation } from "react-i18next"
 import { Page } from "../../core/layout/page.tsx"
 import { Button } from "../../ui/button.tsx"
 import { Spinner } from "../../ui/spinner.tsx"
+import { WorkingButton } from "../../ui/working-button.tsx"
 import { AgentsSection } from "./agents-section.tsx"
 import { ClearButton } from "./clear-button.tsx"
 import { EndpointSection } from "./endpoint-section.tsx"
 import { isConfigured } from "./form.ts"
 import { TestPicture } from "./test-picture.tsx"
 import { type ImageSettings, useImageSettings } from "./use-image-settings.ts"
-import { WorkingButton } from "./working-button.tsx"
 
 export const ImageGenerationPage = () => (
   <div data-testid="image-generation-page" className="h-full">

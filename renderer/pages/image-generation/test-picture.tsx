@@ -4,9 +4,9 @@ import { toast } from "sonner"
 import type { ImageGenerationSettings } from "../../../common/host/media.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { Select } from "../../ui/select.tsx"
+import { WorkingButton } from "../../ui/working-button.tsx"
 import { isConfigured } from "./form.ts"
 import { firstOutputPath, testImageGenerationWithTimeout } from "./requests.ts"
-import { WorkingButton } from "./working-button.tsx"
 
 interface TestPictureProps {
   settings: ImageGenerationSettings | null

@@ -1,8 +1,13 @@
 import { syncGatewayRuntimeDefaults } from "../../config/sync-before-launch.ts"
+import { sanitizeGatewayConfig } from "../../sanitiser/sanitise.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 export const syncConfigStep: MaintenanceStep = {
   timing: "configFieldSyncMs",
-  run: ({ settings }) => syncGatewayRuntimeDefaults(settings.gatewayToken),
+  async run({ settings, isFirstLaunch }) {
+    await syncGatewayRuntimeDefaults(settings.gatewayToken)
+    // A new file hasn't been through the rules yet, which also allow commands where nobody can be asked.
+    if (isFirstLaunch) await sanitizeGatewayConfig()
+  },
   onFailure: { warn: "Failed to batch-sync config fields to brantlix.json:" },
 }

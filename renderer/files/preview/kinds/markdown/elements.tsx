@@ -1,6 +1,6 @@
 import { createContext, useContext } from "react"
 import type { Components } from "react-markdown"
-import { markdownElements } from "../../../../acp/transcript/markdown.tsx"
+import { baseElements } from "../../../../chat-view/markdown/elements.tsx"
 import { Picture } from "../../../../chat-view/markdown/picture.tsx"
 
 /** The "file:" address of the text, from which those of its pictures are told. */
@@ -13,7 +13,7 @@ function NearbyPicture({ source = "", alt }: { source?: string; alt?: string }) 
 
 /** In a file that the user opened, links lead somewhere. */
 export const elements: Components = {
-  ...markdownElements,
+  ...baseElements,
   a: ({ href = "", children }) =>
     /^https?:/i.test(href) ? (
       <a href={href} title={href} target="_blank" rel="noreferrer" className="text-accent hover:underline">

@@ -1,6 +1,6 @@
-import { textPieces } from "../../../../acp/transcript/text-pieces.ts"
+import { textPieces } from "../../../../chat-view/markdown/text-pieces.ts"
 
-interface Passage {
+export interface Passage {
   text: string
   /** Names of addresses that it uses and that are told elsewhere. */
   addresses: string
@@ -13,10 +13,10 @@ const longestBlock = 50_000
 
 /** Cuts a text into passages that can be drawn one by one. */
 export const passagesOf = (text: string): Passage[] =>
-  textPieces({ kind: "markdown", text }).flatMap(({ part, addresses }): Passage[] =>
-    part.text.length <= longestBlock
-      ? [{ text: part.text, addresses }]
-      : linesOf(part.text).map(text => ({ text, addresses, isPlain: true })),
+  textPieces(text).flatMap(({ text: piece, addresses }): Passage[] =>
+    piece.length <= longestBlock
+      ? [{ text: piece, addresses }]
+      : linesOf(piece).map(text => ({ text, addresses, isPlain: true })),
   )
 
 const linesOf = (text: string) => text.match(/[\s\S]{1,4000}\n|[\s\S]{1,4000}/g) ?? []

@@ -1,10 +1,10 @@
 import { useMemo, useRef } from "react"
 import { Virtualizer } from "virtua"
-import { MarkdownText } from "../../../../chat-view/markdown/markdown-text.tsx"
 import { fileAddress } from "../../../html-address.ts"
 import type { ViewProps } from "../kind.ts"
-import { elements, TextAddress } from "./elements.tsx"
+import { TextAddress } from "./elements.tsx"
 import { splitFrontMatter } from "./front-matter.ts"
+import { passageRows } from "./passage-rows.tsx"
 import { passagesOf } from "./passages.ts"
 
 /** Only the passages in view are drawn: a text may be as long as a book. */
@@ -25,19 +25,7 @@ export default function MarkdownView({ file, content }: ViewProps<string>) {
               {frontMatter}
             </pre>
           )}
-          {passages.map(({ text, addresses, isPlain }, index) => (
-            <div
-              // biome-ignore lint/suspicious/noArrayIndexKey: passages have no other name.
-              key={index}
-              className={index ? "markdown continued" : "markdown"}
-            >
-              {isPlain ? (
-                <div className="whitespace-pre-wrap wrap-anywhere">{text}</div>
-              ) : (
-                <MarkdownText text={text} addresses={addresses} elements={elements} />
-              )}
-            </div>
-          ))}
+          {passageRows(passages)}
         </Virtualizer>
       </div>
     </TextAddress>

@@ -38,7 +38,7 @@ export function openWorkbook(bytes: Uint8Array): Workbook {
 const beginnings = [[0x50, 0x4b], [0xd0, 0xcf], [0x09], [0xff, 0xfe], [0xfe, 0xff]]
 
 /** The reader takes whatever it doesn't know for a table in plain text. */
-function isSpreadsheet(bytes: Uint8Array): boolean {
+export function isSpreadsheet(bytes: Uint8Array): boolean {
   if (beginnings.some(beginning => beginning.every((byte, index) => bytes[index] === byte))) return true
   return bytes.length > 0 && !bytes.subarray(0, 8192).includes(0)
 }

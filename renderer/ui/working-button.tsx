@@ -1,6 +1,6 @@
 import type { ReactNode } from "react"
-import { Button, type ButtonProps } from "../../ui/button.tsx"
-import { Spinner } from "../../ui/spinner.tsx"
+import { Button, type ButtonProps } from "./button.tsx"
+import { Spinner } from "./spinner.tsx"
 
 interface WorkingButtonProps extends Omit<ButtonProps, "busy"> {
   /** What is going on; false when nothing is. The button then takes no click, but keeps the focus. */
@@ -10,7 +10,11 @@ interface WorkingButtonProps extends Omit<ButtonProps, "busy"> {
 /** A button that says what it is doing: a picture can take more than a minute. */
 export function WorkingButton({ work, children, onClick, ...rest }: WorkingButtonProps) {
   return (
-    <Button {...rest} onClick={event => (work ? event.preventDefault() : onClick?.(event))}>
+    <Button
+      {...rest}
+      aria-disabled={work ? true : undefined}
+      onClick={event => (work ? event.preventDefault() : onClick?.(event))}
+    >
       {work && <Spinner />}
       {work || children}
     </Button>

@@ -1,0 +1,19 @@
+import { MarkdownText } from "../../../../chat-view/markdown/markdown-text.tsx"
+import { elements } from "./elements.tsx"
+import type { Passage } from "./passages.ts"
+
+/** The rows of a `Virtualizer`, which takes them only as its own children. */
+export const passageRows = (passages: Passage[]) =>
+  passages.map(({ text, addresses, isPlain }, index) => (
+    <div
+      // biome-ignore lint/suspicious/noArrayIndexKey: passages have no other name.
+      key={index}
+      className={index ? "markdown continued" : "markdown"}
+    >
+      {isPlain ? (
+        <div className="whitespace-pre-wrap wrap-anywhere">{text}</div>
+      ) : (
+        <MarkdownText text={text} addresses={addresses} elements={elements} />
+      )}
+    </div>
+  ))

@@ -1,0 +1,50 @@
+import { type KeyboardEvent, type MouseEvent, useId, useRef, useState } from "react"
+import type { VirtualizerHandle } from "virtua"
+import { stepThroughTree } from "./tree-keys.ts"
+import type { TreeRow } from "./visible-rows.ts"
+
+/** For a tree of which only the rows in view are drawn: they come and go, so the focus stays with the tree. */
+export function useTreeKeys<Row extends TreeRow>(
+  rows: Row[],
+  onPress: (node: Row["node"]) => void,
+  /** The keys begin there. */
+  selected?: string,
+) {
+  const id = useId()
+  const list = useRef<VirtualizerHandle>(null)
+  /** The row that the keys move from. */
+  const [current, setCurrent] = useState<{ relPath: string; byKey: boolean }>()
+  const currentPath = current?.relPath ?? selected
+  const place = rows.findIndex(({ node }) => node.relPath === currentPath)
+
+  const press = (node: Row["node"], byKey = false) => {
+    setCurrent({ relPath: node.relPath, byKey })
+    onPress(node)
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = stepThroughTree(rows, place, event.key)
+    if (!step) return
+    event.preventDefault()
+    if (step.press) press(rows[place]!.node, true)
+    if (step.to === undefined) return
+    setCurrent({ relPath: rows[step.to]!.node.relPath, byKey: true })
+    list.current?.scrollToIndex(step.to, { align: "nearest" })
+  }
+  return {
+    list,
+    treeProps: {
+      "aria-activedescendant": place < 0 ? undefined : `${id}${place}`,
+      tabIndex: 0,
+      onKeyDown,
+      onMouseDown: (event: MouseEvent<HTMLElement>) => {
+        event.preventDefault()
+        event.currentTarget.focus({ preventScroll: true })
+      },
+    },
+    rowProps: ({ node }: Row, index: number) => ({
+      id: `${id}${index}`,
+      isMarked: index === place && (current?.byKey ?? true),
+      onPress: () => press(node),
+    }),
+  }
+}
