@@ -103,3 +103,10 @@ test("the first Escape in a search empties it, the second closes what is around 
   await page.keyboard.press("Escape")
   await expectClosed("Side sheet")
 })
+
+test("the second press of a double click doesn't close what the first has opened", async () => {
+  await button("Side sheet").dblclick({ delay: 30 })
+  expect(await dialog().getAttribute("data-state")).toBe("open")
+  await page.keyboard.press("Escape")
+  await expectClosed("Side sheet")
+})

@@ -217,6 +217,26 @@ test("a reply goes on after the connection was lost, and no word of it is there 
   expect(chat().sending).toBe(false)
 })
 
+test("a reply is whole that goes on after the next message seemed to have its turn", async () => {
+  await send("First")
+  await gateway.write(key, "One")
+  await send("Second")
+  await gateway.reconnect()
+  await gateway.finish(key, "One, two")
+  await gateway.finish(key, "Three")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(shown()).toEqual(["First", "One, two", "Second", "Three"])
+})
+
+test("a message that waits stays when only the disk can tell the chat", async () => {
+  await send("First")
+  await send("Second")
+  await vi.advanceTimersByTimeAsync(5000)
+  gateway.methods["chat.history"] = () => new Error("Gateway not connected")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(shown()).toEqual(["First", "Second"])
+})
+
 test("what was written stays when the reply is stopped", async () => {
   await send("Tell me")
   await gateway.write(key, "Once upon")

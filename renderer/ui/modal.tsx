@@ -19,8 +19,8 @@ export interface ModalProps {
   holdsWork?: boolean
   /** Something in it wants an Escape for itself. */
   keepsEscape?: (target: EventTarget | null) => boolean
-  /** Moves the first focus; without it, it goes to the first field or button. */
-  initialFocus?: () => void
+  /** Moves the first focus; without it, it goes to the first field or button, which shows its tooltip at once. */
+  initialFocus?: (panel: HTMLElement) => void
   "data-testid"?: string
 }
 
@@ -46,10 +46,17 @@ export function Modal({
   const { title, description, children, footer, ...rest } = useLastShown(open, content)
   const { t } = useTranslation("common")
   const focus = useFocusReturn()
+  /** The second press of the double click that opened it lands outside. */
+  const isSecondPress = useRef(false)
   return (
     <Radix.Root key={useOpenings(open)} open={open} onOpenChange={next => next || onClose()}>
       <Radix.Portal>
-        <Radix.Overlay className="fixed inset-0 z-40 bg-black/30 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in dark:bg-black/50" />
+        <Radix.Overlay
+          onMouseDown={event => {
+            isSecondPress.current = event.detail > 1
+          }}
+          className="fixed inset-0 z-40 bg-black/30 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in dark:bg-black/50"
+        />
         <Radix.Content
           {...rest}
           inert={!open}
@@ -58,13 +65,13 @@ export function Modal({
             focus.remember()
             if (!initialFocus) return
             event.preventDefault()
-            initialFocus()
+            initialFocus(event.target as HTMLElement)
           }}
           onCloseAutoFocus={focus.giveBack}
           onEscapeKeyDown={event => keepsEscape(event.target) && event.preventDefault()}
           onInteractOutside={event => {
             const isToast = (event.target as Element | null)?.closest("[data-sonner-toaster]")
-            if (holdsWork || isToast) event.preventDefault()
+            if (holdsWork || isToast || isSecondPress.current) event.preventDefault()
           }}
           className={cx(
             "fixed z-40 flex flex-col border-line bg-surface shadow-card outline-none",

@@ -2,7 +2,7 @@ import { extractMarkdownImageUrls } from "./markdown-images.ts"
 import { mimeTypeForUrl } from "./mime-types.ts"
 import { extractFileUrls, trimTrailingPunctuation } from "./path-scanners.ts"
 
-export interface FileUrl {
+interface FileUrl {
   externalUrl: string
   mimeType: string
 }

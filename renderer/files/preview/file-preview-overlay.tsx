@@ -24,7 +24,14 @@ export function FilePreviewOverlay({ file, readOnly, onClose }: FilePreviewOverl
     onClose()
   })
   return (
-    <SideSheet wide open={!!file} onClose={leave} keepsEscape={editorTakesEscape} title={file?.fileName}>
+    <SideSheet
+      wide
+      open={!!file}
+      onClose={leave}
+      keepsEscape={editorTakesEscape}
+      initialFocus={panel => panel.focus()}
+      title={file?.fileName}
+    >
       {file && (
         <FilePreviewBody
           file={file}

@@ -28,6 +28,8 @@ export interface ChatMessageViewProps {
   filesElsewhere?: readonly string[]
   /** The end of a long text, when what stands before it has rows of its own. */
   lastPiece?: { text: string; addresses: string; isContinued: boolean }
+  /** Takes room below the message, also while it isn't shown. */
+  hasCopyBar?: boolean
   isStreaming?: boolean
   streamingTools?: readonly StreamingToolRecord[]
   onOpenFile?: (file: AttachedFile) => void
@@ -48,6 +50,7 @@ function MessageContent({
   suppressAssistantText = false,
   filesElsewhere = none,
   lastPiece,
+  hasCopyBar = true,
   isStreaming = false,
   streamingTools = none,
   onOpenFile,
@@ -100,7 +103,7 @@ function MessageContent({
       {tools.length > 0 && <StreamingToolStatusBar tools={tools} />}
       {shownText && <AssistantMarkdown {...(lastPiece ?? { text: shownText })} isStreaming={isStreaming} />}
       {content}
-      {(shownText || image) && <MessageCopyBar text={shownText} image={image} time={time} />}
+      {hasCopyBar && (shownText || image) && <MessageCopyBar text={shownText} image={image} time={time} />}
     </div>
   )
 }

@@ -21,7 +21,12 @@ export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFiles
   const { open, preview } = usePreview()
   const ImageCard = isUser ? UserImageCard : AssistantImageCard
   const showImage = (media: MediaSource) => open({ kind: "image", media })
-  const shown = files.filter(({ mimeType }) => images.length === 0 || !mimeType.startsWith("image/"))
+  const isImage = ({ mimeType }: AttachedFile) => mimeType.startsWith("image/")
+  // Pictures stand together, above the small cards.
+  const shown = [
+    ...(images.length === 0 ? files.filter(isImage) : []),
+    ...files.filter(file => !isImage(file)),
+  ]
   if (images.length + shown.length === 0) return null
   return (
     <div className={`flex flex-wrap items-start gap-1.5 ${isUser ? "justify-end" : ""}`}>
@@ -33,7 +38,7 @@ export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFiles
         const key = file.filePath ?? file.gatewayUrl ?? file.externalUrl ?? index
         const { mimeType, preview: picture, externalUrl } = file
         const media = mediaOf(file, !isUser)
-        if (mimeType.startsWith("image/")) {
+        if (isImage(file)) {
           return picture ? (
             <ImageCard key={key} media={media} onPreview={showImage} />
           ) : (

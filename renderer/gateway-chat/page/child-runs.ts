@@ -10,7 +10,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 export type ChildTranscripts = Record<string, readonly ChatMessage[]>
 export const childTranscripts = create<ChildTranscripts>()(() => ({}))
 
-export const childRunsOf = (messages: readonly ChatMessage[]) =>
+const childRunsOf = (messages: readonly ChatMessage[]) =>
   messages.flatMap(message => parseInternalTaskCompletion(message) ?? [])
 
 /** Loads those that aren't there yet. One that can't be had is asked for again with the next change of the chat. */

@@ -86,6 +86,12 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
     { isBusy: true, isStale: false },
   ],
   [
+    "it stays also in the moment before the run tells of the tool",
+    { messages: [asked, calls("read", "I look.")], ...sending, runtimeRuns: { q: runWith() } },
+    ["Question", "I look.", "typing"],
+    { isBusy: true },
+  ],
+  [
     "afterwards it stands among the steps",
     { messages: [asked, calls("read", "I look."), answers("read"), answer] },
     ["Question", "graph 2", "Answer"],
@@ -190,4 +196,10 @@ test("the next question and older messages leave the finished turns as they are"
   const turns = read({ messages: [...older, ...noted] }).turns
   expect(turns[1]!.rows).toBe(first!.rows)
   expect(turns[1]!.start).toBe(2)
+})
+
+test("a reply keeps its row when its question is loaded later", () => {
+  const [before] = read({ messages: [answer] }).leading
+  const [turn] = read({ messages: [asked, answer] }).turns
+  expect(turn!.rows.at(-1)!.key).toBe(before!.key)
 })

@@ -38,7 +38,7 @@ export function liveRows(
     }
     const id = stream.message?.id
     const isThere = turn?.replies.some(reply => reply.id === id)
-    rows.push(...messageRows(isThere ? "stream" : replyKey(turn, id), content))
+    rows.push(...messageRows(isThere ? "stream" : replyKey(id), content))
   }
   // Its steps tell by themselves that something goes on.
   const hasActiveGraph = isActive && (group?.steps.length ?? 0) > 0

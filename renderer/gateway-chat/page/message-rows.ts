@@ -3,10 +3,9 @@ import { isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 import { type TextPiece, textPieces } from "../../chat-view/markdown/text-pieces.ts"
 import type { KeyedContent, MessageContent } from "./row-content.ts"
-import type { PageTurn } from "./turns.ts"
 
-/** What the agent says has the same row while it is written and when it is there. */
-export const replyKey = (turn: PageTurn | undefined, id: string | undefined) => `${turn?.key}/${id}`
+/** What the agent says has the same row while it is written, when it is there, and when its question is loaded later. */
+export const replyKey = (id: string | undefined) => `reply/${id}`
 
 const cutTexts = new WeakMap<ChatMessage, { text: string; pieces: TextPiece[] }>()
 

@@ -15,6 +15,8 @@ export type RowContent =
       text?: string
       /** Its text stands among the steps. */
       isTold?: boolean
+      /** Said on the way to the answer, while the agent is still at work. */
+      isPassing?: boolean
       /** Below a question, where the steps are drawn. */
       isInTurn: boolean
       filesElsewhere?: readonly string[]

@@ -60,6 +60,7 @@ function Content({ content }: { content: RowContent }) {
           suppressProcessAttachments={content.isInTurn}
           filesElsewhere={content.filesElsewhere}
           lastPiece={content.lastPiece}
+          hasCopyBar={!content.isPassing}
           isStreaming={content.isStreaming}
           streamingTools={content.tools}
           onOpenFile={openMessageFile}

@@ -3,6 +3,7 @@ import { extractMessageText } from "../../chat-state/message-text/display-text.t
 import { isInternalStepText } from "../../chat-state/message-text/internal-texts.ts"
 import { stripLeadingStepTexts } from "../../chat-state/message-text/leading-steps.ts"
 import { isSilentReplyText } from "../../chat-state/message-text/silent-replies.ts"
+import { hasToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { finalReplyIndex, isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage, RunRecord } from "../../chat-state/types.ts"
 import { projectHistorySteps } from "../../chat-view/execution-graph/history-steps.ts"
@@ -10,7 +11,7 @@ import { projectRunEventSteps } from "../../chat-view/execution-graph/run-event-
 import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
 import { type ChildTranscripts, childSteps } from "./child-runs.ts"
 import type { LiveTurn } from "./live-turn.ts"
-import { hasToolActivity } from "./run-activity.ts"
+import { hasToolActivity, isRunning } from "./run-activity.ts"
 import type { PageTurn } from "./turns.ts"
 
 /** What a turn shows of the agent's way to its answer. */
@@ -54,7 +55,9 @@ export function groupOfTurn(
 ): GroupOfTurn {
   const { replies } = turn
   const { stream, run, isActive = false, shownRun = null } = live ?? {}
-  const isToldByRun = hasToolActivity(run)
+  // A run tells of its first call a moment after the message that makes it.
+  const isCallComing = isRunning(run) && replies.findIndex(hasToolCalls) === replies.length - 1
+  const isToldByRun = hasToolActivity(run) || (isCallComing && replies.length > 0)
 
   const stepsOf = (omitsReply: boolean) =>
     visibleGraphSteps(

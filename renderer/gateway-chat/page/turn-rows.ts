@@ -21,13 +21,25 @@ function hasRow(messages: readonly ChatMessage[], index: number, isTold: boolean
   return !isTold && !isHiddenMessage(message) && (message._attachedFiles?.length ?? 0) > 0
 }
 
+/** For the messages of one turn, of which two can have the same id. */
+function replyKeys() {
+  const ids = new Set<string>()
+  return (message: ChatMessage, place: number): string => {
+    const { id } = message
+    if (!id || ids.has(id)) return messageKey(message, place)
+    ids.add(id)
+    return replyKey(id)
+  }
+}
+
 /** What stands before the first question. */
 export function leadingRows(messages: readonly ChatMessage[]): TurnRow[] {
   const isInTurn = true
+  const keyOf = replyKeys()
   return withMark(
     messages.flatMap((message, place) =>
       hasRow(messages, place, false)
-        ? messageRows(messageKey(message, place), { kind: "message", message, place, isInTurn })
+        ? messageRows(keyOf(message, place), { kind: "message", message, place, isInTurn })
         : [],
     ),
   )
@@ -45,7 +57,7 @@ export function turnRows(
   const changed = files.map(({ filePath }) => filePath)
   const elsewhere = filesElsewhere(messages, changed)
   const rows: KeyedContent[] = []
-  const ids = new Set<string>()
+  const keyOf = replyKeys()
   for (const [index, message] of replies.entries()) {
     const place = index + 1
     const isTold = told.has(message)
@@ -58,13 +70,11 @@ export function turnRows(
       place,
       text,
       isTold,
+      isPassing: group?.isActive && message !== group.reply,
       isInTurn: true,
       filesElsewhere: elsewhere[place],
     }
-    const isFirst = message.id !== undefined && !ids.has(message.id)
-    if (message.id) ids.add(message.id)
-    const key = isFirst ? replyKey(turn, message.id) : messageKey(message, place)
-    rows.push(...messageRows(key, content))
+    rows.push(...messageRows(keyOf(message, place), content))
   }
   rows.push(...live)
 

@@ -13,8 +13,6 @@ interface SkillDetailSheetProps {
   onUninstall: (skill: SkillRecord) => void
 }
 
-const testId = "skill-detail-sheet"
-
 /** What a skill is, where it comes from and what is in it. */
 export function SkillDetailSheet({ skill, onClose, onUninstall }: SkillDetailSheetProps) {
   const { t } = useTranslation("skills")
@@ -22,9 +20,8 @@ export function SkillDetailSheet({ skill, onClose, onUninstall }: SkillDetailShe
     <SideSheet
       open={skill !== null}
       onClose={onClose}
-      data-testid={testId}
-      // The first button would show its tooltip at once.
-      initialFocus={() => document.querySelector<HTMLElement>(`[data-testid=${testId}]`)?.focus()}
+      data-testid="skill-detail-sheet"
+      initialFocus={panel => panel.focus()}
       title={skill && <SkillHeading skill={skill} />}
       footer={skill && !skill.isCore && <SkillAction skill={skill} onUninstall={onUninstall} />}
     >
