@@ -7,7 +7,9 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
 
 /** Tests that start the application or a gateway on its fixed port: one after another, never beside the others. */
-const wholeApplication = ["tests/**/*.test.ts", "**/*faults.test.ts"]
+const wholeApplication = ["tests/*.test.ts", "**/*faults.test.ts"]
+/** Tests of whole pages, without the application behind them. */
+const pages = ["tests/page/*.test.ts"]
 const notOurs = ["**/node_modules/**", "build/**"]
 
 export default defineConfig({
@@ -21,7 +23,17 @@ export default defineConfig({
         test: {
           name: "unit",
           include: ["**/*.test.{ts,tsx}"],
-          exclude: [...notOurs, ...wholeApplication],
+          exclude: [...notOurs, ...wholeApplication, ...pages],
+          ...patience,
+        },
+      },
+      {
+        test: {
+          name: "page",
+          include: pages,
+          globalSetup: "tests/page/serve-pages.ts",
+          // Each has a browser, which keeps a second core busy.
+          maxWorkers: "50%",
           ...patience,
         },
       },
@@ -30,6 +42,7 @@ export default defineConfig({
         test: {
           name: "application",
           include: wholeApplication,
+          setupFiles: "tests/print-logs.ts",
           exclude: notOurs,
           fileParallelism: false,
           ...patience,

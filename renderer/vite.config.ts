@@ -6,13 +6,16 @@ import tailwindcss from "@tailwindcss/vite"
 import react from "@vitejs/plugin-react"
 import { defineConfig, type Plugin } from "vite"
 
-/** Outside the shell there is no main process: the development server's pages get one that lives in the page. */
+/** Outside the shell there is no main process: pages for an ordinary browser get one that lives in the page. */
 const fakeBridge: Plugin = {
   name: "fake-bridge",
-  apply: "serve",
-  transformIndexHtml: () => [
-    { tag: "script", attrs: { type: "module", src: "/dev/fake-bridge.ts" }, injectTo: "head-prepend" },
-  ],
+  apply: (_, { command, mode }) => command === "serve" || mode === "test",
+  transformIndexHtml: {
+    order: "pre",
+    handler: () => [
+      { tag: "script", attrs: { type: "module", src: "/dev/fake-bridge.ts" }, injectTo: "head-prepend" },
+    ],
+  },
 }
 
 /**

@@ -9,6 +9,7 @@ type Check = [name: string, run: () => boolean]
 const filters = process.argv.slice(2)
 const tests: Check[] = [
   ["unit tests", () => vitest("unit")],
+  ["page tests", () => vitest("page")],
   ["whole-application tests", () => vitest("application")],
 ]
 const checks: Check[] = [
@@ -31,7 +32,7 @@ await runCommand(() => {
   process.exitCode = results.every(result => result.passed) ? 0 : 1
 })
 
-function vitest(project: "unit" | "application"): boolean {
+function vitest(project: "unit" | "page" | "application"): boolean {
   if (project === "application") {
     try {
       buildPage()

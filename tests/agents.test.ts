@@ -2,10 +2,11 @@ import { existsSync, mkdtempSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
-import { ask, lastReply, useModelAt } from "./model-accounts.ts"
+import { ask, lastReply } from "./ask.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
+import { useModelAt } from "./use-model-at.ts"
 
 /** Several agents in the chat, with the gateway's state in a folder of its own. */
 
@@ -25,9 +26,6 @@ afterAll(async () => {
   await application?.quit()
   common.close()
   own.close()
-})
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
 })
 
 const card = (name: string) => page.getByRole("article", { name })

@@ -1,8 +1,9 @@
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
+import { ask } from "./ask.ts"
 import { killProcesses, type ProcessName } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -18,9 +19,6 @@ beforeAll(async () => {
   application = await start()
 })
 afterAll(() => application?.quit())
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
 
 const play = (...turn: ScriptStep[]) => writeFileSync(control, JSON.stringify({ turns: [turn] }))
 const soon = <T>(look: () => Promise<T> | T) => expect.poll(look, { timeout: 30_000 })
@@ -28,12 +26,6 @@ const find = (testId: string) => application.page.getByTestId(testId)
 const shown = () => find("acp-chat-timeline").innerText()
 const numbersIn = (text: string) => [...text.matchAll(/Line (\d+)/g)].map(([, number]) => Number(number))
 const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
-
-async function ask(question: string): Promise<void> {
-  await soon(() => find("chat-composer-input").isEnabled()).toBe(true)
-  await find("chat-composer-input").fill(question)
-  await application.page.keyboard.press("Enter")
-}
 
 /** What the gateway wrote down of the chat that began with the question. */
 function transcriptOf(question: string): string {
@@ -53,7 +45,7 @@ test.each(["the gateway", "the agent's process", "everything"] as const)(
     await find("sidebar-new-chat").click()
     // In one paragraph: of a long reply only what is near the view is in the page.
     play({ repeat: 60, steps: [{ text: "Line {n}, ", waitMs: 30 }] }, { text: "The end." })
-    await ask(question)
+    await ask(application.page, question)
     await soon(async () => numbersIn(await shown()).length).toBeGreaterThan(10)
     // A new gateway knows nothing of the old one's script.
     play({ text: "The end." })
@@ -78,7 +70,7 @@ test.each(["the gateway", "the agent's process"] as const)("%s is killed right a
   const question = `And if ${name} never hears of it?`
   await find("sidebar-new-chat").click()
   play({ text: "Here is the answer." })
-  await ask(question)
+  await ask(application.page, question)
   kill(name)
   await soon(shown).toContain("Here is the answer.")
   await soon(() => application.page.getByRole("button", { name: "Stop" }).isVisible()).toBe(false)

@@ -1,32 +1,23 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
+import { mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { dirname, join } from "node:path"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
-import { gatewayFiles, longChat } from "../renderer/dev/transcripts.ts"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { longChat } from "../renderer/dev/transcripts.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
+import { writeChats } from "./write-chats.ts"
 
 /** From one chat page to the other, in a chat that is longer than what the gateway hands out at once. */
 
 const home = mkdtempSync(join(tmpdir(), "tessro-chat-runtimes-"))
 let application: RunningApplication
 
-function write(path: string, text: string): void {
-  const file = join(home, path)
-  mkdirSync(dirname(file), { recursive: true })
-  writeFileSync(file, text)
-}
-
 beforeAll(async () => {
-  const chat = longChat("agent:main:long", 600)
-  for (const { path, text } of gatewayFiles([chat])) write(join(".brantlix", path), text)
-  const turns = [[{ error: { message: "The key was refused" } }]]
-  write("control.json", JSON.stringify({ turns }))
-  application = await startApplication(home, { BRANTLIX_TEST_CONTROL: join(home, "control.json") })
+  writeChats(home, longChat("agent:main:long", 600))
+  const control = join(home, "control.json")
+  writeFileSync(control, JSON.stringify({ turns: [[{ error: { message: "The key was refused" } }]] }))
+  application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
 })
 afterAll(() => application?.quit())
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
 
 const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 30_000 })
 const find = (testId: string) => application.page.getByTestId(testId)
@@ -58,6 +49,8 @@ test("earlier messages come above the line that is being read", async () => {
     await page.mouse.wheel(0, -50_000)
     return view.evaluate(element => element.scrollTop)
   }).toBe(0)
+  // The list knows the height of a new row only after a frame.
+  await view.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))
   const question = view.locator("[data-row]").first()
   const key = await question.getAttribute("data-message-key")
   const top = async () =>

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -22,9 +22,6 @@ beforeAll(async () => {
   page = application.page
 })
 afterAll(() => application?.quit())
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
 
 /** What the agent does with the next prompt. Until the first call, the built-in agent answers. */
 const play = (...turn: ScriptStep[]) => writeFileSync(control, JSON.stringify({ turns: [turn] }))

@@ -1,10 +1,10 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, afterEach, expect, test } from "vitest"
+import { afterAll, expect, test } from "vitest"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
-import { useModelAt } from "./model-accounts.ts"
 import { startApplication } from "./start-application.ts"
+import { useModelAt } from "./use-model-at.ts"
 
 const home = mkdtempSync(join(tmpdir(), "tessro-chosen-skill-"))
 const folder = join(home, ".brantlix/skills/weekly-report")
@@ -20,9 +20,6 @@ let application = await startApplication(home, {})
 afterAll(async () => {
   await application.quit()
   provider.close()
-})
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
 })
 
 const question = "Write the report for the team:\n    3 visits"

@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import type { Page } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
-import { callHost } from "./model-accounts.ts"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 const home = mkdtempSync(join(tmpdir(), "tessro-dreams-"))
@@ -31,9 +31,6 @@ beforeAll(async () => {
   await page.getByTestId("sidebar-nav-dreams").click()
 })
 afterAll(() => application?.quit())
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
 
 const section = (name: string) => page.getByRole("region", { name }).innerText()
 const diary = () => section("Dream Diary")

@@ -1,9 +1,8 @@
 import { mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
-import { openPage } from "./open-page.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 const home = mkdtempSync(join(tmpdir(), "tessro-files-panel-"))
@@ -75,23 +74,4 @@ test("a new file appears in the workspace, and what the user looks at there stay
   expect(await tally.innerText()).toBe("1")
   await tree.evaluate(element => element.scrollTo({ top: 0 }))
   await file("a-new.md").waitFor()
-})
-
-test("a change that is asked for comes into view, and only what was in view has an editor", async () => {
-  const { page, close } = await openPage("?items=210")
-  onTestFinished(close)
-  const row = page.getByTestId("acp-file-summary-row").last()
-  const path = (await row.getByTitle("src/").getAttribute("title"))!
-  const file = page.locator(`[id="acp-change-file-${encodeURIComponent(path)}"]`)
-  const diff = file.locator(".cm-changedLine").first()
-  const askFor = () => row.getByText("+3").click()
-  await askFor()
-  await diff.waitFor()
-  const changes = page.locator("[id^=acp-change-activity-]")
-  expect(await page.locator(".cm-mergeView").count()).toBeLessThan(await changes.count())
-
-  await file.getByRole("button").click()
-  await diff.waitFor({ state: "detached" })
-  await askFor()
-  await diff.waitFor()
 })

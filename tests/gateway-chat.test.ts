@@ -1,10 +1,11 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import type { Messenger } from "../gateway/testing/services/messenger.ts"
 import { startTelegram } from "../gateway/testing/services/telegram.ts"
+import { ask } from "./ask.ts"
 import { killProcesses } from "./kill-processes.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -33,9 +34,6 @@ afterAll(async () => {
   await application?.quit()
   telegram?.close()
 })
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
 
 const play = (...turns: ScriptStep[][]) => writeFileSync(control, JSON.stringify({ turns }))
 /** In one paragraph, so that all of it stays in the page. */
@@ -50,16 +48,10 @@ const timesShown = async (text: string) => (await shown()).split(text).length - 
 const hasEnded = () =>
   soon(() => application.page.getByRole("button", { name: "Stop" }).isVisible()).toBe(false)
 
-async function ask(question: string): Promise<void> {
-  await soon(() => find("chat-composer-input").isEnabled()).toBe(true)
-  await find("chat-composer-input").fill(question)
-  await application.page.keyboard.press("Enter")
-}
-
 test("a reply grows, its steps stand above it, and after a restart all of it is there once", async () => {
   const look = { tool: { name: "list", input: { path: "." } } }
   play([{ text: "I look first." }, look, count("Row", 60), { text: "that was all." }])
-  await ask("What is here?")
+  await ask(application.page, "What is here?")
   await soon(shown).toContain("Row 5,")
   expect(await shown()).not.toContain("that was all.")
   await soon(shown).toContain("that was all.")
@@ -83,9 +75,9 @@ test("a reply grows, its steps stand above it, and after a restart all of it is 
 test("the gateway is killed during a reply while a second message waits", async () => {
   await find("sidebar-new-chat").click()
   play([count("Line", 300)])
-  await ask("First question")
+  await ask(application.page, "First question")
   await soon(shown).toContain("Line 9,")
-  await ask("Second question")
+  await ask(application.page, "Second question")
   await soon(() => find("chat-admission-state").innerText()).toBe("Waiting for the previous task to finish")
   const sofar = await shown()
   expect(sofar.indexOf("Line 9,")).toBeLessThan(sofar.indexOf("Second question"))
@@ -95,7 +87,7 @@ test("the gateway is killed during a reply while a second message waits", async 
   killProcesses(home, "the gateway")
   await soon(() => find("chat-admission-state").innerText()).toBe("Stopped because Gateway restarted")
   await hasEnded()
-  await ask("Third question")
+  await ask(application.page, "Third question")
   await soon(shown).toContain("Here I am again.")
   await hasEnded()
   for (const text of ["First question", "Line 1,", "Line 20,", "Second question", "Third question"]) {
@@ -133,7 +125,7 @@ test("what was sent along and what the agent wrote show once, what isn't there n
     soon(async () => (await cards().allTextContents()).map(text => /\w+\.(pdf|md)|$/.exec(text)![0])).toEqual(
       ["", "report.pdf", "notes.md"],
     )
-  await ask("What are these?")
+  await ask(application.page, "What are these?")
   await soon(shown).toContain("Part 9,")
   await isOnce()
   await soon(shown).toContain("that is")
@@ -151,7 +143,7 @@ test("files that were sent along on one page stand on the other one", async () =
   await soon(sent).toEqual([1, 0])
   play([{ text: "The same." }])
   await attachFiles()
-  await ask("And these?")
+  await ask(application.page, "And these?")
   await soon(shown).toContain("The same.")
   await hasEnded()
   await openOn("Legacy", "What are these?")

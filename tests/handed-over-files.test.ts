@@ -6,8 +6,9 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import sharp from "sharp"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
+import { ask } from "./ask.ts"
 import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -41,18 +42,12 @@ afterAll(async () => {
   await application?.quit()
   web.close()
 })
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
 
 const transcript = () => page.getByTestId("acp-chat-timeline")
 
-async function ask(question: string, ...turn: ScriptStep[]): Promise<void> {
+async function play(question: string, ...turn: ScriptStep[]): Promise<void> {
   writeFileSync(control, JSON.stringify({ turns: [turn] }))
-  const input = page.getByTestId("chat-composer-input")
-  await expect.poll(() => input.isEnabled()).toBe(true)
-  await input.fill(question)
-  await page.keyboard.press("Enter")
+  await ask(page, question)
   await transcript().getByText("That is all.").last().waitFor()
 }
 
@@ -70,7 +65,7 @@ MEDIA:${home}/${disguised}
 
 That is all.`
   const content = { type: "image", uri: `${origin}/part.png`, mimeType: "image/png" }
-  await ask(
+  await play(
     "Show me",
     { thought: `![Thought of](${origin}/thought.png?data)` },
     { update: { sessionUpdate: "agent_message_chunk", content } },
@@ -102,7 +97,7 @@ That is all.`
 
 test("a picture is copied, and saved where the user wants it; a failure says why", async () => {
   const content = { type: "image", uri: `file://${picture}`, mimeType: "image/png" }
-  await ask(
+  await play(
     "And a picture",
     { update: { sessionUpdate: "agent_message_chunk", content } },
     { text: "That is all." },

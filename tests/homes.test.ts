@@ -2,21 +2,16 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, wri
 import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { afterEach, expect, test } from "vitest"
-import type { HostBridge } from "../common/bridge.ts"
 import type { TestControl } from "../gateway/testing/control/test-control.ts"
+import { ask, lastReply } from "./ask.ts"
+import { callHost } from "./call-host.ts"
 import { makeHome, type OldHome } from "./homes/make-home.ts"
-import { ask, lastReply } from "./model-accounts.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 /** Tessro over what older versions, crashes and text editors leave behind. */
 
-declare const tessro: HostBridge
-
 let application: RunningApplication | undefined
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") console.log(application?.log())
-  await application?.end()
-})
+afterEach(() => application?.end())
 
 /** As a user starts it: nobody clicks anything until the gateway is there. */
 async function start(home: string, wishes: TestControl = {}): Promise<RunningApplication> {
@@ -30,10 +25,9 @@ async function start(home: string, wishes: TestControl = {}): Promise<RunningApp
 
 /** What the gateway says of each messenger. */
 async function channelErrors({ page }: RunningApplication): Promise<Record<string, string>> {
-  const request = { id: "1", module: "gateway", action: "rpc", payload: { method: "channels.status" } }
-  const answer = await page.evaluate(sent => tessro.hostInvoke(sent), request)
-  if (!answer.ok) throw new Error(JSON.stringify(answer))
-  const { channelAccounts } = answer.data as { channelAccounts: Record<string, { lastError?: string }[]> }
+  const { channelAccounts } = (await callHost(page, "gateway", "rpc", { method: "channels.status" })) as {
+    channelAccounts: Record<string, { lastError?: string }[]>
+  }
   return Object.fromEntries(
     Object.entries(channelAccounts).map(([id, accounts]) => [id, String(accounts[0]!.lastError)]),
   )

@@ -1,11 +1,12 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
 import { childrenOf } from "../main/gateway/process/process-tree.ts"
-import { ask, lastReply, useModelAt } from "./model-accounts.ts"
+import { ask, lastReply } from "./ask.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
+import { useModelAt } from "./use-model-at.ts"
 
 /** From the message in the window through the gateway and the model-request proxy to a provider, and back. */
 
@@ -23,9 +24,6 @@ beforeAll(async () => {
 afterAll(async () => {
   await application?.quit()
   provider.close()
-})
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
 })
 
 const everything = expect.stringContaining(words.join("").trim())

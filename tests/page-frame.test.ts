@@ -2,6 +2,7 @@ import { globSync, renameSync } from "node:fs"
 import type { Locator } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { inProject } from "../scripts/project.ts"
+import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 let application: RunningApplication
@@ -24,8 +25,7 @@ beforeAll(async () => {
 })
 afterAll(() => application?.quit())
 
-const askGateway = (action: string) =>
-  application.page.evaluate(`tessro.hostInvoke({ id: "test", module: "gateway", action: "${action}" })`)
+const askGateway = (action: "start" | "stop") => callHost(application.page, "gateway", action)
 
 const openSettings = () => sidebar.getByTestId("sidebar-nav-settings").click()
 

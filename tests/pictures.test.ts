@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Locator, Page } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { startImages } from "../gateway/testing/services/images.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
@@ -27,9 +27,6 @@ beforeAll(async () => {
 afterAll(async () => {
   await application?.quit()
   images?.close()
-})
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
 })
 
 const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 20_000 })

@@ -3,10 +3,12 @@ import { createServer } from "node:http"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
-import { ask, callProviders, lastReply, useModelAt } from "./model-accounts.ts"
+import { ask, lastReply } from "./ask.ts"
+import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
+import { useModelAt } from "./use-model-at.ts"
 
 /** Accounts as the user makes them on the settings page, and who answers then. */
 
@@ -40,9 +42,6 @@ afterAll(async () => {
   signInService.close()
   rmSync(programs, { recursive: true })
 })
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
 
 test("a model added in the settings answers the next message of the chat that was open", async () => {
   await ask(page, "Hello")
@@ -69,7 +68,7 @@ test("a model added in the settings answers the next message of the chat that wa
   await page.keyboard.press("Enter")
   await page.getByText("Invalid API key: This token was revoked.").waitFor()
   await page.getByRole("button", { name: "Save" }).waitFor()
-  expect(await callProviders(page, "accounts")).toEqual([])
+  expect(await callHost(page, "providers", "accounts")).toEqual([])
 
   first.play(says("The first model speaks."))
   await key.fill("sk-good-0123456789")
@@ -91,11 +90,11 @@ test("the account chosen as default answers from the next message on", async () 
 })
 
 test("when the default account goes the next one answers, and without any the built-in agent", async () => {
-  expect(await callProviders(page, "deleteAccount", { accountId: "two" })).toEqual({ success: true })
+  expect(await callHost(page, "providers", "deleteAccount", { accountId: "two" })).toEqual({ success: true })
   await ask(page, "Still there?")
   await expect.poll(() => lastReply(page)).toContain("The first model speaks.")
-  const { accountId } = (await callProviders(page, "getDefaultAccount")) as { accountId: string }
-  await callProviders(page, "deleteAccount", { accountId })
+  const { accountId } = (await callHost(page, "providers", "getDefaultAccount")) as { accountId: string }
+  await callHost(page, "providers", "deleteAccount", { accountId })
   await ask(page, "Anybody?")
   await expect.poll(() => lastReply(page)).toContain("Settings → AI Providers")
 })

@@ -2,8 +2,10 @@ import { mkdtempSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import type { TestControl } from "../gateway/testing/control/test-control.ts"
+import { ask } from "./ask.ts"
+import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 const home = mkdtempSync(join(tmpdir(), "tessro-tasks-"))
@@ -23,21 +25,9 @@ beforeAll(async () => {
   control({})
   application = await startApplication(home, { BRANTLIX_TEST_CONTROL: controlFile })
   page = application.page
-  await host("gateway", "start")
+  await callHost(page, "gateway", "start")
 })
 afterAll(() => application?.quit())
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
-
-/** Asks the application as the page does. */
-async function host(module: string, action: string, payload?: object) {
-  const request = JSON.stringify({ id: "test", module, action, payload })
-  const answer = (await page.evaluate(`tessro.hostInvoke(${request})`)) as { ok: boolean; data: unknown }
-  expect(answer).toMatchObject({ ok: true })
-  return answer.data
-}
-const gateway = (method: string, params: object) => host("gateway", "rpc", { method, params })
 
 const soon = <T>(read: () => Promise<T> | T) => expect.poll(read, { timeout: 30_000 })
 const dialog = () => page.getByTestId("cron-task-dialog")
@@ -83,8 +73,7 @@ test("the task's chat holds every result, and what the user writes there is no r
   expect(await page.getByTestId("acp-tool-call-card").count()).toBeGreaterThanOrEqual(3)
   const results = await page.evaluate("results")
   control({ clockOffsetMs: 2 * minuteMs, turns: [[{ text: "You're welcome." }]] })
-  await page.getByTestId("chat-composer-input").fill("thanks")
-  await page.keyboard.press("Enter")
+  await ask(page, "thanks")
   await replies.getByText("You're welcome.").waitFor()
   await page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" })
   expect(await page.evaluate("results")).toBe(results)
@@ -98,7 +87,8 @@ test("a task keeps its schedule when only its name is changed", async () => {
   ]
   const payload = { kind: "agentTurn", message: "Look" }
   for (const schedule of schedules) {
-    await gateway("cron.add", { name: `Old ${schedule.kind}`, schedule, payload })
+    const params = { name: `Old ${schedule.kind}`, schedule, payload }
+    await callHost(page, "gateway", "rpc", { method: "cron.add", params })
   }
   await page.getByTestId("sidebar-nav-cron").click()
   for (const { kind } of schedules) {
@@ -150,7 +140,7 @@ test("a schedule that is none is refused in the gateway's words, and without it 
   await button("Cancel").click()
   await dialog().waitFor({ state: "detached" })
 
-  await host("gateway", "stop")
+  await callHost(page, "gateway", "stop")
   await page.getByText("Gateway is not running.").waitFor()
   expect(await card("Orders").isVisible()).toBe(true)
   expect(await card("Orders").getByRole("switch").isDisabled()).toBe(true)

@@ -1,16 +1,14 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import type { Page } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
-import type { HostBridge } from "../common/bridge.ts"
-import type { HostActionName, HostPayload, HostResult } from "../common/host-api.ts"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
-import { ask, lastReply, useModelAt } from "./model-accounts.ts"
+import { ask, lastReply } from "./ask.ts"
+import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
+import { useModelAt } from "./use-model-at.ts"
 
-/** Skills from the first start on: which there are, and what the model is told of them. */
-
-declare const tessro: HostBridge
+/** Skills from the first start on: which there are, what the model is told of them, and their page. */
 
 let application: RunningApplication
 let page: Page
@@ -32,43 +30,51 @@ afterAll(async () => {
   await application?.quit()
   model.close()
 })
-afterEach(({ task }) => {
-  if (task.result?.state === "fail") console.log(application.log())
-})
 
-async function skills<A extends HostActionName<"skills">>(
-  action: A,
-  payload?: HostPayload<"skills", A>,
-): Promise<HostResult<"skills", A>> {
-  const answer = await page.evaluate(sent => tessro.hostInvoke(sent), {
-    id: action,
-    module: "skills",
-    action,
-    payload,
-  })
-  if (!answer.ok) throw new Error(answer.error.message)
-  return answer.data as HostResult<"skills", A>
-}
-
-const idsOnDisk = async () => (await skills("local")).skills.map(({ id }) => id)
 const inHome = (name: string) => join(application.home, name)
-
 function write(name: string, text: string): void {
   mkdirSync(dirname(inHome(name)), { recursive: true })
   writeFileSync(inHome(name), text)
 }
+
+const rows = () => page.getByTestId("skill-row")
+const names = () =>
+  rows()
+    .locator("button[aria-label]:not([role])")
+    .evaluateAll(buttons => buttons.map(({ ariaLabel }) => ariaLabel))
+const skillSwitch = (name: string) => page.getByRole("switch", { name, exact: true })
+const focused = () => page.evaluate(() => document.activeElement?.ariaLabel)
+const openSkills = async () => {
+  await page.getByTestId("sidebar-nav-settings").click()
+  await page.getByTestId("sidebar-nav-skills").click()
+  await rows().first().waitFor()
+}
+const openChat = () => page.getByTestId("session-history").getByText("What do my notes").click()
+const isSaid = (text: string) => expect.poll(() => lastReply(page)).toContain(text)
 
 /** What the model is told in the next request that the user makes. */
 async function nextRequest(question: string): Promise<string> {
   const before = model.requests.length
   model.play(says(`Answer to "${question}"`))
   await ask(page, question)
-  await expect.poll(() => lastReply(page)).toContain(`Answer to "${question}"`)
+  await isSaid(`Answer to "${question}"`)
   return JSON.stringify(model.requests[before]!.body)
 }
 
+test("a fresh home has two skills, and the page says that there is no marketplace", async () => {
+  await expect
+    .poll(async () => {
+      await openSkills()
+      return names()
+    })
+    .toEqual(["knowledge-base", "skill-creator"])
+  await page.getByText("This version has no skill marketplace.").waitFor()
+  expect(await page.getByRole("button", { name: "Install Skills" }).count()).toBe(0)
+  const { failed } = await callHost(page, "skills", "applyPreinstalledUpdatesFromGitHub")
+  expect(failed).toEqual([{ slug: "lumarix-skill", reason: "No skill bundle is set up" }])
+})
+
 test("the agent answers from the user's notes, without a question to the user", async () => {
-  await expect.poll(idsOnDisk).toEqual(["knowledge-base", "skill-creator"])
   const skill = inHome(".brantlix/skills/knowledge-base/SKILL.md")
   write(".brantlix/knowledge/travel/lisbon.md", "# Lisbon\n\nThe hotel is called Miradouro.\n")
   model.play(
@@ -77,8 +83,9 @@ test("the agent answers from the user's notes, without a question to the user", 
     calls("read", { path: "~/.brantlix/knowledge/travel/lisbon.md" }),
     says("Miradouro, says travel/lisbon.md."),
   )
+  await page.getByTestId("sidebar-new-chat").click()
   await ask(page, "What do my notes say about the hotel?")
-  await expect.poll(() => lastReply(page)).toContain("Miradouro, says")
+  await isSaid("Miradouro, says")
 
   const [asked, ...later] = model.requests.slice(-4).map(({ body }) => JSON.stringify(body))
   expect(asked).toContain(`Finds answers in the user's own notes`)
@@ -90,50 +97,76 @@ test("the agent answers from the user's notes, without a question to the user", 
 
 test("the model knows a new skill from the next message on, until it is switched off", async () => {
   write(".brantlix/skills/weekly/SKILL.md", "---\ndescription: Use it when: a week ends\n---\n")
-  expect(await idsOnDisk()).toContain("weekly")
   expect(await nextRequest("First")).toContain("weekly: Use it when: a week ends")
-  expect(await skills("updateConfigs", { updates: [{ skillKey: "weekly", enabled: false }] })).toEqual({
-    success: true,
-  })
-  expect(await skills("status")).toMatchObject({
+
+  await openSkills()
+  await skillSwitch("weekly").focus()
+  await page.keyboard.press("Space")
+  await page.getByText("Skill disabled").waitFor()
+  expect(await skillSwitch("weekly").isChecked()).toBe(false)
+  expect(await focused()).toBe("weekly")
+  expect(await callHost(page, "skills", "status")).toMatchObject({
     skills: expect.arrayContaining([expect.objectContaining({ skillKey: "weekly", disabled: true })]),
   })
+  await openChat()
   expect(await nextRequest("Second")).not.toContain("a week ends")
+})
+
+test("with damaged settings a switch says why it can't be turned, and stays", async () => {
+  const settings = inHome(".brantlix/brantlix.json")
+  const text = readFileSync(settings, "utf8")
+  const damaged = text.slice(0, -2)
+  await openSkills()
+  writeFileSync(settings, damaged)
+  await skillSwitch("weekly").click()
+  await page.getByText("is damaged").waitFor()
+  expect(await skillSwitch("weekly").isChecked()).toBe(false)
+  expect(readFileSync(settings, "utf8")).toBe(damaged)
+  writeFileSync(settings, text)
+})
+
+test("a skill of one's own goes only after a question, and the next row gets the focus", async () => {
+  const folder = inHome(".brantlix/skills/weekly")
+  const uninstall = page.getByRole("button", { name: "Uninstall", exact: true })
+  const sheet = page.getByTestId("skill-detail-sheet")
+  await page.getByRole("button", { name: "weekly", exact: true }).press("Enter")
+  await sheet.getByText("SKILL.md", { exact: true }).waitFor()
+  await uninstall.press("Enter")
+  await page.getByText("Uninstall weekly?").waitFor()
+  await page.keyboard.press("Escape")
+  await page.getByText("Uninstall weekly?").waitFor({ state: "detached" })
+  expect(await sheet.isVisible()).toBe(true)
+  expect(existsSync(folder)).toBe(true)
+
+  await uninstall.press("Enter")
+  await page.getByTestId("confirm-dialog-confirm-button").press("Enter")
+  await page.getByText("Skill uninstalled successfully").waitFor()
+  expect(existsSync(folder)).toBe(false)
+  await expect.poll(names).toEqual(["knowledge-base", "skill-creator"])
+  await expect.poll(focused).toBe("skill-creator")
 })
 
 test("an agent writes a skill without a question, but asks before it sets one aside", async () => {
   const workshop = (input: object) => calls("skill_workshop", { skill: "planning", ...input })
+  const planning = inHome(".brantlix/skills/planning/SKILL.md")
   const card = page.getByTestId("acp-permission-card")
-  const isSaid = (text: string) => expect.poll(() => lastReply(page)).toContain(text)
-
-  model.play(workshop({ action: "apply", content: "---\ndescription: Plans a day\n---\n" }), says("Written."))
+  const content = "---\ndescription: Plans a day\n---\n"
+  model.play({ ...workshop({ action: "apply", content }), pauseMs: 500 }, says("Written."))
+  await openChat()
   await ask(page, "Learn to plan a day")
+  // The page is open before the skill is there.
+  await page.getByTestId("sidebar-nav-skills").click()
+  await rows().filter({ hasText: "Plans a day" }).waitFor()
+  await openChat()
   await isSaid("Written.")
   expect(await card.count()).toBe(0)
-  expect(await idsOnDisk()).toContain("planning")
 
   model.play(workshop({ action: "quarantine" }), says("It stays."))
   await ask(page, "Forget how to plan a day")
   await card.waitFor()
   await page.reload()
-  await page.getByTestId("session-history").getByText("What do my notes").click()
+  await openChat()
   await card.getByRole("button", { name: "Deny" }).click()
   await isSaid("It stays.")
-  expect(await idsOnDisk()).toContain("planning")
-})
-
-test("without the platform there is neither marketplace nor bundle", async () => {
-  expect(await skills("fennoryCapability")).toMatchObject({ capability: { reason: "marketplace-disabled" } })
-  const { failed } = await skills("applyPreinstalledUpdatesFromGitHub")
-  expect(failed).toEqual([{ slug: "lumarix-skill", reason: "No skill bundle is set up" }])
-})
-
-test("with damaged settings a switch says why it can't be turned", async () => {
-  const settings = inHome(".brantlix/brantlix.json")
-  const text = readFileSync(settings, "utf8")
-  writeFileSync(settings, text.slice(0, -2))
-  const answer = await skills("updateConfigs", { updates: [{ skillKey: "weekly", enabled: true }] })
-  expect(answer).toMatchObject({ success: false, error: expect.stringContaining("is damaged") })
-  expect(readFileSync(settings, "utf8")).toBe(text.slice(0, -2))
-  writeFileSync(settings, text)
+  expect(existsSync(planning)).toBe(true)
 })

@@ -29,6 +29,9 @@ const {
   ...environment
 } = process.env
 
+/** There is one at a time: the gateway's port is fixed. */
+export let newestApplication: RunningApplication | undefined
+
 /** In this mode the gateway starts only when the page or a test asks for it. */
 const testMode = { TESSRO_E2E: "1" }
 
@@ -73,7 +76,7 @@ export async function startApplication(
     application.kill("SIGTERM")
     await exit
   }
-  return {
+  newestApplication = {
     page,
     pid: application.pid!,
     home,
@@ -84,4 +87,5 @@ export async function startApplication(
       rmSync(home, { recursive: true, force: true, maxRetries: 50 })
     },
   }
+  return newestApplication
 }

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core"
 import { PNG } from "pngjs"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
-import { openPage } from "./open-page.ts"
+import { openAnew, openPage } from "./open-page.ts"
 
 let opened: Awaited<ReturnType<typeof openPage>> | undefined
 let page: Page
@@ -12,9 +12,7 @@ beforeAll(async () => {
 afterAll(() => opened?.close())
 
 beforeEach(async () => {
-  const first = opened!.page
-  page = await (await first.context().browser()!.newContext()).newPage()
-  await page.goto(first.url())
+  page = await openAnew(opened!.page)
   await page.locator("textarea:focus").waitFor()
 })
 afterEach(() => page.context().close())

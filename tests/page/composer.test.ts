@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from "playwright-core"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
-import { openPage } from "./open-page.ts"
+import { openAnew, openPage } from "./open-page.ts"
 
 let opened: Awaited<ReturnType<typeof openPage>> | undefined
 let page: Page
@@ -12,11 +12,8 @@ beforeAll(async () => {
 afterAll(() => opened?.close())
 
 beforeEach(async () => {
-  // A context of its own: the draft outlives the page.
-  const first = opened!.page
-  page = await (await first.context().browser()!.newContext()).newPage()
+  page = await openAnew(opened!.page)
   devTools = await page.context().newCDPSession(page)
-  await page.goto(first.url())
   await expect.poll(isFocused).toBe(true)
 })
 

@@ -1,5 +1,5 @@
-import { expect, test } from "vitest"
-import { startApplication } from "./start-application.ts"
+import { expect, onTestFinished, test } from "vitest"
+import { openPage } from "./open-page.ts"
 
 /** The first use of the browser's database finds no room for it. */
 const failOnce = `{
@@ -23,16 +23,10 @@ const keptDraft = `new Promise(resolve => {
 })`
 
 test("what is typed is kept, also when it could not be at first", async () => {
-  const { page, quit } = await startApplication()
-  try {
-    await page.getByTestId("sidebar").waitFor()
-    await page.addInitScript(failOnce)
-    await page.reload()
-    await page.evaluate(`tessro.hostInvoke({ id: "test", module: "gateway", action: "start" })`)
-    await page.getByText("gateway connected").waitFor()
-    await page.getByTestId("chat-composer-input").fill("half a thought")
-    await expect.poll(() => page.evaluate(keptDraft)).toBe("half a thought")
-  } finally {
-    await quit()
-  }
+  const { page, close } = await openPage("composer.html")
+  onTestFinished(close)
+  await page.addInitScript(failOnce)
+  await page.reload()
+  await page.getByTestId("chat-composer-input").fill("half a thought")
+  await expect.poll(() => page.evaluate(keptDraft)).toBe("half a thought")
 })

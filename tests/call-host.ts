@@ -1,0 +1,18 @@
+import type { Page } from "playwright-core"
+import type { HostBridge } from "../common/bridge.ts"
+import type { HostActionName, HostModuleName, HostPayload, HostResult } from "../common/host-api.ts"
+
+declare const tessro: HostBridge
+
+/** Asks the application as its page does. */
+export async function callHost<M extends HostModuleName, A extends HostActionName<M>>(
+  page: Page,
+  module: M,
+  action: A,
+  payload?: HostPayload<M, A>,
+): Promise<HostResult<M, A>> {
+  const request = { id: "test", module, action, payload }
+  const answer = await page.evaluate(sent => tessro.hostInvoke(sent), request)
+  if (!answer.ok) throw new Error(answer.error.message)
+  return answer.data as HostResult<M, A>
+}

@@ -1,0 +1,22 @@
+import { chromium, type Page } from "playwright-core"
+import { inject } from "vitest"
+import { findBrowser } from "../../shell/browser/find-browser.ts"
+
+/** Opens one of the page's documents in a browser, with the fake bridge in place of the application. */
+export async function openPage(path: string): Promise<{ page: Page; close: () => Promise<void> }> {
+  const browser = await chromium.launch({
+    executablePath: findBrowser(),
+    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
+  })
+  const page = await browser.newPage()
+  await page.goto(new URL(path, inject("pages")).href)
+  return { page, close: () => browser.close() }
+}
+
+/** Once more, as another user: what is stored outlives the page. */
+export async function openAnew(opened: Page): Promise<Page> {
+  const context = await opened.context().browser()!.newContext()
+  const page = await context.newPage()
+  await page.goto(opened.url())
+  return page
+}

@@ -1,0 +1,8 @@
+import { afterEach } from "vitest"
+
+/** What the application said explains why a test has failed. */
+afterEach(async ({ task }) => {
+  if (task.result?.state !== "fail") return
+  const { newestApplication } = await import("./start-application.ts")
+  if (newestApplication) console.log(newestApplication.log())
+})

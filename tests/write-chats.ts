@@ -1,0 +1,12 @@
+import { mkdirSync, writeFileSync } from "node:fs"
+import { dirname, join } from "node:path"
+import { gatewayFiles, type SampleChat } from "../renderer/dev/transcripts.ts"
+
+/** Puts chats into a home folder, as the gateway keeps them. */
+export function writeChats(home: string, ...chats: SampleChat[]): void {
+  for (const { path, text } of gatewayFiles(chats)) {
+    const file = join(home, ".brantlix", path)
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, text)
+  }
+}
