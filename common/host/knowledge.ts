@@ -32,11 +32,13 @@ export interface KnowledgeNote {
   relPath: string
   absPath: string
   content: string
+  /** What isn't UTF-8 has been read with gaps, and would be stored with them. */
+  readOnly: boolean
   size: number
   mtime: number
 }
 
-export type NotePlace = InVault & { relPath: string; absPath: string }
+type NotePlace = InVault & { relPath: string; absPath: string }
 
 /** What an action fails with, as the message of its error. A failure of the file system has the system's message. */
 export type KnowledgeError =

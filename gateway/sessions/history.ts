@@ -1,6 +1,6 @@
 import type { Message } from "../protocol/messages.ts"
 import { sentFiles, withoutFolderLine } from "./summary.ts"
-import { type MessageRecord, readRecords, waitingIn } from "./transcript.ts"
+import { type MessageRecord, placedIn, readRecords, waitingIn } from "./transcript.ts"
 
 /** The page knows a text with this end for a cut one, and reads the whole from disk. */
 const cutMark = "…(truncated)…"
@@ -8,8 +8,7 @@ const cutMark = "…(truncated)…"
 /** The last `limit` messages, oldest first, with at most about `maxChars` characters of text. */
 export function readHistory(sessionKey: string, limit: number, maxChars: number): Message[] {
   const records = readRecords(sessionKey)
-  const placed = records.filter(record => record.type === "message" && record.message) as MessageRecord[]
-  return shorten([...placed, ...waitingIn(records)].slice(-limit).map(asShown), maxChars)
+  return shorten([...placedIn(records), ...waitingIn(records)].slice(-limit).map(asShown), maxChars)
 }
 
 /** A question as the user sent it: without the folder, and with its files. */

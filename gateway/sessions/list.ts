@@ -4,19 +4,25 @@ import { log } from "../config/log.ts"
 import { homePath, statePath } from "../config/paths.ts"
 import { readIndex, type SessionEntry } from "./index-file.ts"
 import { recordedFolders } from "./replay-table.ts"
+import { agentWorkspace } from "./workspaces.ts"
 
 /** Every session of every agent, the latest first. Reads no transcript. */
 export function listSessions() {
   const running = new Set(activeRuns().map(run => run.sessionKey))
   const folders = allFolders()
   return agentIds()
-    .flatMap(entriesOf)
-    .filter(([, entry]) => !entry.unlisted)
-    .map(([key, entry]) => describe(key, entry, running.has(key), folders.get(key)))
+    .flatMap(agentId => {
+      const entries = entriesOf(agentId).filter(([, entry]) => !entry.unlisted)
+      // Not every chat was opened on the page, in a folder of its own: a task's begins in the agent's.
+      const workspace = agentWorkspace(agentId)
+      return entries.map(([key, entry]) =>
+        describe(key, entry, running.has(key), folders.get(key) ?? workspace),
+      )
+    })
     .sort((one, other) => other.updatedAt - one.updatedAt)
 }
 
-function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, folder: string | undefined) {
+function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, folder: string) {
   const { sessionId, updatedAt, label, displayName, derivedTitle, lastMessagePreview, thinkingLevel } = entry
   return {
     key,

@@ -118,7 +118,10 @@ const parse = (text: string): TranscriptRecord[] =>
 export const readMessages = (sessionKey: string): Message[] => messagesIn(readRecords(sessionKey))
 
 export const messagesIn = (records: readonly TranscriptRecord[]): Message[] =>
-  records.flatMap(record => (record.type === "message" && record.message ? [record.message] : []))
+  placedIn(records).map(({ message }) => message)
+
+export const placedIn = (records: readonly TranscriptRecord[]): MessageRecord[] =>
+  records.flatMap(record => (record.type === "message" && record.message ? [record] : []))
 
 export const isNotice = (message: object) => "provenance" in message
 

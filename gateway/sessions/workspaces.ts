@@ -5,7 +5,7 @@ import { expandPath, homePath } from "../config/paths.ts"
 import { recordedFolder } from "./replay-table.ts"
 import { parseSessionKey } from "./session-key.ts"
 
-/** Where an agent works: each in a folder of its own. The default one is the main agent's, and of those that are gone. */
+/** Each agent works in a folder of its own. The default one is the main agent's, and that of agents that are gone. */
 export function agentWorkspace(agentId: string): string {
   const agent = findAgent(agentId)
   const own = expandPath(agent?.workspace)

@@ -1,6 +1,7 @@
 import { extname } from "node:path"
 import type { ChatMediaItem } from "../../common/file-refs.ts"
 import { isPlainObject } from "../core/plain-object.ts"
+import { textIn } from "../core/text-of.ts"
 import { promptMediaTypes, unknownMimeType } from "./mime-types.ts"
 
 export const inlineImageTypes = new Set(["image/png", "image/jpeg", "image/bmp", "image/webp"])
@@ -39,5 +40,3 @@ export function normalizeChatMedia(value: unknown): ChatMediaItem[] {
     return [{ filePath, fileName, mimeType, ...(stagingId && { stagingId }) }]
   })
 }
-
-const textIn = (value: unknown) => (typeof value === "string" ? value : "")

@@ -3,3 +3,6 @@ export type JsonObject = Record<string, unknown>
 export function isPlainObject(value: unknown): value is JsonObject {
   return typeof value === "object" && value !== null && !Array.isArray(value)
 }
+
+/** None for anything but an object. */
+export const fieldsOf = (value: unknown): JsonObject => (isPlainObject(value) ? value : {})

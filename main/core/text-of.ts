@@ -11,3 +11,9 @@ export function textOf(value: unknown): string {
 export function messageOf(error: unknown): string {
   return error instanceof Error ? textOf(error.message) : textOf(error)
 }
+
+/** A text as it stands, and "" for anything else. */
+export const textIn = (value: unknown): string => (typeof value === "string" ? value : "")
+
+/** A text without the blanks around it. Nothing when none is left, or for anything else. */
+export const trimmedText = (value: unknown): string | undefined => textIn(value).trim() || undefined

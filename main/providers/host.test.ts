@@ -10,7 +10,7 @@ import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"
 import { createProvidersHostService } from "./host.ts"
 import { createLegacyProviderModule } from "./older-api/app-request.ts"
 import { saveSignIn } from "./sign-in/save-sign-in.ts"
-import { temporaryHome } from "./testing/home.ts"
+import { providersHome } from "./testing/home.ts"
 
 vi.mock("./model-proxy/proxy.ts", async original => ({
   ...(await original<typeof import("./model-proxy/proxy.ts")>()),
@@ -18,7 +18,7 @@ vi.mock("./model-proxy/proxy.ts", async original => ({
     vendorId === "custom" && authMode === "api_key" ? `http://127.0.0.1:9/providers/${runtimeKey}` : baseUrl,
 }))
 
-const home = temporaryHome()
+const home = providersHome()
 const gateway = {
   getStatus: () => ({ state: "running" }) as never,
   debouncedReload: vi.fn(),

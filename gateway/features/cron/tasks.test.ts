@@ -207,6 +207,17 @@ test("a removed task ends its run and keeps log and chat", async () => {
   expect((await gateway.call("cron.list", { includeDisabled: true })).jobs).toEqual([])
 })
 
+test("the page learns in which folder an agent does its tasks", async () => {
+  const config = { agents: { list: [{ id: "main" }, { id: "writer" }] } }
+  const gateway = await start({ config, turns: [[{ text: "Done" }]] })
+  const job = await add(gateway, { ...daily, agentId: "writer" })
+  await gateway.call("cron.run", { id: job.id, mode: "force" })
+  await logged(gateway, job, 1)
+  expect(await gateway.call("sessions.list")).toMatchObject({
+    sessions: [{ key: chatOf(job), workspacePath: gateway.path("workspace-writer") }],
+  })
+})
+
 test("a task of an agent that is gone fails without bringing its folder back", async () => {
   const gateway = await start()
   const job = await add(gateway, { ...daily, agentId: "writer" })

@@ -1,6 +1,7 @@
 import { realpath, stat } from "node:fs/promises"
 import { isPathInside } from "../../core/is-path-inside.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import type { AccessGrant, AcpSessionAccessRegistry } from "../acp/access-grants.ts"
 import { attachmentTypeOf } from "../mime-types.ts"
 import { AttachmentError } from "./attachment-error.ts"
@@ -52,7 +53,7 @@ export async function resolveReference(
     const media = await readOutgoingMediaRecord({
       uri,
       expectedSessionKey: grant.sessionKey,
-      transcriptMessageId: textIn(transcriptMessageId),
+      transcriptMessageId: trimmedText(transcriptMessageId),
       stateDir: sources.stateDir,
       managedMediaRoots: await sources.mediaRoots(),
     })
@@ -63,13 +64,13 @@ export async function resolveReference(
   if (/^https?:/i.test(uri)) return resolveRemote(uri, hints)
 
   const canonicalPath = await realpath(referenceToPath(uri, grant.executionCwd))
-  const stagedPath = textIn(stagingId) && sources.stagedAttachments.get(textIn(stagingId)!)
+  const stagedPath = trimmedText(stagingId) && sources.stagedAttachments.get(trimmedText(stagingId)!)
   if (stagedPath && stagedPath !== canonicalPath) throw new AttachmentError("invalidReference")
   const file = await stat(canonicalPath)
   if (!file.isFile()) throw new AttachmentError("notFile")
   const isInWorkspace = isPathInside(canonicalPath, grant.workspaceRoot)
   const scope = stagedPath ? "staging" : isInWorkspace ? "workspace" : "brantlix-media"
-  const mimeType = textIn(hints.mimeType) ?? attachmentTypeOf(canonicalPath)
+  const mimeType = trimmedText(hints.mimeType) ?? attachmentTypeOf(canonicalPath)
   return { kind: "local", canonicalPath, scope, mimeType, size: file.size }
 }
 
@@ -96,8 +97,6 @@ function resolveRemote(uri: string, hints: Hints): RemoteAttachment {
   const url = URL.parse(uri)
   if (!url?.host || url.username || url.password) throw new AttachmentError("unsafeUrl")
   const size = Number.isFinite(hints.size) ? Math.max(0, hints.size as number) : 0
-  const mimeType = textIn(hints.mimeType) ?? attachmentTypeOf(url.pathname)
+  const mimeType = trimmedText(hints.mimeType) ?? attachmentTypeOf(url.pathname)
   return { kind: "remote", normalizedUrl: url.href, mimeType, size }
 }
-
-const textIn = (value: unknown) => (typeof value === "string" && value ? value : undefined)

@@ -1,6 +1,7 @@
 import { join } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { deleteSession } from "./delete-session.ts"
 import { locateTranscriptFile } from "./find-transcript.ts"
 import { renameSession } from "./rename-session.ts"
@@ -15,8 +16,6 @@ const defaultHistory = 200
 const defaultTimings = 1000
 
 const failed = (error: string) => ({ success: false as const, error })
-const fieldsOf = (payload: unknown): Record<string, unknown> => (isPlainObject(payload) ? payload : {})
-const trimmed = (value: unknown) => (typeof value === "string" ? value.trim() : "")
 
 export function createSessionsHostService(): HostService<"sessions"> {
   return {
@@ -39,23 +38,24 @@ export function createSessionsHostService(): HostService<"sessions"> {
 
     async history(payload: unknown) {
       const fields = fieldsOf(payload)
+      const sessionKey = trimmedText(fields.sessionKey)
       const limit = limitOf(fields.limit, defaultHistory)
       try {
-        const path = trimmed(fields.sessionKey)
-          ? await transcriptOf(trimmed(fields.sessionKey))
-          : transcriptById(trimmed(fields.agentId), trimmed(fields.sessionId))
+        const path = sessionKey
+          ? await transcriptOf(sessionKey)
+          : transcriptById(trimmedText(fields.agentId), trimmedText(fields.sessionId))
         if (typeof path !== "string") return path
         const records = await readTranscriptTail(path, limit)
         return { success: true, messages: records.map(messageWithFiles) }
       } catch (error) {
-        const isGone = trimmed(fields.sessionKey) || (error as NodeJS.ErrnoException).code === "ENOENT"
+        const isGone = sessionKey || (error as NodeJS.ErrnoException).code === "ENOENT"
         return failed(isGone ? "Transcript not found" : "Failed to load transcript")
       }
     },
 
     async turnTimings(payload: unknown) {
       const fields = fieldsOf(payload)
-      const sessionKey = trimmed(fields.sessionKey)
+      const sessionKey = trimmedText(fields.sessionKey)
       if (!sessionKey) return failed("sessionKey is required")
       try {
         const path = await transcriptOf(sessionKey)
@@ -81,7 +81,7 @@ async function transcriptOf(sessionKey: string): Promise<string> {
   return path
 }
 
-function transcriptById(agentId: string, sessionId: string) {
+function transcriptById(agentId?: string, sessionId?: string) {
   if (!agentId || !sessionId) return failed("agentId and sessionId are required")
   if (!isSafeId(agentId) || !isSafeId(sessionId)) return failed("Invalid transcript identifier")
   return join(sessionsDirOf(agentId), `${sessionId}.jsonl`)

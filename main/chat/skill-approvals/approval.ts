@@ -1,5 +1,6 @@
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 
 const decisions = ["allow-once", "allow-always", "deny"] as const
 export type Decision = (typeof decisions)[number]
@@ -22,12 +23,12 @@ export function parseSkillWorkshopApproval(notification: {
   const { method, params } = notification
   if (method !== "plugin.approval.requested" || !isPlainObject(params)) return undefined
   const { request, expiresAtMs } = params
-  if (!isPlainObject(request) || textOf(request.toolName) !== "skill_workshop") return undefined
-  const [id, sessionKey, toolCallId] = [params.id, request.sessionKey, request.toolCallId].map(textOf)
+  if (!isPlainObject(request) || trimmedText(request.toolName) !== "skill_workshop") return undefined
+  const [id, sessionKey, toolCallId] = [params.id, request.sessionKey, request.toolCallId].map(trimmedText)
   if (!id || !sessionKey || !toolCallId || !Number.isFinite(expiresAtMs)) return undefined
   return {
     id,
-    title: textOf(request.title) || "Skill Workshop approval",
+    title: trimmedText(request.title) ?? "Skill Workshop approval",
     sessionKey,
     toolCallId,
     allowedDecisions: Array.isArray(request.allowedDecisions)
@@ -38,8 +39,6 @@ export function parseSkillWorkshopApproval(notification: {
 }
 
 const isDecision = (value: unknown): value is Decision => decisions.includes(value as Decision)
-
-const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "")
 
 export function logDecision(
   { id, sessionKey, toolCallId }: SkillWorkshopApproval,

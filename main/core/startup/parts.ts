@@ -38,7 +38,7 @@ export class Parts {
 
 /**
  * Something that the main process can do, in one object: the `index.ts` of its folder. `main/features.ts` lists them
- * all. The page's first requests wait until every one is loaded, so import heavy things on first use.
+ * all. The page's first requests wait until every one is loaded, so import heavy things on first use (`loadedOnUse`).
  */
 export interface Feature {
   /** As the log calls it. */

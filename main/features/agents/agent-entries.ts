@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
@@ -44,24 +45,25 @@ export const defaultAgentOf = (entries: AgentEntry[]) =>
   (entries.find(entry => entry.default === true) ?? entries[0])!
 
 const isAgentEntry = (entry: unknown): entry is AgentEntry =>
-  isPlainObject(entry) && textIn(entry.id) !== undefined
+  isPlainObject(entry) && trimmedText(entry.id) !== undefined
 
 /** The main agent was called so before. */
 export const hasOlderName = ({ id, name }: AgentEntry) => id === mainAgentId && name === "Main Agent"
 
 export function workspaceOf({ id, workspace }: AgentEntry, config: JsonObject): string {
-  if (id !== mainAgentId) return textIn(workspace) ?? `~/.brantlix/workspace-${id}`
-  return textIn(workspace) ?? textIn(valueAt(config, "agents.defaults.workspace")) ?? "~/.brantlix/workspace"
+  if (id !== mainAgentId) return trimmedText(workspace) ?? `~/.brantlix/workspace-${id}`
+  return (
+    trimmedText(workspace) ??
+    trimmedText(valueAt(config, "agents.defaults.workspace")) ??
+    "~/.brantlix/workspace"
+  )
 }
 
 /** Where an agent's keys lie. */
 export function agentDirOf({ id, agentDir }: AgentEntry): string {
   const state = getBrantlixStateDir()
   return (
-    textIn(agentDir) ??
+    trimmedText(agentDir) ??
     join(state === getBrantlixHome() ? "~/.brantlix" : state, "agents", id.toLowerCase(), "agent")
   )
 }
-
-/** A text that says something. */
-export const textIn = (value: unknown) => (typeof value === "string" && value.trim() ? value : undefined)

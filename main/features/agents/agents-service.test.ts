@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
-import { tmpdir } from "node:os"
-import { dirname, join } from "node:path"
+import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
+import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createAgentsHostService } from "./agents-service.ts"
 
 const gateway = {
@@ -14,20 +14,12 @@ const gateway = {
 }
 const host = createAgentsHostService(gateway)
 
-let home: string
-const at = (path: string) => join(home, ".brantlix", path)
-const write = (path: string, content: string | object) => {
-  mkdirSync(dirname(at(path)), { recursive: true })
-  writeFileSync(at(path), typeof content === "string" ? content : JSON.stringify(content))
-}
-const config = () => JSON.parse(readFileSync(at("brantlix.json"), "utf8"))
+const home = temporaryHome()
+const at = (path: string) => home.path(".brantlix", path)
+const write = (path: string, content: string | object) => home.write(`.brantlix/${path}`, content)
+const config = () => home.readJson(".brantlix/brantlix.json")
 
-beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), "agents-"))
-  vi.stubEnv("HOME", home)
-  vi.stubEnv("BRANTLIX_STATE_DIR", "")
-  vi.clearAllMocks()
-})
+beforeEach(() => void vi.clearAllMocks())
 
 test("the first new agent stands behind the main one, with its keys and on request with its files", async () => {
   write("workspace/USER.md", "Anna")
@@ -69,7 +61,7 @@ test.each([
 })
 
 test("the main agent keeps its keys when the gateway's state lies elsewhere", async () => {
-  const state = join(home, "state")
+  const state = home.path("state")
   vi.stubEnv("BRANTLIX_STATE_DIR", state)
   const { agents } = await host.create({ name: "Research" })
   expect(agents.map(({ agentDir }) => agentDir)).toEqual([

@@ -1,6 +1,7 @@
 import type { AgentsSnapshot } from "../../../common/host/agents.ts"
 import type { HostService } from "../../../common/host-api.ts"
 import { logger } from "../../core/logger.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { syncAgentModelRegistries } from "../../providers/gateway-files/agent-registry.ts"
 import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-refresh.ts"
@@ -52,7 +53,7 @@ export function createAgentsHostService(gateway: Gateway): Omit<HostService<"age
       const snapshot = await updateAgentModel(id, typeof modelRef === "string" ? modelRef : null)
       try {
         await syncProviderAuth()
-        await syncAgentModelRegistries(new Set([id]))
+        await syncAgentModelRegistries(new Set([id.toLowerCase()]))
       } catch (error) {
         warn("Failed to sync runtime after updating agent model:")(error)
       }
@@ -81,7 +82,7 @@ const answer = (snapshot: AgentsSnapshot) => ({ success: true as const, ...snaps
 const warn = (message: string) => (error: unknown) => logger.warn(`[agents] ${message}`, error)
 
 function required(field: string, value: unknown): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  const text = trimmedText(value)
   if (!text) throw new Error(`${field} is required`)
   return text
 }

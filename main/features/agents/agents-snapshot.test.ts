@@ -22,6 +22,13 @@ test("without any agent there is the main one", () => {
   })
 })
 
+test("of two agents whose ids differ in capitals only the first is one", () => {
+  const list = [{ id: "Research" }, { id: "main" }, { id: "research", default: true }]
+  const { agents, defaultAgentId } = buildAgentsSnapshot({ agents: { list } })
+  expect(agents.map(({ id }) => id)).toEqual(["Research", "main"])
+  expect(defaultAgentId).toBe("Research")
+})
+
 const channels = {
   telegram: { accounts: { b: {}, default: {} } },
   "brantlix-weixin": { token: "t" },

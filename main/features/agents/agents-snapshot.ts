@@ -1,6 +1,7 @@
 import { toChannelType } from "../../../common/channel-types.ts"
 import type { AgentRecord, AgentsSnapshot } from "../../../common/host/agents.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { listConfiguredChannels } from "../../gateway/config/channel-lists.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { modelRefOf } from "../../providers/gateway-files/agents.ts"
@@ -11,14 +12,13 @@ import {
   listAgentEntries,
   mainAgentId,
   mainAgentName,
-  textIn,
   workspaceOf,
 } from "./agent-entries.ts"
 import { findChannelOwners } from "./channel-owners.ts"
 
 /** The agents of a configuration, and in which channels each of them answers. */
 export function buildAgentsSnapshot(config: JsonObject): AgentsSnapshot {
-  const entries = listAgentEntries(config)
+  const entries = listAgentEntries(config).filter(isFirstOfItsId)
   const defaultAgentId = defaultAgentOf(entries).id
   const defaultModelRef = modelRefOf(valueAt(config, "agents.defaults.model"))
   const channels = listConfiguredChannels(config)
@@ -39,6 +39,10 @@ export function buildAgentsSnapshot(config: JsonObject): AgentsSnapshot {
 
 const normalId = (agentId: string) => agentId.trim().toLowerCase()
 
+/** The gateway knows no other, and whatever is done to a second one would be done to the first. */
+const isFirstOfItsId = ({ id }: AgentEntry, index: number, entries: AgentEntry[]) =>
+  entries.findIndex(other => normalId(other.id) === normalId(id)) === index
+
 function describeAgent(
   entry: AgentEntry,
   config: JsonObject,
@@ -47,10 +51,10 @@ function describeAgent(
   const { id } = entry
   const overrideModelRef = modelRefOf(entry.model)
   const modelRef = overrideModelRef ?? defaultModelRef
-  const mainKey = textIn(valueAt(config, "session.mainKey"))?.trim().toLowerCase() ?? "main"
+  const mainKey = trimmedText(valueAt(config, "session.mainKey"))?.toLowerCase() ?? "main"
   return {
     id,
-    name: textIn(entry.name) ?? (id === mainAgentId ? mainAgentName : id),
+    name: trimmedText(entry.name) ?? (id === mainAgentId ? mainAgentName : id),
     modelDisplay: modelRef?.split("/").at(-1) || "Not configured",
     modelRef,
     overrideModelRef,

@@ -1,7 +1,5 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
-import { tmpdir } from "node:os"
-import { join } from "node:path"
-import { beforeEach, expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
+import { temporaryHome } from "../../testing/temporary-home.ts"
 import {
   assignChannelAccountToAgent,
   assignChannelToAgent,
@@ -10,19 +8,14 @@ import {
 } from "./assign-channels.ts"
 import { findAgentForChannel, findDeliveryAccountId } from "./find-owner.ts"
 
-let state: string
-const config = () => JSON.parse(readFileSync(join(state, "brantlix.json"), "utf8"))
-
-beforeEach(() => {
-  state = mkdtempSync(join(tmpdir(), "bindings-"))
-  vi.stubEnv("BRANTLIX_STATE_DIR", state)
-})
+const home = temporaryHome()
+const config = () => home.readJson(".brantlix/brantlix.json")
 
 test("each account of a channel has one agent, and bindings of other kinds stay", async () => {
   const foreign = { agentId: "a", match: { channel: "telegram", peer: "x" } }
   const wide = { agentId: "A", match: { channel: "telegram" } }
   const agents = { list: [{ id: "main" }, { id: "a" }] }
-  writeFileSync(join(state, "brantlix.json"), JSON.stringify({ agents, bindings: [foreign, wide] }))
+  home.write(".brantlix/brantlix.json", { agents, bindings: [foreign, wide] })
   await assignChannelAccountToAgent("a", "telegram", " work ")
   await assignChannelAccountToAgent("main", "telegram", "work")
   await assignChannelToAgent("a", "telegram")
@@ -47,12 +40,10 @@ test.each([
   ["by key", (entry: object) => ({ "agent:a:main": "file.jsonl", "agent:a:telegram": entry })],
   ["as a list", (entry: object) => ({ sessions: [null, entry] })],
 ])("the account that wrote to somebody before is found in an index %s", async (_layout, index) => {
-  const write = (agent: string, text: string) => {
-    mkdirSync(join(state, "agents", agent, "sessions"), { recursive: true })
-    writeFileSync(join(state, "agents", agent, "sessions/sessions.json"), text)
-  }
+  const write = (agent: string, content: string | object) =>
+    home.write(`.brantlix/agents/${agent}/sessions/sessions.json`, content)
   write("a", "{")
-  write("b", JSON.stringify(index({ deliveryContext: { to: "7", channel: "telegram", accountId: "work" } })))
+  write("b", index({ deliveryContext: { to: "7", channel: "telegram", accountId: "work" } }))
   expect(await findDeliveryAccountId("7", "telegram")).toBe("work")
   expect(await findDeliveryAccountId("7", "discord")).toBe(null)
 })

@@ -1,22 +1,15 @@
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../core/startup/parts.ts"
 
 /** The agents: their names, models and folders, and who of them answers in which messenger. */
 export const agents: Feature = {
   name: "agents",
-  host({ gatewayManager }) {
-    const service = async () => (await import("./agents-service.ts")).createAgentsHostService(gatewayManager)
-    return {
-      agents: {
-        list: async () => (await service()).list(),
-        create: async payload => (await service()).create(payload),
-        update: async payload => (await service()).update(payload),
-        updateModel: async payload => (await service()).updateModel(payload),
-        delete: async payload => (await service()).delete(payload),
-        assignChannel: async payload => (await service()).assignChannel(payload),
-      },
-    }
-  },
+  host: ({ gatewayManager }) => ({
+    agents: loadedOnUse(["list", "create", "update", "updateModel", "delete", "assignChannel"], async () =>
+      (await import("./agents-service.ts")).createAgentsHostService(gatewayManager),
+    ),
+  }),
   start(parts) {
     if (parts.switches.testMode) return
     const prepare = async () => {

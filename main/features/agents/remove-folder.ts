@@ -4,19 +4,13 @@ import { isSafeId } from "../../chat/sessions/session-key.ts"
 import { isPathInside } from "../../core/is-path-inside.ts"
 import { logger } from "../../core/logger.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { readJsonObject } from "../../gateway/config/json-files.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { expandHomePath, getBrantlixConfigPath } from "../../gateway/config/paths.ts"
 import { canonicalPathKey } from "../../gateway/plugins/files/real-path.ts"
-import {
-  type AgentEntry,
-  agentDirOf,
-  listAgentEntries,
-  mainAgentId,
-  textIn,
-  workspaceOf,
-} from "./agent-entries.ts"
+import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
 import { managedWorkspaceOf } from "./agent-folders.ts"
 
 /** Removes the folder in which a deleted agent worked, when it was made for that agent. The user's own ones stay. */
@@ -24,7 +18,7 @@ export async function removeAgentWorkspace(entry: AgentEntry): Promise<void> {
   const agentId = entry.id
   if (agentId === mainAgentId) return
   const workspace = workspaceOf(entry, {})
-  const workspaceDir = resolve(expandHomePath(workspace.trim()))
+  const workspaceDir = resolve(expandHomePath(workspace))
   if (!isSafeId(agentId) || workspaceDir !== managedWorkspaceOf(agentId)) {
     logger.warn("Skipping agent workspace deletion for unmanaged path", { agentId, workspace })
     return
@@ -50,6 +44,6 @@ export function removeUnusedFolder(folder: string): Promise<void> {
 
 function foldersInUse(config: JsonObject): string[] {
   const ofAgents = listAgentEntries(config).flatMap(entry => [workspaceOf(entry, config), agentDirOf(entry)])
-  const common = textIn(valueAt(config, "agents.defaults.workspace")) ?? []
-  return ofAgents.concat(common).map(path => resolve(expandHomePath(path.trim())))
+  const common = trimmedText(valueAt(config, "agents.defaults.workspace")) ?? []
+  return ofAgents.concat(common).map(path => resolve(expandHomePath(path)))
 }

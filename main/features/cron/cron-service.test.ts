@@ -1,7 +1,5 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
-import { tmpdir } from "node:os"
-import { dirname, join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
+import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createCronHostService } from "./cron-service.ts"
 
 const rpc = vi.fn<(method: string, params?: unknown) => Promise<unknown>>()
@@ -9,19 +7,9 @@ const cron = createCronHostService({ rpc })
 const sent = (method: string) =>
   rpc.mock.calls.filter(([name]) => name === method).map(([, params]) => params)
 
-let home = ""
-beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), "tasks-"))
-  vi.stubEnv("HOME", home)
-  vi.stubEnv("BRANTLIX_STATE_DIR", "")
-  rpc.mockReset()
-})
-
-function write(path: string, content: unknown) {
-  const file = join(home, ".brantlix", path)
-  mkdirSync(dirname(file), { recursive: true })
-  writeFileSync(file, typeof content === "string" ? content : JSON.stringify(content))
-}
+const home = temporaryHome()
+const write = (path: string, content: string | object) => home.write(`.brantlix/${path}`, content)
+beforeEach(() => void rpc.mockReset())
 
 const job = {
   id: "a",

@@ -1,16 +1,10 @@
 import type { CronJobView } from "../../../common/host/cron.ts"
 import type { HostService } from "../../../common/host-api.ts"
 import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { readDelivery } from "./delivery.ts"
-import {
-  type CronGateway,
-  type GatewayJob,
-  isJob,
-  readStoredJobs,
-  requestJobs,
-  textIn,
-} from "./gateway-jobs.ts"
+import { type CronGateway, type GatewayJob, isJob, readStoredJobs, requestJobs } from "./gateway-jobs.ts"
 import { buildSessionHistory } from "./history/session-history.ts"
 import { toJobView } from "./job-view.ts"
 import { repairJobs } from "./repair-jobs.ts"
@@ -28,7 +22,7 @@ export function createCronHostService(gateway: CronGateway): HostService<"cron">
         enabled: typeof enabled === "boolean" ? enabled : true,
         wakeMode: "next-heartbeat",
         sessionTarget: "isolated",
-        agentId: textIn(agentId).trim() || "main",
+        agentId: trimmedText(agentId) ?? "main",
         delivery: readDelivery(delivery),
       })
       if (!isJob(job)) throw new Error("Cron create returned an invalid job")
@@ -62,7 +56,7 @@ async function listJobs(gateway: CronGateway): Promise<CronJobView[]> {
 }
 
 function requireId(payload: unknown): string {
-  const id = isPlainObject(payload) ? textIn(payload.id).trim() : ""
+  const id = trimmedText(fieldsOf(payload).id)
   if (!id) throw new Error("id is required")
   return id
 }

@@ -1,14 +1,14 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import type { CronDelivery } from "../../../common/host/cron.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { textIn } from "./gateway-jobs.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { textIn, trimmedText } from "../../core/text-of.ts"
 
 /** A whole delivery in the gateway's words. One that names no channel stays in the application. */
 export function readDelivery(value: unknown): CronDelivery {
   if (!isPlainObject(value)) return { mode: "none" }
   const channel = toGatewayChannelId(textIn(value.channel).trim())
-  const to = textIn(value.to).trim()
-  const accountId = textIn(value.accountId).trim()
+  const to = trimmedText(value.to)
+  const accountId = trimmedText(value.accountId)
   if (value.mode === "announce" && !channel) return { mode: "none" }
   return {
     mode: value.mode === "announce" ? "announce" : "none",
@@ -20,7 +20,7 @@ export function readDelivery(value: unknown): CronDelivery {
 
 /** The gateway merges a changed delivery key by key: what is absent here stays, and an empty text clears it. */
 export function deliveryPatch(value: unknown): JsonObject {
-  const delivery = isPlainObject(value) ? value : {}
+  const delivery = fieldsOf(value)
   return {
     ...("mode" in delivery && { mode: textIn(delivery.mode).trim() || "none" }),
     ...("channel" in delivery && { channel: toGatewayChannelId(textIn(delivery.channel).trim()) }),

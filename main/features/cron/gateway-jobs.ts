@@ -1,7 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { parseJson } from "../../core/parse-json.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { textIn } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
 /** What the tasks need of the gateway manager. */
@@ -37,11 +38,7 @@ function jobsIn(answer: unknown): GatewayJob[] {
 export const isJob = (value: unknown): value is GatewayJob =>
   isPlainObject(value) && typeof value.id === "string" && value.id !== ""
 
-export const objectIn = (value: unknown): JsonObject => (isPlainObject(value) ? value : {})
-
-export const textIn = (value: unknown) => (typeof value === "string" ? value : "")
-
 export const promptOf = ({ payload }: JsonObject): string => {
-  const { message, text } = objectIn(payload)
+  const { message, text } = fieldsOf(payload)
   return typeof message === "string" ? message : textIn(text)
 }

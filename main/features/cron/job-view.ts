@@ -1,12 +1,14 @@
 import { toChannelType } from "../../../common/channel-types.ts"
 import type { CronJobView, CronSchedule } from "../../../common/host/cron.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+import { textIn } from "../../core/text-of.ts"
 import { readDelivery } from "./delivery.ts"
-import { type GatewayJob, objectIn, promptOf, textIn } from "./gateway-jobs.ts"
+import { type GatewayJob, promptOf } from "./gateway-jobs.ts"
 
 export function toJobView(job: GatewayJob): CronJobView {
   const { channel, ...delivery } = readDelivery(job.delivery)
   const channelType = channel && toChannelType(channel)
-  const state = objectIn(job.state)
+  const state = fieldsOf(job.state)
   const lastRunTime = isoTime(state.lastRunAtMs)
   return {
     id: job.id,
@@ -40,7 +42,7 @@ export function toJobView(job: GatewayJob): CronJobView {
 
 /** An empty text for a schedule of a kind that nobody here knows. */
 function scheduleOf(job: GatewayJob): CronSchedule | string {
-  const { kind, expr, tz, everyMs, anchorMs, at } = objectIn(job.schedule)
+  const { kind, expr, tz, everyMs, anchorMs, at } = fieldsOf(job.schedule)
   if (kind === "cron" && typeof expr === "string") {
     return { kind, expr, ...(typeof tz === "string" && tz && { tz }) }
   }

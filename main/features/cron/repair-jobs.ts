@@ -1,7 +1,8 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { textIn } from "../../core/text-of.ts"
 import { findAgentForChannel, findDeliveryAccountId } from "../agents/find-owner.ts"
-import { type CronGateway, type GatewayJob, objectIn, textIn } from "./gateway-jobs.ts"
+import type { CronGateway, GatewayJob } from "./gateway-jobs.ts"
 
 let isSending = false
 
@@ -12,8 +13,8 @@ let isSending = false
  */
 export async function repairJobs(gateway: CronGateway, jobs: GatewayJob[]): Promise<void> {
   const announced = jobs.filter(isAnnounced)
-  const silent = announced.filter(({ delivery }) => !objectIn(delivery).channel)
-  const ownerless = announced.filter(({ delivery, agentId }) => objectIn(delivery).channel && !agentId)
+  const silent = announced.filter(({ delivery }) => !fieldsOf(delivery).channel)
+  const ownerless = announced.filter(({ delivery, agentId }) => fieldsOf(delivery).channel && !agentId)
   for (const job of silent) keepInApplication(job)
   if (isSending) return
   isSending = true
@@ -31,8 +32,8 @@ const attempt = (work: () => Promise<unknown>) => work().catch(() => {})
 
 const isAnnounced = ({ sessionTarget, payload, delivery }: GatewayJob) =>
   (sessionTarget === undefined || sessionTarget === "isolated") &&
-  objectIn(payload).kind === "agentTurn" &&
-  objectIn(delivery).mode === "announce"
+  fieldsOf(payload).kind === "agentTurn" &&
+  fieldsOf(delivery).mode === "announce"
 
 function keepInApplication(job: GatewayJob): void {
   job.delivery = { mode: "none" }
@@ -41,7 +42,7 @@ function keepInApplication(job: GatewayJob): void {
 }
 
 async function giveToOwner(gateway: CronGateway, job: GatewayJob): Promise<void> {
-  const delivery = objectIn(job.delivery)
+  const delivery = fieldsOf(job.delivery)
   const channel = toGatewayChannelId(textIn(delivery.channel))
   const { to } = delivery
   let accountId = textIn(delivery.accountId) || undefined

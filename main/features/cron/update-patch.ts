@@ -1,13 +1,13 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { deliveryPatch } from "./delivery.ts"
-import { textIn } from "./gateway-jobs.ts"
 
 /** What the page wants changed, in the gateway's words. */
 export function buildUpdatePatch(input: unknown): JsonObject {
-  const { id: _id, input: _input, message, ...patch } = isPlainObject(input) ? input : {}
+  const { id: _id, input: _input, message, ...patch } = fieldsOf(input)
   if (typeof patch.schedule === "string") patch.schedule = { kind: "cron", expr: patch.schedule }
   if (typeof message === "string") patch.payload = { kind: "agentTurn", message }
   if ("delivery" in patch) patch.delivery = deliveryPatch(patch.delivery)
-  if ("agentId" in patch) patch.agentId = textIn(patch.agentId).trim() || "main"
+  if ("agentId" in patch) patch.agentId = trimmedText(patch.agentId) ?? "main"
   return patch
 }

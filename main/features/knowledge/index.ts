@@ -1,4 +1,5 @@
 import type { HostService } from "../../../common/host-api.ts"
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../core/startup/parts.ts"
 
@@ -13,16 +14,10 @@ function vault() {
 export const knowledge: Feature = {
   name: "knowledge",
   host: () => ({
-    knowledge: {
-      vault: async () => (await vault()).vault(),
-      tree: async () => (await vault()).tree(),
-      read: async payload => (await vault()).read(payload),
-      write: async payload => (await vault()).write(payload),
-      delete: async payload => (await vault()).delete(payload),
-      ingest: async payload => (await vault()).ingest(payload),
-      search: async payload => (await vault()).search(payload),
-      searchAll: async payload => (await vault()).searchAll(payload),
-    },
+    knowledge: loadedOnUse(
+      ["vault", "tree", "read", "write", "delete", "ingest", "search", "searchAll"],
+      vault,
+    ),
   }),
   // What an agent or the user puts there before the page is first opened must not be taken for the old layout.
   start({ switches, gatewayPreparationFailure }) {

@@ -1,6 +1,7 @@
 import { join } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+import { textIn } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import { addNote, deleteNote, readNote, writeNote } from "./notes.ts"
 import { prepareVault } from "./prepare-vault.ts"
@@ -48,6 +49,3 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
     },
   }
 }
-
-const fieldsOf = (payload: unknown) => (isPlainObject(payload) ? payload : {})
-const textIn = (value: unknown) => (typeof value === "string" ? value : "")

@@ -1,7 +1,6 @@
 import {
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
@@ -9,13 +8,13 @@ import {
   utimesSync,
   writeFileSync,
 } from "node:fs"
-import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { beforeEach, expect, test } from "vitest"
 import type { HostService } from "../../../common/host-api.ts"
+import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createKnowledgeHostService } from "./knowledge-service.ts"
 
-let home: string
+const home = temporaryHome()
 let notes: string
 let vault: HostService<"knowledge">
 
@@ -33,14 +32,8 @@ function put(path: string, text = path): void {
 const textOf = (path: string) => readFileSync(join(notes, path), "utf8")
 
 beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), "tessro-knowledge-"))
-  vi.stubEnv("HOME", home)
-  notes = join(home, ".brantlix/knowledge")
+  notes = home.path(".brantlix/knowledge")
   await start()
-})
-afterEach(() => {
-  vi.unstubAllEnvs()
-  rmSync(home, { recursive: true })
 })
 
 test.each([
@@ -76,6 +69,13 @@ test("a file with a name that no note would get from here opens as it is listed"
   expect(await vault.read({ relPath })).toMatchObject({ relPath, content: "What now?.md" })
   await vault.delete({ relPath })
   expect(existsSync(join(notes, "What now?.md"))).toBe(false)
+})
+
+test("only what isn't UTF-8 can't be changed here", async () => {
+  put("gap.md", "a gap: \ufffd")
+  writeFileSync(join(notes, "other.md"), Buffer.from("ü", "latin1"))
+  expect(await vault.read({ relPath: "gap" })).toMatchObject({ content: "a gap: \ufffd", readOnly: false })
+  expect(await vault.read({ relPath: "other" })).toMatchObject({ content: "\ufffd", readOnly: true })
 })
 
 test("a saved note keeps its day, and nothing else lies beside it", async () => {
@@ -187,7 +187,7 @@ test("the old layout is moved once, and nothing of it is lost", async () => {
   expect(textOf("Projects/a.md")).toBe("a")
   expect(textOf("b.md")).toBe("old")
   expect(existsSync(join(notes, "本地知识库"))).toBe(false)
-  const old = join(home, ".brantlix/knowledge-old")
+  const old = home.path(".brantlix/knowledge-old")
   expect(readFileSync(join(old, "本地知识库/.obsidian/app.json"), "utf8")).toBe("{}")
   expect(readFileSync(join(old, "云端知识库/c.md"), "utf8")).toBe("c")
   expect((await vault.search({ query: "moved" })).results[0]!.relPath).toMatch(/^本地知识库\/b-\d{13}\.md$/)
@@ -200,7 +200,7 @@ test("the old layout is moved once, and nothing of it is lost", async () => {
 })
 
 test("notes that a skill brings along are added beside the user's own", async () => {
-  const skill = join(home, ".brantlix/skills/obsidian-skills")
+  const skill = home.path(".brantlix/skills/obsidian-skills")
   mkdirSync(skill, { recursive: true })
   for (const name of ["a.md", "b.md", "c.txt"]) writeFileSync(join(skill, name), "of the skill")
   put("a.md", "my own")

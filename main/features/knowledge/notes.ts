@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer"
 import { mkdir, readFile, rm, stat } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { KnowledgeNote } from "../../../common/host/knowledge.ts"
@@ -12,7 +13,14 @@ export async function readNote(vault: string, path: unknown): Promise<KnowledgeN
   const place = locateNote(vault, path)
   const file = await stat(place.absPath)
   if (!file.isFile() || file.size > largestNote) throw failure("invalidNote")
-  return { ...place, content: await readFile(place.absPath, "utf8"), size: file.size, mtime: file.mtimeMs }
+  const bytes = await readFile(place.absPath)
+  return {
+    ...place,
+    content: bytes.toString(),
+    readOnly: !isUtf8(bytes),
+    size: file.size,
+    mtime: file.mtimeMs,
+  }
 }
 
 export async function writeNote(vault: string, path: unknown, content: unknown): Promise<Place> {

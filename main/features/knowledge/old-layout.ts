@@ -3,7 +3,6 @@ import { basename, dirname, extname, join } from "node:path"
 import { cloudRoot, localRoot } from "../../../common/knowledge-notes.ts"
 import { freeName } from "../../core/free-name.ts"
 import { logger } from "../../core/logger.ts"
-
 import { isSkipped } from "./skipped-names.ts"
 
 const mark = ".layout-2"

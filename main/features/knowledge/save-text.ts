@@ -47,7 +47,7 @@ async function put(kept: string, path: string): Promise<void> {
     await writeFile(path, await readFile(kept), { flush: true })
   } catch (error) {
     // The old text is gone by now, and for a second copy of the new one there is no room.
-    if ((error as NodeJS.ErrnoException).code !== "ENOSPC") throw error
+    if (!["ENOSPC", "EDQUOT"].includes((error as NodeJS.ErrnoException).code ?? "")) throw error
     await rename(kept, path)
   }
 }

@@ -78,7 +78,7 @@ const plainText = (content: string) =>
     .replace(/\s+/g, " ")
     .trim()
 
-export function excerptOf(text: string, query: string): string {
+function excerptOf(text: string, query: string): string {
   const place = query ? text.toLowerCase().indexOf(query) : -1
   return place < 0 ? text.slice(0, 180) : text.slice(Math.max(0, place - 60), place + query.length + 120)
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import type { SkillConfigUpdate } from "../../../common/host/skills.ts"
+import { temporaryHome } from "../../testing/temporary-home.ts"
 import { removeSkillConfigs, updateSkillConfig, updateSkillConfigs } from "./entries.ts"
-import { temporaryHome } from "./testing/temporary-home.ts"
 
 const home = temporaryHome()
 const file = ".brantlix/brantlix.json"

@@ -1,8 +1,16 @@
 import { maskKey } from "../../providers/accounts/key-info.ts"
 import { getPlatformApiKey } from "../../providers/handed-in.ts"
 
-/** The key of the user's platform account stands in the settings of the platform's skills, and the page needs none. */
-export function hidePlatformKey<T>(answer: T): T {
+/**
+ * The key of the user's platform account stands in the settings of the platform's skills, and the page needs none: no
+ * answer of these actions has it.
+ */
+export function hidePlatformKey<Actions extends object>(actions: Actions): Actions {
+  const hide = (act: (payload: never) => unknown) => async (payload: never) => withoutKey(await act(payload))
+  return Object.fromEntries(Object.entries(actions).map(([name, act]) => [name, hide(act)])) as Actions
+}
+
+function withoutKey(answer: unknown): unknown {
   const key = getPlatformApiKey()
   if (!key || answer === undefined) return answer
   return JSON.parse(JSON.stringify(answer), (_name, value) => (value === key ? maskKey(key) : value))

@@ -1,18 +1,19 @@
 import type { SkillConfigUpdate } from "../../../common/host/skills.ts"
 import type { HostService } from "../../../common/host-api.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { listLocalSkills } from "./discovery/local-skills.ts"
 import { findQuickAccessSkills } from "./discovery/quick-access.ts"
 import { type RunningSkill, switchedOffIn } from "./discovery/switched-off.ts"
 import { getSkillEntries, getSkillEntry, updateSkillConfigs } from "./entries.ts"
-import { textIn } from "./marks.ts"
+import { hidePlatformKey } from "./hide-platform-key.ts"
 
 type Gateway = Pick<GatewayManager, "rpc" | "getStatus">
 
 /** Finding skills, and their settings. */
 export function createSkillsHostService(gateway: Gateway) {
-  return {
+  return hidePlatformKey({
     local: async () => ({ success: true, skills: await listLocalSkills() }),
     configs: getSkillEntries,
     allConfigs: getSkillEntries,
@@ -22,7 +23,7 @@ export function createSkillsHostService(gateway: Gateway) {
       const updates: unknown = payload?.updates
       return updateSkillConfigs(
         (Array.isArray(updates) ? updates : []).flatMap(update => {
-          const key = textIn(update?.skillKey)
+          const key = trimmedText(update?.skillKey)
           return key ? [readUpdate(update, key)] : []
         }),
       )
@@ -31,7 +32,7 @@ export function createSkillsHostService(gateway: Gateway) {
     update: async payload => gateway.rpc("skills.update", payload),
     async quickAccess(payload) {
       const [candidates, entries, running] = await Promise.all([
-        findQuickAccessSkills(textIn(payload?.workspace), textIn(payload?.agentDir)),
+        findQuickAccessSkills(trimmedText(payload?.workspace), trimmedText(payload?.agentDir)),
         getSkillEntries(),
         runningSkills(gateway),
       ])
@@ -39,7 +40,7 @@ export function createSkillsHostService(gateway: Gateway) {
       const skills = candidates.filter(candidate => !isOff(candidate)).map(({ skill }) => skill)
       return { success: true, skills }
     },
-  } satisfies Partial<HostService<"skills">>
+  } satisfies Partial<HostService<"skills">>)
 }
 
 /** None while the gateway can't tell. */
@@ -54,7 +55,7 @@ async function runningSkills(gateway: Gateway): Promise<RunningSkill[]> {
 }
 
 function requireKey(payload: unknown): string {
-  const key = isPlainObject(payload) && textIn(payload.skillKey)
+  const key = isPlainObject(payload) && trimmedText(payload.skillKey)
   if (!key) throw new Error("skillKey is required")
   return key
 }

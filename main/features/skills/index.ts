@@ -1,6 +1,6 @@
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../core/startup/parts.ts"
-import { loadedOnUse } from "./loaded-on-use.ts"
 import { createLumarixSkillMarketplace } from "./marketplace/lumarix-marketplace.ts"
 import { setMarketplaceProvider } from "./marketplace/provider.ts"
 

@@ -2,6 +2,7 @@ import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { parseJsonObject } from "../../core/parse-json.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 
 /** The files in a skill's folder that tell where it came from. One that can't be read counts as absent. */
 
@@ -22,9 +23,9 @@ export async function readOrigin(folder: string): Promise<Origin | undefined> {
     const origin = await readObject(path)
     if (!origin) continue
     return {
-      provider: textIn(origin.provider) ?? "fennory",
-      slug: textIn(origin.slug),
-      installedVersion: textIn(origin.installedVersion) ?? textIn(origin.version),
+      provider: trimmedText(origin.provider) ?? "fennory",
+      slug: trimmedText(origin.slug),
+      installedVersion: trimmedText(origin.installedVersion) ?? trimmedText(origin.version),
       path,
     }
   }
@@ -39,13 +40,18 @@ export async function readManifest(folder: string) {
   const manifest = await readObject(path)
   if (!manifest) return undefined
   const { slug, name, version, author } = manifest
-  return { slug: textIn(slug) ?? textIn(name), version: textIn(version), author: textIn(author), path }
+  return {
+    slug: trimmedText(slug) ?? trimmedText(name),
+    version: trimmedText(version),
+    author: trimmedText(author),
+    path,
+  }
 }
 
 /** Of a skill that came with the application or with the platform's bundle. */
 export async function readPreinstalledMarker(folder: string) {
   const marker = await readObject(join(folder, preinstalledFile))
-  const [slug, version] = [textIn(marker?.slug), textIn(marker?.version)]
+  const [slug, version] = [trimmedText(marker?.slug), trimmedText(marker?.version)]
   return slug && version ? { slug, version } : undefined
 }
 
@@ -68,6 +74,3 @@ async function readObject(path: string): Promise<JsonObject | undefined> {
   const text = await readFile(path, "utf8").catch(() => undefined)
   return text === undefined ? undefined : parseJsonObject(text)
 }
-
-/** A text that says something, without the blanks around it. */
-export const textIn = (value: unknown) => (typeof value === "string" && value.trim()) || undefined

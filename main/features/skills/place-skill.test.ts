@@ -1,8 +1,8 @@
 import { mkdir, readdir, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
+import { temporaryHome } from "../../testing/temporary-home.ts"
 import { finishInterruptedInstalls, placeSkill } from "./place-skill.ts"
-import { temporaryHome } from "./testing/temporary-home.ts"
 
 const home = temporaryHome()
 const skillsDir = ".brantlix/skills"

@@ -1,3 +1,4 @@
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
 import { firstPaint } from "../../core/main-window.ts"
 import type { Feature } from "../../core/startup/parts.ts"
@@ -11,11 +12,6 @@ export const webPreview: Feature = {
       .then(() => import("./start-preview.ts"))
       .then(({ startPreview }) => startPreview())
     service.catch(error => logger.error("HTML pages can't be previewed:", error))
-    return {
-      webBrowser: {
-        navigate: async payload => (await service).navigate(payload),
-        openExternal: async payload => (await service).openExternal(payload),
-      },
-    }
+    return { webBrowser: loadedOnUse(["navigate", "openExternal"], () => service) }
   },
 }

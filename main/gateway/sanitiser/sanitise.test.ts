@@ -3,14 +3,14 @@ import { join } from "node:path"
 import { beforeEach, expect, it, vi } from "vitest"
 import { findRefusedKeys } from "../../../gateway/config/refused-keys.ts"
 import { makeHome } from "../../../tests/homes/make-home.ts"
-import { temporaryHome } from "../../providers/testing/home.ts"
+import { providersHome } from "../../providers/testing/home.ts"
 import { readPrivateConfig } from "../config/private-config.ts"
 import { sanitiseConfigStep } from "../launch/steps/sanitise-config.ts"
 import { syncConfigStep } from "../launch/steps/sync-config.ts"
 import type { MaintenanceRun } from "../launch/types.ts"
 import { sanitizeGatewayConfig } from "./sanitise.ts"
 
-const home = temporaryHome()
+const home = providersHome()
 const print = vi.spyOn(console, "log").mockImplementation(() => {})
 beforeEach(() => {
   print.mockClear()

@@ -1,20 +1,21 @@
 import { parseModelRef, withoutProviderKey } from "../../../common/model-refs.ts"
 import type { CatalogModel, ProviderAccount } from "../../../common/provider-account.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 
 /** The models of a provider's entry in the gateway's configuration. */
 export function readCatalog(entry: JsonObject | undefined): CatalogModel[] {
   const models = Array.isArray(entry?.models) ? entry.models.filter(isPlainObject) : []
   const catalog = new Map<string, CatalogModel>()
   for (const model of models) {
-    const id = textOf(model.id)
+    const id = trimmedText(model.id)
     if (!id || catalog.has(id)) continue
     const input = Array.isArray(model.input) ? model.input : []
     const seesPictures = model.supportsVision === true || input.includes("image") || input.includes("video")
     catalog.set(id, {
       ...model,
       id,
-      name: textOf(model.name) || id,
+      name: trimmedText(model.name) ?? id,
       ...(seesPictures && { supportsVision: true }),
     })
   }
@@ -57,5 +58,3 @@ function startingWith(id: string, catalog: CatalogModel[]): CatalogModel[] {
   const first = catalog.find(model => model.id === id) ?? { id, name: id }
   return [first, ...catalog.filter(model => model !== first)]
 }
-
-const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "")

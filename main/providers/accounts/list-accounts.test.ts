@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { buildProviderKeyEnv } from "../key-environment.ts"
-import { temporaryHome } from "../testing/home.ts"
+import { providersHome } from "../testing/home.ts"
 import { listAccounts } from "./list-accounts.ts"
 import {
   getDefaultProviderAccountId,
@@ -13,7 +13,7 @@ import {
 import { getApiKey, setProviderSecret, storeApiKey } from "./secrets.ts"
 import { changeProviderStore, readProviderStore } from "./store.ts"
 
-const home = temporaryHome()
+const home = providersHome()
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue())
 
 const save = (id: string, vendorId: string, updatedAt: string, fields: Partial<ProviderAccount> = {}) =>

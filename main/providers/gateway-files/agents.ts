@@ -12,7 +12,7 @@ export interface AgentModel {
   modelRef: string | null
 }
 
-/** The agents of a configuration, with their ids in small letters, as their folders have them. Without any there is "main". */
+/** The agents of a configuration, "main" without any. Their ids are in small letters, as their folders are called. */
 export function listAgentModels(config: JsonObject): AgentModel[] {
   const inherited = modelRefOf(valueAt(config, "agents.defaults.model"))
   const list = valueAt(config, "agents.list")

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { temporaryHome } from "../testing/home.ts"
+import { providersHome } from "../testing/home.ts"
 import { clearProviderAuthLockouts } from "./auth-lockouts.ts"
 import {
   getApiKeyFromAuthProfiles,
@@ -9,7 +9,7 @@ import {
 import { getImageRelayState, syncImageGenerationRelay } from "./image-relay.ts"
 import { removeProviderEverywhere } from "./remove-provider.ts"
 
-const home = temporaryHome()
+const home = providersHome()
 const twoAgents = { agents: { list: [{ id: "a" }, { id: " b " }, { id: "a" }, "c"] } }
 
 test("a key is saved for every agent, once", async () => {

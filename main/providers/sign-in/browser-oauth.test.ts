@@ -5,12 +5,12 @@ import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { type Scripted, startProvider } from "../../../gateway/testing/provider.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "../accounts/records.ts"
 import { getApiKey, getProviderSecret, storeApiKey } from "../accounts/secrets.ts"
-import { temporaryHome } from "../testing/home.ts"
+import { providersHome } from "../testing/home.ts"
 import { outcomeOf, signInService } from "../testing/sign-in.ts"
 import { BrowserOAuth } from "./browser-oauth.ts"
 import { readPastedCode } from "./pasted-code.ts"
 
-const home = temporaryHome()
+const home = providersHome()
 const service = await startProvider({ status: 500, message: "" })
 const { opened, listenTo } = signInService(service.url)
 beforeEach(() => void service.requests.splice(0))

@@ -6,7 +6,7 @@ import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { getDefaultProviderAccountId, getProviderAccount } from "../accounts/records.ts"
 import { getProviderSecret } from "../accounts/secrets.ts"
 import { syncProviderAuth } from "../gateway-files/sync-credentials.ts"
-import { temporaryHome } from "../testing/home.ts"
+import { providersHome } from "../testing/home.ts"
 import { outcomeOf, signInService } from "../testing/sign-in.ts"
 import { DeviceOAuth } from "./device-oauth.ts"
 
@@ -26,7 +26,7 @@ const service = createServer(async (request, response) => {
 await once(service, "listening")
 afterAll(() => void service.close())
 
-const home = temporaryHome()
+const home = providersHome()
 const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
 const { opened, listenTo } = signInService(address)
 const pending = { body: { status: "pending" } }

@@ -1,5 +1,6 @@
 import { parseJsonObject } from "../../core/parse-json.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { endpoint } from "../endpoints.ts"
 import { createPkce, randomText } from "./pkce.ts"
 import { postForm } from "./post-form.ts"
@@ -84,8 +85,6 @@ function userOf(accessToken: string): Pick<OpenAiTokens, "accountId" | "email"> 
   const claims = parseJsonObject(payload) ?? {}
   const identity = isPlainObject(claims[identityClaim]) ? claims[identityClaim] : {}
   const { chatgpt_account_id, account_id, user_id, sub } = identity
-  const ids = [chatgpt_account_id, account_id, user_id, sub, claims.sub].map(trimmed)
-  return { accountId: ids.find(Boolean) ?? "default", email: trimmed(claims.email) }
+  const ids = [chatgpt_account_id, account_id, user_id, sub, claims.sub].map(trimmedText)
+  return { accountId: ids.find(Boolean) ?? "default", email: trimmedText(claims.email) }
 }
-
-const trimmed = (value: unknown) => (typeof value === "string" && value.trim()) || undefined

@@ -6,7 +6,7 @@ import { app } from "../../../shell/double.ts"
 import { changeProviderStore } from "../accounts/store.ts"
 
 /** Empty folders for the application and the gateway before each test, and a look into their files. */
-export function temporaryHome() {
+export function providersHome() {
   const folder = mkdtempSync(join(tmpdir(), "tessro-providers-"))
   const state = join(folder, "state")
   app.setPath("userData", join(folder, "user-data"))

@@ -1,8 +1,7 @@
 import { execFileSync } from "node:child_process"
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
-import { tmpdir } from "node:os"
-import { dirname, join } from "node:path"
-import { beforeEach, expect, test, vi } from "vitest"
+import { readFileSync } from "node:fs"
+import { expect, test, vi } from "vitest"
+import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { isOnlyContextBlock, mergeContextBlock } from "./context-block.ts"
 import { stripFirstRunSection } from "./first-run-section.ts"
 import { seedAllWorkspaceIdentities } from "./identity.ts"
@@ -17,19 +16,7 @@ const begin = "<!-- tessro:begin -->"
 const end = "<!-- tessro:end -->"
 const block = `${begin}\nnew $&\n${end}`
 
-let home: string
-const at = (path: string) => join(home, path)
-const read = (path: string) => readFileSync(at(path), "utf8")
-const write = (path: string, content: string | Buffer) => {
-  mkdirSync(dirname(at(path)), { recursive: true })
-  writeFileSync(at(path), content)
-}
-
-beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), "workspaces-"))
-  vi.stubEnv("HOME", home)
-  vi.stubEnv("BRANTLIX_STATE_DIR", "")
-})
+const { path: at, has, read, write } = temporaryHome()
 
 test.each([
   ["Mine\n\n\n", `Mine\n\n${block}\n`],
@@ -64,8 +51,8 @@ test("a new workspace gets the identity, and the gateway's questions go", async 
   await seedAllWorkspaceIdentities()
   await repairAppOnlyBootstrapFiles()
   expect(read(".brantlix/workspace/IDENTITY.md")).toContain("- **Kind:** desktop AI assistant")
-  expect(existsSync(at(".brantlix/workspace/BOOTSTRAP.md"))).toBe(false)
-  expect(existsSync(at(".brantlix/workspace/AGENTS.md"))).toBe(false)
+  expect(has(".brantlix/workspace/BOOTSTRAP.md")).toBe(false)
+  expect(has(".brantlix/workspace/AGENTS.md")).toBe(false)
 
   write(".brantlix/workspace/IDENTITY.md", "I am Max")
   await seedAllWorkspaceIdentities()
@@ -83,7 +70,7 @@ test("a project of the user's only gets one marked block", async () => {
   const git = (...args: string[]) => execFileSync("git", args, { cwd: at("site"), encoding: "utf8" })
   git("init", "-q")
   git("add", ".")
-  write(".brantlix/brantlix.json", JSON.stringify({ agents: { list: [{ id: "a", workspace: at("site") }] } }))
+  write(".brantlix/brantlix.json", { agents: { list: [{ id: "a", workspace: at("site") }] } })
   for (let start = 0; start < 2; start++) {
     await seedAllWorkspaceIdentities()
     await repairAppOnlyBootstrapFiles()
@@ -96,7 +83,7 @@ test("a project of the user's only gets one marked block", async () => {
 test("a folder that can't be one leaves the others theirs, and so do agents whose folder isn't written down", async () => {
   write("file", "")
   const list = [{ id: "a", default: true, workspace: at("file") }, { id: "main" }, { id: "b" }]
-  write(".brantlix/brantlix.json", JSON.stringify({ agents: { list } }))
+  write(".brantlix/brantlix.json", { agents: { list } })
   for (const folder of ["workspace", "workspace-b"]) write(`.brantlix/${folder}/AGENTS.md`, "Rules")
   await seedAllWorkspaceIdentities()
   await repairAppOnlyBootstrapFiles()
@@ -120,7 +107,7 @@ test("waits for files that the gateway is still to write, and whoever waits for 
     { id: "main", workspace: "~/.brantlix/workspace" },
     { id: "a", workspace: "~/.brantlix/workspace-a" },
   ]
-  write(".brantlix/brantlix.json", JSON.stringify({ agents: { list } }))
+  write(".brantlix/brantlix.json", { agents: { list } })
   const nothing = () => {}
   const writeRules = (folder: string) => () => write(`.brantlix/${folder}/AGENTS.md`, "Rules")
   waits.push(nothing, writeRules("workspace"), nothing, writeRules("workspace-a"), nothing)

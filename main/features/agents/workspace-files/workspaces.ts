@@ -1,10 +1,11 @@
 import { realpath } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { isPathInside } from "../../../core/is-path-inside.ts"
+import { trimmedText } from "../../../core/text-of.ts"
 import { readGatewayConfigRaw } from "../../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
 import { expandHomePath, getBrantlixHome } from "../../../gateway/config/paths.ts"
-import { mainAgentId, storedAgentEntries, textIn, workspaceOf } from "../agent-entries.ts"
+import { mainAgentId, storedAgentEntries, workspaceOf } from "../agent-entries.ts"
 
 export interface Workspace {
   dir: string
@@ -15,11 +16,11 @@ export interface Workspace {
 /** The folders in which the agents work, each once. */
 export async function listWorkspaces(): Promise<Workspace[]> {
   const config = await readGatewayConfigRaw()
-  const common = textIn(valueAt(config, "agents.defaults.workspace"))
+  const common = trimmedText(valueAt(config, "agents.defaults.workspace"))
   const found = new Map<string, boolean>()
   const add = (path: string | undefined, waits: boolean) => {
     if (!path) return
-    const dir = resolve(expandHomePath(path.trim()))
+    const dir = resolve(expandHomePath(path))
     found.set(dir, waits || found.get(dir) === true)
   }
   add(common, true)

@@ -1,7 +1,7 @@
 import type { CronHistoryMessage } from "../../../../common/host/cron.ts"
 import { millisecondsOf } from "../../../chat/sessions/transcript-record.ts"
 import type { JsonObject } from "../../../core/plain-object.ts"
-import { textIn } from "../gateway-jobs.ts"
+import { textIn, trimmedText } from "../../../core/text-of.ts"
 
 /** Nothing for a run without a time. */
 export function runToMessage(run: JsonObject, index: number): CronHistoryMessage | undefined {
@@ -9,7 +9,7 @@ export function runToMessage(run: JsonObject, index: number): CronHistoryMessage
   if (timestamp === undefined) return undefined
   const failed = textIn(run.status).toLowerCase() === "error"
   const fallback = failed ? "Scheduled task failed." : "Scheduled task completed."
-  const text = textIn(run.summary).trim() || textIn(run.error).trim() || fallback
+  const text = trimmedText(run.summary) ?? trimmedText(run.error) ?? fallback
   const prefix = failed && !/^run failed:/i.test(text) ? "Run failed: " : ""
   const details = [durationOf(run), modelOf(run)].filter(Boolean).join(" | ")
   return {

@@ -7,8 +7,10 @@ import {
   sessionsDirOf,
 } from "../../../chat/sessions/session-index.ts"
 import { millisecondsOf } from "../../../chat/sessions/transcript-record.ts"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
-import { type CronGateway, objectIn, promptOf, requestJobs, textIn } from "../gateway-jobs.ts"
+import { isFileName } from "../../../core/is-file-name.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { type CronGateway, promptOf, requestJobs } from "../gateway-jobs.ts"
 import { readRunLog } from "./run-log.ts"
 import { runToMessage } from "./run-message.ts"
 
@@ -16,7 +18,7 @@ type History = { messages: CronHistoryMessage[] } | { success: false; error: str
 
 /** What a task has written, told from the gateway's log of its runs. */
 export async function buildSessionHistory(gateway: CronGateway, payload: unknown): Promise<History> {
-  const { sessionKey, limit } = objectIn(payload)
+  const { sessionKey, limit } = fieldsOf(payload)
   const key = textIn(sessionKey).trim()
   const parts = parseCronSessionKey(key)
   if (!parts || !isFileName(parts.agentId) || !isFileName(parts.jobId)) {
@@ -36,9 +38,6 @@ export async function buildSessionHistory(gateway: CronGateway, payload: unknown
   if (!runs.length) messages.push(...describeWait(parts.jobId, job, entry, messages.length === 0))
   return { messages: messages.slice(-readLimit(limit)) }
 }
-
-/** The text becomes part of a path. */
-const isFileName = (text: string) => !/[/\\]/.test(text) && text !== "." && text !== ".."
 
 const isOf = (run: JsonObject, { runSessionId }: CronSessionKey, key: string) =>
   !runSessionId || run.sessionId === runSessionId || run.sessionKey === key
@@ -60,7 +59,7 @@ async function findSessionEntry({ agentId }: CronSessionKey, key: string): Promi
   }
 }
 
-const runningSince = (job: JsonObject) => millisecondsOf(objectIn(job.state).runningAtMs)
+const runningSince = (job: JsonObject) => millisecondsOf(fieldsOf(job.state).runningAtMs)
 
 /** Stands above the first run. */
 function describeTask(
@@ -71,7 +70,7 @@ function describeTask(
 ): CronHistoryMessage[] {
   const prompt = promptOf(job)
   const name =
-    textIn(job.name).trim() ||
+    trimmedText(job.name) ||
     textIn(entry.label)
       .replace(/^Cron:\s*/, "")
       .trim()

@@ -2,9 +2,10 @@ import { hash } from "node:crypto"
 import { lstatSync } from "node:fs"
 import { join } from "node:path"
 import { app } from "#shell"
+import { trimmedText } from "../../../core/text-of.ts"
 import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { proxyAwareFetch } from "../../../providers/handed-in.ts"
-import { isOwnSkillFolder, textIn, writeOrigin } from "../marks.ts"
+import { isOwnSkillFolder, writeOrigin } from "../marks.ts"
 import { placeSkill } from "../place-skill.ts"
 import { checkCompatibility } from "./compatibility.ts"
 import { type DownloadOptions, downloadArchive } from "./download.ts"
@@ -33,11 +34,11 @@ export async function installSkillArchive(
   { appVersion = app.getVersion(), fetch = proxyAwareFetch, patienceMs }: InstallOptions = {},
 ): Promise<{ baseDir: string; sha256: string }> {
   const { archiveSize, provider = "lumarix" } = artifact
-  const slug = textIn(artifact.slug)?.toLowerCase() ?? ""
+  const slug = trimmedText(artifact.slug)?.toLowerCase() ?? ""
   if (!/^[a-z\d][a-z\d-]{1,63}$/.test(slug)) throw new Error("Skill slug is invalid")
-  const [archiveUrl, expected] = [textIn(artifact.archiveUrl), textIn(artifact.sha256)]
+  const [archiveUrl, expected] = [trimmedText(artifact.archiveUrl), trimmedText(artifact.sha256)]
   if (!archiveUrl || !expected) throw new Error("Skill artifact metadata is incomplete")
-  const minimum = textIn(artifact.minTessroVersion)
+  const minimum = trimmedText(artifact.minTessroVersion)
   if (minimum) checkCompatibility(appVersion, minimum)
   const baseDir = join(getBrantlixSkillsDir(), slug)
   await refuseOwnSkill(baseDir, slug)
@@ -53,7 +54,7 @@ export async function installSkillArchive(
     const root = await findSkillRoot(draft)
     // An agent can have written one meanwhile.
     await refuseOwnSkill(baseDir, slug)
-    await writeOrigin(root, { provider, slug, version: textIn(artifact.version), sha256, archiveUrl })
+    await writeOrigin(root, { provider, slug, version: trimmedText(artifact.version), sha256, archiveUrl })
     return root
   })
   return { baseDir, sha256 }

@@ -3,9 +3,9 @@ import { once } from "node:events"
 import { readdirSync } from "node:fs"
 import { join } from "node:path"
 import { afterAll, expect, test } from "vitest"
+import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { finishInterruptedInstalls } from "../place-skill.ts"
 import { startSkillServer } from "../testing/skill-server.ts"
-import { temporaryHome } from "../testing/temporary-home.ts"
 import { zip } from "../testing/zip.ts"
 
 const home = temporaryHome()

@@ -3,8 +3,8 @@ import { hash } from "node:crypto"
 import { mkdirSync, readdirSync, symlinkSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
+import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { startSkillServer } from "../testing/skill-server.ts"
-import { temporaryHome } from "../testing/temporary-home.ts"
 import { refreshPlatformSkillBundle } from "./refresh-bundle.ts"
 
 const home = temporaryHome()

@@ -2,8 +2,8 @@ import { mkdirSync, symlinkSync } from "node:fs"
 import { dirname } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { QuickAccessSkill, SkillRecord } from "../../../../common/skill-record.ts"
+import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { createSkillsHostService } from "../host.ts"
-import { temporaryHome } from "../testing/temporary-home.ts"
 
 const home = temporaryHome()
 let running: object[] | Error | undefined
@@ -172,11 +172,13 @@ test("the message field offers what is on, of each name the nearest", async () =
 
 test("no answer holds the platform's key", async () => {
   vi.doMock("../../../providers/handed-in.ts", () => ({ getPlatformApiKey: () => "lmx-0123456789abcdef" }))
-  const { hidePlatformKey } = await import("../hide-platform-key.ts")
-  const answer = {
-    skills: [{ config: { apiKey: "lmx-0123456789abcdef", env: { A: "lmx-0123456789abcdef", B: "b" } } }],
-  }
-  expect(hidePlatformKey(answer)).toEqual({
-    skills: [{ config: { apiKey: "lmx-************cdef", env: { A: "lmx-************cdef", B: "b" } } }],
+  vi.resetModules()
+  const { createSkillsHostService } = await import("../host.ts")
+  const entry = { apiKey: "lmx-0123456789abcdef", env: { A: "lmx-0123456789abcdef", B: "b" } }
+  home.write(".brantlix/brantlix.json", { skills: { entries: { mine: entry } } })
+  const host = createSkillsHostService({} as never)
+  expect(await host.getConfig({ skillKey: "mine" })).toEqual({
+    apiKey: "lmx-************cdef",
+    env: { A: "lmx-************cdef", B: "b" },
   })
 })

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { isPlainObject } from "../../../core/plain-object.ts"
+import { trimmedText } from "../../../core/text-of.ts"
 import { describeBody, readFrontMatter } from "../front-matter.ts"
-import { textIn } from "../marks.ts"
 import { folderNameOf, type SkillFolder } from "./find-folders.ts"
 
 const longestFile = 256_000
@@ -40,13 +40,13 @@ async function readText(folder: SkillFolder): Promise<SkillText> {
   const metadata = isPlainObject(fields.metadata) ? fields.metadata.brantlix : undefined
   const { skillKey, emoji, always } = isPlainObject(metadata) ? metadata : {}
   return {
-    key: textIn(skillKey) ?? folderNameOf(folder),
-    slug: textIn(fields.slug),
-    name: textIn(fields.name),
-    description: textIn(fields.description) ?? describeBody(body),
-    version: textIn(fields.version),
-    author: textIn(fields.author),
-    emoji: textIn(emoji),
+    key: trimmedText(skillKey) ?? folderNameOf(folder),
+    slug: trimmedText(fields.slug),
+    name: trimmedText(fields.name),
+    description: trimmedText(fields.description) ?? describeBody(body),
+    version: trimmedText(fields.version),
+    author: trimmedText(fields.author),
+    emoji: trimmedText(emoji),
     always: always === true,
   }
 }

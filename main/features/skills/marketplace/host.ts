@@ -1,13 +1,13 @@
 import type { HostService } from "../../../../common/host-api.ts"
-import { messageOf } from "../../../core/text-of.ts"
+import { messageOf, trimmedText } from "../../../core/text-of.ts"
 import { refreshPlatformSkillBundle } from "../bundle/refresh-bundle.ts"
-import { textIn } from "../marks.ts"
+import { hidePlatformKey } from "../hide-platform-key.ts"
 import { listInstalled, uninstall } from "./installed-skills.ts"
 import { openSkillFolder, openSkillReadme } from "./open-skill.ts"
 import { getMarketplaceProvider } from "./provider.ts"
 
 /** Getting skills from elsewhere, and what is done with them in their place. */
-export const marketplaceActions = {
+export const marketplaceActions = hidePlatformKey({
   fennoryCapability: async () => ({
     success: true,
     capability: getMarketplaceProvider().getCapability(),
@@ -16,14 +16,14 @@ export const marketplaceActions = {
   fennorySearch: payload =>
     answer(async () => ({ results: await getMarketplaceProvider().search({ ...payload }) })),
   fennoryInstall: payload =>
-    done(getMarketplaceProvider().install({ slug: slugIn(payload), version: textIn(payload?.version) })),
-  fennoryUninstall: payload => done(uninstall(slugIn(payload), textIn(payload?.baseDir))),
+    done(getMarketplaceProvider().install({ slug: slugIn(payload), version: trimmedText(payload?.version) })),
+  fennoryUninstall: payload => done(uninstall(slugIn(payload), trimmedText(payload?.baseDir))),
   fennoryOpenSkillReadme: payload => done(openSkillReadme({ ...payload })),
   fennoryOpenSkillPath: payload => done(openSkillFolder({ ...payload })),
   applyPreinstalledUpdatesFromGitHub: refreshPlatformSkillBundle,
-} satisfies Partial<HostService<"skills">>
+} satisfies Partial<HostService<"skills">>)
 
-const slugIn = (payload: { slug: string } | undefined) => textIn(payload?.slug) ?? ""
+const slugIn = (payload: { slug: string } | undefined) => trimmedText(payload?.slug) ?? ""
 
 const done = (work: Promise<void>) => answer(() => work.then(() => ({})))
 

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
 import type { InstalledSkill } from "../../../../common/host/skills.ts"
 import type { SkillRecord } from "../../../../common/skill-record.ts"
+import { isFileName } from "../../../core/is-file-name.ts"
 import { logger } from "../../../core/logger.ts"
 import { isPlainObject } from "../../../core/plain-object.ts"
 import { updateJsonFile } from "../../../gateway/config/json-files.ts"
@@ -24,7 +25,7 @@ export async function listInstalled(): Promise<InstalledSkill[]> {
  * name, else the one that calls itself so.
  */
 export async function uninstall(slug: string, baseDir?: string): Promise<void> {
-  if (!isFolderName(slug)) throw new Error("Skill slug is invalid")
+  if (!slug || !isFileName(slug)) throw new Error("Skill slug is invalid")
   const folder = managedFolder(slug)
   const isThere = !baseDir && existsSync(folder)
   const skills = await listManagedSkills()
@@ -54,8 +55,6 @@ export async function skillKeyOf(slug: string): Promise<string> {
 const folderOf = ({ filePath }: SkillRecord) => basename(dirname(filePath))
 
 export const managedFolder = (name: string) => join(getBrantlixSkillsDir(), name)
-
-export const isFolderName = (name: string) => !["", ".", ".."].includes(name) && !/[/\\]/.test(name)
 
 /** An older marketplace noted there what it had installed. */
 async function removeFromLock(slug: string): Promise<boolean> {

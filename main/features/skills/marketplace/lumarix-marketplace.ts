@@ -1,9 +1,9 @@
 import { basename } from "node:path"
 import type { MarketplaceSkill } from "../../../../common/host/skills.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { trimmedText } from "../../../core/text-of.ts"
 import type { GatewayManager } from "../../../gateway/manager/gateway-manager.ts"
 import * as handedIn from "../../../providers/handed-in.ts"
-import { textIn } from "../marks.ts"
 import { type MarketplaceProvider, noMarketplace } from "./provider.ts"
 
 type Platform = Pick<
@@ -28,7 +28,7 @@ export function createLumarixSkillMarketplace(
     },
 
     async search({ query, limit }) {
-      const wanted = textIn(query)
+      const wanted = trimmedText(query)
       const parameters = new URLSearchParams({
         ...(wanted && { query: wanted }),
         ...(limit && { pageSize: String(Math.min(limit, 100)) }),
@@ -40,14 +40,14 @@ export function createLumarixSkillMarketplace(
     async install({ slug, version }) {
       const wanted = version ? `?${new URLSearchParams({ version })}` : ""
       const detail = await ask(`${encodeURIComponent(slug.trim())}${wanted}`, "Skill detail request")
-      if (!isPlainObject(detail) || !textIn(detail.archiveUrl) || !textIn(detail.sha256)) {
+      if (!isPlainObject(detail) || !trimmedText(detail.archiveUrl) || !trimmedText(detail.sha256)) {
         throw new Error("Skill archive metadata is unavailable")
       }
       const { installSkillArchive } = await import("../archive/install-archive.ts")
       const { baseDir } = await installSkillArchive({ ...detail, provider: "lumarix" })
       const installed = basename(baseDir)
       // Neither undoes the install.
-      const record = new URLSearchParams({ version: textIn(detail.version) ?? "" })
+      const record = new URLSearchParams({ version: trimmedText(detail.version) ?? "" })
       platform
         .requestPlatformApi(`/tessro/skill/${installed}/install-record?${record}`, { method: "POST" })
         .catch(() => {})
@@ -65,7 +65,9 @@ function readOffer(entry: JsonObject): MarketplaceSkill[] {
     name = slug,
     ...texts
   } = Object.fromEntries(
-    Object.entries(entry).flatMap(([field, value]) => (textIn(value) ? [[field, textIn(value)]] : [])),
+    Object.entries(entry).flatMap(([field, value]) =>
+      trimmedText(value) ? [[field, trimmedText(value)]] : [],
+    ),
   )
   return slug && name ? [{ ...texts, slug, name }] : []
 }
@@ -73,6 +75,7 @@ function readOffer(entry: JsonObject): MarketplaceSkill[] {
 /** What the platform's reply holds. */
 function unwrap(reply: unknown, what: string): unknown {
   const { code, msg, data } = isPlainObject(reply) ? reply : {}
-  if (typeof code === "number" && code !== 200) throw new Error(textIn(msg) ?? `${what} failed (${code})`)
+  if (typeof code === "number" && code !== 200)
+    throw new Error(trimmedText(msg) ?? `${what} failed (${code})`)
   return data
 }

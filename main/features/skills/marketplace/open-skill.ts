@@ -2,9 +2,10 @@ import { existsSync } from "node:fs"
 import { join } from "node:path"
 import { shell } from "#shell"
 import type { SkillLocation } from "../../../../common/host/skills.ts"
+import { isFileName } from "../../../core/is-file-name.ts"
+import { trimmedText } from "../../../core/text-of.ts"
 import { listManagedSkills } from "../discovery/local-skills.ts"
-import { textIn } from "../marks.ts"
-import { isFolderName, managedFolder } from "./installed-skills.ts"
+import { managedFolder } from "./installed-skills.ts"
 
 const readmes = ["SKILL.md", "README.md", "skill.md", "readme.md"]
 
@@ -22,7 +23,9 @@ async function open(path: string): Promise<void> {
 
 async function findFolder({ skillKey, slug, baseDir }: SkillLocation): Promise<string> {
   if (typeof baseDir === "string" && existsSync(join(baseDir, "SKILL.md"))) return baseDir
-  const names = [textIn(skillKey), textIn(slug)].filter(name => name !== undefined).filter(isFolderName)
+  const names = [trimmedText(skillKey), trimmedText(slug)]
+    .filter(name => name !== undefined)
+    .filter(isFileName)
   const folder = names.map(managedFolder).find(path => existsSync(path))
   if (folder) return folder
   const wanted = new Set(names.map(name => name.toLowerCase()))

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest"
+import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { uninstall } from "../marketplace/installed-skills.ts"
-import { temporaryHome } from "../testing/temporary-home.ts"
 import { installPreinstalledSkills } from "./preinstalled-skills.ts"
 import { disableUnavailableSearchSkill } from "./search-skill.ts"
 import { trimBundledSkillsAndConfigs } from "./trim-gateway-skills.ts"

@@ -4,8 +4,8 @@ import { dirname, join, resolve } from "node:path"
 import { logger } from "../../../core/logger.ts"
 import { parseJson } from "../../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { trimmedText } from "../../../core/text-of.ts"
 import { getResourcesDir } from "../../../gateway/config/paths.ts"
-import { textIn } from "../marks.ts"
 
 export interface ShippedSkill {
   slug: string
@@ -49,8 +49,8 @@ async function readSkillList(path: string | undefined, failure: string): Promise
 }
 
 function readShippedSkill({ slug, version, autoEnable }: JsonObject): ShippedSkill[] {
-  const name = textIn(slug)
-  return name ? [{ slug: name, version: textIn(version), autoEnable: autoEnable === true }] : []
+  const name = trimmedText(slug)
+  return name ? [{ slug: name, version: trimmedText(version), autoEnable: autoEnable === true }] : []
 }
 
 const firstExisting = (...paths: string[]) => paths.find(path => existsSync(path))

@@ -76,8 +76,9 @@ export class Reloads {
     }
     logger.info(`Sent SIGUSR1 to Gateway for config reload (pid=${pid})`)
     await sleep(timings.reloadSettle)
+    // The next start reads the new configuration.
     const stoppedByUser = status.current.state === "stopped" && !this.#core.autoRecovery
-    if (stoppedByUser) return
+    if (stoppedByUser || this.#restarts.isUnderWay) return
     if (status.current.state !== "running" || !child.pid) {
       return this.#restartInstead(
         "post_signal_unhealthy",

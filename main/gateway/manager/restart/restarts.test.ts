@@ -1,8 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
 import { runningGateway } from "./gateway-double.ts"
+import { Reloads } from "./reloads.ts"
 
 beforeEach(() => void vi.useFakeTimers())
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
 
 it("two at once are one, and one right after it is dropped", async () => {
   const { seen, restarts } = runningGateway()
@@ -94,4 +99,17 @@ it("a restart after that stop has it in turn", async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(seen.starts).toBe(1)
   expect(core.status.current.state).toBe("running")
+})
+
+it("a reload leads to none when a wanted one comes right after it", async () => {
+  vi.stubEnv("HOME", "/no such folder")
+  vi.spyOn(process, "kill").mockReturnValue(true)
+  const { core, seen, restarts, changes } = runningGateway()
+  const reloads = new Reloads(Object.assign(core, { child: { pid: 7 } }), restarts, changes)
+  await reloads.refreshPolicy()
+  reloads.reload()
+  await vi.advanceTimersByTimeAsync(1000)
+  restarts.restart()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(seen.starts).toBe(1)
 })

@@ -92,9 +92,13 @@ export class Restarts {
     return shouldDeferRestart(this.#context)
   }
 
+  get isUnderWay() {
+    return this.#inFlight !== undefined
+  }
+
   /** Also while it loads, and right after a restart: the runs that were cut begin anew by and by. */
   get isSettling() {
-    if (this.#inFlight) return true
+    if (this.isUnderWay) return true
     const { autoRecovery, status } = this.#core
     const isLoading = status.current.state === "running" && !status.current.gatewayReady
     const isSettled = !this.isComingUp && !isLoading && this.#remainingCooldownMs === 0

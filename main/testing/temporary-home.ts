@@ -11,17 +11,17 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, vi } from "vitest"
 
-/** For tests: a home folder of its own for each test of a file. Paths are told from there. */
+/** A home folder of its own for each test of a file. Paths are told from there. */
 export function temporaryHome() {
   let home = ""
   beforeEach(() => {
-    home = realpathSync(mkdtempSync(join(tmpdir(), "skills-")))
-    vi.stubEnv("HOME", home)
-  })
-  afterEach(() => {
+    home = realpathSync(mkdtempSync(join(tmpdir(), "tessro-test-")))
+    // Not after a test: what it has left at work in the background must never see the real home.
     vi.unstubAllEnvs()
-    rmSync(home, { recursive: true, force: true })
+    vi.stubEnv("HOME", home)
+    vi.stubEnv("BRANTLIX_STATE_DIR", "")
   })
+  afterEach(() => rmSync(home, { recursive: true, force: true, maxRetries: 3 }))
   const path = (...parts: string[]) => join(home, ...parts)
   return {
     path,
@@ -29,9 +29,10 @@ export function temporaryHome() {
     read: (name: string) => readFileSync(path(name), "utf8"),
     readJson: (name: string) => JSON.parse(readFileSync(path(name), "utf8")),
     /** Objects are written as JSON. */
-    write(name: string, content: string | object) {
+    write(name: string, content: string | Buffer | object) {
       mkdirSync(dirname(path(name)), { recursive: true })
-      writeFileSync(path(name), typeof content === "string" ? content : JSON.stringify(content))
+      const isRaw = typeof content === "string" || Buffer.isBuffer(content)
+      writeFileSync(path(name), isRaw ? content : JSON.stringify(content))
     },
   }
 }
