@@ -393,6 +393,35 @@ test("a message that could not be sent says so, and doesn't end the reply above 
   expect(shown()).toEqual(["First", "One", "Second", "Third"])
 })
 
+test("why a message could not be sent is told as soon as its chat is open again", async () => {
+  let answer = (_: Error) => {}
+  gateway.methods["chat.send"] = () => new Promise(resolve => (answer = resolve))
+  await Promise.all([
+    chat().sendMessage("Hello"),
+    (async () => {
+      await settled()
+      chat().switchSession(other)
+      answer(new Error("No more room"))
+    })(),
+  ])
+  expect(chat().error).toBeNull()
+  chat().switchSession(key)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(chat()).toMatchObject({ error: "No more room", sending: false })
+  expect(shown()).toEqual(["Hello"])
+})
+
+test("a chat that is being deleted takes no message", async () => {
+  let end = (_: object) => {}
+  host.answers["sessions.delete"] = new Promise(resolve => {
+    end = resolve
+  })
+  const deletion = chat().deleteSession(key)
+  expect(await chat().sendMessage("Wait")).toBe(false)
+  end({ success: true })
+  await deletion
+})
+
 test("files go with their message, and show once", async () => {
   const file = { id: "f", fileName: "a.png", mimeType: "image/png", fileSize: 3, stagedPath: "/staged/a.png" }
   host.answers["media.thumbnails"] = {}

@@ -1,5 +1,6 @@
 import { startedTaskId } from "./image-task-ids.ts"
 import { contentBlocksText, messageFields } from "./message-text/content.ts"
+import { isImageAddress } from "./message-text/media-references.ts"
 import { extractToolCalls } from "./message-text/tool-calls.ts"
 import { isToolResultRole } from "./message-text/visibility.ts"
 import { toMillis } from "./to-millis.ts"
@@ -79,8 +80,5 @@ function holdsPicture(message: ChatMessage): boolean {
   const details = messageFields(message.details)
   return [details, messageFields(details.sourceReply)]
     .flatMap(({ mediaUrl, mediaUrls }) => [mediaUrl, mediaUrls].flat())
-    .some(isImageAddress)
+    .some(address => typeof address === "string" && isImageAddress(address.trim()))
 }
-
-const isImageAddress = (address: unknown) =>
-  typeof address === "string" && /\.(?:png|jpe?g|gif|webp|bmp|avif|svg)(?:[?#].*)?$/is.test(address.trim())

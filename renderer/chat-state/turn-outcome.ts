@@ -1,3 +1,4 @@
+import { contentText } from "../../common/user-turn-text.ts"
 import { contentBlocks } from "./message-text/content.ts"
 import { extractMessageText } from "./message-text/display-text.ts"
 import { extractImages } from "./message-text/images.ts"
@@ -9,7 +10,6 @@ import type { ChatMessage } from "./types.ts"
 /** Which of a turn's messages is the answer, and which belong to it at all. */
 
 type Messages = readonly ChatMessage[]
-type IsTrigger = (message: ChatMessage) => boolean
 
 export const isAssistant = ({ role }: ChatMessage) => normalizeRole(role) === "assistant"
 
@@ -44,51 +44,12 @@ export function hasFinalReplyAfterTools(messages: Messages): boolean {
     )
 }
 
-/** What follows the user's message, up to the next one. */
-export const turnMessages = (messages: Messages, trigger: number, nextTrigger: number): ChatMessage[] =>
-  messages.slice(trigger + 1, nextTrigger < 0 ? undefined : nextTrigger)
-
-/** The same, with the replies that stand before the first of the user's messages. */
-export function turnMessagesWithLeading(
-  messages: Messages,
-  trigger: number,
-  nextTrigger: number,
-  isTrigger: IsTrigger,
-): ChatMessage[] {
-  const before = messages.slice(0, trigger)
-  const leading = before.some(isTrigger) ? [] : before.filter(isAssistant)
-  return [...leading, ...turnMessages(messages, trigger, nextTrigger)]
-}
-
-/** The messages whose steps are drawn as a graph. `nextTriggers` has the next user's message for each of them. */
-export function coveredMessageIndexes(
-  messages: Messages,
-  nextTriggers: readonly number[],
-  isTrigger: IsTrigger,
-): Set<number> {
-  const first = messages.findIndex(isTrigger)
-  const covered = new Set<number>()
-  messages.forEach((message, index) => {
-    if (index < first && isAssistant(message)) covered.add(index)
-    if (!isTrigger(message)) return
-    const next = nextTriggers[index] ?? -1
-    const end = next < 0 ? messages.length : next
-    for (let step = index + 1; step < end; step++) covered.add(step)
-  })
-  return covered
-}
-
 /** A task that the agent gave to another one has ended: where its transcript is. */
 export function parseInternalTaskCompletion(
   message: ChatMessage,
 ): { sessionKey: string; sessionId: string; agentId: string } | undefined {
   const { content } = message
-  const text =
-    typeof content === "string"
-      ? content
-      : contentBlocks(content)
-          .map(({ text }) => (typeof text === "string" ? text : ""))
-          .join("\n")
+  const text = contentText(content)
   if (!text.includes("[Internal task completion event]")) return undefined
   const field = (name: string) => new RegExp(`${name}:[^\\S\\n]*(.*)`).exec(text)?.[1]?.trim()
   const [sessionKey, sessionId] = [field("session_key"), field("session_id")]

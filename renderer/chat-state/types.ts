@@ -190,7 +190,8 @@ export interface ChatHistoryActions {
 export interface ChatTurnActions {
   /**
    * While a reply is under way the message waits below it. `renderedTexts` has what the page shows of the replies so
-   * far, by `_renderKey`: they keep that text, whatever the history says later.
+   * far, by `_renderKey`: they keep that text, whatever the history says later. False when the message wasn't taken,
+   * since its chat is being deleted.
    */
   sendMessage(
     text: string,
@@ -198,7 +199,7 @@ export interface ChatTurnActions {
     targetAgentId?: string | null,
     renderedTexts?: ReadonlyMap<string, string>,
     selectedSkill?: { name: string } | null,
-  ): Promise<void>
+  ): Promise<boolean>
   /** Asks for the rest of a run that has stopped early. */
   continueRun(runId: string): Promise<void>
   abortRun(): Promise<void>

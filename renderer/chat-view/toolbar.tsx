@@ -6,6 +6,7 @@ import { useAgentsStore } from "../core/stores/agents.ts"
 import { useArtifactPanelStore } from "../files/store.ts"
 import { cx } from "../ui/cx.ts"
 import { IconButton } from "../ui/icon-button.tsx"
+import { useCurrentAgent, useCurrentAgentName } from "./current-agent.ts"
 
 export interface ChatToolbarProps {
   questionDirectoryOpen?: boolean
@@ -49,13 +50,11 @@ export function ChatToolbar({
 /** The panel that it opens has no place in a narrow window. */
 function WorkspaceButton() {
   const { t } = useTranslation("chat")
-  const agentId = useChatStore(chat => chat.currentAgentId)
-  const hasWorkspace = useAgentsStore(
-    ({ agents }) => agents.length === 0 || Boolean(agents.find(({ id }) => id === agentId)?.workspace),
-  )
+  const agent = useCurrentAgent()
+  const hasNoAgents = useAgentsStore(({ agents }) => agents.length === 0)
   const isShown = useArtifactPanelStore(panel => panel.open && panel.tab === "browser")
   const { openBrowser, close } = useArtifactPanelStore.getState()
-  if (!hasWorkspace) return null
+  if (!hasNoAgents && !agent?.workspace) return null
   return (
     <IconButton
       icon={PanelRight}
@@ -69,8 +68,7 @@ function WorkspaceButton() {
 
 function AgentLabel() {
   const { t } = useTranslation("chat")
-  const agentId = useChatStore(chat => chat.currentAgentId)
-  const name = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId)?.name)
+  const agent = useCurrentAgentName()
   // Before the names have come, an id in their place would only give way again. The width holds any name.
   const isKnown = useAgentsStore(({ agents, error }) => agents.length > 0 || error !== null)
   return (
@@ -81,7 +79,7 @@ function AgentLabel() {
       )}
     >
       <Bot size={14} aria-hidden className="shrink-0" />
-      <span className="max-w-60 truncate">{t("toolbar.currentAgent", { agent: name || agentId })}</span>
+      <span className="max-w-60 truncate">{t("toolbar.currentAgent", { agent })}</span>
     </span>
   )
 }

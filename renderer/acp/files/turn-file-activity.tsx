@@ -1,6 +1,7 @@
 import { Diff } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
+import { LineCounts } from "../../chat-view/line-counts.tsx"
 import { RowsNearView } from "../../chat-view/rows-near-view.tsx"
 import { fileTypeFields } from "../../files/file-types.ts"
 import { buildWorkspacePreviewFile } from "../../files/open-modes.ts"
@@ -50,12 +51,7 @@ function FileRow({ summary, workspaceRoot }: { summary: TurnFileSummary; workspa
             className={isDeleted ? "mr-1.5" : undefined}
           >
             <Diff size={14} aria-hidden />
-            {added !== null && removed !== null && (
-              <span className="flex gap-1.5 font-mono text-[12px] font-normal">
-                <span className="text-ok">+{added}</span>
-                <span className="text-danger">-{removed}</span>
-              </span>
-            )}
+            {added !== null && removed !== null && <LineCounts added={added} removed={removed} />}
           </Button>
         }
       >

@@ -1,11 +1,10 @@
 import { type Ref, type RefObject, useMemo } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
+import { useCurrentAgentName } from "../../chat-view/current-agent.ts"
 import { findAdmission, findRun } from "../../chat-view/runs.ts"
 import type { RowsHandle } from "../../chat-view/transcript/scrolled-rows.tsx"
-import { useAgentsStore } from "../../core/stores/agents.ts"
-import { buildPreviewFile } from "../../files/open-modes.ts"
-import { useArtifactPanelStore } from "../../files/store.ts"
+import { showFile } from "../../files/show-file.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { AcpTranscript } from "../transcript/transcript.tsx"
 import { realPath } from "./real-paths.ts"
@@ -26,14 +25,19 @@ export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
   const { timeline, turnTimingsByUserMessageId, promptDeliveries, recovery } = useAcpSessionStore()
   const runs = useChatStore(chat => chat.runtimeRuns)
   const admissions = useChatStore(chat => chat.admissions)
-  const agentId = useChatStore(chat => chat.currentAgentId)
-  const agentLabel = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId)?.name || agentId)
+  const agentLabel = useCurrentAgentName()
   const run = useMemo(() => findRun(runs, sessionKey, recovery?.runId), [runs, sessionKey, recovery?.runId])
   const admission = useMemo(() => findAdmission(admissions, sessionKey), [admissions, sessionKey])
   const fileActivity = useFileActivity(page)
   const workspaceRoot = workspaceStatus === "available" ? realPath(workspacePath) : undefined
   const actions = useMemo(
-    () => ({ agentLabel, workspaceRoot, onRetryPrompt: retryPrompt, onPermissionSelect, onOpenEvidence }),
+    () => ({
+      agentLabel,
+      workspaceRoot,
+      onRetryPrompt: retryPrompt,
+      onPermissionSelect,
+      onOpenEvidence: showFile,
+    }),
     [agentLabel, workspaceRoot],
   )
   return (
@@ -50,8 +54,6 @@ export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
     />
   )
 }
-
-const onOpenEvidence = (path: string) => useArtifactPanelStore.getState().openPreview(buildPreviewFile(path))
 
 /** The pressed button goes away, and the cursor would be lost with it. */
 function onPermissionSelect(requestId: string, optionId: string): void {

@@ -1,5 +1,5 @@
 import { usePagePlace } from "../../chat-view/page/use-page-place.ts"
-import { isGatewayInactive, isGatewayReady } from "../../core/gateway-state.ts"
+import { hasNoGateway, isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { useSessionLoading } from "./use-session-loading.ts"
@@ -16,9 +16,7 @@ export function useChatPage() {
   const place = usePagePlace()
   const { sessionKey, session, workspacePath } = place
   const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
-  const hasNoGateway = useGatewayStore(
-    ({ isInitialized, status }) => isInitialized && isGatewayInactive(status),
-  )
+  const isWithoutGateway = useGatewayStore(hasNoGateway)
   const executionCwd = useAcpSessionStore(acp =>
     acp.activeSessionKey === sessionKey && acp.cwd ? acp.cwd : workspacePath,
   )
@@ -39,7 +37,7 @@ export function useChatPage() {
   const isOpen = useAcpSessionStore(({ activeSessionKey }) => activeSessionKey === sessionKey)
 
   let phase: ChatPhase = isLocal || isOpen ? "empty" : "failed"
-  if (hasNoGateway) phase = "no-gateway"
+  if (isWithoutGateway) phase = "no-gateway"
   else if (isLoading) phase = "loading"
   // What was written while the chat loads is there at once.
   if (!isToCome && isInStore && hasItems) phase = "shown"

@@ -1,26 +1,16 @@
 import { createContext, useContext, useEffect, useState } from "react"
-import { create } from "zustand"
+import { useOpenWish } from "../../chat-view/open-wishes.ts"
 import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
 
-/**
- * What is open or folded in the transcripts, by id. Rows leave the page when they are scrolled away, so none of it
- * can live in them.
- */
+/** What is open or folded in the transcript. */
 
 export const foldDelayMs = 1000
-
-/** Whether the user wants it open. Without a wish, things fold by themselves. */
-export const openWishes = create<Record<string, boolean>>()(() => ({}))
 
 /** The chat that is drawn: two chats may use the same ids. */
 export const FoldScope = createContext("")
 export const foldId = (scope: string, id: string) => `${scope} ${id}`
 
-export function useOpenWish(id: string) {
-  const key = foldId(useContext(FoldScope), id)
-  const wish = openWishes(state => state[key])
-  return [wish, (open: boolean) => openWishes.setState({ [key]: open })] as const
-}
+export const useFoldWish = (id: string) => useOpenWish(foldId(useContext(FoldScope), id))
 
 /** When a tool call was first seen finished. */
 const finishedAt = new Map<string, number>()

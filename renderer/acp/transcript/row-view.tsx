@@ -1,9 +1,10 @@
 import { memo } from "react"
 import { AgentMark } from "../../chat-view/transcript/agent-mark.tsx"
+import { isSameRow } from "../../chat-view/transcript/is-same-row.ts"
 import { RowFrame } from "../../chat-view/transcript/row-frame.tsx"
 import { RowContentView } from "./row-content.tsx"
 import type { TranscriptRow } from "./rows.ts"
-import { hasHead } from "./turn-head.tsx"
+import { hasGraph } from "./turn-head.tsx"
 
 function spaceAbove(row: TranscriptRow): string {
   switch (row.kind) {
@@ -12,7 +13,7 @@ function spaceAbove(row: TranscriptRow): string {
     case "prompt-attachments":
       return "pt-1.5"
     case "turn-head":
-      return hasHead(row) ? "pt-[20px]" : "pt-[8px]"
+      return hasGraph(row) ? "pt-[20px]" : "pt-[8px]"
     case "answer":
       return row.isContinued ? "" : "pt-[12px]"
     case "tool-group":
@@ -44,36 +45,9 @@ export const TranscriptRowView = memo(({ row }: { row: TranscriptRow }) => {
       <RowContentView row={row} />
     </RowFrame>
   )
-}, haveSameContent)
+}, isSameRow)
 
 function itemIdOf(row: TranscriptRow): string | undefined {
   if ("item" in row) return row.item.id
   return row.kind === "answer" ? row.itemId : undefined
 }
-
-/** Rows are made anew with each change; most say what they said before. */
-function haveSameContent({ row: before }: { row: TranscriptRow }, { row }: { row: TranscriptRow }): boolean {
-  const keys = Object.keys(row) as (keyof TranscriptRow)[]
-  return (
-    keys.length === Object.keys(before).length &&
-    keys.every(
-      key => isSame(row[key], before[key]) || (key === ("part" as string) && isSameText(before, row)),
-    )
-  )
-}
-
-/** Lists are made anew as well. */
-const isSame = (one: unknown, other: unknown) =>
-  one === other ||
-  (Array.isArray(one) &&
-    Array.isArray(other) &&
-    one.length === other.length &&
-    one.every((entry, index) => entry === other[index]))
-
-/** The pieces of a long text. */
-const isSameText = (before: TranscriptRow, row: TranscriptRow) =>
-  before.kind === "answer" &&
-  row.kind === "answer" &&
-  before.part.kind === "markdown" &&
-  row.part.kind === "markdown" &&
-  before.part.text === row.part.text

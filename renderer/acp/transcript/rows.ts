@@ -93,11 +93,11 @@ export interface RowSources {
 
 export function buildRows({ admission, ...sources }: RowSources): TranscriptRow[] {
   const { groups } = sources
-  // Before its answer begins, a new question doesn't concern the answer above it.
+  // A run has its question's id: what became of one without an answer isn't told at the answer before it.
   const concerned =
     admission && isPassingAdmission(admission)
       ? groups.at(-1)
-      : groups.findLast(({ kind }) => kind === "assistant-turn")
+      : groups.find(group => group.kind === "assistant-turn" && group.userMessageId === admission?.runId)
   return groups.flatMap((group, index) => {
     const next = groups[index + 1]
     const answeredId = next?.kind === "assistant-turn" ? next.userMessageId : undefined

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
 import { cx } from "../../ui/cx.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
-import { isFinished, useIsFresh, useOpenWish } from "./folds.ts"
+import { isFinished, useFoldWish, useIsFresh } from "./folds.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { ToolStatus } from "./tool-status.tsx"
 
@@ -21,7 +21,7 @@ interface ToolCardProps {
 /** What a tool was called for, how that went, and what came out of it. */
 export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) => {
   const { t } = useTranslation("chat")
-  const [wish, setOpen] = useOpenWish(item.id)
+  const [wish, setOpen] = useFoldWish(item.id)
   const isFresh = useIsFresh(item)
   const canOpen = hasDetails(item)
   const isOpen = canOpen && (wish ?? (!isFinished(item) || isFresh))

@@ -56,3 +56,22 @@ test("a reply that was cut says so at its end, in place of how long it took", ()
   ])
   expect(shown.at(-1)).toContain(cut)
 })
+
+test("what became of a prompt stands at its own answer alone", () => {
+  const turns = [{ question: "One", reply: [{ text: "Answer" }] }]
+  const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
+  const [id] = groups.flatMap(group => (group.kind === "assistant-turn" ? (group.userMessageId ?? []) : []))
+  const hasStatus = (runId: string) => {
+    const times = { sequence: 1, acceptedAt: 0, updatedAt: 0 }
+    const admission = {
+      idempotencyKey: "a",
+      runId,
+      sessionKey: "agent:main:a",
+      state: "failed",
+      ...times,
+    } as const
+    const rows = buildRows({ groups, timings: {}, deliveries: {}, isGroupFolded: () => false, admission })
+    return rows.some(row => row.kind === "turn-head" && row.admission !== undefined)
+  }
+  expect([hasStatus(id!), hasStatus("a later one")]).toEqual([true, false])
+})

@@ -1,7 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from "react"
+import { openWishes } from "../../chat-view/open-wishes.ts"
 import type { ToolCallGroup } from "../timeline/tool-groups.ts"
 import type { AcpToolCallItem } from "../timeline/types.ts"
-import { foldDelayMs, foldId, openWishes } from "./folds.ts"
+import { foldDelayMs, foldId } from "./folds.ts"
 
 interface WaitingFold {
   items: readonly AcpToolCallItem[]

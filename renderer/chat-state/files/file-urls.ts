@@ -1,3 +1,4 @@
+import { parseJson } from "../message-text/parse-json.ts"
 import { extractMarkdownImageUrls } from "./markdown-images.ts"
 import { mimeTypeForUrl } from "./mime-types.ts"
 import { extractFileUrls, trimTrailingPunctuation } from "./path-scanners.ts"
@@ -52,11 +53,4 @@ function textsWithin(value: unknown): string[] {
   return isObject(value) ? Object.values(value).flatMap(textsWithin) : []
 }
 
-function parsed(text: string): unknown {
-  if (!/^\s*[{[]/.test(text)) return undefined
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
+const parsed = (text: string): unknown => (/^\s*[{[]/.test(text) ? parseJson(text) : undefined)

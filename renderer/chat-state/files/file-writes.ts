@@ -37,7 +37,7 @@ export function collectFileWriteCalls(
 export const findFileWriteCall = (message: ChatMessage, toolCallId: string): FileWriteCall | undefined =>
   collectFileWriteCalls(message).get(toolCallId)
 
-export const isAbsoluteFilePath = (path: string): boolean => /^(?:~?\/|~\\|\\\\|[a-z]:[\\/])/i.test(path)
+const isAbsoluteFilePath = (path: string): boolean => /^(?:~?\/|~\\|\\\\|[a-z]:[\\/])/i.test(path)
 
 /** Tools name files as they lie in the workspace. */
 export function resolveToolFilePath(path: string, workspacePath = ""): string {

@@ -1,7 +1,5 @@
-import { contentBlocks, messageFields } from "../message-text/content.ts"
+import { contentBlocks, filledText, messageFields } from "../message-text/content.ts"
 import type { AttachedFile, ContentBlock } from "../types.ts"
-
-const textOf = (value: unknown) => (typeof value === "string" && value ? value : undefined)
 
 /** The pictures within a message, those of its tool results included. */
 export const imageBlocksToAttachments = (content: unknown): AttachedFile[] =>
@@ -15,11 +13,11 @@ export const imageBlocksToAttachments = (content: unknown): AttachedFile[] =>
 function imageOf(block: ContentBlock): AttachedFile | undefined {
   if (block.source) {
     const source = messageFields(block.source)
-    const [type, data, url] = [source.media_type, source.data, source.url].map(textOf)
+    const [type, data, url] = [source.media_type, source.data, source.url].map(filledText)
     if (source.type === "url" && url) return picture(type, url)
     return source.type === "base64" && data ? picture(type, dataUrl(type, data)) : undefined
   }
-  const [type, data, url, alt] = [block.mimeType, block.data, block.url, block.alt].map(textOf)
+  const [type, data, url, alt] = [block.mimeType, block.data, block.url, block.alt].map(filledText)
   if (data) return picture(type, dataUrl(type, data))
   return url
     ? { ...picture(type, null), fileName: alt ?? "image", gatewayUrl: url, source: "gateway-media" }

@@ -1,3 +1,4 @@
+import { contentText } from "../../../common/user-turn-text.ts"
 import type { ChatMessage, ContentBlock } from "../types.ts"
 
 /** The page writes the choice of a skill into a block of its own behind the prompt. */
@@ -6,12 +7,7 @@ const routing = /\[TESSRO_INTERNAL_SKILL_ROUTING\]([\s\S]*?)\[\/TESSRO_INTERNAL_
 export function detectSelectedSkill(
   content: string | ContentBlock[] | undefined,
 ): { name: string } | undefined {
-  const text =
-    typeof content === "string"
-      ? content
-      : (content ?? [])
-          .flatMap(block => (block?.type === "text" ? [String(block.text ?? "")] : []))
-          .join("\n")
+  const text = contentText(content)
   const block = routing.exec(text)
   const context = block?.[1]?.trim() ?? ""
   if (!block || !/^Selection mode:\s*explicit\s*$/im.test(context)) return undefined

@@ -48,16 +48,15 @@ export const hasVisibleContent = (message: ChatMessage): boolean =>
 export const isPlainReply = (message: ChatMessage): boolean =>
   message.role === "assistant" && !isToolUseMessage(message) && hasVisibleContent(message)
 
-export function isHiddenChatMessage(message: ChatMessage): boolean {
-  if (isHiddenMessage(message)) return true
-  const { role, model, idempotencyKey } = message
-  const isMediaCopy =
-    role === "assistant" &&
-    model === "gateway-injected" &&
-    typeof idempotencyKey === "string" &&
-    idempotencyKey.endsWith(":assistant-media")
-  return isMediaCopy && !contentBlocks(message.content).some(({ type, url }) => type === "image" && url)
-}
+/** By this one the gateway adds the pictures and films of a reply. */
+export const isAddedMedia = ({ role, model, idempotencyKey }: ChatMessage): boolean =>
+  role === "assistant" &&
+  model === "gateway-injected" &&
+  String(idempotencyKey ?? "").endsWith(":assistant-media")
+
+export const isHiddenChatMessage = (message: ChatMessage): boolean =>
+  isHiddenMessage(message) ||
+  (isAddedMedia(message) && !contentBlocks(message.content).some(({ type, url }) => type === "image" && url))
 
 export const hasAssistantProgress = (messages: readonly ChatMessage[]): boolean =>
   messages.some(

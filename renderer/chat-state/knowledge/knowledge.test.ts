@@ -29,7 +29,8 @@ function keep(notes: Record<string, string>) {
   })
   host.always("knowledge", "read", ({ relPath }) => {
     const content = notes[relPath]!
-    return { ...vault, relPath, absPath: `/vault/${relPath}`, content, size: content.length, mtime: 0 }
+    const absPath = `/vault/${relPath}`
+    return { ...vault, relPath, absPath, content, readOnly: false, size: content.length, mtime: 0 }
   })
   return searches
 }

@@ -13,7 +13,7 @@ const namedFolder = new RegExp(
   "iu",
 )
 
-export type SaveOutcome =
+type SaveOutcome =
   { saved: true; message: string; relPath: string; absPath: string } | { saved: false; message: string }
 
 /** Makes a note of a message that asks for it, with its files. `message` is what the agent gets to read. */
@@ -53,7 +53,7 @@ const withResult = (prompt: string, result: string) =>
     "[/TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT]",
   ].join("\n")
 
-export function knowledgeNoteTitle(text: string): string {
+function knowledgeNoteTitle(text: string): string {
   const [first = ""] = text
     .split("\n")
     .map(line => line.trim())
@@ -61,7 +61,7 @@ export function knowledgeNoteTitle(text: string): string {
   return first.replace(/^#+\s*/, "").slice(0, 48) || "knowledge-note"
 }
 
-export function explicitKnowledgeCategory(prompt: string): string | null {
+function explicitKnowledgeCategory(prompt: string): string | null {
   const folder = namedFolder.exec(prompt)?.[1]
   return folder ? knowledgeCategoryPath(folder) : null
 }

@@ -30,10 +30,10 @@ export const normalizeKnowledgeTerm = (text: string): string =>
     .replace(/\.md$/, "")
     .replace(/[^\p{L}\p{N}_-]/gu, "")
 
-export const knowledgeQueryText = (text: string): string =>
+const knowledgeQueryText = (text: string): string =>
   singleBlanks(vaultWords.reduce((rest, word) => rest.replace(word, " "), text))
 
-export const cleanKnowledgeQuery = (text: string): string =>
+const cleanKnowledgeQuery = (text: string): string =>
   singleBlanks(knowledgeQueryText(text).replace(fillerWords, " "))
 
 export function isWeakKnowledgeTerm(term: string): boolean {
@@ -47,7 +47,7 @@ export function extractKnowledgeTerms(text: string): string[] {
 }
 
 /** Each term, then its words, then pieces of the Chinese ones. */
-export const expandKnowledgeTerms = (terms: string[]): string[] =>
+const expandKnowledgeTerms = (terms: string[]): string[] =>
   terms.flatMap(term => {
     const all = cleanKnowledgeQuery(term)
       .split(" ")

@@ -8,6 +8,10 @@ export type MessageFields = Record<string, unknown>
 export const messageFields = (message: unknown): MessageFields =>
   typeof message === "object" && message !== null ? (message as MessageFields) : {}
 
+/** Undefined for an empty text too. */
+export const filledText = (value: unknown): string | undefined =>
+  typeof value === "string" && value ? value : undefined
+
 export const contentBlocks = (content: unknown): ContentBlock[] =>
   Array.isArray(content) ? content.filter(block => typeof block === "object" && block !== null) : []
 

@@ -1,10 +1,8 @@
-import { contentBlocks, type MessageFields, messageFields } from "./content.ts"
+import { contentBlocks, filledText, type MessageFields, messageFields } from "./content.ts"
 import { isLocalMediaUrl } from "./media-references.ts"
 
 /** `data` is base64 without a prefix. */
 export type ExtractedImage = { mimeType: string } & ({ data: string } | { url: string })
-
-const asText = (value: unknown) => (typeof value === "string" && value ? value : undefined)
 
 /** The pictures that a message carries, or that a web address leads to. */
 export function extractImages(message: unknown): ExtractedImage[] {
@@ -12,13 +10,13 @@ export function extractImages(message: unknown): ExtractedImage[] {
     .filter(({ type }) => type === "image")
     .flatMap(block => {
       if (block.source) return sourceImage(messageFields(block.source))
-      const data = asText(block.data)
-      return data ? { mimeType: asText(block.mimeType) ?? "image/jpeg", data } : []
+      const data = filledText(block.data)
+      return data ? { mimeType: filledText(block.mimeType) ?? "image/jpeg", data } : []
     })
 }
 
 function sourceImage(source: MessageFields): ExtractedImage | [] {
-  const [mimeType, data, url] = [source.media_type, source.data, source.url].map(asText)
+  const [mimeType, data, url] = [source.media_type, source.data, source.url].map(filledText)
   if (source.type === "base64" && mimeType && data) return { mimeType, data }
   if (source.type === "url" && url && !isLocalMediaUrl(url))
     return { mimeType: mimeType ?? "image/jpeg", url }

@@ -7,6 +7,7 @@ import { stripLeadingStepTexts } from "./leading-steps.ts"
 import { isLocalMediaUrl, stripMediaReferences } from "./media-references.ts"
 import { formatMessageTime } from "./time-label.ts"
 import { extractToolCalls } from "./tool-calls.ts"
+import { typedPrompt } from "./typed-prompt.ts"
 import { cleanUserMessageText } from "./user-text.ts"
 import { isHiddenHistoryMessage, isHiddenMessage } from "./visibility.ts"
 
@@ -61,6 +62,21 @@ test.each([
   ["a chosen skill", "/skill review Look at this", "Look at this"],
 ])("of %s the user sees what they wrote", (_what, text, shown) => {
   expect(cleanUserMessageText(text)).toBe(shown)
+})
+
+test.each([
+  [
+    "[TESSRO_INTERNAL_KNOWLEDGE_CONTEXT]\nnotes\n[/TESSRO_INTERNAL_KNOWLEDGE_CONTEXT]\n\nUser request:\nWhy?",
+    "Why?",
+  ],
+  ["[TESSRO_INTERNAL_KNOWLEDGE_CONTEXT] The user invoked", ""],
+  [
+    "Keep it\n\n[TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT]\nfailed\n[/TESSRO_INTERNAL_KNOWLEDGE_SAVE_RESULT]",
+    "Keep it",
+  ],
+  ["User request: /skill x y", "User request: /skill x y"],
+])("what the page has added to a prompt is taken off again, and nothing else: %j", (sent, typed) => {
+  expect(typedPrompt(sent)).toBe(typed)
 })
 
 test("long runs of blanks take no time to speak of", () => {

@@ -1,4 +1,5 @@
 import { contentBlocks, messageFields } from "./content.ts"
+import { parseJson } from "./parse-json.ts"
 
 export interface ExtractedToolCall {
   /** Empty when the message names none. */
@@ -31,16 +32,12 @@ export function extractToolCalls(message: unknown): ExtractedToolCall[] {
     const entry = messageFields(item)
     const { name, arguments: args, input } = entry.function ? messageFields(entry.function) : entry
     if (typeof name !== "string" || !name) return []
-    return { id: textOf(entry.id), name, input: typeof args === "string" ? parsed(args) : (args ?? input) }
+    return {
+      id: textOf(entry.id),
+      name,
+      input: typeof args === "string" ? (parseJson(args) ?? args) : (args ?? input),
+    }
   })
 }
 
 const textOf = (value: unknown) => (typeof value === "string" ? value : "")
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return json
-  }
-}

@@ -1,14 +1,14 @@
 import { detectSelectedSkill } from "../history/selected-skill.ts"
 
-/** In the gateway's titles the block has no end. */
-const routingBlock =
-  /\[TESSRO_INTERNAL_SKILL_ROUTING\](?:[\s\S]*?\[\/TESSRO_INTERNAL_SKILL_ROUTING\]|[\s\S]*)/
+/** In the gateway's titles a block may have no end. */
+const internalBlocks = /\[(TESSRO_INTERNAL_\w*)(?:\][\s\S]*?\[\/\1\]|[\s\S]*)/g
 
-/** What the user typed of a prompt that was sent with a skill. All other prompts are as they were typed. */
+/** What the user typed of a prompt that was sent with notes or a skill. All others are as they were typed. */
 export function typedPrompt(sent: string): string {
-  const text = sent.replace(routingBlock, "")
+  const text = sent.replace(internalBlocks, "")
   if (text === sent) return sent
-  const typed = text.replace(/^\/skill \S+ /, "").trimEnd()
-  const name = /^\/skill (\S+)/.exec(sent)?.[1] ?? detectSelectedSkill(sent)?.name
+  const request = text.replace(/^\s*User request:\s*/, "")
+  const typed = request.replace(/^\/skill \S+ /, "").trimEnd()
+  const name = /^\/skill (\S+)/.exec(request)?.[1] ?? detectSelectedSkill(sent)?.name
   return typed || (name ? `/${name}` : "")
 }

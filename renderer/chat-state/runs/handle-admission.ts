@@ -3,8 +3,8 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { reloadHistory } from "../history/load-history.ts"
 import { isSessionRemoved } from "../sessions/memory.ts"
 import { getChat } from "../state.ts"
+import { changeTurn } from "../turn/change-turn.ts"
 import { stoppedRuns } from "../turn/ended-runs.ts"
-import { changeTurn } from "../turn/session-turn.ts"
 import { beginTurn, endTurn, type SessionTurn } from "../turn/transitions.ts"
 import {
   type Admissions,

@@ -10,13 +10,13 @@ import {
 import type { ChatSessionSummary } from "../types.ts"
 
 const metadata = [/^```json\n[\s\S]*?```\s*/i, /^\{[\s\S]*?\}\s*/]
-/** A preview may end before the block does. */
-const openInternalBlock = /\[(?:TESSRO_INTERNAL_|media attached:)[\s\S]*$/
+/** A preview may end before the mark does. */
+const openFileMark = /\[media attached:[\s\S]*$/
 
 export function cleanTitleText(text: string): string {
   const patterns = [...senderHeaders, ...metadata, ...fileMarkers, ...conversationHeaders]
   return stripInternalBlocks(withoutPatterns(typedPrompt(text), patterns).trim())
-    .replace(openInternalBlock, "")
+    .replace(openFileMark, "")
     .trim()
 }
 

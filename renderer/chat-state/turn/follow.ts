@@ -1,12 +1,13 @@
 import i18next from "i18next"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { loadHistory, ownsMessages } from "../history/load-history.ts"
-import { hasAssistantProgress } from "../history/turn-predicates.ts"
+import { hasAssistantProgress, hasVisibleContent } from "../history/turn-predicates.ts"
+import { extractThinkingText } from "../message-text/content.ts"
+import { hasToolCalls } from "../message-text/tool-calls.ts"
 import { refreshAdmissions } from "../runs/handle-admission.ts"
 import { chatStore, getChat, setChat } from "../state.ts"
-import type { ChatState } from "../types.ts"
+import type { ChatState, RunState } from "../types.ts"
 import { msSinceProgress, noteProgress } from "./progress.ts"
-import { hasStreamingContent } from "./streaming.ts"
 import { messagesOfRun } from "./turn-messages.ts"
 
 /**
@@ -26,7 +27,7 @@ const noResponseMs = 120_000
 const staleProgressMs = 130_000
 
 let followed: string | null = null
-const timers = new Map<Work, ReturnType<typeof setTimeout>>()
+let stopFollowing = () => {}
 
 export const followTurns = () => chatStore.subscribe(follow)
 
@@ -34,26 +35,44 @@ function follow({ sending, activeRunId, currentSessionKey }: ChatState): void {
   const turn = sending && ownsMessages() ? `${currentSessionKey}|${activeRunId}` : null
   if (turn === followed) return
   followed = turn
-  for (const timer of timers.values()) clearTimeout(timer)
+  stopFollowing()
   if (!turn) return
   noteProgress()
-  repeat(turn, { first: firstLoadMs, next: nextLoadMs }, loadWhileQuiet)
-  repeat(turn, { first: firstCheckMs, next: nextCheckMs }, checkProgress)
+  const stopLoading = repeat(loadWhileQuiet, { first: firstLoadMs, next: nextLoadMs })
+  const stopChecking = repeat(checkProgress, { first: firstCheckMs, next: nextCheckMs })
+  stopFollowing = () => {
+    stopLoading()
+    stopChecking()
+  }
 }
 
-type Work = () => Promise<unknown> | undefined
-
-function repeat(turn: string, pauses: { first: number; next: number }, work: Work): void {
+/** Answers how to end it. */
+function repeat(
+  work: () => Promise<unknown> | undefined,
+  pauses: { first: number; next: number },
+): () => void {
+  let isOver = false
   const run = async () => {
     try {
       await work()
     } catch (error) {
       console.warn("A turn could not be followed:", error)
     }
-    if (turn === followed) timers.set(work, setTimeout(run, pauses.next))
+    if (!isOver) timer = setTimeout(run, pauses.next)
   }
-  timers.set(work, setTimeout(run, pauses.first))
+  let timer = setTimeout(run, pauses.first)
+  return () => {
+    isOver = true
+    clearTimeout(timer)
+  }
 }
+
+/** Whether the reply in progress has something to show yet. */
+const hasStreamingContent = ({ streamingMessage: message, streamingText, streamingTools }: RunState) =>
+  streamingText.trim() !== "" ||
+  streamingTools.length > 0 ||
+  (message !== null &&
+    (hasVisibleContent(message) || hasToolCalls(message) || extractThinkingText(message) !== null))
 
 function loadWhileQuiet() {
   const isStreaming = hasStreamingContent(getChat()) && msSinceProgress() < nextLoadMs

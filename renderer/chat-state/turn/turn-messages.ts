@@ -26,7 +26,8 @@ export function firstWaitingIndex({
   return question ? endOfTurn(messages, messages.indexOf(question) + 1) : messages.length
 }
 
-function endOfTurn(messages: readonly ChatMessage[], first: number): number {
+/** Where the next turn begins, looking from `first` on. */
+export function endOfTurn(messages: readonly ChatMessage[], first: number): number {
   const next = messages.findIndex((message, index) => index >= first && isUserBoundary(message))
   return next < 0 ? messages.length : next
 }

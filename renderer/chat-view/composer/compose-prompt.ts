@@ -13,7 +13,7 @@ export interface ComposedPrompt {
 }
 
 /** Not to be sent before the user has said so: the request seems to have nothing to do with the skill. */
-export interface DoubtfulPrompt {
+interface DoubtfulPrompt {
   doubtful: QuickAccessSkill
 }
 

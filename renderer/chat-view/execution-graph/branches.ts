@@ -1,3 +1,4 @@
+import { toolArguments } from "../../chat-state/files/tool-arguments.ts"
 import { type ExecutionStep, topStep } from "./steps.ts"
 
 const agentNames = /\b(?:coder|reviewer|project-manager|manager|planner|researcher|worker|subagent)\b/i
@@ -41,16 +42,7 @@ export function groupStepBranches(steps: readonly ExecutionStep[]): ExecutionSte
 }
 
 function branchName(detail = ""): string {
-  const { agentId, message } = parseObject(detail)
+  const { agentId, message } = toolArguments(detail)
   if (typeof agentId === "string" && agentId.trim()) return agentId.trim()
   return agentNames.exec(typeof message === "string" ? message : detail)?.[0] ?? "subagent"
-}
-
-function parseObject(text: string): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(text)
-    return value && typeof value === "object" ? (value as Record<string, unknown>) : {}
-  } catch {
-    return {}
-  }
 }

@@ -21,7 +21,8 @@ function statusKind(run: Run) {
   return taskPhase === "continuing" ? "continuing" : undefined
 }
 
-export const hasRunStatus = (run: Run): boolean => statusKind(run) !== undefined
+/** Whether that is worth a graph without steps. That a run was cancelled, the page tells elsewhere too. */
+export const hasRunStatus = (run: Run): boolean => ![undefined, "cancelled"].includes(statusKind(run))
 
 const tones = { blocked: "danger", verificationFailed: "danger", completedWithEvidence: "ok" } as const
 

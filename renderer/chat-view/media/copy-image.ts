@@ -1,7 +1,7 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import { asPng } from "./as-png.ts"
 
-interface ImageToCopy {
+export interface ImageToCopy {
   base64?: string
   /** Used when it is a "data:" address. */
   preview?: string | null

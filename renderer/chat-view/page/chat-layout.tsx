@@ -1,46 +1,63 @@
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from "react"
+import { type ReactNode, type Ref, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react"
+import type { ChatSessionSummary } from "../../chat-state/types.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
+import type { RowsHandle } from "../transcript/scrolled-rows.tsx"
+import { ChatHeader } from "./chat-header.tsx"
+import type { useStickToBottom } from "./use-stick-to-bottom.ts"
 
 interface ChatLayoutProps {
   runtime: string
   sessionKey: string
-  header: ReactNode
-  view: ReactNode
-  /** Beside the view, or below it where there is too little room. */
-  directory: ReactNode
+  session: ChatSessionSummary | undefined
+  scroll: ReturnType<typeof useStickToBottom>
+  view: (transcript: Ref<RowsHandle>) => ReactNode
+  questionCount: number
+  /** The list of questions, while it is open: beside the view, or below it where there is too little room. */
+  directory: (goToRow: (key: string) => void) => ReactNode
   /** The message field, and what has its place above it. */
   composer: ReactNode
-  /** Gets the element whose width it shares. */
-  panel: (containerRef: RefObject<HTMLElement | null>) => ReactNode
+  /** The files of the chat, while the user wants to see them. Gets the element whose width it shares. */
+  panel: (container: RefObject<HTMLElement | null>) => ReactNode
 }
 
-/** Where everything stands on a chat page. */
-export function ChatLayout({
-  runtime,
-  sessionKey,
-  header,
-  view,
-  directory,
-  composer,
-  panel,
-}: ChatLayoutProps) {
+/** What a chat page consists of, and where everything stands. */
+export function ChatLayout(props: ChatLayoutProps) {
+  const { runtime, sessionKey, session, scroll, view, questionCount, directory, composer, panel } = props
   const whole = useRef<HTMLDivElement>(null)
+  const transcript = useRef<RowsHandle>(null)
   useEffect(() => void useAgentsStore.getState().fetchAgents(), [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what it showed belongs to the chat before.
   useLayoutEffect(() => useArtifactPanelStore.getState().close(), [sessionKey])
+
+  const [directoryKey, setDirectoryKey] = useState<string | null>(null)
+  const isDirectoryOpen = directoryKey === sessionKey && questionCount > 1
+  const goToRow = (key: string) => {
+    scroll.leaveBottom()
+    transcript.current?.scrollToRow(key)
+  }
   return (
     <div ref={whole} data-testid="chat-page" data-chat-runtime={runtime} className="flex h-full">
       <div className="@container flex min-w-0 flex-1 flex-col">
-        {header}
+        <ChatHeader
+          sessionKey={sessionKey}
+          session={session}
+          questionCount={questionCount}
+          isDirectoryOpen={isDirectoryOpen}
+          onToggleDirectory={() => setDirectoryKey(directoryKey === sessionKey ? null : sessionKey)}
+        />
         <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)] grid-rows-[minmax(0,1fr)_auto_auto] @min-[700px]:grid-cols-[minmax(0,1fr)_auto] @min-[700px]:grid-rows-[minmax(0,1fr)_auto]">
-          {view}
-          {directory}
+          {view(transcript)}
+          {isDirectoryOpen && directory(goToRow)}
           <div className="col-start-1 mx-auto w-full max-w-[calc(42rem+3rem)] px-6 pb-2">{composer}</div>
         </div>
       </div>
-      {panel(whole)}
+      <WhilePanelIsOpen>{() => panel(whole)}</WhilePanelIsOpen>
     </div>
   )
 }
+
+/** On its own, so that the conversation isn't drawn anew with it. */
+const WhilePanelIsOpen = ({ children }: { children: () => ReactNode }) =>
+  useArtifactPanelStore(panel => panel.open) && children()

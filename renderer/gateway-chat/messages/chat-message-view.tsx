@@ -1,16 +1,16 @@
 import { Sparkles } from "lucide-react"
 import { memo, useMemo } from "react"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
-import { formatMessageTime } from "../../chat-state/message-text/time-label.ts"
 import { extractToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { isToolResultRole } from "../../chat-state/message-text/visibility.ts"
 import type { AttachedFile, ChatMessage, StreamingToolRecord } from "../../chat-state/types.ts"
+import { CopyButton } from "../../chat-view/transcript/copy-button.tsx"
 import { UserBubble } from "../../chat-view/transcript/user-bubble.tsx"
 import { AssistantMarkdown } from "./assistant-markdown.tsx"
 import { contentImagesOf, imageToCopy } from "./content-images.ts"
-import { MessageCopyBar } from "./copy-bar.tsx"
 import { isSamePath } from "./files-elsewhere.ts"
 import { MessageFiles } from "./message-files.tsx"
+import { MessageTime } from "./message-time.tsx"
 import { filesOf, isUserVisible } from "./shown-files.ts"
 import { StreamingToolStatusBar } from "./streaming-tools.tsx"
 import { useExistingFiles } from "./use-existing-files.ts"
@@ -83,7 +83,6 @@ function MessageContent({
     <MessageFiles isUser={isUser} images={contentImages} files={files} onOpenFile={onOpenFile} />
   )
   const image = imageToCopy(files, contentImages)
-  const time = formatMessageTime(timestamp)
   return isUser ? (
     <div className="group/message relative ml-auto flex w-fit max-w-4/5 flex-col items-end gap-1.5">
       {content}
@@ -92,18 +91,23 @@ function MessageContent({
           <ChosenSkill skill={message._selectedSkill} />
         </UserBubble>
       )}
-      {time && (
-        <span className="absolute top-full whitespace-nowrap text-[12px] text-faint opacity-0 group-hover/message:opacity-100">
-          {time}
-        </span>
-      )}
+      <span className="absolute top-full whitespace-nowrap text-[12px] text-faint opacity-0 group-hover/message:opacity-100">
+        <MessageTime timestamp={timestamp} />
+      </span>
     </div>
   ) : (
     <div className="group/message flex flex-col gap-[12px]">
       {tools.length > 0 && <StreamingToolStatusBar tools={tools} />}
       {shownText && <AssistantMarkdown {...(lastPiece ?? { text: shownText })} isStreaming={isStreaming} />}
       {content}
-      {hasCopyBar && (shownText || image) && <MessageCopyBar text={shownText} image={image} time={time} />}
+      {hasCopyBar && (shownText || image) && (
+        <div className="flex min-h-[20px] items-center justify-between gap-3 text-[12px] text-faint opacity-0 group-focus-within/message:opacity-100 group-hover/message:opacity-100">
+          <span>
+            <MessageTime timestamp={timestamp} />
+          </span>
+          <CopyButton data-testid="chat-message-copy" text={() => shownText} image={image} isShown />
+        </div>
+      )}
     </div>
   )
 }

@@ -1,3 +1,4 @@
+import { newFile } from "../../chat-state/files/attached-files.ts"
 import { findMessageFileReferences } from "../../chat-state/files/path-scanners.ts"
 import type { AttachedFile } from "../../chat-state/types.ts"
 import {
@@ -17,10 +18,7 @@ export function filesOf(attached: readonly AttachedFile[], text: string): Attach
     .filter(({ filePath }) => !known.has(filePath))
     .map(
       ({ filePath, mimeType }): AttachedFile => ({
-        fileName: fileBaseName(filePath) || "file",
-        mimeType,
-        fileSize: 0,
-        preview: null,
+        ...newFile(fileBaseName(filePath), mimeType),
         filePath,
         source: "message-ref",
       }),

@@ -5,9 +5,9 @@ import { useHeight } from "../../chat-view/page/use-height.ts"
 import { type RowsHandle, ScrolledRows } from "../../chat-view/transcript/scrolled-rows.tsx"
 import { Button } from "../../ui/button.tsx"
 import { Spinner } from "../../ui/spinner.tsx"
-import type { TurnRow } from "./row-content.ts"
+import type { TurnRow } from "../conversation/row-content.ts"
+import { useConversation } from "../conversation/use-conversation.ts"
 import { type ChatRow, ChatRowView } from "./row-view.tsx"
-import { useConversation } from "./use-conversation.ts"
 
 interface ChatTranscriptProps {
   scrollRef: RefObject<HTMLElement | null>
@@ -57,8 +57,10 @@ function useGrowthAtStart(rows: readonly ChatRow[]): boolean {
   useEffect(() => {
     before.current = rows
   }, [rows])
-  const [first] = before.current
-  return first !== undefined && rows[0]?.key !== first.key && rows.some(({ key }) => key === first.key)
+  if (before.current[0]?.key === rows[0]?.key) return false
+  const places = new Map(rows.map(({ key }, place) => [key, place]))
+  const place = before.current.findIndex(({ key }) => places.has(key))
+  return place >= 0 && places.get(before.current[place]!.key)! > place
 }
 
 function EarlierMessages() {

@@ -6,7 +6,7 @@ import { useMinimumVisible } from "../../chat-view/page/use-minimum-visible.ts"
 import type { useStickToBottom } from "../../chat-view/page/use-stick-to-bottom.ts"
 import { LoadingChat, NewChat, NoGateway } from "../../chat-view/page/without-transcript.tsx"
 import type { RowsHandle } from "../../chat-view/transcript/scrolled-rows.tsx"
-import { isGatewayInactive } from "../../core/gateway-state.ts"
+import { hasNoGateway } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 import { ChatTranscript } from "./chat-transcript.tsx"
@@ -47,10 +47,8 @@ export function ChatView({ sessionKey, isEmpty, scroll, transcriptRef }: ChatVie
 
 function EmptyChat({ isLoading }: { isLoading: boolean }) {
   const { t } = useTranslation("chat")
-  const hasNoGateway = useGatewayStore(
-    ({ isInitialized, status }) => isInitialized && isGatewayInactive(status),
-  )
-  if (hasNoGateway) return <NoGateway />
+  const isWithoutGateway = useGatewayStore(hasNoGateway)
+  if (isWithoutGateway) return <NoGateway />
   if (isLoading) return <LoadingChat data-testid="chat-loading" />
   return (
     <NewChat data-testid="chat-welcome">

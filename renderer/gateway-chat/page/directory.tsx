@@ -1,8 +1,8 @@
 import { useMemo } from "react"
 import { useTranslation } from "react-i18next"
 import { QuestionDirectory } from "../../chat-view/page/question-directory.tsx"
-import { questionsOf } from "./questions.ts"
-import { useConversation } from "./use-conversation.ts"
+import { questionsOf } from "../conversation/questions.ts"
+import { useConversation } from "../conversation/use-conversation.ts"
 
 /** The user's questions in the shown chat. A very long list ends with how many are left out. */
 export function Directory({ onSelect }: { onSelect: (key: string) => void }) {

@@ -1,6 +1,7 @@
 import { useMemo } from "react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
+import { LineCounts } from "../../chat-view/line-counts.tsx"
 import { HtmlFileCard } from "../../chat-view/media/html-file-card.tsx"
 import { RowsNearView } from "../../chat-view/rows-near-view.tsx"
 import { computeDiffStats } from "../../files/file-changes.ts"
@@ -67,12 +68,7 @@ function FileRow({ file, onOpen }: { file: PreviewFile; onOpen: (file: PreviewFi
       <span className="min-w-0 flex-1 truncate font-mono text-[12px] text-faint">
         {filePath !== fileName && showHidden(filePath)}
       </span>
-      {lines && (
-        <span className="flex shrink-0 gap-1.5 font-mono text-[12px]">
-          <span className="text-ok">+{lines.added}</span>
-          <span className="text-danger">-{lines.removed}</span>
-        </span>
-      )}
+      {lines && <LineCounts {...lines} />}
       <span className="shrink-0 text-[12px] text-faint">
         {t(
           inFolder

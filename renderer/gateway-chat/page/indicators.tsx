@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { Spinner } from "../../ui/spinner.tsx"
 import { WorkingDots } from "../../ui/working-dots.tsx"
-import type { Indicator } from "./row-content.ts"
+import type { Indicator } from "../conversation/row-content.ts"
 
 /** What goes on while nothing is being written. */
 export function IndicatorLine({ indicator }: { indicator: Indicator }) {

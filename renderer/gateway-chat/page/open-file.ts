@@ -3,14 +3,13 @@ import { toast } from "sonner"
 import type { AttachedFile } from "../../chat-state/types.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { folderMimeType } from "../../files/file-types.ts"
-import { buildPreviewFile } from "../../files/open-modes.ts"
-import { useArtifactPanelStore } from "../../files/store.ts"
+import { showFile } from "../../files/show-file.ts"
 
 /** Shows a file of a message beside the chat; a folder opens in the file manager. */
 export function openMessageFile({ filePath, fileName, fileSize, mimeType }: AttachedFile): void {
   if (!filePath) return
   if (mimeType === folderMimeType) void openFolder(filePath)
-  else useArtifactPanelStore.getState().openPreview(buildPreviewFile(filePath, fileName, fileSize))
+  else showFile(filePath, fileName, fileSize)
 }
 
 async function openFolder(path: string): Promise<void> {
@@ -19,6 +18,3 @@ async function openFolder(path: string): Promise<void> {
     .catch(() => i18next.t("chat:filePreview.errors.openInFinderFailed"))
   if (problem) toast.error(problem)
 }
-
-export const openEvidence = (path: string) =>
-  useArtifactPanelStore.getState().openPreview(buildPreviewFile(path))

@@ -4,9 +4,9 @@ import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
-import type { Conversation } from "./conversation.ts"
+import type { Conversation } from "../conversation/conversation.ts"
+import { currentConversation, useConversation } from "../conversation/use-conversation.ts"
 import { ChatNotices } from "./notices.tsx"
-import { currentConversation, useConversation } from "./use-conversation.ts"
 
 /** Of each reply, what the page shows as its text. */
 function renderedTexts({ turns }: Pick<Conversation, "turns">): Map<string, string> {
@@ -29,12 +29,11 @@ const stop = () =>
 export function PageComposer({ onTurnStart }: { onTurnStart: () => void }) {
   const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
   const isBusy = useConversation(chat => chat.isBusy)
-  const send: SendPrompt = async (text, attachments, targetAgentId, selectedSkill) => {
+  const send: SendPrompt = (text, attachments, targetAgentId, selectedSkill) => {
     onTurnStart()
     const texts = renderedTexts(currentConversation())
     // A message that fails stays in the chat, with the reason.
-    await useChatStore.getState().sendMessage(text, attachments, targetAgentId, texts, selectedSkill)
-    return true
+    return useChatStore.getState().sendMessage(text, attachments, targetAgentId, texts, selectedSkill)
   }
   return (
     <>

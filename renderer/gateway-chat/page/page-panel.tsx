@@ -1,21 +1,15 @@
 import { type RefObject, useMemo } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
-import { useAgentsStore } from "../../core/stores/agents.ts"
+import { useCurrentAgent } from "../../chat-view/current-agent.ts"
 import { PanelPlace } from "../../files/panel/panel-place.tsx"
-import { useArtifactPanelStore } from "../../files/store.ts"
-import { useConversation } from "./use-conversation.ts"
+import { useConversation } from "../conversation/use-conversation.ts"
 
 interface PagePanelProps {
   containerRef: RefObject<HTMLElement | null>
 }
 
-/** The files of the chat beside it, while the user wants to see them. */
-export function PagePanel(props: PagePanelProps) {
-  const isOpen = useArtifactPanelStore(panel => panel.open)
-  return isOpen && <OpenPanel {...props} />
-}
-
-function OpenPanel({ containerRef }: PagePanelProps) {
+/** The files of the chat, beside it. */
+export function PagePanel({ containerRef }: PagePanelProps) {
   const turns = useConversation(chat => chat.turns)
   const files = useMemo(
     () =>
@@ -24,8 +18,7 @@ function OpenPanel({ containerRef }: PagePanelProps) {
       ),
     [turns],
   )
-  const agentId = useChatStore(chat => chat.currentAgentId)
-  const agent = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId))
+  const agent = useCurrentAgent()
   const isSending = useChatStore(chat => chat.sending)
   const askedAt = useChatStore(chat => chat.lastUserMessageAt)
   return (

@@ -1,15 +1,16 @@
 import { memo } from "react"
 import { AgentMark } from "../../chat-view/transcript/agent-mark.tsx"
+import { isSameRow } from "../../chat-view/transcript/is-same-row.ts"
 import { RowFrame } from "../../chat-view/transcript/row-frame.tsx"
 import { isHtmlExtension } from "../../files/file-types.ts"
 import type { PreviewFile } from "../../files/preview-file.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
+import { messageKey, type RowContent, type TurnRow } from "../conversation/row-content.ts"
 import { AssistantMarkdown } from "../messages/assistant-markdown.tsx"
 import { ChatMessageView } from "../messages/chat-message-view.tsx"
 import { GeneratedFileCards } from "./generated-file-cards.tsx"
 import { IndicatorLine } from "./indicators.tsx"
 import { openMessageFile } from "./open-file.ts"
-import { messageKey, type RowContent, type TurnRow } from "./row-content.ts"
 import { RunGraph } from "./run-graph.tsx"
 
 export interface ChatRow extends TurnRow {
@@ -46,7 +47,7 @@ export const ChatRowView = memo(({ row }: { row: ChatRow }) => {
       <Content content={content} />
     </RowFrame>
   )
-}, haveSameContent)
+}, isSameRow)
 
 function Content({ content }: { content: RowContent }) {
   switch (content.kind) {
@@ -84,21 +85,4 @@ function openChange(file: PreviewFile): void {
   const panel = useArtifactPanelStore.getState()
   if (isHtmlExtension(file.ext)) panel.openPreview(file)
   else panel.openChanges(file)
-}
-
-const isSameRecord = (one: object, other: object, isSame: (one: unknown, other: unknown) => boolean) => {
-  const [before, now] = [one, other] as Record<string, unknown>[]
-  return Object.keys({ ...before, ...now }).every(name => isSame(before![name], now![name]))
-}
-
-/** Rows are made anew while a reply streams in; most say what they said before. */
-function haveSameContent({ row: before }: { row: ChatRow }, { row }: { row: ChatRow }): boolean {
-  const isSamePart = (one: unknown, other: unknown) =>
-    one === other ||
-    (typeof one === "object" &&
-      typeof other === "object" &&
-      one !== null &&
-      other !== null &&
-      isSameRecord(one, other, Object.is))
-  return isSameRecord(before, row, isSamePart)
 }

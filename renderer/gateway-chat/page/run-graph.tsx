@@ -1,18 +1,13 @@
-import { create } from "zustand"
-import { useChatStore } from "../../chat-state/store.ts"
+import { useCurrentAgentName } from "../../chat-view/current-agent.ts"
 import { ExecutionGraph } from "../../chat-view/execution-graph/execution-graph.tsx"
-import { useAgentsStore } from "../../core/stores/agents.ts"
-import { openEvidence } from "./open-file.ts"
-import type { RunGroup } from "./run-group.ts"
-
-/** Whether the user wants a turn's steps open. Rows leave the page when they are scrolled away. */
-const openWishes = create<Record<string, boolean>>()(() => ({}))
+import { useOpenWish } from "../../chat-view/open-wishes.ts"
+import { showFile } from "../../files/show-file.ts"
+import type { RunGroup } from "../conversation/run-group.ts"
 
 /** The way that the agent went to its answer. When the answer is there, it folds. */
 export function RunGraph({ turnKey, group }: { turnKey: string; group: RunGroup }) {
-  const agentId = useChatStore(chat => chat.currentAgentId)
-  const agentLabel = useAgentsStore(({ agents }) => agents.find(({ id }) => id === agentId)?.name || agentId)
-  const wish = openWishes(wishes => wishes[turnKey])
+  const agentLabel = useCurrentAgentName()
+  const [wish, setOpen] = useOpenWish(turnKey)
   const isFinished = group.streamingReplyText === null && !group.isActive && group.reply !== null
   return (
     <ExecutionGraph
@@ -22,8 +17,8 @@ export function RunGraph({ turnKey, group }: { turnKey: string; group: RunGroup 
       suppressThinking={group.suppressThinking}
       runtimeState={group.run}
       expanded={wish ?? !isFinished}
-      onExpandedChange={open => openWishes.setState({ [turnKey]: open })}
-      onOpenEvidence={openEvidence}
+      onExpandedChange={setOpen}
+      onOpenEvidence={showFile}
     />
   )
 }

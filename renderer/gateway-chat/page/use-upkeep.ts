@@ -1,8 +1,8 @@
 import { useEffect } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
-import { loadChildTranscripts } from "./child-runs.ts"
-import { keepSteps } from "./graph-cache.ts"
-import { imageClock, useConversation } from "./use-conversation.ts"
+import { loadChildTranscripts } from "../conversation/child-runs.ts"
+import { keepSteps } from "../conversation/graph-cache.ts"
+import { imageClock, useConversation } from "../conversation/use-conversation.ts"
 
 const imageCheckMs = 5000
 

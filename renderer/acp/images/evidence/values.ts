@@ -1,3 +1,4 @@
+import { isToolResultRole } from "../../../chat-state/message-text/visibility.ts"
 import { asList, asRecord } from "../../timeline/values.ts"
 
 /** What comes from the gateway is read field by field: a blank text counts as none. */
@@ -18,5 +19,4 @@ export function textOf(content: unknown): string {
 
 export const roleOf = ({ role }: Record<string, unknown>) => filledText(role)?.toLowerCase()
 
-export const isToolResult = (message: Record<string, unknown>) =>
-  ["toolresult", "tool_result"].includes(roleOf(message) ?? "")
+export const isToolResult = ({ role }: Record<string, unknown>) => isToolResultRole(role)

@@ -1,3 +1,4 @@
+import { endOfTurn } from "../../turn/turn-messages.ts"
 import type { ChatMessage } from "../../types.ts"
 import {
   hasVisibleContent,
@@ -26,8 +27,7 @@ export function withUnsavedReplies(loaded: ChatMessage[], shown: readonly ChatMe
     if (isFrozen(reply) || !reply.id || ids.has(reply.id) || !isVisibleReply(reply)) continue
     const question = messages.findIndex(message => message.id === reply._runId && isUserBoundary(message))
     if (question < 0) continue
-    const next = messages.findIndex((message, index) => index > question && isUserBoundary(message))
-    const end = next < 0 ? messages.length : next
+    const end = endOfTurn(messages, question + 1)
     if (!messages.slice(question, end).some(isVisibleReply)) messages.splice(end, 0, reply)
   }
   return messages

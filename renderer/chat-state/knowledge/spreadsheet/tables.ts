@@ -37,7 +37,7 @@ function tableWithRest(rows: unknown[][]): string {
   return rowsToMarkdownTable(rows) + (omitted > 0 ? `\n\n> Omitted ${omitted} rows.` : "")
 }
 
-export function rowsToMarkdownTable(rows: unknown[][]): string {
+function rowsToMarkdownTable(rows: unknown[][]): string {
   const shown = rows.slice(0, mostRows).map(row => Array.from(row.slice(0, mostColumns), cellText))
   const width = Math.max(1, ...shown.map(row => row.length))
   const line = (cells: string[]) => `| ${cells.join(" | ")} |`

@@ -1,6 +1,7 @@
 import {
   contentBlocks,
   contentBlocksText,
+  filledText,
   type MessageFields,
   messageFields,
 } from "../../message-text/content.ts"
@@ -12,8 +13,6 @@ import type { ChatMessage, StreamingToolRecord } from "../../types.ts"
 
 type Status = StreamingToolRecord["status"]
 
-const text = (value: unknown) => (typeof value === "string" && value ? value : undefined)
-
 /** A step of a message that is still written is going on, one of a finished message is done. */
 export function toolRecordsFromMessage(
   message: ChatMessage,
@@ -24,8 +23,8 @@ export function toolRecordsFromMessage(
   const results = contentBlocks(message.content)
     .filter(({ type }) => type === "tool_result" || type === "toolResult")
     .map(block => {
-      const id = text(block.id)
-      const name = text(block.name) ?? id ?? "tool"
+      const id = filledText(block.id)
+      const name = filledText(block.name) ?? id ?? "tool"
       const summary = summaryOf(contentBlocksText(block.content ?? block.text))
       return { id: id ?? name, toolCallId: id, name, status: standard, summary, updatedAt: now }
     })
@@ -45,15 +44,15 @@ export function toolRecordsFromMessage(
 function resultRecord(message: ChatMessage, standard: Status, now: number): StreamingToolRecord {
   const details = messageFields(message.details)
   const { toolCallId } = message
-  const name = message.toolName || text(message.name) || toolCallId || "tool"
-  const output = text(details.aggregated) ?? contentBlocksText(message.content)
+  const name = message.toolName || filledText(message.name) || toolCallId || "tool"
+  const output = filledText(details.aggregated) ?? contentBlocksText(message.content)
   return {
     id: toolCallId || name,
     toolCallId,
     name,
     status: statusOf(message.status ?? details.status) ?? (message.isError ? "error" : standard),
     durationMs: durationOf(details, message),
-    summary: summaryOf(output) ?? text(details.error) ?? text(message.error),
+    summary: summaryOf(output) ?? filledText(details.error) ?? filledText(message.error),
     updatedAt: now,
   }
 }

@@ -8,8 +8,8 @@ import { markSessionNotCreated } from "../../sessions/change-session.ts"
 import { getChat } from "../../state.ts"
 import type { ChatMessage } from "../../types.ts"
 import { stopOnGateway } from "../abort.ts"
+import { changeTurn } from "../change-turn.ts"
 import { stoppedRuns } from "../ended-runs.ts"
-import { changeTurn } from "../session-turn.ts"
 import { endTurn } from "../transitions.ts"
 import { isRequestLate, sendToGateway } from "./send-request.ts"
 import type { SentMessage } from "./user-message.ts"
@@ -24,15 +24,21 @@ export interface Delivery {
 /** Brings a message that is shown already to the gateway, unless it is only a note to be saved. */
 export async function deliver({ sessionKey, message, typed, attachments }: Delivery): Promise<void> {
   const { id } = message
-  const chat = getChat()
-  const history = chat.currentSessionKey === sessionKey ? chat.messages : []
+  const { currentSessionKey, messages } = getChat()
+  const before =
+    currentSessionKey === sessionKey
+      ? messages.slice(
+          0,
+          messages.findIndex(one => one.id === id),
+        )
+      : []
   try {
     const { saveToKnowledgeOnRequest, attachKnowledgeContext } = await import("../../knowledge/index.ts")
     const saving = await saveToKnowledgeOnRequest(typed, attachments)
     if (saving.saved)
       return showSaved(sessionKey, message, i18next.t("chat:knowledgeSave.saved", { ...saving }))
 
-    const text = await attachKnowledgeContext(saving.message, history)
+    const text = await attachKnowledgeContext(saving.message, before)
     const { admission } = await sendToGateway({ sessionKey, id, text, attachments })
     console.info(`[sendMessage] RPC result: success=true, runId=${admission?.runId ?? "none"}`)
     if (admission) handleAdmission(admission)
@@ -53,7 +59,9 @@ function noteUnheard(sessionKey: string, id: string): void {
 }
 
 /** The gateway never hears of it, so its answer keeps itself. */
-function showSaved(sessionKey: string, { id, _turnKey }: SentMessage, content: string): void {
+function showSaved(sessionKey: string, { id, _turnKey }: SentMessage, text: string): void {
+  // As Markdown, a line ends only so.
+  const content = text.replaceAll("\n", "  \n")
   const answer: ChatMessage = {
     role: "assistant",
     content,

@@ -10,8 +10,8 @@ import { deletingSessions, deletions, isSessionRemoved } from "../../sessions/me
 import { openSession } from "../../sessions/switch.ts"
 import { getChat } from "../../state.ts"
 import type { ChatTurnActions } from "../../types.ts"
+import { changeTurn } from "../change-turn.ts"
 import { cancelDeferredFailure } from "../events/fail-turn.ts"
-import { changeTurn } from "../session-turn.ts"
 import { beginTurn } from "../transitions.ts"
 import { type Delivery, deliver } from "./deliver.ts"
 import { deliverInOrder } from "./deliveries.ts"
@@ -26,9 +26,9 @@ export const sendMessage: ChatTurnActions["sendMessage"] = async (
   selectedSkill,
 ) => {
   const typed = text.trim()
-  if (!typed && !attachments.length) return
+  if (!typed && !attachments.length) return false
   const sessionKey = agentMainSessionKey(targetAgentId) ?? getChat().currentSessionKey
-  if (!(await openTarget(sessionKey))) return
+  if (!(await openTarget(sessionKey))) return false
 
   const message = userMessage(sessionKey, typed, attachments)
   if (selectedSkill) message._selectedSkill = selectedSkill
@@ -36,6 +36,7 @@ export const sendMessage: ChatTurnActions["sendMessage"] = async (
   showMessage(delivery, renderedTexts)
   rememberFiles(attachments)
   await deliverInOrder(sessionKey, () => deliver(delivery))
+  return true
 }
 
 function agentMainSessionKey(agentId: string | null | undefined): string | null {

@@ -11,6 +11,7 @@ import {
   pickDefaultModelRef,
 } from "../../../core/stores/model-choices.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { useCurrentAgent } from "../../current-agent.ts"
 
 /** The model that answers in the shown chat, and the others that could. */
 export function useChatModel() {
@@ -25,8 +26,7 @@ export function useChatModel() {
 
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const sessionModel = useChatStore(chat => chat.sessions.find(({ key }) => key === sessionKey)?.model)
-  const agentId = useChatStore(chat => chat.currentAgentId)
-  const agent = useAgentsStore(store => store.agents.find(({ id }) => id === agentId))
+  const agent = useCurrentAgent()
   const defaultRef = useAgentsStore(store => pickDefaultModelRef(agent, choices, store.defaultModelRef))
 
   // Shown until the session itself has the new model.

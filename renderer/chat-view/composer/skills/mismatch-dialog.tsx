@@ -1,4 +1,3 @@
-import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 import { ConfirmDialog } from "../../../ui/confirm-dialog.tsx"
@@ -12,15 +11,12 @@ interface MismatchDialogProps {
 
 export function MismatchDialog({ skill, ...actions }: MismatchDialogProps) {
   const { t } = useTranslation("chat")
-  // Its name still stands there while the dialog fades out.
-  const [named, setNamed] = useState(skill)
-  if (skill && skill !== named) setNamed(skill)
   return (
     <ConfirmDialog
       {...actions}
       open={skill !== null}
       title={t("composer.skillMismatchTitle")}
-      message={t("composer.skillMismatchMessage", { skill: named?.name })}
+      message={t("composer.skillMismatchMessage", { skill: skill?.name })}
       confirmLabel={t("composer.skillMismatchConfirm")}
       cancelLabel={t("composer.skillMismatchCancel")}
     />

@@ -1,12 +1,11 @@
 import i18next from "i18next"
 import { toast } from "sonner"
-import { buildPreviewFile } from "../../../files/open-modes.ts"
-import { useArtifactPanelStore } from "../../../files/store.ts"
+import { showFile } from "../../../files/show-file.ts"
 import { findSkills } from "./skill-list.ts"
 
 /** Shows the text of the skill that a token names. */
 export async function previewSkill(name: string): Promise<void> {
   const [skill] = await findSkills([name])
-  if (skill) useArtifactPanelStore.getState().openPreview(buildPreviewFile(skill.manifestPath))
+  if (skill) showFile(skill.manifestPath)
   else toast.error(i18next.t("chat:composer.skillPreviewNotFound"))
 }

@@ -3,11 +3,10 @@ import { type KeyboardEvent, useId, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { Virtualizer, type VirtualizerHandle } from "virtua"
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
-import { useChatStore } from "../../../chat-state/store.ts"
-import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { Input } from "../../../ui/input.tsx"
 import { menuItem, menuLabel } from "../../../ui/menu-style.ts"
 import { Tooltip } from "../../../ui/tooltip.tsx"
+import { useCurrentAgentName } from "../../current-agent.ts"
 import { useSkillList } from "./skill-list.ts"
 
 interface SkillMenuProps {
@@ -15,16 +14,11 @@ interface SkillMenuProps {
   onLeave: () => void
 }
 
-function useAgentName(): string {
-  const id = useChatStore(chat => chat.currentAgentId)
-  return useAgentsStore(({ agents }) => agents.find(agent => agent.id === id)?.name || id)
-}
-
 /** The skills of the current agent. The keys stay in the search field while they move through the list. */
 export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
   const { t } = useTranslation("chat")
   const { skills, isLoading, error } = useSkillList()
-  const agent = useAgentName()
+  const agent = useCurrentAgentName()
   const listId = useId()
   const list = useRef<VirtualizerHandle>(null)
   const [search, setSearch] = useState("")

@@ -1,7 +1,7 @@
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
 
 /** A skill that is named in a draft: "/name" and two blanks. */
-export interface SkillToken {
+interface SkillToken {
   name: string
   start: number
   /** Behind the two blanks. */

@@ -1,7 +1,7 @@
 import { isUserBoundary } from "../../chat-state/history/turns.ts"
 import { isHiddenMessage } from "../../chat-state/message-text/visibility.ts"
 import { isAssistant, parseInternalTaskCompletion } from "../../chat-state/turn-outcome.ts"
-import type { ChatMessage } from "../../chat-state/types.ts"
+import type { ChatMessage, ChatState } from "../../chat-state/types.ts"
 
 /** A question, and all that followed until the next one. */
 export interface PageTurn {
@@ -19,6 +19,8 @@ export interface SplitChat {
   /** Those before the first question. */
   leading: readonly ChatMessage[]
 }
+
+export type SplitSource = Pick<ChatState, "currentSessionKey" | "messages" | "hasMoreHistory">
 
 const isTriggerMessage = (message: ChatMessage): boolean =>
   isUserBoundary(message) && !isHiddenMessage(message) && !parseInternalTaskCompletion(message)
@@ -51,17 +53,20 @@ function isTrigger(message: ChatMessage): boolean {
 
 /** A turn that is as it was stays the same object, so that nothing of it is worked out again. */
 export function splitTurns(
-  sessionKey: string,
-  messages: readonly ChatMessage[],
+  { currentSessionKey, messages, hasMoreHistory }: SplitSource,
   before: readonly PageTurn[] = [],
 ): SplitChat {
   const starts = messages.flatMap((message, index) => (isTrigger(message) ? [index] : []))
-  const leading = messages.slice(0, starts[0] ?? messages.length)
+  // The end of a turn whose question isn't loaded yet comes with it, or what is being read would change then.
+  const isCut = hasMoreHistory && starts.length > 0
+  const leading = isCut ? [] : messages.slice(0, starts[0] ?? messages.length)
   const known = new Map(before.map(turn => [turn.question, turn]))
   const turns = starts.map((start, number): PageTurn => {
     const question = messages[start]!
     const turn = {
-      key: question.id ? `msg-${question.id}` : (question._renderKey ?? `${sessionKey}:trigger-${start}`),
+      key: question.id
+        ? `msg-${question.id}`
+        : (question._renderKey ?? `${currentSessionKey}:trigger-${start}`),
       question,
       replies: messages.slice(start + 1, starts[number + 1]),
       leading: number === 0 ? leading.filter(isAssistant) : [],

@@ -1,5 +1,6 @@
 import { extractMediaUrls } from "../../chat-state/files/file-urls.ts"
-import { contentBlocks, messageRawText } from "../../chat-state/message-text/content.ts"
+import { isAddedMedia } from "../../chat-state/history/turn-predicates.ts"
+import { contentBlocks, filledText, messageRawText } from "../../chat-state/message-text/content.ts"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
 import { isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
@@ -27,17 +28,12 @@ function namesInText(message: ChatMessage): Set<string> {
 }
 
 /** Of a message by which the gateway adds the media of a reply; empty for all others. */
-function gatewayInjectedMediaNames(message: ChatMessage): string[] {
-  const { model, idempotencyKey, content, _attachedFiles: files = [] } = message
-  const isInjected =
-    model === "gateway-injected" &&
-    typeof idempotencyKey === "string" &&
-    idempotencyKey.endsWith(":assistant-media")
-  if (!isInjected) return []
-  const isText = (value: unknown): value is string => typeof value === "string" && value !== ""
+function addedMediaNames(message: ChatMessage): string[] {
+  if (!isAddedMedia(message)) return []
+  const { content, _attachedFiles: files = [] } = message
   const blocks = contentBlocks(content)
-    .filter(({ type, url }) => type === "image" || type === "video" || isText(url))
-    .map(({ alt, url, openUrl }) => [alt, url, openUrl].find(isText))
+    .filter(({ type, url }) => type === "image" || type === "video" || filledText(url))
+    .map(({ alt, url, openUrl }) => filledText(alt) ?? filledText(url) ?? filledText(openUrl))
   const attached = files
     .filter(({ source }) => source === "gateway-media")
     .map(({ fileName, gatewayUrl, filePath }) => fileName || gatewayUrl || filePath)
@@ -55,7 +51,7 @@ export function isRepeatedMedia(messages: readonly ChatMessage[], index: number)
       .find(({ size }) => size > 0)
     if (next && urls.every(url => next.has(url))) return true
   }
-  const names = gatewayInjectedMediaNames(message)
+  const names = addedMediaNames(message)
   return (
     names.length > 0 &&
     messages.slice(0, index).some(one => {

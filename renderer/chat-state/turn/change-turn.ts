@@ -29,7 +29,8 @@ function changeBackgroundTurn(sessionKey: string, change: (turn: SessionTurn) =>
   const snapshot = snapshots.get(sessionKey) ?? { messages: [], thinkingLevel: null }
   const turn = { ...initialTurn, ...kept, messages: snapshot.messages }
   const changed = { ...turn, ...change(turn) }
-  backgroundRuns.set(sessionKey, runStateOf(changed))
+  const { error } = changed
+  backgroundRuns.set(sessionKey, { ...runStateOf(changed), ...(error && { error }) })
   if (changed.messages !== turn.messages) {
     snapshots.set(sessionKey, { ...snapshot, messages: changed.messages })
   }

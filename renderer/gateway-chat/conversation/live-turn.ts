@@ -31,6 +31,7 @@ export interface LiveTurn {
 export type LiveChat = Pick<
   ChatState,
   | "messages"
+  | "hasMoreHistory"
   | "currentSessionKey"
   | "sending"
   | "pendingFinal"

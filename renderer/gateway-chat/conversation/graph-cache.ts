@@ -1,3 +1,4 @@
+import { historyLoaders } from "../../chat-state/history-loaders.ts"
 import type { ExecutionStep } from "../../chat-view/execution-graph/steps.ts"
 import { isSameValue } from "../../core/is-same-value.ts"
 import type { ShownTurn } from "./conversation.ts"
@@ -6,6 +7,11 @@ type Steps = readonly ExecutionStep[]
 
 /** The last steps of each turn, by session and turn: a history that is loaded later may no longer tell them. */
 const runGraphs = new Map<string, Map<string, Steps>>()
+historyLoaders.add({
+  forget: sessionKeys => {
+    for (const key of sessionKeys) runGraphs.delete(key)
+  },
+})
 
 export const keptSteps = (sessionKey: string, turnKey: string): Steps | undefined =>
   runGraphs.get(sessionKey)?.get(turnKey)

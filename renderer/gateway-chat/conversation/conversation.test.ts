@@ -135,6 +135,18 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
     { isBusy: false },
   ],
   [
+    "the end of a turn comes with its question",
+    { messages: [calls("read", "I look."), answer, asked], hasMoreHistory: true },
+    ["Question"],
+    {},
+  ],
+  [
+    "the end of a turn that is longer than what is loaded",
+    { messages: [answer], hasMoreHistory: true },
+    ["Answer"],
+    {},
+  ],
+  [
     "a failed run",
     { messages: [asked], runError: "No key", runtimeRuns: { q: { ...runWith(), status: "error" } } },
     ["Question"],

@@ -9,9 +9,9 @@ import { liveRows } from "./live-rows.ts"
 import { type LiveChat, readLiveTurn } from "./live-turn.ts"
 import { type TurnRow, withMark } from "./row-content.ts"
 import { type GroupOfTurn, groupOfTurn, type RunGroup } from "./run-group.ts"
-import { streamStart } from "./stream-start.ts"
+import { streamStart } from "./stream.ts"
 import { leadingRows, turnRows } from "./turn-rows.ts"
-import { type PageTurn, type SplitChat, splitTurns } from "./turns.ts"
+import { type PageTurn, type SplitChat, type SplitSource, splitTurns } from "./turns.ts"
 
 export interface ShownTurn {
   turn: PageTurn
@@ -35,8 +35,8 @@ export interface Conversation {
 
 /** While a reply streams in, only its own turn is worked out anew. */
 export function readConversation(chat: LiveChat, transcripts: ChildTranscripts, now: number): Conversation {
-  const { currentSessionKey: sessionKey, messages, sending, pendingFinal } = chat
-  const split = splitChat(sessionKey, messages)
+  const { currentSessionKey: sessionKey, sending, pendingFinal } = chat
+  const split = splitChat(chat)
   const current = currentTurn(split, firstWaitingIndex(chat))
   const live = readLiveTurn(split.turns[current], chat, now)
   const startedAt = streamStart(chat)
@@ -71,12 +71,17 @@ function rowsBefore(messages: readonly ChatMessage[]): readonly TurnRow[] {
   return rows
 }
 
-let last: { sessionKey: string; messages: readonly ChatMessage[]; split: SplitChat } | undefined
+let last: { source: SplitSource; split: SplitChat } | undefined
 
-function splitChat(sessionKey: string, messages: readonly ChatMessage[]): SplitChat {
-  if (last?.sessionKey === sessionKey && last.messages === messages) return last.split
-  const split = splitTurns(sessionKey, messages, last?.split.turns)
-  last = { sessionKey, messages, split }
+function splitChat(source: SplitSource): SplitChat {
+  const { currentSessionKey, messages, hasMoreHistory } = source
+  const isKnown =
+    last?.source.currentSessionKey === currentSessionKey &&
+    last.source.messages === messages &&
+    last.source.hasMoreHistory === hasMoreHistory
+  if (last && isKnown) return last.split
+  const split = splitTurns(source, last?.split.turns)
+  last = { source, split }
   return split
 }
 

@@ -10,6 +10,7 @@ export const imageClock = create(() => ({ now: Date.now() }))
 const fields = [
   "currentSessionKey",
   "messages",
+  "hasMoreHistory",
   "sending",
   "pendingFinal",
   "activeRunId",

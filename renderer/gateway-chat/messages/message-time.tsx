@@ -1,0 +1,12 @@
+import { useEffect, useState } from "react"
+import { formatMessageTime } from "../../chat-state/message-text/time-label.ts"
+
+/** When a message was written. It goes on counting while the message stays in view. */
+export function MessageTime({ timestamp }: { timestamp: number | undefined }) {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 60_000)
+    return () => clearInterval(timer)
+  }, [])
+  return formatMessageTime(timestamp, now)
+}
