@@ -1,14 +1,15 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { dirname, join } from "node:path"
+import { join } from "node:path"
 import type { Page } from "playwright-core"
-import { gatewayFiles, longChat } from "../renderer/dev/transcripts.ts"
+import { longChat } from "../renderer/dev/transcripts.ts"
 import { startApplication } from "../tests/start-application.ts"
+import { writeChats } from "../tests/write-chats.ts"
 import { spread } from "./measure/compare.ts"
 import { longReply, streamAndType } from "./measure/long-reply.ts"
 import { openChat } from "./measure/open-chat.ts"
 import { scrollThrough } from "./measure/scroll-through.ts"
-import { describeSmoothness, type Smoothness, watchPage } from "./measure/smoothness.ts"
+import { describeSmoothness, measureSmoothness, type Smoothness, watchPage } from "./measure/smoothness.ts"
 
 export const name = "The chat page with a long chat"
 
@@ -18,23 +19,15 @@ const chats = { short: 50, long: 5000 }
 export async function run(): Promise<string> {
   const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
   const control = join(home, "control.json")
-  const samples = Object.entries(chats).map(([name, items]) => longChat(`agent:main:${name}`, items))
-  for (const { path, text } of gatewayFiles(samples)) {
-    const file = join(home, ".brantlix", path)
-    mkdirSync(dirname(file), { recursive: true })
-    writeFileSync(file, text)
-  }
+  writeChats(home, ...Object.entries(chats).map(([name, items]) => longChat(`agent:main:${name}`, items)))
   const replyWith = (kilobytes: number, seconds: number) =>
     writeFileSync(control, JSON.stringify({ turns: [longReply(kilobytes, seconds)] }))
   replyWith(100, 20)
   const application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
   const { page } = application
   const lines: string[] = []
-  const measure = async (what: string, work: () => Promise<unknown>) => {
-    const results: Smoothness[] = []
-    for (let count = 0; count < runs; count++) results.push(await watchPage(page, work))
-    lines.push(describeSmoothness(what, results))
-  }
+  const measure = async (what: string, work: () => Promise<unknown>) =>
+    lines.push(await measureSmoothness(page, what, work, runs))
   try {
     await page.getByTestId("acp-chat-timeline").waitFor({ timeout: 60_000 })
     const folded = page.getByTestId("session-history").locator("button[aria-expanded=false]")
@@ -63,7 +56,6 @@ export async function run(): Promise<string> {
     await measure("a reply of 300 KB, while typing", () => streamAndType(page, false))
   } finally {
     await application.quit()
-    rmSync(home, { recursive: true, force: true, maxRetries: 50 })
   }
   return lines.join("\n")
 }

@@ -1,10 +1,10 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import type { HostBridge } from "../common/bridge.ts"
-import type { HostActionName, HostModuleName, HostPayload, HostResult } from "../common/host-api.ts"
 import { assertPortFree, until } from "../main/gateway/manager/faults-application.ts"
+import { callHost } from "../tests/call-host.ts"
 import { startApplication } from "../tests/start-application.ts"
 import { startShell } from "../tests/start-shell.ts"
 import { spread } from "./measure/compare.ts"
@@ -35,9 +35,9 @@ export async function run(): Promise<string> {
   const application = await startApplication(home, { TESSRO_E2E: "1", BRANTLIX_TEST_CONTROL: control })
   const { page } = application
   try {
-    await ask(page, "gateway", "start")
+    await callHost(page, "gateway", "start")
     let isReady = false
-    ask(page, "gateway", "rpc", { method: "health", timeoutMs: 20_000 }).then(() => {
+    callHost(page, "gateway", "rpc", { method: "health", timeoutMs: 20_000 }).then(() => {
       isReady = true
     })
     await until("a ready gateway", () => isReady)
@@ -50,7 +50,7 @@ export async function run(): Promise<string> {
     }
 
     const sessionKey = "agent:main:session-2"
-    await ask(page, "chat", "loadAcpSession", {
+    await callHost(page, "chat", "loadAcpSession", {
       sessionKey,
       workspaceRoot: folder,
       cwd: folder,
@@ -60,7 +60,7 @@ export async function run(): Promise<string> {
     for (let count = 0; count < runs; count++) {
       rates.push(
         await countUpdates(page, updateCount, () =>
-          ask(page, "chat", "sendAcpPrompt", { sessionKey, cwd: folder, message: "Go" }),
+          callHost(page, "chat", "sendAcpPrompt", { sessionKey, cwd: folder, message: "Go" }),
         ),
       )
     }
@@ -72,24 +72,7 @@ export async function run(): Promise<string> {
     ].join("\n")
   } finally {
     await application.quit()
-    rmSync(home, { recursive: true, force: true, maxRetries: 50 })
   }
-}
-
-/** As the page's own client does it. */
-async function ask<M extends HostModuleName, A extends HostActionName<M>>(
-  page: Page,
-  module: M,
-  action: A,
-  payload?: HostPayload<M, A>,
-): Promise<HostResult<M, A>> {
-  const request = { id: "bench", module, action, payload }
-  const response = await page.evaluate(
-    one => (globalThis as unknown as { tessro: HostBridge }).tessro.hostInvoke(one),
-    request,
-  )
-  if (!response.ok) throw new Error(response.error.message)
-  return response.data as HostResult<M, A>
 }
 
 /** In the page: what its tester's connection costs is not the chat's. */

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
@@ -42,7 +42,6 @@ export async function run(): Promise<string> {
     lines.push(await measure(page, "a diff of two texts of 2 MB", [() => openChanges(page)]))
   } finally {
     await application.quit()
-    rmSync(home, { recursive: true, force: true, maxRetries: 50 })
   }
   return lines.join("\n")
 }

@@ -1,39 +1,32 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { dirname, join } from "node:path"
+import { join } from "node:path"
 import type { Page } from "playwright-core"
-import { gatewayFiles, longChat } from "../renderer/dev/transcripts.ts"
+import { longChat } from "../renderer/dev/transcripts.ts"
 import { startApplication } from "../tests/start-application.ts"
+import { writeChats } from "../tests/write-chats.ts"
 import { longReply, streamAndType } from "./measure/long-reply.ts"
 import { scrollThrough } from "./measure/scroll-through.ts"
-import { describeSmoothness, type Smoothness, watchPage } from "./measure/smoothness.ts"
+import { measureSmoothness } from "./measure/smoothness.ts"
 
 export const name = "The second chat page with 1,000 messages"
 
-const runs = 3
 const messages = 1000
 
 export async function run(): Promise<string> {
   const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
-  const write = (path: string, text: string) => {
-    const file = join(home, path)
-    mkdirSync(dirname(file), { recursive: true })
-    writeFileSync(file, text)
-  }
-  for (const { path, text } of gatewayFiles([longChat("agent:main:long", messages)])) {
-    write(join(".brantlix", path), text)
-  }
-  write(".config/tessro/settings.json", '{ "chatRuntime": "legacy" }')
-  write("control.json", JSON.stringify({ turns: [longReply(100, 20)] }))
+  const control = join(home, "control.json")
+  const settings = join(home, ".config/tessro")
+  writeChats(home, longChat("agent:main:long", messages))
+  mkdirSync(settings, { recursive: true })
+  writeFileSync(join(settings, "settings.json"), '{ "chatRuntime": "legacy" }')
+  writeFileSync(control, JSON.stringify({ turns: [longReply(100, 20)] }))
 
-  const application = await startApplication(home, { BRANTLIX_TEST_CONTROL: join(home, "control.json") })
+  const application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
   const { page } = application
   const lines: string[] = []
-  const measure = async (what: string, work: () => Promise<unknown>, count = runs) => {
-    const results: Smoothness[] = []
-    for (let run = 0; run < count; run++) results.push(await watchPage(page, work))
-    lines.push(describeSmoothness(what, results))
-  }
+  const measure = async (what: string, work: () => Promise<unknown>, runs?: number) =>
+    lines.push(await measureSmoothness(page, what, work, runs))
   try {
     await page.locator("[id^=chat-message-]").first().waitFor({ timeout: 60_000 })
     await measure("loading the earlier messages", () => loadAll(page), 1)
@@ -43,7 +36,6 @@ export async function run(): Promise<string> {
     await measure("scrolling through all of it", () => scrollThrough(page))
   } finally {
     await application.quit()
-    rmSync(home, { recursive: true, force: true, maxRetries: 50 })
   }
   return lines.join("\n")
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
@@ -66,7 +66,6 @@ export async function run(): Promise<string> {
     await reply("with pictures")
   } finally {
     await application.quit()
-    rmSync(home, { recursive: true, force: true, maxRetries: 50 })
   }
   return [
     `ratio ${spread(times.map(time => time.pictured / time.plain))} (goal: at most 1.5)`,

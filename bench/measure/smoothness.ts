@@ -97,6 +97,18 @@ function watch(): Watcher {
 export const describeLongestTask = (ms: number) =>
   ms > longestTaskMs ? `longest task ${Math.round(ms)} ms (too slow)` : `no task over ${longestTaskMs} ms`
 
+/** Does something several times, and says in a line how smoothly the page worked. */
+export async function measureSmoothness(
+  page: Page,
+  what: string,
+  work: () => Promise<unknown>,
+  runs = 3,
+): Promise<string> {
+  const results: Smoothness[] = []
+  for (let run = 0; run < runs; run++) results.push(await watchPage(page, work))
+  return describeSmoothness(what, results)
+}
+
 /** One line about several runs. */
 export function describeSmoothness(what: string, results: Smoothness[]): string {
   const middle = (pick: (result: Smoothness) => number) =>

@@ -7,9 +7,6 @@ export const isGatewayTransitioning = (status: GatewayStatus) =>
 export const isGatewayWarmingUp = (status: GatewayStatus) =>
   status.state === "running" && status.gatewayReady === false
 
-export const isGatewayInactive = (status: GatewayStatus) =>
-  status.state === "stopped" || status.state === "error"
-
 export const isGatewayReady = (status: GatewayStatus) =>
   status.state === "running" && status.gatewayReady !== false
 
@@ -19,8 +16,13 @@ export const gatewayInstance = ({ pid, connectedAt, port }: GatewayStatus) =>
 
 interface GatewayRecord {
   status: GatewayStatus
+  /** The status has been asked for. */
+  isInitialized: boolean
   lastError: string | null
 }
+
+export const hasNoGateway = ({ isInitialized, status: { state } }: GatewayRecord) =>
+  isInitialized && (state === "stopped" || state === "error")
 
 /** Why it is away. The reason stays in the status when it runs again, so it doesn't count for a new start. */
 export function gatewayFailure({ status, lastError }: GatewayRecord): string | undefined {

@@ -101,7 +101,7 @@ export const fakeKnowledge: HostService<"knowledge"> = {
   tree: () => ({ ...vault, entries: readTree() }),
   read(payload) {
     const { content, ctime } = find(payload.relPath)
-    return { ...placeOf(payload.relPath), content, size: content.length, mtime: ctime }
+    return { ...placeOf(payload.relPath), content, readOnly: false, size: content.length, mtime: ctime }
   },
   write({ relPath, content }) {
     notes.set(inside(relPath), { ctime: Date.now(), ...notes.get(inside(relPath)), content })

@@ -3,8 +3,8 @@ import type { HostService } from "../../common/host-api.ts"
 import { given } from "../core/host/methods.ts"
 
 /**
- * Tasks of every kind, and more of them with "?tasks=500" in the page's address. A schedule with 61 in it is refused, and a task with
- * "stuck" in its name can't be deleted.
+ * Tasks of every kind, and more of them with "?tasks=500" in the page's address. A schedule with 61 in it is refused,
+ * and a task with "stuck" in its name can't be deleted.
  */
 
 const hourMs = 3_600_000

@@ -3,7 +3,11 @@ import type { ReactElement, ReactNode } from "react"
 
 /** Every tooltip needs this around it, once for the whole page. */
 export function TooltipProvider({ children }: { children: ReactNode }) {
-  return <Radix.Provider delayDuration={300}>{children}</Radix.Provider>
+  return (
+    <Radix.Provider delayDuration={300} disableHoverableContent>
+      {children}
+    </Radix.Provider>
+  )
 }
 
 interface TooltipProps {

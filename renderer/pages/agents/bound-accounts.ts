@@ -7,7 +7,7 @@ export interface ChannelGroup extends Pick<ChannelView, "channelType"> {
   accounts: Pick<ChannelAccountView, "accountId" | "name" | "agentId" | "lastError">[]
 }
 
-export interface BoundAccount {
+interface BoundAccount {
   key: string
   channelType: string
   channelName: string

@@ -1,5 +1,5 @@
 /** The messengers that there are, by the page's name of their type. */
-export const channelNames: Partial<Record<string, string>> = {
+const channelNames: Partial<Record<string, string>> = {
   whatsapp: "WhatsApp",
   wechat: "WeChat",
   dingtalk: "DingTalk",

@@ -2,7 +2,7 @@ import { Clock, Plus, RefreshCw } from "lucide-react"
 import { useCallback, useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { CronJobInput, CronJobView } from "../../../common/host/cron.ts"
-import { isGatewayInactive } from "../../core/gateway-state.ts"
+import { hasNoGateway } from "../../core/gateway-state.ts"
 import { Page } from "../../core/layout/page.tsx"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { Button } from "../../ui/button.tsx"
@@ -21,7 +21,7 @@ export function CronPage() {
   const { t } = useTranslation("cron")
   const { jobs, loading, isLoaded, error, fetchJobs, createJob, updateJob } = useCronStore()
   const running = useGatewayStore(({ status }) => status.state === "running")
-  const inactive = useGatewayStore(({ status }) => isGatewayInactive(status))
+  const inactive = useGatewayStore(hasNoGateway)
   // While the gateway starts, too: that there are no tasks would be wrong then.
   const isUnknown = loading || !(isLoaded || inactive || error || jobs.length)
   const delivery = useDeliveryChannels()

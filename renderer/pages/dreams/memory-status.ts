@@ -23,7 +23,7 @@ export interface MemorySignal {
   phaseHitCount?: number
 }
 
-export interface DreamPhase {
+interface DreamPhase {
   enabled?: boolean
   cron?: string
   nextRunAtMs?: number

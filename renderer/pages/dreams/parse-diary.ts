@@ -5,7 +5,7 @@ export interface DreamDiary {
   content?: string
 }
 
-export interface DreamDiaryEntry {
+interface DreamDiaryEntry {
   id: string
   /** As the diary writes it; can be empty. */
   date: string

@@ -22,7 +22,13 @@ const place = (relPath: string) => ({
   relPath,
   absPath: `/vault/${relPath}`,
 })
-const read = (relPath: string, content: string) => ({ ...place(relPath), content, size: 1, mtime: 1 })
+const read = (relPath: string, content: string) => ({
+  ...place(relPath),
+  content,
+  readOnly: false,
+  size: 1,
+  mtime: 1,
+})
 
 test("a note that comes late doesn't take the place of the one that was clicked after it", async () => {
   const opening = [openNote({ relPath: "a.md", ctime: 1 }), openNote({ relPath: "b.md", ctime: 2 })]

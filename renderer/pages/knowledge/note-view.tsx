@@ -31,8 +31,6 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
   const [leaveEditing, discardQuestion] = useDiscardQuestion(draft !== undefined && isChanged(draft), () =>
     stopEditing(note),
   )
-  // What isn't UTF-8 has been read with gaps, and would be stored with them.
-  const isDamaged = note.content.includes("\ufffd")
 
   const remove = async () => {
     if (!(await work("deleteFailed", () => deleteNote(note)))) return
@@ -44,7 +42,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
     <article className="flex min-h-0 min-w-0 flex-col">
       <div className={cx(column, "shrink-0 overflow-y-hidden")}>
         <header className={cx(noteWidth, "flex items-start justify-between gap-4 pt-[14px] pb-4")}>
-          <NoteHeading note={note} hint={isDamaged && t("unreadable")} />
+          <NoteHeading note={note} hint={note.readOnly && t("unreadable")} />
           <div className="flex shrink-0 items-center gap-1">
             {draft && (
               <Button
@@ -61,7 +59,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
             <WorkingButton
               ref={editButton}
               variant={draft ? "primary" : "outline"}
-              disabled={isDamaged && !draft}
+              disabled={note.readOnly && !draft}
               work={isSaving && t("common:status.saving")}
               onClick={firstClick(() => (draft ? save() : startEditing(note)))}
             >

@@ -5,6 +5,7 @@ export interface OpenNote {
   relPath: string
   absPath: string
   content: string
+  readOnly: boolean
   /** When it was made, in epoch milliseconds. */
   ctime: number
 }

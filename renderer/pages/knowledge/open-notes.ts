@@ -4,18 +4,30 @@ import { isChanged, notesNow, setDraft, setNotes } from "./notes-store.ts"
 
 const nothingOpen = { selected: undefined, note: undefined, isOpening: false }
 
-let newestLoad = 0
+let reading = Promise.resolve()
+let next: Promise<void> | undefined
 
-export async function loadTree(): Promise<void> {
-  const load = ++newestLoad
+/** Reads a large vault once at a time, however fast the user goes from note to note. */
+export function loadTree(): Promise<void> {
+  next ??= reading
+    .catch(() => {})
+    .then(() => {
+      next = undefined
+      reading = readTree()
+      return reading
+    })
+  return next
+}
+
+async function readTree(): Promise<void> {
   setNotes({ isLoading: true })
   try {
     const { root, entries } = await hostApi.knowledge.tree()
     // Reading a long answer and drawing it are a task each: together they would hold up the page.
     await new Promise(resolve => setTimeout(resolve))
-    if (load === newestLoad) setNotes({ root, entries: withUnsavedNotes(entries) })
+    setNotes({ root, entries: withUnsavedNotes(entries) })
   } finally {
-    if (load === newestLoad) setNotes({ isLoading: false })
+    setNotes({ isLoading: false })
   }
 }
 
@@ -44,12 +56,12 @@ export async function openNote({
   setNotes({ selected: relPath, isOpening: true })
   const isWanted = () => notesNow().selected === relPath
   try {
-    const { absPath, content } = await hostApi.knowledge.read(relPath).catch(error => {
+    const { absPath, content, readOnly } = await hostApi.knowledge.read(relPath).catch(error => {
       const draft = notesNow().drafts[relPath]
       if (!draft) throw error
-      return { absPath: "", content: draft.base }
+      return { absPath: "", content: draft.base, readOnly: false }
     })
-    if (isWanted()) setNotes({ note: { relPath, absPath, content, ctime }, isOpening: false })
+    if (isWanted()) setNotes({ note: { relPath, absPath, content, readOnly, ctime }, isOpening: false })
   } catch (error) {
     if (isWanted()) setNotes({ selected: notesNow().note?.relPath ?? relPath, isOpening: false })
     throw error

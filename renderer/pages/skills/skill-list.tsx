@@ -6,6 +6,7 @@ import { EmptyState } from "../../ui/empty-state.tsx"
 import { type SkillFilter, shownSkills } from "./shown-skills.ts"
 import { SkillRow } from "./skill-row.tsx"
 import { useGrowingRows } from "./use-growing-rows.ts"
+import { useRowClicks } from "./use-row-clicks.ts"
 import { useRowFocus } from "./use-row-focus.ts"
 
 interface SkillListProps {
@@ -21,11 +22,16 @@ export function SkillList({ skills, query, filter, onOpen }: SkillListProps) {
   // Typing goes on while the rows of the last key are still drawn.
   const drawn = useGrowingRows(useDeferredValue(shown))
   const focus = useRowFocus(drawn)
+  const clicks = useRowClicks()
   if (!drawn.length) {
     return <EmptyState icon={Puzzle} title={t(query ? "noSkillsSearch" : "noSkillsAvailable")} />
   }
   return (
-    <ul {...focus} className="divide-y divide-line overflow-hidden rounded-xl border border-line bg-surface">
+    <ul
+      {...focus}
+      {...clicks}
+      className="divide-y divide-line overflow-hidden rounded-xl border border-line bg-surface"
+    >
       {drawn.map(skill => (
         <SkillRow key={skill.id} skill={skill} onOpen={onOpen} />
       ))}

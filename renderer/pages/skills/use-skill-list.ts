@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react"
-import { gatewayInstance, isGatewayInactive, isGatewayWarmingUp } from "../../core/gateway-state.ts"
+import { gatewayInstance, hasNoGateway, isGatewayWarmingUp } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useSkillsStore } from "../../core/stores/skills.ts"
 
@@ -29,7 +29,7 @@ export function useSkillList(): boolean {
 
 /** Whether the gateway is away for longer than a restart takes. */
 export function useIsGatewayLost(): boolean {
-  const isInactive = useGatewayStore(({ status }) => isGatewayInactive(status))
+  const isInactive = useGatewayStore(hasNoGateway)
   const [isLost, setLost] = useState(false)
   useEffect(() => {
     if (!isInactive) return setLost(false)
