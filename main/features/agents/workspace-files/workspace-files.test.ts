@@ -1,4 +1,3 @@
-import { execFileSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { expect, test, vi } from "vitest"
 import { temporaryHome } from "../../../testing/temporary-home.ts"
@@ -67,17 +66,17 @@ test("a project of the user's only gets one marked block", async () => {
     "notes.md": `${block}\n`,
   }
   for (const [name, text] of Object.entries(files)) write(`site/${name}`, text)
-  const git = (...args: string[]) => execFileSync("git", args, { cwd: at("site"), encoding: "utf8" })
-  git("init", "-q")
-  git("add", ".")
   write(".brantlix/brantlix.json", { agents: { list: [{ id: "a", workspace: at("site") }] } })
   for (let start = 0; start < 2; start++) {
     await seedAllWorkspaceIdentities()
     await repairAppOnlyBootstrapFiles()
     await ensureAppContextMerged()
   }
-  expect(git("diff", "--stat")).toMatch(/^ AGENTS.md \| \d+ \++\n 1 file changed, \d+ insertions\(\+\)\n$/)
-  expect(git("diff").match(/^\+.*tessro:/gm)).toHaveLength(2)
+  const { "AGENTS.md": rules, ...others } = files
+  for (const [name, text] of Object.entries(others)) expect(read(`site/${name}`)).toBe(text)
+  const merged = read("site/AGENTS.md")
+  expect(merged.startsWith(rules)).toBe(true)
+  expect(merged.slice(rules.length).match(/tessro:/g)).toHaveLength(2)
 })
 
 test("a folder that can't be one leaves the others theirs, and so do agents whose folder isn't written down", async () => {
