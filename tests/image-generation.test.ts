@@ -47,6 +47,6 @@ test("a service for pictures is named, tried and forgotten again", async () => {
 
   await field("clear").click()
   await page.getByRole("button", { name: "Clear", exact: true }).click()
+  await expect.poll(() => field("relay-base-url").inputValue()).toBe("")
   await expect.poll(() => field("clear").isDisabled()).toBe(true)
-  expect(await field("relay-base-url").inputValue()).toBe("")
 })

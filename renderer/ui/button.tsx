@@ -39,9 +39,9 @@ export function Button({
   return (
     <button
       type="button"
-      {...rest}
       aria-busy={busy || undefined}
       aria-disabled={busy || undefined}
+      {...rest}
       onClick={event => (busy ? event.preventDefault() : onClick?.(event))}
       className={cx(
         "relative inline-flex shrink-0 items-center justify-center rounded-lg border font-medium whitespace-nowrap transition-colors select-none disabled:opacity-45",

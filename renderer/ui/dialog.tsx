@@ -3,7 +3,7 @@ import { Modal, type ModalProps } from "./modal.tsx"
 
 const widths = { sm: "max-w-[28rem]", md: "max-w-[36rem]", lg: "max-w-[52rem]" }
 
-export interface DialogProps extends ModalProps {
+interface DialogProps extends ModalProps {
   width?: keyof typeof widths
   closeButton?: boolean
   /** Parts of its content come and go: its top stays in place, so that nothing moves away under the pointer. */

@@ -1,7 +1,7 @@
 import type { LucideIcon } from "lucide-react"
 import { ToggleGroup as Radix } from "radix-ui"
 
-export interface ToggleButtonsProps<T extends string> {
+interface ToggleButtonsProps<T extends string> {
   options: readonly { value: T; label: string; icon?: LucideIcon }[]
   value: T
   onChange: (value: T) => void

@@ -7,7 +7,7 @@ interface WorkingButtonProps extends Omit<ButtonProps, "busy"> {
   work: ReactNode
 }
 
-/** A button that says what it is doing: a picture can take more than a minute. */
+/** A button that says what it is doing, for work that can take long. */
 export function WorkingButton({ work, children, onClick, ...rest }: WorkingButtonProps) {
   return (
     <Button

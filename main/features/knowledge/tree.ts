@@ -62,7 +62,13 @@ const timesOf = ({ birthtimeMs, ctimeMs, mtimeMs }: Stats) => ({
   mtime: mtimeMs,
 })
 
-const names = new Intl.Collator("zh-CN")
+/** Made for the first two names that are compared: it takes 4 MB, and this module is loaded at every start. */
+let names: Intl.Collator | undefined
+
+function compareNames(one: string, other: string): number {
+  names ??= new Intl.Collator("zh-CN")
+  return names.compare(one, other)
+}
 
 const newestFirst = (a: KnowledgeEntry, b: KnowledgeEntry) =>
-  b.ctime - a.ctime || names.compare(a.name, b.name)
+  b.ctime - a.ctime || compareNames(a.name, b.name)

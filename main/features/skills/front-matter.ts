@@ -1,5 +1,11 @@
-import { parse } from "yaml"
+import { createRequire } from "node:module"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+
+const require = createRequire(import.meta.url)
+
+/** Loaded when the first skill is read: the page asks for new skills at every start, and that needs none of it. */
+const parseYaml = (text: string): unknown =>
+  (require("yaml") as typeof import("yaml")).parse(text, { logLevel: "error", uniqueKeys: false })
 
 /** The block between two lines `---` at the very beginning of a text, and what stands below it. */
 export function readFrontMatter(text: string): { fields: JsonObject; body: string } {
@@ -11,7 +17,7 @@ export function readFrontMatter(text: string): { fields: JsonObject; body: strin
 
 function parseFields(yaml: string): JsonObject {
   try {
-    const fields: unknown = parse(yaml, { logLevel: "error", uniqueKeys: false })
+    const fields = parseYaml(yaml)
     return isPlainObject(fields) ? fields : {}
   } catch {
     // Mostly a colon in the description, which people write without quotes.

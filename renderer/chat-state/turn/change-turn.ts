@@ -15,12 +15,11 @@ export function changeTurn(
   others: Partial<ChatState> = {},
 ): void {
   const chat = getChat()
-  if (sessionKey === chat.currentSessionKey) {
-    setChat({ ...others, ...change(chat) })
-    return
-  }
-  if (Object.keys(others).length > 0) setChat(others)
-  changeBackgroundTurn(sessionKey, change)
+  const isShown = sessionKey === chat.currentSessionKey
+  const changed = isShown ? { ...others, ...change(chat) } : others
+  // Most pieces of a reply change nothing here, and the whole page would be asked to look.
+  if (Object.keys(changed).length > 0) setChat(changed)
+  if (!isShown) changeBackgroundTurn(sessionKey, change)
 }
 
 function changeBackgroundTurn(sessionKey: string, change: (turn: SessionTurn) => Partial<SessionTurn>): void {

@@ -1,6 +1,5 @@
 import { historyLoaders } from "../../chat-state/history-loaders.ts"
 import type { ExecutionStep } from "../../chat-view/execution-graph/steps.ts"
-import { isSameValue } from "../../core/is-same-value.ts"
 import type { ShownTurn } from "./conversation.ts"
 
 type Steps = readonly ExecutionStep[]
@@ -19,8 +18,7 @@ export const keptSteps = (sessionKey: string, turnKey: string): Steps | undefine
 export function keepSteps(sessionKey: string, turns: readonly ShownTurn[]): void {
   const graphs = runGraphs.get(sessionKey) ?? new Map<string, Steps>()
   for (const { turn, group } of turns) {
-    if (group?.steps.length && !isSameValue(graphs.get(turn.key), group.steps))
-      graphs.set(turn.key, group.steps)
+    if (group?.steps.length) graphs.set(turn.key, group.steps)
   }
   if (graphs.size > 0) runGraphs.set(sessionKey, graphs)
 }

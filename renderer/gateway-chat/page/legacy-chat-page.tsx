@@ -15,7 +15,6 @@ import { useUpkeep } from "./use-upkeep.ts"
 export function LegacyChatPage() {
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const session = useChatStore(chat => findSession(chat.sessions, chat.currentSessionKey))
-  useUpkeep(sessionKey)
 
   // The other page opens chats without loading them here.
   useLayoutEffect(() => {
@@ -27,18 +26,27 @@ export function LegacyChatPage() {
   const scroll = useStickToBottom(`${sessionKey} ${isEmpty}`)
   const questionCount = useConversation(chat => chat.turns.length)
   return (
-    <ChatLayout
-      runtime="legacy"
-      sessionKey={sessionKey}
-      session={session}
-      scroll={scroll}
-      view={transcript => (
-        <ChatView sessionKey={sessionKey} isEmpty={isEmpty} scroll={scroll} transcriptRef={transcript} />
-      )}
-      questionCount={questionCount}
-      directory={goToRow => <Directory onSelect={goToRow} />}
-      composer={<PageComposer onTurnStart={scroll.scrollToBottom} />}
-      panel={container => <PagePanel containerRef={container} />}
-    />
+    <>
+      <ChatLayout
+        runtime="legacy"
+        sessionKey={sessionKey}
+        session={session}
+        scroll={scroll}
+        view={transcript => (
+          <ChatView sessionKey={sessionKey} isEmpty={isEmpty} scroll={scroll} transcriptRef={transcript} />
+        )}
+        questionCount={questionCount}
+        directory={goToRow => <Directory onSelect={goToRow} />}
+        composer={<PageComposer onTurnStart={scroll.scrollToBottom} />}
+        panel={container => <PagePanel containerRef={container} />}
+      />
+      <Upkeep sessionKey={sessionKey} />
+    </>
   )
+}
+
+/** On its own: it follows each piece of a reply, and the whole page would be drawn anew with it. */
+function Upkeep({ sessionKey }: { sessionKey: string }) {
+  useUpkeep(sessionKey)
+  return null
 }

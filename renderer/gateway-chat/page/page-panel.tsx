@@ -1,4 +1,5 @@
 import { type RefObject, useMemo } from "react"
+import { useShallow } from "zustand/react/shallow"
 import { useChatStore } from "../../chat-state/store.ts"
 import { useCurrentAgent } from "../../chat-view/current-agent.ts"
 import { PanelPlace } from "../../files/panel/panel-place.tsx"
@@ -10,13 +11,15 @@ interface PagePanelProps {
 
 /** The files of the chat, beside it. */
 export function PagePanel({ containerRef }: PagePanelProps) {
-  const turns = useConversation(chat => chat.turns)
+  // The turns are new with each piece of a reply, their files are not.
+  const filesOfTurns = useConversation(useShallow(chat => chat.turns.map(({ files }) => files)))
+  const starts = useConversation(useShallow(chat => chat.turns.map(({ start }) => start)))
   const files = useMemo(
     () =>
-      turns.flatMap(({ files, start }) =>
-        files.map(file => ({ ...file, lastSeenIndex: start + (file.lastSeenIndex ?? 0) })),
+      filesOfTurns.flatMap((files, turn) =>
+        files.map(file => ({ ...file, lastSeenIndex: starts[turn]! + (file.lastSeenIndex ?? 0) })),
       ),
-    [turns],
+    [filesOfTurns, starts],
   )
   const agent = useCurrentAgent()
   const isSending = useChatStore(chat => chat.sending)

@@ -1,4 +1,3 @@
-import { useId } from "react"
 import { useTranslation } from "react-i18next"
 import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { Button } from "../../../ui/button.tsx"
@@ -18,7 +17,6 @@ interface ModelDialogProps {
 /** Gives an agent a model of its own, or takes it back. */
 export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
   const { t } = useTranslation(["agents", "common"])
-  const formId = useId()
   const model = useModelForm(agent, onClose)
   const [leave, question] = useDiscardQuestion(open && model.holdsWork, model.close)
   const { fields, chosen, modelRef } = model
@@ -50,14 +48,13 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
             <Button variant="outline" onClick={leave}>
               {t("common:actions.cancel")}
             </Button>
-            <Button form={formId} busy={model.isSaving} disabled={!model.canSave} onClick={model.save}>
+            <Button busy={model.isSaving} disabled={!model.canSave} onClick={model.save}>
               {t("common:actions.save")}
             </Button>
           </>
         }
       >
         <form
-          id={formId}
           noValidate
           className="flex flex-col gap-4"
           onSubmit={event => {

@@ -15,8 +15,8 @@ const sections = ["docs", "scripts", "hooks", "assets"] as const
 export function SkillContents({ folder }: { folder: string }) {
   const { t } = useTranslation("skills", { keyPrefix: "detail.sections" })
   const [groups, setGroups] = useState<SkillFileGroups | "unreadable">()
-  const [previewed, setPreviewed] = useState<SkillFileEntry | null>(null)
-  const [hasPreview, setHasPreview] = useState(false)
+  /** Undefined until the first one, so that the preview's code isn't loaded before; null when it is closed. */
+  const [previewed, setPreviewed] = useState<SkillFileEntry | null>()
   useEffect(() => {
     let isCurrent = true
     scanSkillFiles(folder)
@@ -44,15 +44,14 @@ export function SkillContents({ folder }: { folder: string }) {
               title={t(section)}
               description={t(`${section}Desc`)}
               files={groups[section]}
-              onOpen={file => {
-                setHasPreview(true)
-                setPreviewed(file)
-              }}
+              onOpen={setPreviewed}
             />
           ))}
         </div>
       )}
-      {hasPreview && <FilePreviewOverlay file={previewed} readOnly onClose={() => setPreviewed(null)} />}
+      {previewed !== undefined && (
+        <FilePreviewOverlay file={previewed} readOnly onClose={() => setPreviewed(null)} />
+      )}
     </>
   )
 }
