@@ -6,6 +6,14 @@ export const buildSettings = {
   /** Setup guides of the messaging channels: their texts hold only a path below one of these two. */
   helpWikiUrl: "",
   brantlixDocumentationUrl: "",
+  /** In the settings' section "About". */
+  websiteUrl: "",
+  /** Shown and drawn as a QR code in the settings' section "Support". */
+  supportPhone: "",
+  supportUrl: "",
+  /** The service that gets the few usage events. Both are needed. */
+  analyticsUrl: "",
+  analyticsKey: "",
   /** Requests to this provider name the application and its site. */
   openRouterApiHost: "openrouter.ai",
   attributionSiteUrl: "https://tessro.localhost",

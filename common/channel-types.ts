@@ -1,6 +1,39 @@
+const gatewayWeChat = "brantlix-weixin"
+
 /** The gateway has a name of its own for this messaging channel. */
 export const toChannelType = (gatewayChannelId: string) =>
-  gatewayChannelId === "brantlix-weixin" ? "wechat" : gatewayChannelId
+  gatewayChannelId === gatewayWeChat ? "wechat" : gatewayChannelId
 
 export const toGatewayChannelId = (channelType: string) =>
-  channelType === "wechat" ? "brantlix-weixin" : channelType
+  channelType === "wechat" ? gatewayWeChat : channelType
+
+export const isWeChatChannel = (channel: string) => toChannelType(channel) === "wechat"
+
+export type ChannelLoginStep = "qr" | "success" | "error"
+
+/** The event by which the page follows a login by QR code. */
+export const channelEventName = (channel: string, step: ChannelLoginStep) =>
+  `channel:${toChannelType(channel)}-${step}` as const
+
+export const defaultAccountId = "default"
+const maxLength = 64
+const accepted = /^[a-z0-9][a-z0-9_-]{0,63}$/i
+const reserved = new Set(["__proto__", "prototype", "constructor"])
+
+/** An account's id as it may stand in the configuration and in file names. */
+export function normalizeAccountId(text: string | undefined, fallback = defaultAccountId): string {
+  const trimmed = text?.trim() ?? ""
+  const lower = trimmed.toLowerCase()
+  const id = accepted.test(trimmed)
+    ? lower
+    : lower
+        .replace(/[^a-z0-9_-]+/g, "-")
+        .replace(/^-+|-+$/g, "")
+        .slice(0, maxLength)
+  return !id || reserved.has(id) ? fallback : id
+}
+
+export function isCanonicalAccountId(text: string): boolean {
+  const trimmed = text.trim()
+  return trimmed !== "" && normalizeAccountId(trimmed, "") === trimmed
+}

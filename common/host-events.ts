@@ -3,6 +3,7 @@ import type {
   AcpRunRecoveryEnvelope,
   AcpSessionUpdateEnvelope,
 } from "./acp-events.ts"
+import type { ChannelLoginStep } from "./channel-types.ts"
 import type { hostEventChannels } from "./channels.ts"
 import type { ChatAdmission } from "./chat-admission.ts"
 import type { CronResult } from "./cron-result.ts"
@@ -55,13 +56,12 @@ interface Payloads extends Record<HostEventChannel, unknown> {
 }
 
 /** The events of a messaging channel's login by QR code, on "channel:<type>-qr" and so on. */
-export interface ChannelLoginPayloads {
+export interface ChannelLoginPayloads extends Record<ChannelLoginStep, unknown> {
   /** `qr` is the image: a data URL, or the bare Base64 of a PNG. */
   qr: { qr: string; raw: string; sessionKey?: string }
   success: { accountId?: string; message?: string }
   error: string
 }
-export type ChannelLoginStep = keyof ChannelLoginPayloads
 export type ChannelLoginChannel = `channel:${string}-${ChannelLoginStep}`
 
 /** Every channel on which the page may listen; extensions name their own. */

@@ -1,18 +1,10 @@
 import { existsSync } from "node:fs"
 import { join } from "node:path"
+import type { GatewayPackageStatus } from "../../../common/host/brantlix.ts"
 import { compareGatewayVersions, readGatewayPackageVersion } from "./package-version.ts"
 import { getBrantlixEntryScript, getBrantlixPackageDir } from "./paths.ts"
 
 const versionBaseline = "2026.5.20"
-
-export interface GatewayPackageStatus {
-  packageExists: boolean
-  isBuilt: boolean
-  entryExists: boolean
-  entryPath: string
-  dir: string
-  version?: string
-}
 
 export function getBrantlixPackageStatus(): GatewayPackageStatus {
   const dir = getBrantlixPackageDir()

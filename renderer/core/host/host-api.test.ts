@@ -9,6 +9,8 @@ beforeEach(() => {
   hostInvoke.mockReset().mockImplementation(async ({ id }) => ({ id, ok: true }))
 })
 
+const binding = { channelType: "signal", accountId: "a", agentId: "main" }
+
 /** No payload expected means that the request has no such key. */
 const calls: [call: () => Promise<unknown>, action: string, payload?: unknown][] = [
   [() => hostApi.gateway.status(), "gateway.status"],
@@ -47,8 +49,8 @@ const calls: [call: () => Promise<unknown>, action: string, payload?: unknown][]
     "channels.validateCredentials",
     { channelType: "signal", config: { token: "t" } },
   ],
-  [() => hostApi.channels.saveBinding({ a: 1 }), "channels.bindingSave", { a: 1 }],
-  [() => hostApi.channels.deleteBinding({ a: 1 }), "channels.bindingDelete", { a: 1 }],
+  [() => hostApi.channels.saveBinding(binding), "channels.bindingSave", binding],
+  [() => hostApi.channels.deleteBinding(binding), "channels.bindingDelete", binding],
   [() => hostApi.channels.startLogin("whatsapp"), "channels.startLogin", { channelType: "whatsapp" }],
   [
     () => hostApi.channels.cancelLogin("whatsapp", { accountId: "a" }),

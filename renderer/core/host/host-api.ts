@@ -3,6 +3,7 @@ import type { DoctorMode } from "../../../common/host/app.ts"
 import type { CronJobInput } from "../../../common/host/cron.ts"
 import type { TreeOptions } from "../../../common/host/files.ts"
 import type { SettingsKey } from "../../../common/host/settings.ts"
+import type { HostPayload } from "../../../common/host-api.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { invokeHost } from "./invoke-host.ts"
 import { given, methods, methodsOf } from "./methods.ts"
@@ -74,10 +75,12 @@ export const hostApi = {
       invokeHost("channels", "formValues", given({ channelType, accountId })),
     deleteConfig: (channelType: string, accountId?: string) =>
       invokeHost("channels", "deleteConfig", given({ channelType, accountId })),
-    validateCredentials: (channelType: string, config: unknown) =>
+    validateCredentials: (channelType: string, config: Record<string, unknown>) =>
       invokeHost("channels", "validateCredentials", { channelType, config }),
-    saveBinding: (binding: unknown) => invokeHost("channels", "bindingSave", binding),
-    deleteBinding: (binding: unknown) => invokeHost("channels", "bindingDelete", binding),
+    saveBinding: (binding: HostPayload<"channels", "bindingSave">) =>
+      invokeHost("channels", "bindingSave", binding),
+    deleteBinding: (binding: HostPayload<"channels", "bindingDelete">) =>
+      invokeHost("channels", "bindingDelete", binding),
     startLogin: (channelType: string, options?: object) =>
       invokeHost("channels", "startLogin", { channelType, ...options }),
     cancelLogin: (channelType: string, options?: object) =>

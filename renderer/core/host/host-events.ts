@@ -1,10 +1,6 @@
+import { type ChannelLoginStep, channelEventName } from "../../../common/channel-types.ts"
 import { hostEventChannels } from "../../../common/channels.ts"
-import type {
-  ChannelLoginPayloads,
-  ChannelLoginStep,
-  HostEventChannel,
-  HostEventPayload,
-} from "../../../common/host-events.ts"
+import type { ChannelLoginPayloads, HostEventChannel, HostEventPayload } from "../../../common/host-events.ts"
 import { subscribeHostEvent } from "./subscribe-host-event.ts"
 
 const { gateway, chat, oauth, updates, app } = hostEventChannels
@@ -17,7 +13,7 @@ const on =
 const onLogin =
   <Step extends ChannelLoginStep>(step: Step) =>
   (channelType: string, callback: (payload: ChannelLoginPayloads[Step]) => void) =>
-    subscribeHostEvent(`channel:${channelType}-${step}`, payload =>
+    subscribeHostEvent(channelEventName(channelType, step), payload =>
       callback(payload as ChannelLoginPayloads[Step]),
     )
 

@@ -34,7 +34,5 @@ export function useTargets({ channel, accountId }: DeliveryChoice) {
 }
 
 async function requestTargets(channelType: string, accountId: string): Promise<DeliveryTarget[]> {
-  const answer = await hostApi.channels.targets({ channelType, ...(accountId && { accountId }) })
-  if (!answer.success) throw new Error(answer.error || "Failed to load channel targets")
-  return answer.targets
+  return (await hostApi.channels.targets({ channelType, ...(accountId && { accountId }) })).targets
 }
