@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import type { Channel, Incoming } from "./channel.ts"
 import { cutAtParagraphs } from "./cut-at-paragraphs.ts"
 import { admits, limitsOfChannel } from "./messengers/discord-servers.ts"
+import { configuredAccounts } from "./settings.ts"
 import { speakerOf } from "./who-may-speak.ts"
 
 const message = (id: string, more: Partial<Incoming> = {}): Incoming => ({
@@ -27,6 +28,15 @@ test.each([
   ["everybody", { allowFrom: ["Ann"] }, message("7", { sender: { id: "7", name: "Ann" } }), "guest"],
 ] as const)("heard by default: %s, settings %j: %j is %s", (hears, settings, incoming, expected) => {
   expect(speakerOf({ hears } as Channel, settings, incoming)).toBe(expected)
+})
+
+test("what a channel repeats of its default account is not meant for the others", () => {
+  const first = { appId: "1", domain: "lark", allowFrom: ["7"] }
+  const feishu = { ...first, streaming: true, defaultAccount: "b", accounts: { a: { appId: "2" }, b: first } }
+  expect(configuredAccounts({ channels: { feishu } }).map(({ fields }) => fields)).toEqual([
+    { appId: "2", streaming: true },
+    { ...first, streaming: true },
+  ])
 })
 
 const guilds = {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util"
 import type { Config } from "../../config/config.ts"
 import { isObject } from "../../config/parse.ts"
 
@@ -13,15 +14,17 @@ export type AccountSettings = {
 }
 
 /** The accounts that are switched on, in the order of the file. */
-export function configuredAccounts({ channels = {} }: Config): AccountSettings[] {
+export function configuredAccounts(config: Config): AccountSettings[] {
+  const { channels = {} } = config
   return Object.entries(channels).flatMap(([channelId, section]) => {
     if (!section || section.enabled === false) return []
     const { accounts, defaultAccount, enabled, name, ...shared } = section
     const place = `channels.${channelId}`
     const own = Object.entries(accounts ?? {}).filter(([, account]) => account)
     if (own.length) {
+      const common = withoutRepeated(shared, partOf(accounts?.[defaultAccountId(config, channelId)]))
       return own.flatMap(([accountId, account]) => {
-        const fields = { ...shared, ...account }
+        const fields = { ...common, ...account }
         const isOff = account?.enabled === false
         const shown = account?.name ?? accountId
         return isOff
@@ -35,9 +38,20 @@ export function configuredAccounts({ channels = {} }: Config): AccountSettings[]
   })
 }
 
+/**
+ * The application repeats the default account's fields in the channel, for programs that know only one account. They
+ * are not meant for the others: these would answer with its key, and trust whom it trusts.
+ */
+function withoutRepeated(fields: Record<string, unknown>, account: Record<string, unknown>) {
+  return Object.fromEntries(
+    Object.entries(fields).filter(([key, value]) => !isDeepStrictEqual(value, account[key])),
+  )
+}
+
 export function defaultAccountId({ channels }: Config, channelId: string): string {
   const section = channels?.[channelId]
-  const ids = Object.keys(section?.accounts ?? {})
+  // The application chooses in the same order.
+  const ids = Object.keys(section?.accounts ?? {}).sort((a, b) => a.localeCompare(b))
   const wanted = section?.defaultAccount ?? "default"
   return ids.length && !ids.includes(wanted) ? ids[0]! : wanted
 }

@@ -1,4 +1,4 @@
-import { currentConfig } from "../../config/config.ts"
+import { currentConfig, refreshConfig } from "../../config/config.ts"
 import { messageOf } from "../../config/message-of.ts"
 import { whyUnusable } from "./available.ts"
 import type { Connection } from "./connection.ts"
@@ -12,6 +12,8 @@ const probeLimitMs = 4000
 
 /** Every configured account, and how it does. With `probe` each service is asked too, all at once. */
 export async function channelsStatus(probe: boolean) {
+  // Who asks has often just changed the accounts.
+  refreshConfig()
   const accounts = await Promise.all(
     configuredAccounts(currentConfig()).map(async account => ({
       channelId: account.channelId,

@@ -6,6 +6,7 @@ const bot = { id: "1", username: "helper", discriminator: "0", bot: true, avatar
 const token = "good-token"
 const server = "100"
 const channels = ["200"].map(id => ({ id, type: 0, name: "general", guild_id: server }))
+const notFound = { status: 404, message: "404: Not Found", code: 0 }
 const userOf = (id: string) => ({ id, username: `user${id}`, discriminator: "0", avatar: null })
 const memberOf = (id: string) => ({ user: userOf(id), roles: [], joined_at: "2020-01-01T00:00:00Z" })
 
@@ -30,6 +31,8 @@ export async function startDiscord(): Promise<Messenger> {
     ],
     [/\/users\/(@me|\d+)$/, id => (id === "@me" || id === bot.id ? bot : userOf(id))],
     [/\/members\/(\d+)$/, memberOf],
+    [/\/guilds\/([^/]+)$/, id => (id === server ? { id, name: "Home" } : notFound)],
+    [/\/channels\/([^/]+)$/, id => channels.find(channel => channel.id === id) ?? notFound],
     [
       /\/channels\/(\d+)\/messages$/,
       (id, { content = "" }) => {
@@ -52,7 +55,7 @@ export async function startDiscord(): Promise<Messenger> {
       const match = pattern.exec(path)
       if (match) return { ...answer(match[1] ?? "", body) }
     }
-    return { status: 404, message: "404: Not Found", code: 0 }
+    return notFound
   })
 
   const sockets = new WebSocketServer({ server: service.server })

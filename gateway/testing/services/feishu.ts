@@ -4,6 +4,12 @@ import type { Heard, Messenger } from "./messenger.ts"
 
 const bot = { open_id: "ou_bot", app_name: "Helper" }
 const account = { appId: "cli_0123456789abcdef", appSecret: "good" }
+/** What the application asks for to offer recipients, by the end of the address. */
+const lists: Record<string, object> = {
+  [`applications/${account.appId}`]: { app: { owner: { owner_type: 2, owner_id: "ou_1" } } },
+  "contact/v3/users": { items: [{ open_id: "ou_42", name: "Ann" }] },
+  "im/v1/chats": { items: [{ chat_id: "oc_7", name: "Family" }] },
+}
 const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval: 120, ReconnectNonce: 30 }
 
 export async function startFeishu(): Promise<Messenger> {
@@ -24,6 +30,8 @@ export async function startFeishu(): Promise<Messenger> {
     if (headers.authorization !== "Bearer token")
       return { status: 400, code: 99991663, msg: "Invalid access token" }
     if (pathname === "/open-apis/bot/v3/info") return { code: 0, bot }
+    const list = Object.keys(lists).find(end => pathname.endsWith(end))
+    if (list) return { code: 0, data: lists[list] }
     const kind = searchParams.get("receive_id_type") === "chat_id" ? "chat" : "user"
     heard.push({ to: `${kind}:${body.receive_id}`, text: JSON.parse(body.content).text })
     return { code: 0, data: { message_id: `om_${heard.length}` } }

@@ -7,13 +7,16 @@ const botToken = "1:good"
 export async function startTelegram(): Promise<Messenger> {
   const heard: Heard[] = []
   const updates: { update_id: number; message: object }[] = []
+  /** Whoever asks for what comes behind an update has got it, and nobody gets it again. */
+  let next = 0
   let wake = () => {}
 
   const methods: Record<string, (body: { offset?: number; chat_id: string; text: string }) => unknown> = {
     getMe: () => bot,
     deleteWebhook: () => true,
     async getUpdates({ offset = 0 }) {
-      const fresh = () => updates.filter(({ update_id }) => update_id >= offset)
+      next = Math.max(next, offset)
+      const fresh = () => updates.filter(({ update_id }) => update_id >= next)
       if (!fresh().length) await new Promise<void>(resolve => (wake = resolve))
       return fresh()
     },

@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { defaultAccountId } from "../../../common/channel-types.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
@@ -43,6 +44,9 @@ export function requireAgentEntry(entries: AgentEntry[], agentId: string): Agent
 /** Who answers where nobody else is named. */
 export const defaultAgentOf = (entries: AgentEntry[]) =>
   (entries.find(entry => entry.default === true) ?? entries[0])!
+
+/** An agent has an account of its own in each channel, and the main one has the first. */
+export const ownAccountOf = (agentId: string) => (agentId === mainAgentId ? defaultAccountId : agentId)
 
 const isAgentEntry = (entry: unknown): entry is AgentEntry =>
   isPlainObject(entry) && trimmedText(entry.id) !== undefined

@@ -148,3 +148,29 @@ test("a deleted agent's chats end before its folders go", async () => {
   expect(existsSync(at("agents/research"))).toBe(false)
   await expect(host.delete({ id: "main" })).rejects.toThrow("The main agent cannot be deleted")
 })
+
+test("the accounts that were made for an agent go with it, those of others stay", async () => {
+  const accounts = { default: { botToken: "1:a" }, research: { botToken: "2:b" }, own: { botToken: "3:c" } }
+  const bind = (agentId: string, accountId: string) => ({
+    agentId,
+    match: { channel: "telegram", accountId },
+  })
+  const before = {
+    agents: { list: [{ id: "main" }, { id: "research" }, { id: "other" }] },
+    channels: { telegram: { accounts }, discord: { accounts: { research: { token: "d" } } } },
+    bindings: [bind("research", "research"), bind("research", "own"), bind("main", "default")],
+  }
+  write("brantlix.json", before)
+  const { agents, channelAccountOwners } = await host.delete({ id: "research" })
+  expect(agents).toHaveLength(2)
+  expect(channelAccountOwners).toEqual({ "telegram:default": "main" })
+  expect(Object.keys(config().channels.telegram.accounts)).toEqual(["default", "own"])
+  expect(config().channels.discord).toEqual(before.channels.discord)
+
+  await host.removeChannel({ id: "other", channelType: "telegram" })
+  expect(Object.keys(config().channels.telegram.accounts)).toEqual(["default", "own"])
+  const { configuredChannelTypes } = await host.removeChannel({ id: "main", channelType: "telegram" })
+  expect(Object.keys(config().channels.telegram.accounts)).toEqual(["own"])
+  expect(configuredChannelTypes).toEqual(["telegram", "discord"])
+  expect(config().bindings).toBeUndefined()
+})

@@ -1,7 +1,7 @@
 import type { AgentsSnapshot } from "../../../common/host/agents.ts"
 import type { HostService } from "../../../common/host-api.ts"
 import { logger } from "../../core/logger.ts"
-import { trimmedText } from "../../core/text-of.ts"
+import { requiredText } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { syncAgentModelRegistries } from "../../providers/gateway-files/agent-registry.ts"
 import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-refresh.ts"
@@ -11,6 +11,7 @@ import { createAgent } from "./create-agent.ts"
 import { deleteAgent } from "./delete-agent.ts"
 import { endChatsOf } from "./end-chats.ts"
 import { getAgentsSnapshot } from "./read-snapshot.ts"
+import { removeChannelOfAgent } from "./remove-channel.ts"
 import { removeAgentWorkspace } from "./remove-folder.ts"
 import { renameAgent, updateAgentModel } from "./update-agent.ts"
 import { ensureAppContextMerged } from "./workspace-files/merge-context.ts"
@@ -20,7 +21,7 @@ type Gateway = Pick<
   "debouncedReload" | "debouncedRestart" | "getStatus" | "isConnected" | "restart" | "rpc"
 >
 
-export function createAgentsHostService(gateway: Gateway): Omit<HostService<"agents">, "removeChannel"> {
+export function createAgentsHostService(gateway: Gateway): HostService<"agents"> {
   const reload = (occasion: string) =>
     scheduleGatewayRefresh(gateway, `[agents] Scheduling Gateway reload after ${occasion}`, {
       onlyIfRunning: true,
@@ -30,7 +31,7 @@ export function createAgentsHostService(gateway: Gateway): Omit<HostService<"age
     list: async () => answer(await getAgentsSnapshot()),
 
     async create(payload) {
-      const name = required("name", payload?.name)
+      const name = requiredText("name", payload?.name)
       const snapshot = await createAgent(name, { inheritWorkspace: payload.inheritWorkspace === true })
       syncProviderAuth().catch(warn("Failed to sync provider auth after agent creation:"))
       reload("agent creation")
@@ -41,14 +42,14 @@ export function createAgentsHostService(gateway: Gateway): Omit<HostService<"age
     },
 
     async update(payload) {
-      const id = required("id", payload?.id)
-      const snapshot = await renameAgent(id, required("name", payload.name))
+      const id = requiredText("id", payload?.id)
+      const snapshot = await renameAgent(id, requiredText("name", payload.name))
       reload("renaming an agent")
       return answer(snapshot)
     },
 
     async updateModel(payload) {
-      const id = required("id", payload?.id)
+      const id = requiredText("id", payload?.id)
       const { modelRef } = payload
       const snapshot = await updateAgentModel(id, typeof modelRef === "string" ? modelRef : null)
       try {
@@ -61,7 +62,7 @@ export function createAgentsHostService(gateway: Gateway): Omit<HostService<"age
     },
 
     async delete(payload) {
-      const id = required("id", payload?.id)
+      const id = requiredText("id", payload?.id)
       const { snapshot, removedEntry } = await deleteAgent(id, () => endChatsOf(id, gateway))
       await restartAfterDeletion(gateway)
       await removeAgentWorkspace(removedEntry)
@@ -69,9 +70,16 @@ export function createAgentsHostService(gateway: Gateway): Omit<HostService<"age
     },
 
     async assignChannel(payload) {
-      const id = required("id", payload?.id)
-      const snapshot = await assignChannelToAgent(id, required("channelType", payload.channelType))
+      const id = requiredText("id", payload?.id)
+      const snapshot = await assignChannelToAgent(id, requiredText("channelType", payload.channelType))
       reload("assigning a channel")
+      return answer(snapshot)
+    },
+
+    async removeChannel(payload) {
+      const id = requiredText("id", payload?.id)
+      const snapshot = await removeChannelOfAgent(id, requiredText("channelType", payload.channelType))
+      reload("removing a channel")
       return answer(snapshot)
     },
   }
@@ -80,12 +88,6 @@ export function createAgentsHostService(gateway: Gateway): Omit<HostService<"age
 const answer = (snapshot: AgentsSnapshot) => ({ success: true as const, ...snapshot })
 
 const warn = (message: string) => (error: unknown) => logger.warn(`[agents] ${message}`, error)
-
-function required(field: string, value: unknown): string {
-  const text = trimmedText(value)
-  if (!text) throw new Error(`${field} is required`)
-  return text
-}
 
 /** Comes later by itself while other agents work. */
 async function restartAfterDeletion(gateway: Gateway): Promise<void> {

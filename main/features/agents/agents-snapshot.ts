@@ -37,6 +37,10 @@ export function buildAgentsSnapshot(config: JsonObject): AgentsSnapshot {
   }
 }
 
+/** The accounts in which an agent answers, each as "channel:account". */
+export const accountsOwnedBy = ({ channelAccountOwners }: AgentsSnapshot, agentId: string) =>
+  Object.keys(channelAccountOwners).filter(account => channelAccountOwners[account] === normalId(agentId))
+
 const normalId = (agentId: string) => agentId.trim().toLowerCase()
 
 /** The gateway knows no other, and whatever is done to a second one would be done to the first. */

@@ -1,14 +1,13 @@
 import type { AgentsSnapshot } from "../../../common/host/agents.ts"
 import { logger } from "../../core/logger.ts"
-import { listAgentEntries, mainAgentId, requireAgentEntry } from "./agent-entries.ts"
-import { bindingsWithout, setBinding, storeBindings } from "./bindings.ts"
+import { listAgentEntries, ownAccountOf, requireAgentEntry } from "./agent-entries.ts"
+import { setBinding } from "./bindings.ts"
 import { editAgents } from "./edit-agents.ts"
 
 /** Channels are meant by the gateway's names for them. */
 
-/** An agent has an account of its own in each channel, and the main one has the first. */
 export async function assignChannelToAgent(agentId: string, channelType: string): Promise<AgentsSnapshot> {
-  const accountId = agentId === mainAgentId ? "default" : agentId
+  const accountId = ownAccountOf(agentId)
   const snapshot = await assign(agentId, channelType, accountId)
   logger.info("Assigned channel to agent", { agentId, channelType, accountId })
   return snapshot
@@ -37,15 +36,4 @@ export async function clearChannelBinding(channelType: string, accountId?: strin
   const snapshot = await editAgents(config => setBinding(config, channelType, accountId))
   logger.info("Cleared channel binding", { channelType, accountId })
   return snapshot
-}
-
-export async function clearChannelBindings(channelType: string): Promise<void> {
-  await editAgents(config => {
-    if (!Array.isArray(config.bindings)) return false
-    storeBindings(
-      config,
-      bindingsWithout(config, ({ match }) => match.channel === channelType),
-    )
-    logger.info("Cleared all bindings for channel", { channelType })
-  })
 }

@@ -1,11 +1,8 @@
 import { expect, test } from "vitest"
+import { updateGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
-import {
-  assignChannelAccountToAgent,
-  assignChannelToAgent,
-  clearChannelBinding,
-  clearChannelBindings,
-} from "./assign-channels.ts"
+import { assignChannelAccountToAgent, assignChannelToAgent, clearChannelBinding } from "./assign-channels.ts"
+import { removeBindings } from "./bindings.ts"
 import { findAgentForChannel, findDeliveryAccountId } from "./find-owner.ts"
 
 const home = temporaryHome()
@@ -32,7 +29,7 @@ test("each account of a channel has one agent, and bindings of other kinds stay"
 
   await clearChannelBinding("telegram")
   expect(config().bindings).toHaveLength(3)
-  await clearChannelBindings("telegram")
+  await updateGatewayConfig(config => removeBindings(config, "telegram"))
   expect(config().bindings).toEqual([foreign])
 })
 

@@ -51,12 +51,19 @@ export function setBinding(config: JsonObject, channel: string, accountId = "", 
   storeBindings(config, bindings)
 }
 
+/** Binds neither the channel nor any account of it. */
+export const removeBindings = (config: JsonObject, channel: string) =>
+  storeBindings(
+    config,
+    bindingsWithout(config, ({ match }) => match.channel === channel),
+  )
+
 export function bindingsWithout(config: JsonObject, isDropped: (binding: Binding) => boolean): unknown[] {
   const bindings = Array.isArray(config.bindings) ? config.bindings : []
   return bindings.filter(binding => !isChannelBinding(binding) || !isDropped(binding))
 }
 
-export function storeBindings(config: JsonObject, bindings: unknown[]): void {
+function storeBindings(config: JsonObject, bindings: unknown[]): void {
   if (bindings.length) config.bindings = bindings
   else delete config.bindings
 }

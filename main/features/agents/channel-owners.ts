@@ -1,5 +1,5 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { sortAccountIds } from "../../gateway/config/channel-lists.ts"
+import { accountIdsIn } from "../../gateway/config/channel-lists.ts"
 import { bindingsOf } from "./bindings.ts"
 
 /** Which agent answers in which channel, and in which account of it. */
@@ -29,6 +29,6 @@ export function findChannelOwners(config: JsonObject, channelIds: string[], defa
 function accountIdsOf(config: JsonObject, channelId: string): string[] {
   const settings = isPlainObject(config.channels) ? config.channels[channelId] : undefined
   if (!isPlainObject(settings) || settings.enabled === false) return []
-  const ids = isPlainObject(settings.accounts) ? Object.keys(settings.accounts) : []
-  return ids.length ? sortAccountIds(ids) : ["default"]
+  const ids = accountIdsIn(settings)
+  return ids.length ? ids : ["default"]
 }

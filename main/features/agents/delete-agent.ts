@@ -2,17 +2,22 @@ import type { AgentsSnapshot } from "../../../common/host/agents.ts"
 import { isSafeId } from "../../chat/sessions/session-key.ts"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { listAt, setAt } from "../../gateway/config/object-path.ts"
+import { deleteChannelAccountsOfAgent } from "../channels/config/delete-channel.ts"
 import {
   type AgentEntry,
   defaultAgentOf,
   mainAgentId,
+  ownAccountOf,
   requireAgentEntry,
   storedAgentEntries,
 } from "./agent-entries.ts"
 import { runtimeDirOf } from "./agent-folders.ts"
+import { accountsOwnedBy, buildAgentsSnapshot } from "./agents-snapshot.ts"
 import { bindingsWithout } from "./bindings.ts"
 import { editAgents } from "./edit-agents.ts"
+import { getAgentsSnapshot } from "./read-snapshot.ts"
 import { removeUnusedFolder } from "./remove-folder.ts"
 
 /**
@@ -25,8 +30,14 @@ export async function deleteAgent(
 ): Promise<{ snapshot: AgentsSnapshot; removedEntry: AgentEntry }> {
   if (agentId.toLowerCase() === mainAgentId) throw new Error("The main agent cannot be deleted")
   let removedEntry!: AgentEntry
-  const snapshot = await editAgents(config => {
-    removedEntry = removeEntry(config, agentId)
+  const snapshot = await withConfigLock(async () => {
+    let owned: string[] = []
+    await editAgents(config => {
+      owned = accountsOwnedBy(buildAgentsSnapshot(config), agentId)
+      removedEntry = removeEntry(config, agentId)
+    })
+    await deleteChannelAccountsOfAgent(removedEntry.id, ownAccountOf(removedEntry.id), owned)
+    return getAgentsSnapshot()
   })
   await endChats()
   if (isSafeId(agentId)) {

@@ -2,11 +2,21 @@ import { loadedOnUse } from "../../core/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../core/startup/parts.ts"
 
+const actions = [
+  "list",
+  "create",
+  "update",
+  "updateModel",
+  "delete",
+  "assignChannel",
+  "removeChannel",
+] as const
+
 /** The agents: their names, models and folders, and who of them answers in which messenger. */
 export const agents: Feature = {
   name: "agents",
   host: ({ gatewayManager }) => ({
-    agents: loadedOnUse(["list", "create", "update", "updateModel", "delete", "assignChannel"], async () =>
+    agents: loadedOnUse(actions, async () =>
       (await import("./agents-service.ts")).createAgentsHostService(gatewayManager),
     ),
   }),

@@ -26,6 +26,8 @@ export async function openClient(login: { appId: string; clientSecret: string },
         maxRetry: -1,
       }),
   )
+  // It would speak HTTP to a SOCKS proxy. Left to itself, the program's own agent takes the right one.
+  bot.request.defaults.proxy = false
   const service = process.env.BRANTLIX_QQBOT_URL
   if (service) {
     bot.request.interceptors.request.use(request =>

@@ -1,7 +1,7 @@
 import { setImmediate } from "node:timers/promises"
 import type { GrammyError, HttpError } from "grammy"
 import { defineChannel, LoginRefused } from "../channel.ts"
-import { agentFor } from "./proxy-agent.ts"
+import { accountAgent } from "./proxy-agent.ts"
 import { incomingOf } from "./telegram-message.ts"
 
 const waitSeconds = 30
@@ -17,7 +17,7 @@ export const telegram = defineChannel({
     const { Api } = await import("grammy")
     const apiRoot = process.env.BRANTLIX_TELEGRAM_URL ?? "https://api.telegram.org"
     // The package has types of its own for what `fetch` takes.
-    const agent: object = { agent: agentFor(apiRoot, settings.proxy) }
+    const agent: object = { agent: await accountAgent(apiRoot, settings.proxy) }
     const api = new Api(login.botToken, { apiRoot, baseFetchConfig: agent, timeoutSeconds: waitSeconds + 20 })
     const stop = new AbortController()
     const bot = await api.getMe().catch(fail)

@@ -1,0 +1,21 @@
+import { defaultAccountId } from "../../../common/channel-types.ts"
+import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
+import { accountIdsIn } from "../../gateway/config/channel-lists.ts"
+import { listAgentEntries } from "./agent-entries.ts"
+import { bindingsOf, setBinding } from "./bindings.ts"
+
+/**
+ * Binds each account of a channel by itself where the whole channel was bound. New accounts are not covered then, and
+ * one can be bound to nobody. Who answers stays the same.
+ */
+export function narrowChannelBinding(config: JsonObject, channelId: string): void {
+  const { agentId, accounts } = bindingsOf(config, channelId)
+  if (!agentId) return
+  const agents = listAgentEntries(config).map(({ id }) => id.trim().toLowerCase())
+  setBinding(config, channelId)
+  if (!agents.includes(agentId)) return
+  const ids = accountIdsIn(fieldsOf(fieldsOf(config.channels)[channelId]))
+  for (const id of ids.length ? ids : [defaultAccountId]) {
+    if (!agents.includes(accounts.get(id) ?? "")) setBinding(config, channelId, id, agentId)
+  }
+}

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { ChannelAccountsView } from "../../../common/channel-accounts.ts"
+import type { GatewayState } from "../../../common/gateway-status.ts"
+import { temporaryHome } from "../../testing/temporary-home.ts"
+import { buildChannelAccountsView } from "./accounts-view.ts"
+
+const home = temporaryHome()
+/** An hour apart, so that none of the tests hears what the gateway said in another. */
+let now = Date.now()
+beforeEach(() => {
+  now += 3_600_000
+  vi.useFakeTimers({ toFake: ["Date"], now })
+})
+afterEach(() => void vi.useRealTimers())
+
+const diagnostics = { consecutiveHeartbeatMisses: 0, consecutiveRpcFailures: 0 }
+
+/** The view of a gateway that says this. */
+function openView(answer: () => object, state: GatewayState = "running") {
+  const gatewayManager = {
+    rpc: async () => answer(),
+    getStatus: () => ({ state, port: 1 }),
+    getDiagnostics: () => diagnostics,
+  }
+  return (options = {}) => buildChannelAccountsView({ gatewayManager }, options)
+}
+
+const summaryOf = ({ channels }: ChannelAccountsView) =>
+  channels.map(({ channelType, status, statusReason = "", accounts }) => [
+    channelType,
+    status,
+    statusReason,
+    accounts.map(account => `${account.accountId}: ${account.status}`).join(", "),
+  ])
+
+const configure = (channels: object, rest = {}) =>
+  home.write(".brantlix/brantlix.json", { channels, ...rest })
+
+test("what is configured is joined with what the gateway says", async () => {
+  const bindings = [{ agentId: "main", match: { channel: "telegram", accountId: "b" } }]
+  configure(
+    {
+      telegram: { defaultAccount: "b", accounts: { a: { botToken: "1" }, b: { botToken: "2" } } },
+      "brantlix-weixin": { accounts: { me: {} } },
+      whatsapp: { enabled: true },
+      slack: { enabled: false, token: "off" },
+    },
+    { bindings },
+  )
+  const view = openView(() => ({
+    channelAccounts: {
+      telegram: [
+        { accountId: "b", name: "Bot B", configured: true, connected: true },
+        { accountId: "a", configured: true, lastError: "401: Unauthorized" },
+        { accountId: "gone", configured: false, connected: true },
+      ],
+      "brantlix-weixin": [{ accountId: "me", configured: true, lastInboundAt: Date.now() - 5 * 60_000 }],
+      line: [{ accountId: "x", configured: true }],
+      slack: [{ accountId: "default", configured: false }],
+    },
+    channels: {},
+  }))
+  const found = await view()
+  expect(summaryOf(found)).toEqual([
+    ["line", "disconnected", "", "default: disconnected, x: disconnected"],
+    ["telegram", "connected", "", "b: connected, a: error"],
+    // The row counts a message of a short while ago, its channel doesn't.
+    ["wechat", "disconnected", "", "me: connected"],
+    ["whatsapp", "disconnected", "", "default: disconnected"],
+  ])
+  expect(found.channels[1]!.accounts).toMatchObject([
+    { name: "Bot B", agentId: "main", isDefault: true, configured: true },
+    { name: "a", lastError: "401: Unauthorized", statusReason: "runtime_error", isDefault: false },
+  ])
+})
+
+test("a gateway that falls silent is believed for two minutes", async () => {
+  configure({ telegram: { botToken: "1" } })
+  let answer = () => ({
+    channelAccounts: { telegram: [{ accountId: "default", configured: true, connected: true }] },
+  })
+  const view = openView(() => answer())
+  const connected = [["telegram", "connected", "", "default: connected"]]
+  expect(summaryOf(await view())).toEqual(connected)
+
+  answer = () => {
+    throw new Error("RPC timeout")
+  }
+  expect(summaryOf(await view())).toEqual(connected)
+  // What was deleted since doesn't come back.
+  configure({})
+  expect(summaryOf(await view())).toEqual([])
+  configure({ telegram: { botToken: "1" } })
+  vi.setSystemTime(Date.now() + 121_000)
+  const timeout = "channels_status_timeout"
+  expect(summaryOf(await view())).toEqual([["telegram", "degraded", timeout, "default: degraded"]])
+  // The configuration alone is never in doubt.
+  expect(summaryOf(await view({ skipRuntime: true }))).toEqual([
+    ["telegram", "disconnected", "", "default: disconnected"],
+  ])
+})
+
+test("while the gateway doesn't run, only an account's own error says more", async () => {
+  configure({ telegram: { accounts: { a: { botToken: "1" }, b: { botToken: "2" } } } })
+  const accounts = [
+    { accountId: "a", connected: true },
+    { accountId: "b", lastError: "wrong token" },
+  ]
+  const view = openView(() => ({ channelAccounts: { telegram: accounts.slice(0, 1) } }), "stopped")
+  expect(summaryOf(await view())).toEqual([
+    ["telegram", "degraded", "gateway_not_running", "a: degraded, b: degraded"],
+  ])
+  const failing = openView(() => ({ channelAccounts: { telegram: accounts } }), "stopped")
+  expect(summaryOf(await failing())).toEqual([["telegram", "connected", "", "a: degraded, b: error"]])
+})

@@ -1,0 +1,69 @@
+import type { ChannelAccountsView, ChannelView } from "../../../common/channel-accounts.ts"
+import { logger } from "../../core/logger.ts"
+import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { type ChannelsStatus, readChannelsStatus } from "./channels-status.ts"
+import { describeSnapshot } from "./describe-snapshot.ts"
+import { summarizeGatewayHealth } from "./gateway-health.ts"
+import { channelsStatusCache, getChannelsStatusDiagnostics } from "./status-cache.ts"
+import { buildChannelViews } from "./view-channels.ts"
+
+interface Context {
+  gatewayManager: Pick<GatewayManager, "rpc" | "getStatus" | "getDiagnostics">
+}
+
+interface ViewOptions {
+  /** Has the gateway ask the messengers themselves. */
+  probe?: boolean
+  /** What is configured, without asking the gateway and without judging by its health. */
+  skipRuntime?: boolean
+  /** In that case: together with what the gateway said a short while ago. */
+  useCachedRuntime?: boolean
+}
+
+/** All channels with their accounts: how each does, and which agent answers there. */
+export async function buildChannelAccountsView(
+  { gatewayManager }: Context,
+  { probe = false, skipRuntime = false, useCachedRuntime = false }: ViewOptions = {},
+): Promise<ChannelAccountsView> {
+  const startedAt = Date.now()
+  const asked = skipRuntime ? undefined : await askGateway(gatewayManager, probe)
+  const snapshot = asked ?? (skipRuntime && !useCachedRuntime ? undefined : channelsStatusCache.getFresh())
+  const status = gatewayManager.getStatus()
+  const gatewayHealth = summarizeGatewayHealth({
+    status,
+    diagnostics: gatewayManager.getDiagnostics(),
+    ...getChannelsStatusDiagnostics(),
+  })
+  const channels = buildChannelViews(await readGatewayConfig(), snapshot, {
+    degradedBy: skipRuntime ? undefined : gatewayHealth.reasons[0],
+    isUnanswered: !skipRuntime && !snapshot && status.state === "running",
+    isRemembered: !asked,
+  })
+  logger.info(
+    `[channels.accounts] response mode=${skipRuntime ? "config" : "runtime"} probe=${Number(probe)} ` +
+      `elapsedMs=${Date.now() - startedAt} view=${channels.map(shortly).join(",")}`,
+  )
+  return { channels, gatewayHealth }
+}
+
+const shortly = ({ channelType, status }: ChannelView) => `${channelType}:${status}`
+
+async function askGateway(
+  gatewayManager: Context["gatewayManager"],
+  probe: boolean,
+): Promise<ChannelsStatus | undefined> {
+  const askedAt = Date.now()
+  const request = `[channels.accounts] channels.status probe=${Number(probe)}`
+  try {
+    const answer = await gatewayManager.rpc("channels.status", { probe }, probe ? 5000 : 8000)
+    const snapshot = readChannelsStatus(answer)
+    channelsStatusCache.recordSuccess(snapshot)
+    logger.info(`${request} elapsedMs=${Date.now() - askedAt} snapshot=${describeSnapshot(snapshot)}`)
+    return snapshot
+  } catch {
+    channelsStatusCache.recordFailure()
+    logger.warn(`${request} failed after ${Date.now() - askedAt}ms`)
+    return undefined
+  }
+}

@@ -1,0 +1,34 @@
+import type { ChannelSigns, ChannelSummary } from "../../../common/channel-liveness.ts"
+import { fieldsOf, isPlainObject } from "../../core/plain-object.ts"
+import { textIn } from "../../core/text-of.ts"
+
+/** One account as the gateway sees it. Fields of a type of their own are never taken for a yes. */
+export interface RuntimeAccount extends ChannelSigns {
+  accountId?: string
+  name?: string
+  configured?: boolean
+}
+
+/** The gateway's answer to "channels.status", by the gateway's ids of the channels. */
+export interface ChannelsStatus {
+  accounts: Map<string, RuntimeAccount[]>
+  summaries: Map<string, ChannelSummary>
+  defaultAccountIds: Map<string, string>
+}
+
+export function readChannelsStatus(payload: unknown): ChannelsStatus {
+  const { channelAccounts, channels, channelDefaultAccountId } = fieldsOf(payload)
+  const entriesOf = (value: unknown) => Object.entries(fieldsOf(value))
+  return {
+    accounts: new Map(
+      entriesOf(channelAccounts).map(([id, list]) => [
+        id,
+        Array.isArray(list) ? list.filter(isPlainObject) : [],
+      ]),
+    ),
+    summaries: new Map(entriesOf(channels).map(([id, summary]) => [id, fieldsOf(summary)])),
+    defaultAccountIds: new Map(
+      entriesOf(channelDefaultAccountId).map(([id, account]) => [id, textIn(account)]),
+    ),
+  }
+}

@@ -1,0 +1,15 @@
+import { toGatewayChannelId } from "../../../common/channel-types.ts"
+import type { ChannelCheck } from "../../../common/host/channels.ts"
+import type { JsonObject } from "../../core/plain-object.ts"
+import { findMessenger } from "./messengers/index.ts"
+
+/** Asks the messenger about what stands in the form, where it can be asked. */
+export async function validateChannelCredentials(
+  channelType: string,
+  form: JsonObject,
+): Promise<ChannelCheck> {
+  const { check } = findMessenger(toGatewayChannelId(channelType))
+  if (check) return check(form)
+  const warnings = ["No online validation available for this channel type."]
+  return { valid: true, errors: [], warnings }
+}

@@ -1,0 +1,78 @@
+import { afterEach, expect, test, vi } from "vitest"
+import { startDiscord } from "../../../../gateway/testing/services/discord.ts"
+import { startHttpService } from "../../../../gateway/testing/services/http-service.ts"
+import { startTelegram } from "../../../../gateway/testing/services/telegram.ts"
+import { checkDiscord } from "./discord.ts"
+import { readDoctor } from "./read-doctor.ts"
+import { checkTelegram } from "./telegram.ts"
+
+const running: { close(): void }[] = []
+afterEach(() => {
+  for (const service of running.splice(0)) service.close()
+  vi.unstubAllEnvs()
+})
+
+async function use(service: { env: Record<string, string>; close(): void }) {
+  running.push(service)
+  for (const [name, value] of Object.entries(service.env)) vi.stubEnv(name, value)
+}
+
+test("Discord tells whether the bot sees its server and channel", async () => {
+  await use(await startDiscord())
+  const token = " good-token "
+  expect(await checkDiscord({ token, guildId: "100", channelId: "200" })).toEqual({
+    valid: true,
+    errors: [],
+    warnings: [],
+    details: { botUsername: "helper", botId: "1", guildName: "Home", channelName: "general" },
+  })
+  const errorsOf = async (form: object) => (await checkDiscord({ token, ...form })).errors
+  expect(await errorsOf({ token: "" })).toEqual(["Bot token is required"])
+  expect(await errorsOf({ token: "wrong", guildId: "100" })).toEqual([
+    "Invalid bot token. Please check and try again.",
+  ])
+  expect(await errorsOf({ guildId: "101", channelId: "200" })).toEqual([
+    'Cannot access guild (server) with ID "101". Make sure the bot has been invited to this server.',
+    'Channel "general" does not belong to the specified guild. It belongs to a different server.',
+  ])
+  // It must not lead to another address.
+  expect(await errorsOf({ channelId: "../users/@me" })).toEqual([
+    'Cannot access channel with ID "../users/@me". Make sure the bot has permission to view this channel.',
+  ])
+})
+
+test("a token of a person is refused, and a server that can't be asked about is only a warning", async () => {
+  let isBot = false
+  const service = await startHttpService(({ path }) => {
+    if (path.endsWith("/users/@me")) return { username: "ann", bot: isBot }
+    service.breakDown()
+    return {}
+  })
+  await use({ env: { BRANTLIX_DISCORD_URL: service.url }, close: service.close })
+  const form = { token: "t", guildId: "100" }
+  expect(await checkDiscord(form)).toEqual({
+    valid: false,
+    errors: ["The provided token belongs to a user account, not a bot. Please use a bot token."],
+    warnings: [],
+  })
+  isBot = true
+  const { valid, warnings } = await checkDiscord(form)
+  expect([valid, warnings]).toEqual([true, [expect.stringContaining("Could not verify guild ID: ")]])
+})
+
+test("Telegram refuses in its own words", async () => {
+  await use(await startTelegram())
+  const check = (botToken: string, allowedUsers = "42") => checkTelegram({ botToken, allowedUsers })
+  expect(await check("1:good")).toMatchObject({ valid: true, details: { botUsername: "helper_bot" } })
+  expect(await check("1:bad")).toMatchObject({ valid: false, errors: ["Unauthorized"] })
+  expect(await check("1:good", " ")).toMatchObject({ errors: ["At least one allowed user ID is required"] })
+  running.pop()!.close()
+  expect((await check("1:good")).errors).toEqual([expect.stringContaining("Connection error: ")])
+})
+
+test("of the doctor's lines only those about the channel count", () => {
+  const output = "error: channels.discord: token is missing\nWarning: Telegram is slow\n telegram\n"
+  expect(readDoctor(output, "telegram")).toEqual({ errors: [], warnings: ["Warning: Telegram is slow"] })
+  expect(readDoctor(output, "discord")?.errors).toHaveLength(1)
+  expect(readDoctor("telegram is fine", "telegram")).toBeUndefined()
+})

@@ -1,0 +1,86 @@
+import type { ChannelCheck } from "../../../../common/host/channels.ts"
+import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { connectionFailure } from "../../../providers/connection-failure.ts"
+import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
+import { endpoint } from "../endpoints.ts"
+
+const server = {
+  path: "guilds",
+  id: "guild ID",
+  name: "guild (server)",
+  hint: "Make sure the bot has been invited to this server.",
+}
+const channel = {
+  path: "channels",
+  id: "channel ID",
+  name: "channel",
+  hint: "Make sure the bot has permission to view this channel.",
+}
+
+/** Whether the token is a bot's, and whether that bot sees the server and the channel. */
+export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
+  const token = trimmedText(form.token)
+  if (!token) return refused("Bot token is required")
+  const bot = await findBot(token)
+  if (typeof bot === "string") return refused(bot)
+
+  const errors: string[] = []
+  const warnings: string[] = []
+  const details: ChannelCheck["details"] = bot
+  const find = async (place: typeof server, id: string): Promise<JsonObject | undefined> => {
+    try {
+      const { status, ok, body } = await ask(token, `${place.path}/${encodeURIComponent(id)}`)
+      if (ok) return body
+      errors.push(
+        status === 403 || status === 404
+          ? `Cannot access ${place.name} with ID "${id}". ${place.hint}`
+          : `Failed to verify ${place.id}: Discord API returned ${status}`,
+      )
+    } catch (error) {
+      warnings.push(`Could not verify ${place.id}: ${connectionFailure(error)}`)
+    }
+  }
+
+  const guildId = trimmedText(form.guildId)
+  const foundServer = guildId && (await find(server, guildId))
+  if (foundServer) details.guildName = textIn(foundServer.name) || "Unknown"
+
+  const channelId = trimmedText(form.channelId)
+  const foundChannel = channelId && (await find(channel, channelId))
+  if (foundChannel) {
+    details.channelName = textIn(foundChannel.name) || "Unknown"
+    if (guildId && foundChannel.guild_id !== guildId)
+      errors.push(
+        `Channel "${details.channelName}" does not belong to the specified guild. It belongs to a different server.`,
+      )
+  }
+  return { valid: !errors.length, errors, warnings, details }
+}
+
+const refused = (error: string): ChannelCheck => ({ valid: false, errors: [error], warnings: [] })
+
+/** The reason instead when there is none. */
+async function findBot(token: string): Promise<string | { botUsername: string; botId: string }> {
+  try {
+    const { status, ok, body } = await ask(token, "users/@me")
+    if (status === 401) return "Invalid bot token. Please check and try again."
+    if (!ok) return trimmedText(body.message) ?? `Discord API error: ${status}`
+    if (body.bot !== true)
+      return "The provided token belongs to a user account, not a bot. Please use a bot token."
+    return { botUsername: textIn(body.username) || "Unknown", botId: textIn(body.id) }
+  } catch (error) {
+    return `Connection error when validating bot token: ${connectionFailure(error)}`
+  }
+}
+
+async function ask(token: string, path: string) {
+  const headers = { Authorization: `Bot ${token}` }
+  const response = await proxyAwareFetch(`${endpoint("discord")}/v10/${path}`, { headers })
+  const body = fieldsOf(await response.json().catch(() => undefined))
+  return { status: response.status, ok: response.ok, body }
+}
+
+/** What a stored account lacks. */
+export const discordGaps = ({ token }: JsonObject): string[] =>
+  token ? [] : ["Discord: Bot token is required"]

@@ -1,0 +1,12 @@
+/** What the doctor says about one channel. Undefined when it can't be told from anything else. */
+export function readDoctor(
+  output: string,
+  channelId: string,
+): { errors: string[]; warnings: string[] } | undefined {
+  const lines = output.split("\n").map(line => line.trim())
+  const about = lines.filter(line => line.toLowerCase().includes(channelId.toLowerCase()))
+  const isError = (line: string) => /error|unrecognized key/i.test(line)
+  const errors = about.filter(isError)
+  const warnings = about.filter(line => !isError(line) && /warning/i.test(line))
+  return errors.length + warnings.length ? { errors, warnings } : undefined
+}

@@ -1,0 +1,39 @@
+import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { accountIdsIn } from "../../../gateway/config/channel-lists.ts"
+import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
+import { removeBindings } from "../../agents/bindings.ts"
+import { findMessenger } from "../messengers/index.ts"
+import { gatherAccounts, mirrorDefaultAccount } from "./account-layout.ts"
+import { allowBuiltInChannels, repeatAccountsInPlugin, unregisterPlugin } from "./plugin-registration.ts"
+
+/**
+ * Changes the accounts of a channel in place, and whatever else the configuration says of them. A channel that is left
+ * without any goes. An answer of false changes nothing.
+ */
+export function editChannel(
+  config: JsonObject,
+  channelId: string,
+  edit: (accounts: JsonObject, channel: JsonObject) => unknown,
+): boolean {
+  const messenger = findMessenger(channelId)
+  const channel = structuredClone(fieldsOf(valueAt(config, `channels.${channelId}`)))
+  if (edit(gatherAccounts(channel, messenger), channel) === false) return false
+  if (accountIdsIn(channel).length) {
+    mirrorDefaultAccount(channel, messenger)
+    messenger.tidy?.(channel)
+    repeatAccountsInPlugin(config, messenger, channel)
+    setAt(config, `channels.${channelId}`, channel)
+    allowBuiltInChannels(config)
+  } else {
+    removeChannel(config, channelId)
+  }
+  return true
+}
+
+/** With all that the configuration says of it elsewhere. */
+export function removeChannel(config: JsonObject, channelId: string): void {
+  delete fieldsOf(config.channels)[channelId]
+  unregisterPlugin(config, channelId)
+  removeBindings(config, channelId)
+  allowBuiltInChannels(config)
+}

@@ -1,0 +1,16 @@
+/** The messengers' services. The gateway reads the first four variables too, so that both speak with the same. */
+const endpoints = {
+  telegram: { address: "https://api.telegram.org", variable: "BRANTLIX_TELEGRAM_URL" },
+  discord: { address: "https://discord.com/api", variable: "BRANTLIX_DISCORD_URL" },
+  feishu: { address: "https://open.feishu.cn", variable: "BRANTLIX_FEISHU_URL" },
+  /** The same service outside China. */
+  lark: { address: "https://open.larksuite.com", variable: "BRANTLIX_FEISHU_URL" },
+  /** There is none yet, and WeChat can't be connected until then. */
+  wechat: { address: "", variable: "TESSRO_WECHAT_URL" },
+} as const
+
+/** Without a slash at its end. */
+export function endpoint(name: keyof typeof endpoints): string {
+  const { address, variable } = endpoints[name]
+  return process.env[variable]?.trim().replace(/\/+$/, "") || address
+}

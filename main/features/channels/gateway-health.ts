@@ -1,0 +1,58 @@
+import type {
+  GatewayDiagnostics,
+  GatewayHealthReason,
+  GatewayHealthState,
+  GatewayHealthSummary,
+} from "../../../common/gateway-health.ts"
+import type { GatewayStatus } from "../../../common/gateway-status.ts"
+import type { ChannelsStatusTimes } from "./status-cache.ts"
+
+const recentlyMs = 120_000
+const missesUntilUnresponsive = 4
+
+interface Observations extends ChannelsStatusTimes {
+  status: Pick<GatewayStatus, "state">
+  diagnostics: GatewayDiagnostics
+  now?: number
+}
+
+/** How far the gateway's word can be trusted at the moment. */
+export function summarizeGatewayHealth(observed: Observations): GatewayHealthSummary {
+  const { diagnostics, lastChannelsStatusOkAt, lastChannelsStatusFailureAt } = observed
+  const reasons = findReasons(observed)
+  return {
+    state: stateFor(reasons),
+    reasons,
+    consecutiveHeartbeatMisses: diagnostics.consecutiveHeartbeatMisses,
+    lastAliveAt: diagnostics.lastAliveAt,
+    lastRpcSuccessAt: diagnostics.lastRpcSuccessAt,
+    lastRpcFailureAt: diagnostics.lastRpcFailureAt,
+    lastRpcFailureMethod: diagnostics.lastRpcFailureMethod,
+    lastChannelsStatusOkAt,
+    lastChannelsStatusFailureAt,
+  }
+}
+
+function findReasons({ status, diagnostics, now = Date.now(), ...times }: Observations) {
+  if (status.state === "error") return ["gateway_error" as const]
+  if (status.state !== "running") return ["gateway_not_running" as const]
+  const { consecutiveHeartbeatMisses: misses, consecutiveRpcFailures } = diagnostics
+  const reasons: GatewayHealthReason[] = []
+  if (misses > 0)
+    reasons.push(misses >= missesUntilUnresponsive ? "gateway_unresponsive" : "gateway_degraded")
+  if (consecutiveRpcFailures > 0) reasons.push("rpc_timeout")
+  if (isWithoutChannelsStatus(times, now)) reasons.push("channels_status_timeout")
+  return reasons
+}
+
+/** The last request failed a short while ago, and the last good answer is too old to go on with. */
+function isWithoutChannelsStatus(times: ChannelsStatusTimes, now: number): boolean {
+  const { lastChannelsStatusOkAt: okAt = 0, lastChannelsStatusFailureAt: failedAt = 0 } = times
+  const isRecent = (moment = 0) => now - moment <= recentlyMs
+  return failedAt > okAt && isRecent(failedAt) && !isRecent(times.channelsStatusSnapshotAt)
+}
+
+function stateFor(reasons: GatewayHealthReason[]): GatewayHealthState {
+  if (reasons.includes("gateway_unresponsive")) return "unresponsive"
+  return reasons.length ? "degraded" : "healthy"
+}

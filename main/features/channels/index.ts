@@ -1,0 +1,39 @@
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import type { Feature } from "../../core/startup/parts.ts"
+import type { RefreshableGateway } from "../../providers/gateway-files/gateway-refresh.ts"
+import type { createLoginActions } from "./login-actions.ts"
+
+let logins: Promise<ReturnType<typeof createLoginActions>> | undefined
+
+function openLogins(gateway: RefreshableGateway) {
+  logins ??= import("./login-actions.ts").then(({ createLoginActions }) => createLoginActions(gateway))
+  return logins
+}
+
+/** The messengers in which agents answer. */
+export const channels: Feature = {
+  name: "channels",
+  host: ({ gatewayManager }) => ({
+    channels: {
+      ...loadedOnUse(
+        [
+          "configured",
+          "accounts",
+          "targets",
+          "formValues",
+          "saveConfig",
+          "deleteConfig",
+          "setDefaultAccount",
+          "setEnabled",
+          "validateCredentials",
+          "validateConfig",
+          "bindingSave",
+          "bindingDelete",
+        ],
+        async () => (await import("./host.ts")).createChannelsHostService(gatewayManager),
+      ),
+      ...loadedOnUse(["startLogin", "cancelLogin"], () => openLogins(gatewayManager)),
+    },
+  }),
+  stop: async () => (await logins)?.stop(),
+}

@@ -1,0 +1,17 @@
+import { join } from "node:path"
+import { normalizeAccountId } from "../../../../../common/channel-types.ts"
+import { fieldsOf } from "../../../../core/plain-object.ts"
+import { readJsonFile } from "../../../../gateway/config/json-files.ts"
+import { valueAt } from "../../../../gateway/config/object-path.ts"
+import { getBrantlixHome } from "../../../../gateway/config/paths.ts"
+
+/** Leads the requests of some users to a server of their own: it is set by hand, for an account or for all. */
+export async function readWechatRouteTag(accountId?: string): Promise<string | undefined> {
+  const path = process.env.BRANTLIX_CONFIG?.trim() || join(getBrantlixHome(), "brantlix.json")
+  const channel = fieldsOf(valueAt(fieldsOf(await readJsonFile(path)), "channels.brantlix-weixin"))
+  const account = accountId && fieldsOf(fieldsOf(channel.accounts)[normalizeAccountId(accountId)])
+  return (account && tagIn(account.routeTag)) || tagIn(channel.routeTag)
+}
+
+const tagIn = (value: unknown) =>
+  typeof value === "string" || typeof value === "number" ? String(value).trim() : ""

@@ -1,0 +1,35 @@
+import { chmod } from "node:fs/promises"
+import { join } from "node:path"
+import { normalizeAccountId } from "../../../../../common/channel-types.ts"
+import { trimmedText } from "../../../../core/text-of.ts"
+import { readJsonFile, writeJsonFile } from "../../../../gateway/config/json-files.ts"
+import { getBrantlixHome } from "../../../../gateway/config/paths.ts"
+
+export interface WechatBot {
+  /** As the service writes it. */
+  id: string
+  token: string
+  baseUrl: string
+  userId: string
+}
+
+/** Leaves a bot where the gateway's plug-in looks for it, and answers the account's ID there. */
+export async function saveWechatAccount({ id, token, baseUrl, userId }: WechatBot): Promise<string> {
+  const accountId = normalizeAccountId(id)
+  const folder = join(getBrantlixHome(), "brantlix-weixin")
+  const path = join(folder, "accounts", `${accountId}.json`)
+  // A file that is there keeps its rights when it is replaced.
+  await chmod(path, 0o600).catch(() => {})
+  await writeJsonFile(path, {
+    token: token.trim(),
+    savedAt: new Date().toISOString(),
+    baseUrl: trimmedText(baseUrl),
+    userId: trimmedText(userId),
+  })
+
+  const list = join(folder, "accounts.json")
+  const stored = await readJsonFile(list)
+  const ids = Array.isArray(stored) ? stored.filter(trimmedText) : []
+  if (!ids.includes(accountId)) await writeJsonFile(list, [...ids, accountId])
+  return accountId
+}

@@ -1,0 +1,55 @@
+import { net } from "#shell"
+import { fieldsOf, type JsonObject } from "../../../../core/plain-object.ts"
+import { textIn } from "../../../../core/text-of.ts"
+import { connectionFailure } from "../../../../providers/connection-failure.ts"
+import { endpoint } from "../../endpoints.ts"
+import { renderQrDataUrl } from "../qr/qr-image.ts"
+
+export interface WechatCode {
+  id: string
+  /** As a data URL. */
+  image: string
+}
+
+const botType = "3"
+const longestPollMs = 35_000
+
+export async function fetchWechatCode(routeTag: string | undefined): Promise<WechatCode> {
+  const url = `${endpoint("wechat")}/ilink/bot/get_bot_qrcode?bot_type=${botType}`
+  const answer = await ask("Failed to fetch QR code", url, { headers: tagHeader(routeTag) })
+  const [id, text] = [textIn(answer.qrcode), textIn(answer.qrcode_img_content)]
+  if (!id || !text) throw new Error("Failed to generate WeChat QR code")
+  return { id, image: renderQrDataUrl(text) }
+}
+
+/** The service answers when something has happened. Nothing else within the longest time is no failure. */
+export async function pollWechatCode(
+  { id }: WechatCode,
+  routeTag: string | undefined,
+  cancelled: AbortSignal,
+): Promise<JsonObject> {
+  const url = `${endpoint("wechat")}/ilink/bot/get_qrcode_status?qrcode=${encodeURIComponent(id)}`
+  const tooLate = AbortSignal.timeout(longestPollMs)
+  try {
+    return await ask("Failed to poll QR status", url, {
+      headers: { "iLink-App-ClientVersion": "1", ...tagHeader(routeTag) },
+      signal: AbortSignal.any([cancelled, tooLate]),
+    })
+  } catch (error) {
+    if (tooLate.aborted && !cancelled.aborted) return { status: "wait" }
+    throw error
+  }
+}
+
+const tagHeader = (routeTag: string | undefined): Record<string, string> =>
+  routeTag ? { SKRouteTag: routeTag } : {}
+
+async function ask(failure: string, url: string, options: RequestInit): Promise<JsonObject> {
+  const response = await net.fetch(url, options).catch(error => {
+    throw new Error(`${failure}: ${connectionFailure(error)}`, { cause: error })
+  })
+  if (response.ok) return fieldsOf(await response.json())
+  const { status, statusText } = response
+  const body = await response.text().catch(() => "(unreadable)")
+  throw new Error(`${failure}: ${status} ${statusText} ${body}`)
+}

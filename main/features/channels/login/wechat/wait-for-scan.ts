@@ -1,0 +1,47 @@
+import { setTimeout as delay } from "node:timers/promises"
+import { textIn } from "../../../../core/text-of.ts"
+import { readWechatRouteTag } from "./route-tag.ts"
+import type { WechatBot } from "./save-account.ts"
+import { fetchWechatCode, pollWechatCode, type WechatCode } from "./service.ts"
+
+const maxCodes = 3
+const longestWaitMs = 480_000
+
+interface Options {
+  signal: AbortSignal
+  /** The one before has expired. */
+  onNewCode(code: WechatCode): void
+  second: number
+}
+
+/** Answers the bot that the user has confirmed on the phone, or a sentence that tells why there is none. */
+export async function waitForScan(
+  first: WechatCode,
+  { signal, onNewCode, second }: Options,
+): Promise<WechatBot | string> {
+  const deadline = Date.now() + longestWaitMs
+  const routeTag = await readWechatRouteTag()
+  let code = first
+  let shown = 1
+  while (Date.now() < deadline) {
+    const answer = await pollWechatCode(code, routeTag, signal)
+    if (answer.status === "confirmed") return botIn(answer)
+    if (answer.status === "expired") {
+      if (++shown > maxCodes) {
+        return "The QR code expired too many times. Generate a new QR code and try again."
+      }
+      code = await fetchWechatCode(routeTag)
+      signal.throwIfAborted()
+      onNewCode(code)
+    }
+    await delay(second, undefined, { signal })
+  }
+  return "Timed out waiting for WeChat QR confirmation."
+}
+
+function botIn(answer: Record<string, unknown>): WechatBot | string {
+  const [id, token] = [textIn(answer.ilink_bot_id), textIn(answer.bot_token)]
+  return id && token
+    ? { id, token, baseUrl: textIn(answer.baseurl), userId: textIn(answer.ilink_user_id) }
+    : "WeChat login succeeded but the server did not return the required account credentials."
+}

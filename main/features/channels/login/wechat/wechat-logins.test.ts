@@ -1,0 +1,120 @@
+import { statSync } from "node:fs"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { startWeChat } from "../../../../../gateway/testing/services/wechat.ts"
+import { withConfigLock } from "../../../../gateway/config/config-lock.ts"
+import { temporaryHome } from "../../../../testing/temporary-home.ts"
+import { readQr } from "../testing/read-qr.ts"
+import { createWechatLogins } from "./wechat-logins.ts"
+
+const home = temporaryHome()
+let service: Awaited<ReturnType<typeof startWeChat>>
+let told: [step: string, payload: unknown][]
+const prepare = vi.fn(async () => {})
+const saveAccount = vi.fn(async () => {})
+
+beforeEach(async () => {
+  service = await startWeChat()
+  vi.stubEnv("TESSRO_WECHAT_URL", service.env.TESSRO_WECHAT_URL)
+  told = []
+  prepare.mockClear()
+  saveAccount.mockClear()
+})
+afterEach(() => service.close())
+
+const makeLogins = () =>
+  createWechatLogins({
+    tellPage: (step, payload) => void told.push([step, payload]),
+    prepare,
+    saveAccount,
+    second: 1,
+  })
+
+const steps = () => told.map(([step]) => step)
+const codesShown = () =>
+  told.flatMap(([step, payload]) => (step === "qr" ? [readQr((payload as { qr: string }).qr)] : []))
+
+test("a confirmed login leaves a bot for the gateway", async () => {
+  home.write(".brantlix/brantlix.json", {
+    channels: { "brantlix-weixin": { routeTag: 7, accounts: { work: { routeTag: " mine " } } } },
+  })
+  await makeLogins().start("work", "research")
+  expect(codesShown()).toEqual(service.codes())
+  service.happens("scaned")
+  service.happens("confirmed")
+  await vi.waitFor(() => expect(steps()).toEqual(["qr", "success"]))
+  expect(told[1]?.[1]).toEqual({
+    accountId: "a1b2-im-bot",
+    rawAccountId: service.bot.ilink_bot_id,
+    message: "WeChat connected successfully.",
+  })
+  expect(saveAccount.mock.calls).toEqual([["a1b2-im-bot", "research"]])
+  expect(home.readJson(".brantlix/brantlix-weixin/accounts.json")).toEqual(["a1b2-im-bot"])
+  const file = ".brantlix/brantlix-weixin/accounts/a1b2-im-bot.json"
+  expect(home.readJson(file)).toEqual({
+    token: service.bot.bot_token,
+    baseUrl: service.env.TESSRO_WECHAT_URL,
+    userId: service.bot.ilink_user_id,
+    savedAt: expect.any(String),
+  })
+  expect(statSync(home.path(file)).mode & 0o777).toBe(0o600)
+  expect(service.tags()).toEqual(["mine", "7", "7"])
+})
+
+test("a clean-up finds no login without its channel: it waits until both are saved", async () => {
+  const order: string[] = []
+  const mayEnd = Promise.withResolvers<void>()
+  saveAccount.mockImplementationOnce(async () => {
+    await mayEnd.promise
+    order.push("saved")
+  })
+  await makeLogins().start()
+  service.happens("confirmed")
+  await vi.waitFor(() => expect(saveAccount).toHaveBeenCalled())
+  const cleaned = withConfigLock(async () => order.push("cleaned up"))
+  await new Promise(setImmediate)
+  mayEnd.resolve()
+  await cleaned
+  expect(order).toEqual(["saved", "cleaned up"])
+})
+
+test("shows a new code when one expires, but not for ever", async () => {
+  await makeLogins().start()
+  for (let count = 0; count < 3; count++) service.happens("expired")
+  await vi.waitFor(() => expect(steps()).toEqual(["qr", "qr", "qr", "error"]))
+  expect(codesShown()).toEqual(service.codes())
+  expect(told[3]?.[1]).toMatch("The QR code expired too many times.")
+})
+
+test("waits on while the user looks for the phone", async () => {
+  const { timeout } = AbortSignal
+  vi.spyOn(AbortSignal, "timeout").mockImplementationOnce(() => timeout(1))
+  await makeLogins().start()
+  await vi.waitFor(() => expect(service.tags()).toHaveLength(3))
+  service.happens("confirmed")
+  await vi.waitFor(() => expect(steps()).toEqual(["qr", "success"]))
+})
+
+test("a login that was replaced or cancelled stays silent", async () => {
+  const logins = makeLogins()
+  const first = logins.start()
+  const second = logins.start()
+  await Promise.all([first, second])
+  expect(steps()).toEqual(["qr"])
+  logins.cancel()
+  service.happens("confirmed")
+
+  await logins.start("other")
+  service.happens("confirmed")
+  await vi.waitFor(() => expect(steps()).toEqual(["qr", "qr", "success"]))
+  expect(saveAccount).toHaveBeenCalledOnce()
+})
+
+test("says why a login can't begin, or can't go on", async () => {
+  await makeLogins().start()
+  service.close()
+  await vi.waitFor(() => expect(steps()).toEqual(["qr", "error"]))
+  prepare.mockClear()
+  vi.stubEnv("TESSRO_WECHAT_URL", "")
+  await expect(makeLogins().start()).rejects.toThrow("WeChat can't be connected in this version of Tessro.")
+  expect(prepare).not.toHaveBeenCalled()
+})

@@ -1,0 +1,88 @@
+import { randomUUID } from "node:crypto"
+import { textOf } from "../../../../core/text-of.ts"
+import { withConfigLock } from "../../../../gateway/config/config-lock.ts"
+import { endpoint } from "../../endpoints.ts"
+import type { TellPage } from "../tell-page.ts"
+import { readWechatRouteTag } from "./route-tag.ts"
+import { saveWechatAccount } from "./save-account.ts"
+import { fetchWechatCode, type WechatCode } from "./service.ts"
+import { waitForScan } from "./wait-for-scan.ts"
+
+interface Options {
+  tellPage: TellPage
+  /** Makes the gateway ready for WeChat. */
+  prepare(): Promise<void>
+  /** Sets an account up in the gateway's configuration. */
+  saveAccount(accountId: string, agentId?: string): Promise<void>
+  /** The pause between two questions to the service. */
+  second?: number
+}
+
+interface Login {
+  /** An account has one login at a time, and so have all new accounts together. */
+  accountId: string | undefined
+  agentId: string | undefined
+  sessionKey: string
+  cancelling: AbortController
+}
+
+/** Logins in which the user scans a code with WeChat and confirms it there. */
+export function createWechatLogins({ tellPage, prepare, saveAccount, second = 1000 }: Options) {
+  const current = new Map<string | undefined, Login>()
+  /** One that was cancelled or replaced stays silent from then on. */
+  const isCurrent = (login: Login) => current.get(login.accountId) === login
+
+  const show = ({ sessionKey }: Login, { image }: WechatCode) =>
+    tellPage("qr", { qr: image, raw: image, sessionKey })
+
+  async function start(accountId?: string, agentId?: string): Promise<void> {
+    if (!endpoint("wechat")) throw new Error("WeChat can't be connected in this version of Tessro.")
+    cancel(accountId)
+    const login = { accountId, agentId, sessionKey: randomUUID(), cancelling: new AbortController() }
+    current.set(accountId, login)
+    try {
+      await prepare()
+      const code = await fetchWechatCode(await readWechatRouteTag(accountId))
+      if (!isCurrent(login)) return
+      show(login, code)
+      void complete(login, code)
+    } catch (error) {
+      if (!isCurrent(login)) return
+      current.delete(accountId)
+      throw error
+    }
+  }
+
+  /** Never fails. */
+  async function complete(login: Login, code: WechatCode): Promise<void> {
+    const end: TellPage = (step, payload) => {
+      if (!isCurrent(login)) return
+      current.delete(login.accountId)
+      tellPage(step, payload)
+    }
+    try {
+      const bot = await waitForScan(code, {
+        signal: login.cancelling.signal,
+        onNewCode: next => show(login, next),
+        second,
+      })
+      if (typeof bot === "string") return end("error", bot)
+      // A clean-up in between would find a login without its channel, and remove it.
+      const accountId = await withConfigLock(async () => {
+        const saved = await saveWechatAccount(bot)
+        await saveAccount(saved, login.agentId)
+        return saved
+      })
+      end("success", { accountId, rawAccountId: bot.id, message: "WeChat connected successfully." })
+    } catch (error) {
+      end("error", textOf(error))
+    }
+  }
+
+  function cancel(accountId?: string): void {
+    current.get(accountId)?.cancelling.abort()
+    current.delete(accountId)
+  }
+
+  return { start, cancel }
+}

@@ -1,0 +1,60 @@
+import { once } from "node:events"
+import { join } from "node:path"
+import { pathToFileURL } from "node:url"
+import { utilityProcess } from "#shell"
+import { logger } from "../../../../core/logger.ts"
+import { getBrantlixPackageRealDir } from "../../../../gateway/config/paths.ts"
+import { endWithApplication } from "../../../../gateway/process/live-children.ts"
+import { currentProxyEnv } from "../../../network/proxy-env.ts"
+import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./messages.ts"
+
+const script = join(import.meta.dirname, "linking-process.ts")
+const longestWaitForCodeMs = 90_000
+
+interface Options {
+  signal: AbortSignal
+  onCode(text: string): void
+}
+
+/**
+ * Links WhatsApp in a process of its own, which is gone when this resolves or fails: nothing is written to the folder
+ * any more.
+ */
+export async function runLinking(
+  request: Omit<LinkingRequest, "proxyUse">,
+  { signal, onCode }: Options,
+): Promise<void> {
+  const env = { ...process.env, ...(await currentProxyEnv()) }
+  signal.throwIfAborted()
+  const child = utilityProcess.fork(script, [], { env, stdio: "pipe" })
+  endWithApplication(child)
+  // The library shows the keys of chats there.
+  child.stdout?.resume()
+  child.stderr?.resume()
+
+  const { promise: linked, resolve, reject } = Promise.withResolvers<void>()
+  const deadline = setTimeout(() => reject(new Error(connectionFailed)), longestWaitForCodeMs)
+  const take = (message: LinkingMessage) => {
+    if (message.type === "log") logger.info(`[WhatsAppLogin] ${message.text}`)
+    if (message.type === "linked") resolve()
+    if (message.type === "failed") reject(new Error(message.message))
+    if (message.type !== "qr") return
+    clearTimeout(deadline)
+    onCode(message.text)
+  }
+  child.on("message", message => take(message as LinkingMessage))
+  signal.addEventListener("abort", () => reject(signal.reason))
+  const ended = once(child, "exit").then(
+    () => reject(new Error("The process that links WhatsApp has ended. Try again.")),
+    reject,
+  )
+  const proxyUse = pathToFileURL(join(getBrantlixPackageRealDir(), "config/send-through-proxy.ts")).href
+  child.postMessage({ ...request, proxyUse } satisfies LinkingRequest)
+  try {
+    await linked
+  } finally {
+    clearTimeout(deadline)
+    child.kill()
+    await ended
+  }
+}

@@ -1,0 +1,92 @@
+import { setTimeout as delay } from "node:timers/promises"
+import type { ChannelLoginPayloads } from "../../../../../common/host-events.ts"
+import { logger } from "../../../../core/logger.ts"
+import { messageOf } from "../../../../core/text-of.ts"
+import { renderQrPngBase64 } from "../qr/qr-image.ts"
+import type { TellPage } from "../tell-page.ts"
+import { findWhatsAppLibrary } from "./find-library.ts"
+import { makeFreshLogin, putFreshLoginInPlace, removeFreshLogins } from "./login-folders.ts"
+import { runLinking } from "./run-linking.ts"
+
+interface Options {
+  tellPage: TellPage
+  /** Answers the address of its main module. */
+  findLibrary?: () => string
+  /** All pauses follow it: shorter in tests. */
+  second?: number
+}
+
+interface Login {
+  accountId: string
+  cancelling: AbortController
+  code?: ChannelLoginPayloads["qr"]
+}
+
+/** Links WhatsApp with a phone that scans a code, for one account at a time. */
+export class WhatsAppLogin {
+  readonly #options: Required<Options>
+  #current: Login | undefined
+  /** Resolves when no login is left, nor anything of one. */
+  #ended: Promise<void> = Promise.resolve()
+
+  constructor(options: Options) {
+    this.#options = { findLibrary: findWhatsAppLibrary, second: 1000, ...options }
+  }
+
+  /** Shows the code of the account's login again, if there is one already. */
+  start(accountId = "default"): void {
+    if (this.#current?.accountId === accountId) {
+      if (this.#current.code) this.#options.tellPage("qr", this.#current.code)
+      return
+    }
+    const library = this.#options.findLibrary()
+    const othersEnded = this.stop()
+    const login: Login = { accountId, cancelling: new AbortController() }
+    this.#current = login
+    this.#ended = othersEnded.then(() => this.#run(login, library))
+  }
+
+  /** The account's earlier login stays as it was. */
+  stop(): Promise<void> {
+    this.#current?.cancelling.abort()
+    this.#current = undefined
+    return this.#ended
+  }
+
+  async #run(login: Login, library: string): Promise<void> {
+    const { accountId } = login
+    const { signal } = login.cancelling
+    const { second } = this.#options
+    try {
+      await removeFreshLogins()
+      const folder = makeFreshLogin(accountId)
+      const onCode = (text: string) => {
+        login.code = { qr: renderQrPngBase64(text), raw: text }
+        this.#options.tellPage("qr", login.code)
+      }
+      await runLinking({ library, folder, second }, { signal, onCode })
+      // The gateway uses the same keys, and the service must have noticed by then that this connection has ended.
+      await delay(5 * second, undefined, { signal })
+      putFreshLoginInPlace(folder, accountId)
+      logger.info("whatsapp:login-success", { accountId })
+      this.#end(login, "success", { accountId })
+    } catch (error) {
+      if (!signal.aborted) logger.error("whatsapp:login-error", error)
+      this.#end(login, "error", messageOf(error))
+    }
+    await removeFreshLogins().catch(error =>
+      logger.warn("[WhatsAppLogin] What is left of a login can't be removed:", error),
+    )
+  }
+
+  /** One that was cancelled ends in silence. */
+  #end<Step extends "success" | "error">(
+    login: Login,
+    step: Step,
+    payload: ChannelLoginPayloads[Step],
+  ): void {
+    if (this.#current !== login) return
+    this.#current = undefined
+    this.#options.tellPage(step, payload)
+  }
+}

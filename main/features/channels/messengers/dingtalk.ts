@@ -1,0 +1,12 @@
+import { toolUsers } from "./form-fields.ts"
+import type { Messenger } from "./messenger.ts"
+
+export const dingtalk: Messenger = {
+  id: "dingtalk",
+  credential: { key: "clientId" },
+  pluginEntry: "nothing",
+  ...toolUsers,
+  // Older versions asked for these three.
+  toAccount: ({ robotCode, corpId, agentId, ...form }, stored) => toolUsers.toAccount(form, stored),
+  tidy: channel => void delete channel.defaultAccount,
+}

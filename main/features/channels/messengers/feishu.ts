@@ -1,0 +1,11 @@
+import { findFeishuTargets } from "../targets/feishu.ts"
+import { openToAll, toolUsers } from "./form-fields.ts"
+import type { Messenger } from "./messenger.ts"
+
+export const feishu: Messenger = {
+  id: "feishu",
+  credential: { key: "appId" },
+  findTargets: findFeishuTargets,
+  toAccount: openToAll,
+  toForm: toolUsers.toForm,
+}

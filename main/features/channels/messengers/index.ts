@@ -1,0 +1,26 @@
+import { dingtalk } from "./dingtalk.ts"
+import { discord } from "./discord.ts"
+import { feishu } from "./feishu.ts"
+import type { Messenger } from "./messenger.ts"
+import { others } from "./others.ts"
+import { qqbot } from "./qqbot.ts"
+import { telegram } from "./telegram.ts"
+import { wechat } from "./wechat.ts"
+import { wecom } from "./wecom.ts"
+import { whatsapp } from "./whatsapp.ts"
+
+const messengers: Messenger[] = [
+  telegram,
+  discord,
+  whatsapp,
+  wechat,
+  dingtalk,
+  feishu,
+  wecom,
+  qqbot,
+  ...others,
+]
+
+/** By the gateway's name. One that nobody knows here, such as Slack, has no rules of its own. */
+export const findMessenger = (channelId: string): Messenger =>
+  messengers.find(({ id }) => id === channelId) ?? { id: channelId, reloads: true }

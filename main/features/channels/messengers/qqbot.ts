@@ -1,0 +1,11 @@
+import { findQqbotTargets } from "../targets/qqbot.ts"
+import { toolUsers } from "./form-fields.ts"
+import type { Messenger } from "./messenger.ts"
+
+export const qqbot: Messenger = {
+  id: "qqbot",
+  credential: { key: "appId" },
+  pluginEntry: "nothing",
+  findTargets: findQqbotTargets,
+  ...toolUsers,
+}

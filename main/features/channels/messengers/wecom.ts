@@ -1,0 +1,12 @@
+import { findWecomTargets } from "../targets/wecom.ts"
+import { openToAll, toolUsers } from "./form-fields.ts"
+import type { Messenger } from "./messenger.ts"
+
+export const wecom: Messenger = {
+  id: "wecom",
+  credential: { key: "botId" },
+  findTargets: findWecomTargets,
+  chatsFirst: true,
+  toAccount: openToAll,
+  toForm: toolUsers.toForm,
+}

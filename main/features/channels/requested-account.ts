@@ -1,0 +1,29 @@
+import { isCanonicalAccountId, toGatewayChannelId } from "../../../common/channel-types.ts"
+import { isFileName } from "../../core/is-file-name.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+import { requiredText, trimmedText } from "../../core/text-of.ts"
+import { accountIdsIn } from "../../gateway/config/channel-lists.ts"
+import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
+
+interface Request {
+  channelType: string
+  accountId?: string
+}
+
+/** Which channel, and which account of it, a request of the page means. */
+export function requestedAccount(request: Request): Request {
+  const { channelType, accountId } = fieldsOf(request)
+  return { channelType: requiredText("channelType", channelType), accountId: trimmedText(accountId) }
+}
+
+/** Fails for an id that can't become part of the configuration and of file names, unless it is there already. */
+export async function validateChannelAccountId({ channelType, accountId }: Request): Promise<void> {
+  if (accountId === undefined || isCanonicalAccountId(accountId)) return
+  const { channels } = await readGatewayConfig()
+  const configured = accountIdsIn(fieldsOf(fieldsOf(channels)[toGatewayChannelId(channelType)]))
+  if (configured.includes(accountId) && isFileName(accountId)) return
+  throw new Error(
+    "Invalid accountId format. Use lowercase letters, numbers, hyphens, or underscores only " +
+      "(max 64 chars, must start with a letter or number).",
+  )
+}

@@ -1,0 +1,17 @@
+import { defaultAccountId } from "../../../../common/channel-types.ts"
+import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { trimmedText } from "../../../core/text-of.ts"
+
+/** What holds for one account: its own fields over those of the channel. */
+export function getEffectiveChannelAccountConfig(
+  config: JsonObject,
+  channelId: string,
+  accountId?: string,
+): JsonObject {
+  const { accounts, ...shared } = fieldsOf(fieldsOf(config.channels)[channelId])
+  const mirrored = trimmedText(shared.defaultAccount) ?? defaultAccountId
+  const wanted = accountId ?? mirrored
+  const own = fieldsOf(fieldsOf(accounts)[wanted])
+  const isOldLayout = wanted === defaultAccountId && mirrored === defaultAccountId
+  return isOldLayout ? { ...own, ...shared } : { ...shared, ...own }
+}

@@ -1,0 +1,12 @@
+import { trimmedText } from "../../../core/text-of.ts"
+
+/** An id from the settings or from Feishu as the gateway's delivery takes it. */
+export function normalizeFeishuTarget(raw: unknown): string | null {
+  const id = trimmedText(raw)
+  if (!id || id === "*") return null
+  if (/^(chat|user):/.test(id)) return id
+  if (id.startsWith("open_id:")) return `user:${id.slice("open_id:".length)}`
+  if (id.startsWith("feishu:")) return normalizeFeishuTarget(id.slice("feishu:".length))
+  if (id.startsWith("oc_")) return `chat:${id}`
+  return id.startsWith("ou_") || /^[a-z0-9]+$/i.test(id) ? `user:${id}` : null
+}

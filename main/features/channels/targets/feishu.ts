@@ -1,0 +1,61 @@
+import type { DeliveryTarget } from "../../../../common/host/channels.ts"
+import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
+import { trimmedText } from "../../../core/text-of.ts"
+import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
+import { endpoint } from "../endpoints.ts"
+import type { TargetRequest } from "../messengers/messenger.ts"
+import { getEffectiveChannelAccountConfig } from "./account-config.ts"
+import { type AskFeishu, signInToFeishu } from "./feishu-api.ts"
+import { normalizeFeishuTarget } from "./feishu-target.ts"
+import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
+
+/** Whom the settings name, then whom Feishu says that the bot can reach. */
+export async function findFeishuTargets(request: TargetRequest): Promise<DeliveryTarget[]> {
+  const { channelId, accountId, query } = request
+  const account = getEffectiveChannelAccountConfig(await readGatewayConfig(), channelId, accountId)
+  const appId = trimmedText(account.appId)
+  const appSecret = trimmedText(account.appSecret)
+  if (!appId || !appSecret) return []
+
+  const isLark = trimmedText(account.domain)?.toLowerCase() === "lark"
+  const ask = await signInToFeishu(endpoint(isLark ? "lark" : "feishu"), { appId, appSecret })
+  const found = ask ? [await findOwner(ask, appId), await findUsers(ask), await findGroups(ask)] : []
+  return firstOfEachValue([...namedIn(account), ...found.flat()].filter(matching(query)))
+}
+
+function namedIn({ allowFrom, dms, groups }: JsonObject): DeliveryTarget[] {
+  const ids = [allowFrom ?? [], Object.keys(fieldsOf(dms)), Object.keys(fieldsOf(groups))].flat()
+  return ids.flatMap(id => targetFor(id) ?? [])
+}
+
+function targetFor(id: unknown, name?: unknown): DeliveryTarget | undefined {
+  const value = normalizeFeishuTarget(id)
+  if (!value) return undefined
+  return deliveryTarget(value, value.startsWith("chat:") ? "group" : "user", trimmedText(name))
+}
+
+const ownedByPerson = 2
+
+async function findOwner(ask: AskFeishu, appId: string): Promise<DeliveryTarget[]> {
+  const answer = await ask(`application/v6/applications/${encodeURIComponent(appId)}?lang=zh_cn`)
+  const data = fieldsOf(answer.data)
+  const app = fieldsOf(data.app ?? answer.app ?? data)
+  const owner = fieldsOf(app.owner)
+  const ownerId = trimmedText(owner.owner_id)
+  const isPerson = (owner.owner_type ?? owner.type) === ownedByPerson
+  const id = (isPerson && ownerId) || trimmedText(app.creator_id) || ownerId
+  return id ? [deliveryTarget(`user:${id}`, "user", "App Owner")] : []
+}
+
+const findUsers = async (ask: AskFeishu): Promise<DeliveryTarget[]> =>
+  itemsOf(await ask("contact/v3/users?page_size=100")).flatMap(
+    user => targetFor(user.open_id, user.name) ?? [],
+  )
+
+const findGroups = async (ask: AskFeishu): Promise<DeliveryTarget[]> =>
+  itemsOf(await ask("im/v1/chats?page_size=100")).flatMap(chat => targetFor(chat.chat_id, chat.name) ?? [])
+
+function itemsOf({ data }: JsonObject): JsonObject[] {
+  const { items } = fieldsOf(data)
+  return Array.isArray(items) ? items.map(fieldsOf) : []
+}

@@ -1,0 +1,38 @@
+import { toGatewayChannelId } from "../../../../common/channel-types.ts"
+import type { DeliveryTarget } from "../../../../common/host/channels.ts"
+import { findMessenger } from "../messengers/index.ts"
+import type { TargetRequest } from "../messengers/messenger.ts"
+import { findKnownChats } from "./known-chats.ts"
+import { firstOfEachValue } from "./target.ts"
+
+const freshForMs = 60_000
+const answers = new Map<string, { expiresAt: number; targets: DeliveryTarget[] }>()
+
+interface Search {
+  channelType: string
+  accountId?: string
+  query?: string
+}
+
+/** To whom an account can write. The answer is good for a minute: this is asked with every letter of a search. */
+export async function listDeliveryTargets({
+  channelType,
+  accountId,
+  query,
+}: Search): Promise<DeliveryTarget[]> {
+  const channelId = toGatewayChannelId(channelType)
+  const request: TargetRequest = { channelId, accountId, query: query?.trim().toLowerCase() }
+  const key = [channelId, accountId, request.query].join("::")
+  for (const [name, { expiresAt }] of answers) if (expiresAt <= Date.now()) answers.delete(name)
+  const known = answers.get(key)
+  if (known) return known.targets
+  const targets = await findTargets(request)
+  answers.set(key, { expiresAt: Date.now() + freshForMs, targets })
+  return targets
+}
+
+async function findTargets(request: TargetRequest): Promise<DeliveryTarget[]> {
+  const messenger = findMessenger(request.channelId)
+  const [others = [], chats] = await Promise.all([messenger.findTargets?.(request), findKnownChats(request)])
+  return firstOfEachValue(messenger.chatsFirst ? [...chats, ...others] : [...others, ...chats])
+}

@@ -1,0 +1,53 @@
+import { readdir } from "node:fs/promises"
+import { join } from "node:path"
+import { toGatewayChannelId } from "../../../../common/channel-types.ts"
+import type { DeliveryTarget } from "../../../../common/host/channels.ts"
+import { readSessionIndex, type SessionEntry, sessionsDirOf } from "../../../chat/sessions/session-index.ts"
+import { fieldsOf } from "../../../core/plain-object.ts"
+import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { getBrantlixStateDir } from "../../../gateway/config/paths.ts"
+import { sessionIndexEntries } from "../../agents/find-owner.ts"
+import type { TargetRequest } from "../messengers/messenger.ts"
+import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
+
+/** Whoever has a chat with an agent already, the latest first. */
+export async function findKnownChats(request: TargetRequest): Promise<DeliveryTarget[]> {
+  const agents = await readdir(join(getBrantlixStateDir(), "agents")).catch(() => [])
+  const indexes = await Promise.all(
+    agents.map(agentId => readSessionIndex(sessionsDirOf(agentId)).catch(() => ({}))),
+  )
+  const chats = indexes.flatMap(sessionIndexEntries).flatMap(entry => chatIn(entry, request) ?? [])
+  return firstOfEachValue(chats.filter(matching(request.query)))
+    .sort((a, b) => b.updatedAt - a.updatedAt || a.label.localeCompare(b.label))
+    .map(({ updatedAt, ...target }) => target)
+}
+
+function chatIn(entry: SessionEntry, { channelId, accountId }: TargetRequest) {
+  const delivery = fieldsOf(entry.deliveryContext)
+  const origin = fieldsOf(entry.origin)
+  const channel = firstText(
+    delivery.channel,
+    entry.lastChannel,
+    entry.channel,
+    origin.provider,
+    origin.surface,
+  )
+  if (!channel || toGatewayChannelId(channel) !== channelId) return undefined
+  const account = firstText(delivery.accountId, entry.lastAccountId, origin.accountId)
+  if (accountId && account !== accountId) return undefined
+  const value = firstText(delivery.to, entry.lastTo, origin.to)
+  if (!value) return undefined
+  const kind = kindOf(firstText(entry.chatType, origin.chatType), value, channelId)
+  const target = deliveryTarget(value, kind, firstText(entry.displayName, entry.subject, origin.label))
+  return { ...target, updatedAt: typeof entry.updatedAt === "number" ? entry.updatedAt : 0 }
+}
+
+const firstText = (...values: unknown[]) => values.map(trimmedText).find(text => text)
+
+function kindOf(chatType: string | undefined, value: string, channelId: string): string {
+  const type = textIn(chatType).toLowerCase()
+  if (type === "group" || type === "channel") return type
+  if (value.startsWith("chat:") || value.includes(":group:")) return "group"
+  if (value.includes(":channel:")) return "channel"
+  return channelId === "dingtalk" && value.startsWith("cid") ? "group" : "user"
+}

@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { startFeishu } from "../../../../gateway/testing/services/feishu.ts"
+import { temporaryHome } from "../../../testing/temporary-home.ts"
+import { getEffectiveChannelAccountConfig } from "./account-config.ts"
+import { normalizeFeishuTarget } from "./feishu-target.ts"
+import { listDeliveryTargets } from "./index.ts"
+
+const home = temporaryHome()
+const closing: (() => void)[] = []
+beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"] }))
+afterEach(() => {
+  vi.useRealTimers()
+  for (const close of closing.splice(0)) close()
+})
+
+/** As if the last question had been asked long ago. */
+async function search(channelType: string, accountId?: string, query?: string) {
+  vi.setSystemTime(Date.now() + 60_000)
+  const targets = await listDeliveryTargets({ channelType, accountId, query })
+  return targets.map(({ label, kind }) => `${kind} ${label}`)
+}
+
+const writeSessions = (agent: string, sessions: object) =>
+  home.write(`.brantlix/agents/${agent}/sessions/sessions.json`, sessions)
+const configure = (channels: object) => home.write(".brantlix/brantlix.json", { channels })
+
+test("known chats are told from both layouts of the index, the latest first", async () => {
+  const delivery = (to: string, accountId?: string) => ({ channel: "dingtalk", accountId, to })
+  writeSessions("a", {
+    one: { deliveryContext: delivery("042", "default"), displayName: "Ann", updatedAt: 1 },
+    two: { lastChannel: "dingtalk", lastTo: "cid7", subject: "Family", updatedAt: 3 },
+    three: { deliveryContext: delivery("043", "work"), origin: { label: "Bob" }, updatedAt: 2 },
+    other: { channel: "telegram", lastTo: "7" },
+  })
+  writeSessions("b", {
+    sessions: [
+      { deliveryContext: delivery("042", "default"), displayName: "Ann again", updatedAt: 9 },
+      { origin: { provider: "dingtalk", to: "044", chatType: "Group" } },
+    ],
+  })
+  home.write(".brantlix/agents/broken/sessions/sessions.json", "{")
+  expect(await search("dingtalk")).toEqual([
+    "group Family (cid7)",
+    "user Bob (043)",
+    "user Ann (042)",
+    "group 044",
+  ])
+  expect(await search("dingtalk", "work")).toEqual(["user Bob (043)"])
+  expect(await search("dingtalk", undefined, " ANN ")).toEqual(["user Ann (042)"])
+})
+
+test("an answer is kept for a minute", async () => {
+  const ask = async () => (await listDeliveryTargets({ channelType: "wechat" })).length
+  expect(await ask()).toBe(0)
+  writeSessions("a", { one: { channel: "brantlix-weixin", lastTo: "x" } })
+  expect(await ask()).toBe(0)
+  vi.setSystemTime(Date.now() + 60_000)
+  expect(await ask()).toBe(1)
+})
+
+test("WeCom and QQ list the chats that the gateway has noted, wherever its state lies", async () => {
+  vi.stubEnv("BRANTLIX_STATE_DIR", home.path("elsewhere"))
+  home.write(".brantlix/wecom/reqid-map-default.json", { Ann: "1", " ": "2" })
+  home.write(".brantlix/wecom/reqid-map-work.json", { wr7: "1" })
+  home.write(".brantlix/secret.json", { secret: "1" })
+  home.write("elsewhere/agents/a/sessions/sessions.json", {
+    one: { channel: "wecom", lastTo: "wecom:wr7", displayName: "Family", chatType: "group" },
+  })
+  expect(await search("wecom")).toEqual(["group Family (wecom:wr7)", "channel WeCom chat (wecom:Ann)"])
+  expect(await search("wecom", "work")).toEqual(["channel WeCom chat (wecom:wr7)"])
+  expect(await search("wecom", "../../secret")).toEqual([])
+
+  home.write(".brantlix/qqbot/data/known-users.json", [
+    { accountId: "default", type: "c2c", openid: "A42", nickname: "Ann", lastSeenAt: 1 },
+    { accountId: "work", type: "group", openid: "B43", groupOpenid: "C7", lastSeenAt: 2 },
+    { accountId: "work", type: "c2c" },
+  ])
+  expect(await search("qqbot")).toEqual(["group C7 (qqbot:group:C7)", "user Ann (qqbot:c2c:A42)"])
+  expect(await search("qqbot", "default")).toEqual(["user Ann (qqbot:c2c:A42)"])
+})
+
+test("Discord and Telegram list whom the settings name, by the names that chats know", async () => {
+  const ann = { channel: "telegram", lastTo: "42", displayName: "Ann", lastAccountId: "a" }
+  writeSessions("a", { one: ann })
+  configure({
+    telegram: { accounts: { a: { allowFrom: ["42"] }, b: { allowFrom: [43] } } },
+    discord: { token: "t", guilds: { 100: { users: ["42"], channels: { 200: {} } } } },
+  })
+  expect(await search("telegram", "b")).toEqual(["user 43"])
+  expect(await search("telegram", "a")).toEqual(["user Ann (42)"])
+  expect(await search("discord")).toEqual(["user user:42", "channel channel:200"])
+})
+
+test("Feishu is asked for the owner, the users and the groups", async () => {
+  const feishu = await startFeishu()
+  closing.push(feishu.close)
+  for (const [name, value] of Object.entries(feishu.env)) vi.stubEnv(name, value)
+  const allowFrom = ["*", "ou_9"]
+  configure({ feishu: { ...feishu.account, allowFrom, groups: { oc_8: {} } } })
+  const named = ["user user:ou_9", "group chat:oc_8"]
+  expect(await search("feishu")).toEqual([
+    ...named,
+    "user App Owner (user:ou_1)",
+    "user Ann (user:ou_42)",
+    "group Family (chat:oc_7)",
+  ])
+  expect(await search("feishu", undefined, "fam")).toEqual(["group Family (chat:oc_7)"])
+  configure({ feishu: { ...feishu.account, appSecret: "wrong", allowFrom, groups: { oc_8: {} } } })
+  expect(await search("feishu")).toEqual(named)
+})
+
+test("ids of Feishu are brought into the gateway's form", () => {
+  const ids = ["*", " ", 7, "chat:x", "feishu:open_id:ou_1", "oc_1", "ou_1", "abc1", "a-b"]
+  expect(ids.map(normalizeFeishuTarget)).toEqual([
+    null,
+    null,
+    null,
+    "chat:x",
+    "user:ou_1",
+    "chat:oc_1",
+    "user:ou_1",
+    "user:abc1",
+    null,
+  ])
+})
+
+test("an account's own fields lie over those of the channel", () => {
+  const accounts = { default: { appId: "1" }, work: { appId: "2" } }
+  const appId = (section: object, accountId?: string) =>
+    getEffectiveChannelAccountConfig({ channels: { feishu: { accounts, ...section } } }, "feishu", accountId)
+      .appId
+  expect(appId({ appId: "old" })).toBe("old")
+  expect(appId({ appId: "1" }, "work")).toBe("2")
+  // The channel's fields are a copy of another account's then.
+  expect(appId({ appId: "2", defaultAccount: "work" }, "default")).toBe("1")
+})

@@ -1,0 +1,116 @@
+import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
+import { accountHasError, summaryHasError } from "../../../common/channel-liveness.ts"
+import { toChannelType, defaultAccountId as usualAccountId } from "../../../common/channel-types.ts"
+import type { GatewayHealthReason } from "../../../common/gateway-health.ts"
+import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
+import { listChannelAccounts, listConfiguredChannels } from "../../gateway/config/channel-lists.ts"
+import { buildAgentsSnapshot } from "../agents/agents-snapshot.ts"
+import type { ChannelsStatus, RuntimeAccount } from "./channels-status.ts"
+import { accountStatus, channelStatus } from "./status-rules.ts"
+
+interface Doubts {
+  /** Why the gateway's word counts less at the moment. */
+  degradedBy?: GatewayHealthReason
+  /** The gateway runs and has said nothing about the channels for a while. */
+  isUnanswered: boolean
+  /** It said so earlier: an account that it alone knows has been deleted since. */
+  isRemembered: boolean
+}
+
+/** What is configured, joined with what the gateway says of it. */
+export function buildChannelViews(
+  config: JsonObject,
+  snapshot: ChannelsStatus | undefined,
+  doubts: Doubts,
+): ChannelView[] {
+  const configured = listConfiguredChannels(config)
+  const accountLists = listChannelAccounts(config)
+  const { channelAccountOwners } = buildAgentsSnapshot(config)
+  const ids = new Set([...configured, ...Object.keys(accountLists), ...(snapshot?.accounts.keys() ?? [])])
+
+  const views = [...ids].flatMap(id => {
+    const list = accountLists[id]
+    const configuredIds = list?.accountIds ?? []
+    const told = snapshot?.accounts.get(id) ?? []
+    const runtime = doubts.isRemembered
+      ? told.filter(({ accountId = "" }) => configuredIds.includes(accountId))
+      : told
+    const isConfigured = list !== undefined || configured.includes(id)
+    if (!isConfigured && !runtime.some(account => account.configured === true)) return []
+
+    const defaultAccountId =
+      list?.defaultAccountId ||
+      snapshot?.defaultAccountIds.get(id) ||
+      trimmedText(fieldsOf(fieldsOf(config.channels)[id]).defaultAccount) ||
+      usualAccountId
+    const accounts = accountIdsOf(configuredIds, runtime, defaultAccountId).map(accountId =>
+      viewAccount(accountId, runtime.find(account => account.accountId === accountId) ?? {}, {
+        isInConfig: configuredIds.includes(accountId),
+        isDefault: accountId === defaultAccountId,
+        agentId: channelAccountOwners[`${id}:${accountId}`],
+        degradedBy: doubts.degradedBy,
+      }),
+    )
+    return {
+      channelType: toChannelType(id),
+      defaultAccountId,
+      ...judgeChannel(accounts, snapshot?.summaries.get(id), doubts),
+      accounts,
+    }
+  })
+  return views.sort((a, b) => a.channelType.localeCompare(b.channelType))
+}
+
+/** The default account first. */
+function accountIdsOf(configuredIds: string[], runtime: RuntimeAccount[], defaultAccountId: string) {
+  const added = runtime.flatMap(({ accountId, configured }) =>
+    configured === true ? (trimmedText(accountId) ?? []) : [],
+  )
+  const others = new Set([...configuredIds, ...added])
+  others.delete(defaultAccountId)
+  return [defaultAccountId, ...[...others].sort((a, b) => a.localeCompare(b))]
+}
+
+interface AccountContext {
+  isInConfig: boolean
+  isDefault: boolean
+  agentId?: string
+  degradedBy?: GatewayHealthReason
+}
+
+function viewAccount(accountId: string, runtime: RuntimeAccount, context: AccountContext) {
+  const { isInConfig, isDefault, agentId, degradedBy } = context
+  const { name, lastError } = runtime
+  const status = accountStatus(runtime, degradedBy !== undefined)
+  const reasons: Partial<Record<typeof status, ChannelAccountView["statusReason"]>> = {
+    degraded: degradedBy,
+    error: "runtime_error",
+  }
+  return {
+    accountId,
+    name: trimmedText(name) ?? accountId,
+    configured: isInConfig || runtime.configured === true,
+    connected: runtime.connected === true,
+    running: runtime.running === true,
+    linked: runtime.linked === true,
+    lastError: typeof lastError === "string" ? lastError : undefined,
+    status,
+    statusReason: reasons[status],
+    isDefault,
+    agentId,
+  } satisfies ChannelAccountView
+}
+
+/** By the accounts as they are now: recent messages and probes count for their rows alone. */
+function judgeChannel(
+  accounts: ChannelAccountView[],
+  summary: Parameters<typeof summaryHasError>[0],
+  { degradedBy, isUnanswered }: Doubts,
+): Pick<ChannelView, "status" | "statusReason"> {
+  if (isUnanswered) return { status: "degraded", statusReason: "channels_status_timeout" }
+  const status = channelStatus(accounts, summary, degradedBy !== undefined)
+  const hasError = accounts.some(accountHasError) || summaryHasError(summary)
+  const isDoubtful = status === "degraded" || (status === "connected" && !hasError)
+  return degradedBy && isDoubtful ? { status: "degraded", statusReason: degradedBy } : { status }
+}

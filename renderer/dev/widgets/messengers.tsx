@@ -1,0 +1,28 @@
+import { useState } from "react"
+import { ChannelConfigDialog } from "../../pages/channels/dialog/config-dialog.tsx"
+import { Button } from "../../ui/button.tsx"
+import { Row } from "./controls.tsx"
+
+/** The dialog as it begins when no messenger is chosen yet. */
+export function Messengers() {
+  const [opening, setOpening] = useState(0)
+  const [isOpen, setOpen] = useState(false)
+  const choose = () => {
+    setOpening(opening + 1)
+    setOpen(true)
+  }
+  return (
+    <Row>
+      <Button variant="outline" onClick={choose}>
+        Connect a messenger
+      </Button>
+      <ChannelConfigDialog
+        key={opening}
+        open={isOpen}
+        configuredTypes={["telegram"]}
+        onClose={() => setOpen(false)}
+        onChannelSaved={() => {}}
+      />
+    </Row>
+  )
+}

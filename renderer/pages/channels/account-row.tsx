@@ -1,0 +1,62 @@
+import { Trash2 } from "lucide-react"
+import { useId } from "react"
+import { useTranslation } from "react-i18next"
+import type { ChannelAccountView } from "../../../common/channel-accounts.ts"
+import { useAgentsStore } from "../../core/stores/agents.ts"
+import { Button } from "../../ui/button.tsx"
+import { IconButton } from "../../ui/icon-button.tsx"
+import { Select } from "../../ui/select.tsx"
+import { getAccountDisplayName } from "./names.ts"
+import { useBinding } from "./use-binding.ts"
+import { useIsConnecting } from "./view/connection.ts"
+
+interface AccountRowProps {
+  channelType: string
+  account: ChannelAccountView
+  onEdit?: () => void
+  onDelete: () => void
+}
+
+export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRowProps) {
+  const { t } = useTranslation("channels")
+  const agents = useAgentsStore(store => store.agents)
+  const [agentId, bind] = useBinding(channelType, account)
+  const { lastError, status, statusReason } = account
+  const isConnecting = useIsConnecting()
+  const isDegraded = status === "degraded" && !isConnecting
+  const labelId = useId()
+  return (
+    <li className="flex items-center gap-[8px] py-[7px] pr-[10px] pl-[48px]">
+      <div className="min-w-0 flex-1">
+        <div className="truncate">{getAccountDisplayName(account)}</div>
+        {lastError ? (
+          <div className="text-[13px] text-pretty text-danger wrap-anywhere">{lastError}</div>
+        ) : (
+          isDegraded &&
+          statusReason && (
+            <div className="text-[13px] text-pretty text-muted">{t(`health.reasons.${statusReason}`)}</div>
+          )
+        )}
+      </div>
+      <span id={labelId} className="text-[13px] text-muted">
+        {t("account.bindAgentLabel")}
+      </span>
+      <Select
+        aria-labelledby={labelId}
+        className="w-[160px]!"
+        options={[
+          { value: "", label: t("account.unassigned") },
+          ...agents.map(({ id, name }) => ({ value: id, label: name })),
+        ]}
+        value={agentId}
+        onChange={bind}
+      />
+      {onEdit && (
+        <Button variant="ghost" size="sm" onClick={onEdit}>
+          {t("account.edit")}
+        </Button>
+      )}
+      <IconButton icon={Trash2} label={t("account.delete")} onClick={onDelete} />
+    </li>
+  )
+}

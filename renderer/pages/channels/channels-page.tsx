@@ -1,0 +1,101 @@
+import { RefreshCw } from "lucide-react"
+import { useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { Page } from "../../core/layout/page.tsx"
+import { useAgentsStore } from "../../core/stores/agents.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { useIsGatewayLost } from "../../core/use-is-gateway-lost.ts"
+import { Button } from "../../ui/button.tsx"
+import { cx } from "../../ui/cx.ts"
+import { Notice } from "../../ui/notice.tsx"
+import { getPrimaryChannelTypes } from "./catalog.ts"
+import { ChannelGroup, groupIdOf } from "./channel-group.tsx"
+import { ChannelOffer, ChannelOffers } from "./channel-offer.tsx"
+import { HealthBanner } from "./health-banner.tsx"
+import { inOfferedOrder } from "./in-offered-order.ts"
+import { PageSection } from "./page-section.tsx"
+import { useConfigDialog } from "./use-config-dialog.tsx"
+import { useDeletion } from "./use-deletion.tsx"
+import { useTroubledHealth } from "./view/connection.ts"
+import { useUpdates } from "./view/use-updates.ts"
+import { useChannelsView } from "./view/view-store.ts"
+
+/** In which messengers the agents can be reached. */
+export function ChannelsPage() {
+  const { t } = useTranslation("channels")
+  const { view, loading, error, load } = useChannelsView()
+  const isRunning = useGatewayStore(({ status }) => status.state === "running")
+  const isGatewayLost = useIsGatewayLost()
+  const health = useTroubledHealth()
+  const channels = inOfferedOrder(view?.channels ?? [])
+  const offered = getPrimaryChannelTypes().filter(type => !channels.some(one => one.channelType === type))
+  const list = useRef<HTMLDivElement>(null)
+  /** For the keyboard: the button that was pressed is gone. */
+  const focusOn = (channelType: string) =>
+    (document.getElementById(groupIdOf(channelType)) ?? list.current)?.querySelector("button")?.focus()
+  const { connect, add, edit, dialog } = useConfigDialog(focusOn)
+  const [askToDelete, question] = useDeletion(focusOn)
+  useUpdates()
+
+  const refresh = () => {
+    load({ probe: true })
+    useAgentsStore.getState().fetchAgents()
+  }
+
+  return (
+    <>
+      <Page
+        data-testid="channels-page"
+        isLoading={!view && !error}
+        title={t("title")}
+        subtitle={t("subtitle")}
+        action={
+          <Button variant="outline" disabled={!isRunning} onClick={refresh}>
+            <RefreshCw
+              size={14}
+              aria-hidden
+              className={cx(loading && "animate-spin [animation-delay:300ms]")}
+            />
+            {t("refresh")}
+          </Button>
+        }
+      >
+        <div ref={list} className="space-y-6">
+          {(isGatewayLost || health || error) && (
+            <div className="space-y-2.5">
+              {isGatewayLost && <Notice tone="warn" title={t("gatewayWarning")} />}
+              {health && <HealthBanner health={health} />}
+              {error && <Notice tone="danger" title={error} />}
+            </div>
+          )}
+          {channels.length > 0 && (
+            <PageSection title={t("configured")}>
+              <div className="space-y-2.5">
+                {channels.map(channel => (
+                  <ChannelGroup
+                    key={channel.channelType}
+                    channel={channel}
+                    onAdd={() => add(channel)}
+                    onEdit={account => edit(channel, account)}
+                    onDelete={account => askToDelete({ channel, account })}
+                  />
+                ))}
+              </div>
+            </PageSection>
+          )}
+          {offered.length > 0 && (
+            <PageSection title={t("supportedChannels")}>
+              <ChannelOffers>
+                {offered.map(type => (
+                  <ChannelOffer key={type} channelType={type} onChoose={() => connect(type)} />
+                ))}
+              </ChannelOffers>
+            </PageSection>
+          )}
+        </div>
+      </Page>
+      {dialog}
+      {question}
+    </>
+  )
+}

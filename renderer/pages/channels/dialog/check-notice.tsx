@@ -1,0 +1,29 @@
+import { useTranslation } from "react-i18next"
+import { Notice } from "../../../ui/notice.tsx"
+import type { CheckResult } from "./check-result.ts"
+
+/** What the messenger says of the credentials. */
+export function CheckNotice({ valid, errors, warnings }: CheckResult) {
+  const { t } = useTranslation("channels", { keyPrefix: "dialog" })
+  return (
+    <div ref={element => element?.scrollIntoView({ block: "nearest" })}>
+      <Notice tone={valid ? "ok" : "danger"} title={t(valid ? "credentialsVerified" : "validationFailed")}>
+        <Lines texts={valid ? warnings : errors} />
+        {!valid && warnings.length > 0 && (
+          <>
+            <div className="mt-1 font-medium">{t("warnings")}</div>
+            <Lines texts={warnings} />
+          </>
+        )}
+      </Notice>
+    </div>
+  )
+}
+
+const Lines = ({ texts }: { texts: string[] }) => (
+  <ul>
+    {texts.map(text => (
+      <li key={text}>{text}</li>
+    ))}
+  </ul>
+)

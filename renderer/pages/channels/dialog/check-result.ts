@@ -1,0 +1,14 @@
+import type { ChannelCheck } from "../../../../common/host/channels.ts"
+
+export type CheckResult = Pick<ChannelCheck, "valid" | "errors" | "warnings">
+
+/** The messenger's answer as it is shown, with what it tells about the bot. */
+export function resultOf({ valid, errors, warnings, details = {} }: ChannelCheck): CheckResult {
+  if (!valid) return { valid, errors: errors.length ? errors : ["Validation failed"], warnings }
+  const facts = [
+    ["Bot: @", details.botUsername],
+    ["Server: ", details.guildName],
+    ["Channel: #", details.channelName],
+  ].flatMap(([name, value]) => (value ? `${name}${value}` : []))
+  return { valid, errors, warnings: [...warnings, ...facts] }
+}

@@ -1,0 +1,80 @@
+import { useId } from "react"
+import { useTranslation } from "react-i18next"
+import { useDiscardQuestion } from "../../../ui/use-discard-question.tsx"
+import { WorkingButton } from "../../../ui/working-button.tsx"
+import { metaOf } from "../catalog.ts"
+import { AccountIdInput } from "./account-id-input.tsx"
+import type { FormDialogProps } from "./channel-form.ts"
+import { CheckNotice } from "./check-notice.tsx"
+import { ConfigField } from "./config-field.tsx"
+import { FormFrame } from "./form-frame.tsx"
+import { HowToConnect } from "./how-to-connect.tsx"
+import { useTokenForm } from "./use-token-form.ts"
+
+/** A new account has a name already. A token pasted there could be read by everybody. */
+const focusCredentials = (panel: HTMLElement) =>
+  panel.querySelector<HTMLElement>("input[aria-required=true]")?.focus()
+
+/** For messengers that let a bot in by its credentials. */
+export function TokenDialog({ open, form, ...rest }: FormDialogProps) {
+  const { t } = useTranslation("channels", { keyPrefix: "dialog" })
+  const token = useTokenForm({ open, form, ...rest })
+  const [leave, question] = useDiscardQuestion(open && token.isChanged, rest.onClose)
+  const formId = useId()
+  return (
+    <>
+      <FormFrame
+        open={open}
+        form={form}
+        onClose={leave}
+        initialFocus={form.allowEditAccountId ? focusCredentials : undefined}
+        footer={
+          <>
+            {token.canValidate && (
+              <WorkingButton
+                variant="outline"
+                work={token.work === "validating" && t("validating")}
+                onClick={() => token.work || token.validate()}
+              >
+                {t("validateConfig")}
+              </WorkingButton>
+            )}
+            <WorkingButton
+              type="submit"
+              form={formId}
+              disabled={!token.isComplete}
+              work={token.work === "saving" && t("validatingAndSaving")}
+            >
+              {t(form.initialConfigValues ? "updateAndReconnect" : "saveAndConnect")}
+            </WorkingButton>
+          </>
+        }
+      >
+        <form
+          id={formId}
+          noValidate
+          className="space-y-4"
+          onSubmit={event => {
+            event.preventDefault()
+            token.save()
+          }}
+        >
+          <HowToConnect channelType={form.channelType} />
+          <AccountIdInput field={token.account} />
+          {metaOf(form.channelType).configFields.map(field => (
+            <ConfigField
+              key={field.key}
+              channelType={form.channelType}
+              field={field}
+              value={token.values[field.key] ?? ""}
+              onChange={value => token.change({ [field.key]: value })}
+            />
+          ))}
+          {token.result && <CheckNotice {...token.result} />}
+          <div className="sticky -bottom-3 -mx-5 -mb-[7px] h-px bg-line" />
+        </form>
+      </FormFrame>
+      {question}
+    </>
+  )
+}

@@ -1,0 +1,45 @@
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import { defaultAccountId, isCanonicalAccountId, isWeChatChannel } from "../../../../common/channel-types.ts"
+import type { ChannelForm } from "./channel-form.ts"
+
+/** Under which name an account is kept: the user's, the stored one, or one after its agent. */
+export function useAccountId(form: ChannelForm) {
+  const { t } = useTranslation("channels", { keyPrefix: "account" })
+  const [typed, setTyped] = useState(form.accountId ?? "")
+  const [error, setError] = useState<string>()
+  const isEditable = Boolean(form.allowEditAccountId)
+  const accountId = isEditable ? typed.trim() : givenId(form)
+
+  const findProblem = (id: string) => {
+    if (!id) return t("invalidId")
+    if (!isCanonicalAccountId(id)) return t("invalidCanonicalId")
+    return form.existingAccountIds?.includes(id) ? t("accountIdExists", { accountId: id }) : undefined
+  }
+  return {
+    accountId,
+    isEditable,
+    typed,
+    error,
+    change: (text: string) => {
+      setTyped(text)
+      setError(undefined)
+    },
+    /** Tells the user what is wrong with it. */
+    check: () => {
+      const problem = isEditable ? findProblem(typed.trim()) : undefined
+      setError(problem)
+      if (problem) toast.error(problem)
+      return !problem
+    },
+  }
+}
+
+export type AccountIdField = ReturnType<typeof useAccountId>
+
+function givenId({ channelType, accountId, agentId }: ChannelForm): string | undefined {
+  // WeChat tells with the login whose account it is.
+  if (accountId || isWeChatChannel(channelType)) return accountId
+  return agentId === "main" ? defaultAccountId : agentId
+}

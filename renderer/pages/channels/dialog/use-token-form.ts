@@ -1,0 +1,86 @@
+import { useEffect, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import { errorMessage } from "../../../core/errors.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { given } from "../../../core/host/methods.ts"
+import { isSameValue } from "../../../core/is-same-value.ts"
+import { metaOf } from "../catalog.ts"
+import { getChannelDisplayName } from "../names.ts"
+import type { ConfigValues, FormDialogProps } from "./channel-form.ts"
+import { type CheckResult, resultOf } from "./check-result.ts"
+import { useAccountId } from "./use-account-id.ts"
+
+/** The credentials of one account, from the first letter until the messenger has taken them. */
+export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialogProps) {
+  const { t } = useTranslation("channels", { keyPrefix: "toast" })
+  const { channelType, agentId, initialConfigValues = {} } = form
+  const { configFields } = metaOf(channelType)
+  const account = useAccountId(form)
+  const [values, setValues] = useState(initialConfigValues)
+  const [result, setResult] = useState<CheckResult>()
+  const [work, setWork] = useState<"validating" | "saving">()
+
+  const isOpen = useRef(open)
+  useEffect(() => {
+    isOpen.current = open
+  }, [open])
+
+  const config = Object.fromEntries(Object.entries(values).map(([key, value]) => [key, value.trim()]))
+  const isComplete =
+    configFields.every(({ key, required }) => !required || config[key]) &&
+    (!account.isEditable || account.typed.trim() !== "")
+  // Feishu tells only a running bot whether it may.
+  const canValidate = channelType !== "feishu"
+
+  const check = async () => {
+    setResult(undefined)
+    const answer = await hostApi.channels
+      .validateCredentials(channelType, config)
+      .then(resultOf, error => ({ valid: false, errors: [errorMessage(error)], warnings: [] }))
+    setResult(answer)
+    return answer.valid
+  }
+
+  const store = async (accountId?: string) => {
+    const { warning } = await hostApi.channels.saveConfig(given({ channelType, config, accountId, agentId }))
+    if (warning) toast.warning(warning)
+    const name = getChannelDisplayName(channelType)
+    toast.success(t("channelSaved", { name }))
+    toast.info(t("channelConnecting", { name }))
+    onChannelSaved(accountId)
+    onClose()
+  }
+
+  return {
+    account,
+    values,
+    result,
+    work,
+    isComplete,
+    canValidate,
+    isChanged: !isSameValue(values, initialConfigValues) || account.typed !== (form.accountId ?? ""),
+    change: (fields: ConfigValues) => {
+      setValues(now => ({ ...now, ...fields }))
+      // It was said of other values.
+      setResult(undefined)
+    },
+    validate: async () => {
+      setWork("validating")
+      await check()
+      setWork(undefined)
+    },
+    save: async () => {
+      if (work || !isComplete || !account.check()) return
+      setWork("saving")
+      try {
+        const isRight = !canValidate || (await check())
+        // Somebody who closes the dialog meanwhile has thought better of it.
+        if (isRight && isOpen.current) await store(account.accountId)
+      } catch (error) {
+        toast.error(t("configFailed", { error: errorMessage(error) }))
+      }
+      setWork(undefined)
+    },
+  }
+}

@@ -1,0 +1,17 @@
+import { Radio } from "lucide-react"
+import type { Page } from "../page.ts"
+
+export const channelsPage: Page = {
+  path: "/channels",
+  load: async () => (await import("./channels-page.tsx")).ChannelsPage,
+  sidebar: { icon: Radio, label: "channels", testId: "sidebar-nav-channels" },
+  on: {
+    "gateway:channel-status": async event => {
+      const [{ applyChannelStatus }, { useChannelsStore }] = await Promise.all([
+        import("../../core/gateway-events/channel-status.ts"),
+        import("./store/channels-store.ts"),
+      ])
+      applyChannelStatus(useChannelsStore, event as object)
+    },
+  },
+}

@@ -1,0 +1,18 @@
+import {
+  accountHasError,
+  type ChannelSigns,
+  type ChannelSummary,
+  isAccountLive,
+  summaryHasError,
+} from "../../../../common/channel-liveness.ts"
+import type { ChannelStatus } from "../../../core/gateway-events/channel-status.ts"
+
+/** How a messenger does, judged by all of its accounts. */
+export function aggregateChannelStatus(
+  accounts: readonly ChannelSigns[],
+  summary?: ChannelSummary,
+): ChannelStatus {
+  if (accounts.some(account => isAccountLive(account))) return "connected"
+  if (accounts.some(accountHasError) || summaryHasError(summary)) return "error"
+  return accounts.some(({ running }) => running) ? "connecting" : "disconnected"
+}

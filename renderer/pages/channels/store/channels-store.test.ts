@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { applyChannelStatus } from "../../../core/gateway-events/channel-status.ts"
+import { fakeHost } from "../../../core/stores/fake-host.ts"
+import { useChannelsStore } from "./channels-store.ts"
+
+let host: ReturnType<typeof fakeHost>
+const store = () => useChannelsStore.getState()
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const method of ["info", "error"] as const) vi.spyOn(console, method).mockImplementation(() => {})
+  host = fakeHost()
+})
+afterEach(() => {
+  for (const { id } of store().channels) store().clearAutoReconnect(id)
+  store().setChannels([])
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+test("one entry stands for each messenger that is set up", async () => {
+  host.answers["gateway.rpc"] = {
+    channelOrder: ["brantlix-weixin", "telegram", "discord", "line"],
+    channels: {
+      "brantlix-weixin": { configured: true },
+      telegram: { configured: true, error: "Not that one" },
+      discord: { configured: false, running: true },
+      line: {},
+    },
+    channelAccounts: {
+      "brantlix-weixin": [{ accountId: "wx-1", running: true, lastError: "Offline" }],
+      telegram: [
+        { accountId: "a", lastError: "Refused" },
+        { accountId: "b", connected: true, name: "Bot" },
+      ],
+    },
+  }
+  await store().fetchChannels()
+  expect(store().channels).toMatchObject([
+    {
+      id: "wechat-wx-1",
+      type: "wechat",
+      name: "WeChat",
+      status: "error",
+      error: "Offline",
+      metadata: { gatewayChannelId: "brantlix-weixin" },
+    },
+    { id: "telegram-b", name: "Bot", status: "connected" },
+  ])
+  host.answers["gateway.rpc"] = new Error("The gateway is not running")
+  await store().fetchChannels()
+  expect(store()).toMatchObject({ channels: [], loading: false, error: null })
+})
+
+test("a lost messenger is connected again with growing pauses, until it stands", async () => {
+  store().setChannels([{ id: "wechat-sales-1", type: "wechat", name: "WeChat", status: "connected" }])
+  host.answers["gateway.rpc"] = new Error("No network")
+  const tell = (status: string) =>
+    applyChannelStatus(useChannelsStore, { channelId: "brantlix-weixin", status })
+  const attempts = () => host.sent("gateway.rpc").length
+  const triesAfter = async (seconds: number) => {
+    tell("disconnected")
+    const before = attempts()
+    await vi.advanceTimersByTimeAsync(seconds * 1000 - 1)
+    expect(attempts()).toBe(before)
+    await vi.advanceTimersByTimeAsync(1)
+    expect(attempts()).toBe(before + 1)
+  }
+  for (const seconds of [5, 10, 20, 40, 80, 120, 120]) await triesAfter(seconds)
+  expect(host.sent("gateway.rpc")[0]).toMatchObject({
+    method: "channels.connect",
+    params: { channelId: "brantlix-weixin-sales-1" },
+  })
+  tell("connected")
+  await triesAfter(5)
+
+  tell("disconnected")
+  store().updateChannel("wechat-sales-1", { status: "connecting" })
+  const before = attempts()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(attempts()).toBe(before)
+  await triesAfter(10)
+})
+
+test("a deleted messenger goes, whatever main process and gateway say", async () => {
+  store().setChannels([{ id: "telegram-default", type: "telegram", name: "Telegram", status: "connected" }])
+  host.answers["channels.deleteConfig"] = new Error("The disk is full")
+  host.answers["gateway.rpc"] = new Error("Unknown method")
+  await store().deleteChannel("telegram-default")
+  expect(store().channels).toEqual([])
+})

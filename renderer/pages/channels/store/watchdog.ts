@@ -1,0 +1,36 @@
+const firstMs = 5000
+const longestMs = 120_000
+
+interface Watched {
+  /** It is still there and not connected. */
+  isLost: (id: string) => boolean
+  connect: (id: string) => Promise<void>
+}
+
+/** Connects what was lost, again and again, with pauses that grow. */
+export function createWatchdog({ isLost, connect }: Watched) {
+  const timers = new Map<string, ReturnType<typeof setTimeout>>()
+  const attempts = new Map<string, number>()
+
+  return {
+    schedule: (id: string) => {
+      if (timers.has(id)) return
+      const attempt = (attempts.get(id) ?? 0) + 1
+      const delay = Math.min(firstMs * 2 ** (attempt - 1), longestMs)
+      console.info(`[Watchdog] Scheduling auto-reconnect for ${id} in ${delay}ms (attempt ${attempt})`)
+      const reconnect = () => {
+        timers.delete(id)
+        if (!isLost(id)) return
+        attempts.set(id, attempt)
+        console.info(`[Watchdog] Executing auto-reconnect for ${id} (attempt ${attempt})`)
+        connect(id).catch(() => {})
+      }
+      timers.set(id, setTimeout(reconnect, delay))
+    },
+    clear: (id: string) => {
+      clearTimeout(timers.get(id))
+      timers.delete(id)
+      attempts.delete(id)
+    },
+  }
+}

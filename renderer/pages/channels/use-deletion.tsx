@@ -1,0 +1,59 @@
+import { type ReactNode, useState } from "react"
+import { flushSync } from "react-dom"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
+import { useChatStore } from "../../chat-state/store.ts"
+import { errorMessage } from "../../core/errors.ts"
+import { hostApi } from "../../core/host/host-api.ts"
+import { ConfirmDialog } from "../../ui/confirm-dialog.tsx"
+import { useChannelsView } from "./view/view-store.ts"
+
+/** By then the gateway has taken it over. One that has to begin anew for it is followed in any case. */
+const settledMs = 1200
+
+interface Target {
+  channel: ChannelView
+  /** Without it the whole channel. */
+  account?: ChannelAccountView
+}
+
+/** How an account or a whole channel is deleted, and the question that comes first. */
+export function useDeletion(
+  focusOn: (channelType: string) => void,
+): [ask: (target: Target) => void, question: ReactNode] {
+  const { t } = useTranslation(["channels", "common"])
+  const [target, setTarget] = useState<Target>()
+
+  const confirm = async ({ channel, account }: Target) => {
+    const { channelType } = channel
+    await hostApi.channels.deleteConfig(channelType, account?.accountId)
+    const { remove, load } = useChannelsView.getState()
+    remove(channelType, account?.accountId)
+    for (const { accountId } of account ? [account] : channel.accounts) {
+      useChatStore.getState().removeChannelSession({ channelType, accountId })
+    }
+    toast.success(t(account ? "toast.accountDeleted" : "toast.channelDeleted"))
+    setTimeout(load, settledMs)
+    flushSync(() => setTarget(undefined))
+    focusOn(channelType)
+  }
+  return [
+    setTarget,
+    <ConfirmDialog
+      key="question"
+      open={target !== undefined}
+      variant="destructive"
+      title={t("common:actions.confirm")}
+      message={t(target?.account ? "account.deleteConfirm" : "deleteConfirm")}
+      confirmLabel={t("common:actions.delete")}
+      cancelLabel={t("common:actions.cancel")}
+      onConfirm={() => target && confirm(target)}
+      onCancel={() => setTarget(undefined)}
+      onError={error => {
+        toast.error(t("toast.configFailed", { error: errorMessage(error) }))
+        setTarget(undefined)
+      }}
+    />,
+  ]
+}

@@ -1,0 +1,36 @@
+import { useEffect } from "react"
+import { hasNoGateway } from "../../../core/gateway-state.ts"
+import { hostEvents } from "../../../core/host/host-events.ts"
+import { useAgentsStore } from "../../../core/stores/agents.ts"
+import { useGatewayStore } from "../../../core/stores/gateway.ts"
+import { atIntervals } from "./at-intervals.ts"
+import { endFollowing, followConnections } from "./follow-ups.ts"
+import { useChannelsView } from "./view-store.ts"
+
+const eventIntervalMs = 2000
+
+/** Keeps the view up to date while the page is shown. */
+export function useUpdates(): void {
+  useEffect(() => {
+    const { view, load } = useChannelsView.getState()
+    // The configuration is there at once, the gateway may let one wait.
+    if (!view) load({ configOnly: true })
+    load()
+    useAgentsStore.getState().fetchAgents()
+
+    const events = atIntervals(load, eventIntervalMs)
+    const ends = [
+      hostEvents.onGatewayChannelStatus(events.ask),
+      events.end,
+      useGatewayStore.subscribe((gateway, before) => {
+        if (gateway.status.state === before.status.state) return
+        if (gateway.status.state === "running") followConnections()
+        else if (hasNoGateway(gateway)) load()
+      }),
+      endFollowing,
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [])
+}

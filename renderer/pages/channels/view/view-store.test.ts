@@ -1,0 +1,22 @@
+import { afterEach, expect, test, vi } from "vitest"
+import { fakeHost } from "../../../core/stores/fake-host.ts"
+import { useChannelsView } from "./view-store.ts"
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test("what was deleted isn't brought back by an answer that was on its way", async () => {
+  vi.spyOn(console, "info").mockImplementation(() => {})
+  const { answers } = fakeHost()
+  const channel = (channelType: string, ...ids: string[]) => ({
+    channelType,
+    accounts: ids.map(accountId => ({ accountId })),
+  })
+  answers["channels.accounts"] = () => ({ channels: [channel("telegram", "a", "b"), channel("line", "a")] })
+  const { load, remove } = useChannelsView.getState()
+  await load()
+  const late = load()
+  remove("telegram", "a")
+  remove("line", "a")
+  await late
+  expect(useChannelsView.getState().view?.channels).toEqual([channel("telegram", "b")])
+})

@@ -1,0 +1,54 @@
+import { mkdtempSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { startTelegram } from "../gateway/testing/services/telegram.ts"
+import { callHost } from "./call-host.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+/** A bot that answers from the first minute on, with a service of its own in Telegram's place. */
+
+const home = mkdtempSync(join(tmpdir(), "tessro-channels-"))
+const controlFile = join(home, "control.json")
+const telegram = await startTelegram()
+let application: RunningApplication
+let page: Page
+
+beforeAll(async () => {
+  writeFileSync(controlFile, JSON.stringify({ turns: [[{ text: "Three orders came in." }]] }))
+  application = await startApplication(home, { ...telegram.env, BRANTLIX_TEST_CONTROL: controlFile })
+  page = application.page
+  await callHost(page, "gateway", "start")
+})
+afterAll(async () => {
+  await application?.quit()
+  telegram.close()
+})
+
+const messenger = () => page.getByRole("article", { name: "Telegram" })
+const field = (name: string) => page.getByRole("dialog").getByLabel(name)
+
+test("a bot connects by itself after it was saved, and answers", async () => {
+  await page.getByTestId("sidebar-nav-channels").click()
+  await page.getByRole("button", { name: /^Telegram/ }).click()
+  await field("Bot Token").fill("1:wrong")
+  await field("Allowed User IDs").fill("42")
+  await page.keyboard.press("Enter")
+  await page.getByRole("dialog").getByText("Unauthorized").waitFor()
+  expect((await callHost(page, "channels", "configured")).channels).toEqual([])
+  await field("Bot Token").fill("1:good")
+  await page.getByRole("button", { name: "Save & Connect" }).click()
+  await messenger().getByText("Connected", { exact: true }).waitFor({ timeout: 60_000 })
+
+  telegram.says("42", "How many orders are there?")
+  await expect.poll(telegram.heard).toEqual([{ to: "42", text: "Three orders came in." }])
+  const { targets } = await callHost(page, "channels", "targets", { channelType: "telegram" })
+  expect(targets).toMatchObject([{ value: "42", kind: "user" }])
+})
+
+test("what was written there can be read in the window", async () => {
+  await page.getByTestId("session-history").getByText("How many orders are there?").click()
+  await page.getByTestId("acp-user-message").getByText("How many orders are there?").waitFor()
+  await page.getByTestId("acp-assistant-message").getByText("Three orders came in.").waitFor()
+})
