@@ -1,0 +1,138 @@
+import { completion, startProvider } from "../provider.ts"
+import { type Answer, type Asked, startHttpService } from "./http-service.ts"
+import { mediaAnswer } from "./platform/media.ts"
+import { captchaAnswer, done, messageCode, openDoors, type Person } from "./platform/people.ts"
+import { openRecords } from "./platform/records.ts"
+import { openShop } from "./platform/shop.ts"
+import { openWechat } from "./platform/wechat.ts"
+
+/** An answer takes the usual one's place: `{ code: 500, msg }` refuses, `{ status: 503 }` fails. */
+type Behaviour = "obey" | "wait" | Answer | ((asked: Asked) => Answer)
+
+const prefix = "/prod-api"
+
+/** The LumarixAI platform on this machine: accounts, credit, records, and a provider of models. */
+export async function startPlatform(changes: Partial<Person> = {}) {
+  const person: Person = {
+    userId: 42,
+    userName: "tessro",
+    password: "tessro-password",
+    phone: "13800138000",
+    nickName: "晨光科技",
+    apiKey: "lmx-0123456789abcdef",
+    isMaster: true,
+    ...changes,
+  }
+  const people = [person]
+  const catalog = [
+    { dictValue: "lumarix-large", dictLabel: "Lumarix Large", status: "0" },
+    { dictValue: "lumarix-small", dictLabel: "Lumarix Small", status: "0", isDefault: "Y" },
+    { dictValue: "lumarix-old", dictLabel: "Lumarix Old", status: "1" },
+  ]
+  const asked: Asked[] = []
+  const behaviours = new Map<string, Behaviour>()
+  const waiting: (() => void)[] = []
+  const url = () => service.url
+
+  const provider = await startProvider({
+    events: [...completion.text("Hello from", " LumarixAI."), completion.end()],
+  })
+  const doors = openDoors(people)
+  const wechat = openWechat(url, person, doors)
+  const { routes: shopRoutes, ...shop } = openShop(url)
+  const service = await startHttpService(answer)
+  const unlocked: Record<string, (asked: Asked) => Answer> = { ...doors.routes, ...wechat.routes }
+  const locked: Record<string, (asked: Asked) => Answer> = {
+    ...shopRoutes,
+    ...openRecords(url, whoAsks),
+    "/getInfo": asked => ({ ...done, ...profile(whoAsks(asked)!) }),
+    "/system/dict/data/type/sys_openai_chat_model": () => ({ ...done, data: catalog }),
+  }
+
+  function whoAsks({ headers }: Asked) {
+    const key = headers["x-api-key"] ?? headers.authorization?.replace("Bearer ", "")
+    return people.find(({ apiKey }) => apiKey === key)
+  }
+
+  async function answer(request: Asked): Promise<Answer> {
+    const { pathname } = new URL(request.path, "http://platform")
+    if (!pathname.startsWith(`${prefix}/`)) return answerOutside(request, pathname)
+    const path = pathname.slice(prefix.length)
+    asked.push({ ...request, path: request.path.slice(prefix.length) })
+    while (behaviours.get(path) === "wait") await new Promise<void>(resolve => waiting.push(resolve))
+    const behaviour = behaviours.get(path) ?? "obey"
+    if (typeof behaviour === "function") return behaviour(request)
+    if (typeof behaviour === "object") return behaviour
+    if (unlocked[path]) return unlocked[path](request)
+    if (!whoAsks(request)) return { status: 401, code: 401, msg: "API Key 无效" }
+    if (path.startsWith("/v1/")) return passOn(request, path)
+    return locked[path]?.(request) ?? { status: 404, code: 404, msg: `No such path: ${path}` }
+  }
+
+  function answerOutside(request: Asked, path: string): Answer {
+    const [, place, orderNo] = path.split("/")
+    if (place === "pay") return { paid: shop.pay(orderNo) }
+    return wechat.outside[path]?.(request) ?? mediaAnswer(path) ?? { status: 404 }
+  }
+
+  const passOn = ({ method, headers, body }: Asked, path: string) =>
+    fetch(provider.url + path, {
+      method,
+      headers: { "content-type": "application/json", authorization: headers.authorization ?? "" },
+      body: method === "GET" ? undefined : JSON.stringify(body),
+    })
+
+  return {
+    url: service.url,
+    /** What the application's environment needs to find it. */
+    env: {
+      TESSRO_LUMARIX_BASE_URL: service.url,
+      TESSRO_WECHAT_LOGIN_SCRIPT: `${service.url}/wechat/login.js`,
+      TESSRO_LUMARIX_TRANSFER_IMAGE: `${service.url}/media/bank-details.svg`,
+    },
+    person,
+    people,
+    captchaAnswer,
+    messageCode,
+    /** The rows of the catalog; change them as a test needs them. */
+    catalog,
+    provider,
+    /** Orders, credit, rate; `pay` marks an order as paid, the last one if none is named. */
+    ...shop,
+    /** Takes the place of the user's phone. */
+    confirmWechat: wechat.confirm,
+    /** Every request below "/prod-api", its path without that. */
+    asked,
+    timesAsked: (path: string) => asked.filter(({ path: other }) => other.split("?")[0] === path).length,
+    /** How it treats a path from now on, also those who wait. */
+    will(path: string, behaviour: Behaviour) {
+      behaviours.set(path, behaviour)
+      for (const goOn of waiting.splice(0)) goOn()
+    },
+    breakDown: service.breakDown,
+    close() {
+      service.close()
+      provider.close()
+    },
+  }
+}
+
+const profile = ({ userId, userName, phone, nickName, apiKey }: Person) => ({
+  user: { apiKey, userId, userName, nickName, phonenumber: phone, email: "", dept: { deptName: "研发部" } },
+  company: { name: nickName },
+  roles: ["common"],
+})
+
+// Started by itself it serves a person who clicks through the pages.
+if (import.meta.main) {
+  const { env, url, person } = await startPlatform()
+  const variables = Object.entries(env).map(([name, value]) => `${name}=${value}`)
+  console.log(`The platform is at ${url}. Start Tessro with it:
+
+${variables.join(" \\\n")} \\
+npm start
+
+Account ${person.userName}, password ${person.password}, captcha ${captchaAnswer}
+Phone ${person.phone}, code ${messageCode}; any other phone can register
+An order is paid when ${url}/pay/order-1 opens (then order-2 and so on)`)
+}

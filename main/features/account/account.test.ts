@@ -1,0 +1,271 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs"
+import { join } from "node:path"
+import { afterAll, beforeEach, expect, test, vi } from "vitest"
+import { startPlatform } from "../../../gateway/testing/services/platform.ts"
+import { app } from "../../../shell/double.ts"
+import {
+  getProviderAccount,
+  saveProviderAccount,
+  setDefaultProviderAccount,
+} from "../../providers/accounts/records.ts"
+import { createProviderChanges, mustSync } from "../../providers/changes.ts"
+import { providersHome } from "../../providers/testing/home.ts"
+import { createApiKeyHostService } from "./host.ts"
+import { clearPlatformApiKey, savePlatformApiKey } from "./key-store.ts"
+import { provisionPlatformProvider } from "./provision.ts"
+import { startAccount } from "./start.ts"
+
+vi.mock("../../providers/model-proxy/proxy.ts", async original => ({
+  ...(await original<object>()),
+  setupModelProxyRoute: async ({ baseUrl }: { baseUrl: string }) => baseUrl,
+}))
+
+const home = providersHome()
+const platform = await startPlatform()
+afterAll(() => platform.close())
+const { apiKey } = platform.person
+
+const gateway = {
+  getStatus: () => ({ state: "running" }),
+  restart: vi.fn(async (_reason: string) => {}),
+  debouncedReload: vi.fn(),
+  debouncedRestart: vi.fn(),
+}
+const host = createApiKeyHostService(gateway as never)
+
+const catalogPath = "/system/dict/data/type/sys_openai_chat_model"
+const own = {
+  id: "11111111-own",
+  vendorId: "custom",
+  label: "Own",
+  baseUrl: "http://own/v1",
+  model: "mine",
+  enabled: true,
+  isDefault: false,
+  createdAt: "2026-01-01T00:00:00.000Z",
+  updatedAt: "2026-01-01T00:00:00.000Z",
+}
+const ownModel = "custom-11111111/mine"
+const platformModel = "custom-lumarixa/lumarix-large"
+
+beforeEach(() => {
+  vi.stubEnv("HOME", home.state)
+  vi.stubEnv("TESSRO_LUMARIX_BASE_URL", platform.url)
+  clearPlatformApiKey()
+  for (const path of ["/getInfo", catalogPath]) platform.will(path, "obey")
+  gateway.restart.mockClear()
+})
+
+const defaultModel = () => home.config()?.agents?.defaults.model?.primary
+const addOwn = async () => {
+  const changes = createProviderChanges(undefined, mustSync)
+  await changes.saveAccount(own, "sk-own-0123456789")
+  await changes.setDefaultAccount(own.id)
+}
+const restarted = (reason: string) =>
+  expect.poll(() => gateway.restart.mock.calls.flat(), { timeout: 15_000 }).toContain(reason)
+const signIn = async () => {
+  expect(await host.acceptLogin({ apiKey: ` ${apiKey} ` })).toEqual({ success: true, info: null })
+  await restarted("api_key_provider_config")
+}
+/** The files that hold a text, below the gateway's and the application's folder. */
+const filesWith = (text: string) =>
+  [home.state, app.getPath("userData")].flatMap(folder =>
+    readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter(entry => entry.isFile())
+      .map(entry => `${entry.parentPath}/${entry.name}`)
+      .filter(path => readFileSync(path, "utf8").includes(text)),
+  )
+
+test("who signs in gets the platform's models, and its skills the key; signing out leaves it nowhere", async () => {
+  await addOwn()
+  home.write("agents/main/sessions/sessions.json", {
+    one: { modelOverride: "custom-lumarixa/lumarix-small" },
+  })
+  home.write(".brantlix/skills/lumarix-collaboration/SKILL.md", "Needs LUMARIX_API_KEY")
+  home.write(".brantlix/skills/lumarix-free/SKILL.md", "Needs nothing")
+  home.write("brantlix.json", {
+    ...home.config(),
+    skills: { entries: { "lumarix-collaboration": { env: { OWN: "1" } } } },
+  })
+  await signIn()
+  expect(defaultModel()).toBe(platformModel)
+  expect(home.config().models.providers["custom-lumarixa"]).toMatchObject({
+    baseUrl: `${platform.url}/prod-api/v1`,
+    apiKey,
+    models: [{ id: "lumarix-large" }, { id: "lumarix-small" }],
+  })
+  expect(home.config().skills.entries).toEqual({
+    "lumarix-collaboration": { apiKey, env: { OWN: "1", LUMARIX_API_KEY: apiKey } },
+  })
+  expect(process.env.LUMARIX_API_KEY).toBe(apiKey)
+
+  expect(await host.clear()).toEqual({ success: true })
+  await restarted("api_key_sign_out")
+  expect(filesWith(apiKey)).toEqual([])
+  expect(process.env).not.toHaveProperty("LUMARIX_API_KEY")
+  expect(home.config().skills.entries).toEqual({ "lumarix-collaboration": { env: { OWN: "1" } } })
+  expect(defaultModel()).toBe(ownModel)
+  expect(home.read("agents/main/sessions/sessions.json")).toEqual({ one: {} })
+})
+
+test("signing out also takes the key out of files that were kept, and from skills that are gone", async () => {
+  await signIn()
+  const config = readFileSync(join(home.state, "brantlix.json"), "utf8")
+  const kept = {
+    "brantlix.json.tessro-corrupt.2": `${config}, damaged`,
+    ".brantlix.json.17.tmp": config,
+    "agents/gone/agent/auth-profiles.json": { key: apiKey },
+  }
+  for (const [name, content] of Object.entries(kept)) home.write(name, content)
+  home.write(".brantlix/skills/lumarix-new/SKILL.md", "Needs LUMARIX_API_KEY")
+  await host.clear()
+  await restarted("api_key_sign_out")
+  expect(filesWith(apiKey)).toEqual([])
+  expect(readFileSync(join(home.state, "brantlix.json.tessro-corrupt.2"), "utf8")).toBe(
+    `${config.replaceAll(apiKey, "*".repeat(apiKey.length))}, damaged`,
+  )
+})
+
+test("a start leaves the default alone, unless nobody could answer", async () => {
+  await signIn()
+  await addOwn()
+  const before = getProviderAccount("lumarix-ai")
+  await provisionPlatformProvider(apiKey, { isSignIn: false })
+  expect(defaultModel()).toBe(ownModel)
+  expect(getProviderAccount("lumarix-ai")).toEqual(before)
+
+  setDefaultProviderAccount(null)
+  home.write("brantlix.json", {})
+  await provisionPlatformProvider(apiKey, { isSignIn: false })
+  expect(defaultModel()).toBe(platformModel)
+})
+
+test("without a catalog the models stay; a new account gets its own as soon as there is one", async () => {
+  platform.will(catalogPath, { status: 503 })
+  savePlatformApiKey(apiKey)
+  const provisioned = provisionPlatformProvider(apiKey, { isSignIn: true, retryMs: 5 })
+  const asked = platform.timesAsked(catalogPath)
+  await expect.poll(() => platform.timesAsked(catalogPath)).toBeGreaterThan(asked + 2)
+  expect(home.config()?.models).toBeUndefined()
+  platform.will(catalogPath, "obey")
+  await provisioned
+  const before = home.config().models
+  expect(defaultModel()).toBe(platformModel)
+
+  platform.will(catalogPath, { code: 200, data: [{ dictValue: "old", status: "1" }] })
+  await provisionPlatformProvider(apiKey, { isSignIn: false })
+  expect(await host.refreshCatalog({ force: true })).toMatchObject({ reason: "catalog-empty-or-failed" })
+  expect(home.config().models).toEqual(before)
+})
+
+test("a catalog that comes late doesn't undo what was chosen meanwhile", async () => {
+  platform.will(catalogPath, { status: 503 })
+  savePlatformApiKey(apiKey)
+  const provisioned = provisionPlatformProvider(apiKey, { isSignIn: true, retryMs: 5 })
+  const asked = platform.timesAsked(catalogPath)
+  await expect.poll(() => platform.timesAsked(catalogPath)).toBeGreaterThan(asked + 1)
+  await addOwn()
+  platform.will(catalogPath, "obey")
+  await provisioned
+  expect(getProviderAccount("lumarix-ai")).not.toBeNull()
+  expect(defaultModel()).toBe(ownModel)
+})
+
+test("the catalog is asked for once in five minutes, and its order counts", async () => {
+  await signIn()
+  expect(await host.refreshCatalog()).toMatchObject({ success: true, throttled: true })
+  expect(await host.refreshCatalog({ force: true })).toMatchObject({ refreshed: false, reason: "unchanged" })
+  platform.will(catalogPath, { code: 200, data: platform.catalog.toReversed() })
+  expect(await host.refreshCatalog({ force: true })).toEqual({
+    success: true,
+    refreshed: true,
+    throttled: false,
+    models: ["lumarix-small", "lumarix-large"],
+  })
+  expect(defaultModel()).toBe("custom-lumarixa/lumarix-small")
+})
+
+test("chosen models survive as long as anybody knows their provider", async () => {
+  await addOwn()
+  saveProviderAccount({ ...own, id: "by-hand", metadata: { runtimeKey: "relay" } })
+  home.write("agents/main/agent/models.json", { providers: { "only-here": {} } })
+  home.write("agents/unnamed/agent/models.json", { providers: { "only-there": {} } })
+  const chosen = {
+    own: { modelOverride: ownModel },
+    relay: { providerOverride: "relay", model: "m" },
+    registry: { modelProvider: "only-here" },
+    unnamed: { modelProvider: "only-there" },
+    lost: { modelOverride: "custom-deleted/x", model: "x", label: "Kept" },
+    bare: { modelOverride: "gpt" },
+  }
+  home.write("agents/main/sessions/sessions.json", chosen)
+  home.write("agents/gone/sessions/sessions.json", "damaged")
+  await signIn()
+  const { lost: _, bare: __, ...kept } = chosen
+  const healed = { ...kept, lost: { label: "Kept" }, bare: {} }
+  expect(home.read("agents/main/sessions/sessions.json")).toEqual(healed)
+
+  home.write("agents/main/sessions/sessions.json", chosen)
+  home.write("agents/main/agent/models.json", "damaged")
+  await provisionPlatformProvider(apiKey, { isSignIn: false })
+  expect(home.read("agents/main/sessions/sessions.json")).toEqual(chosen)
+})
+
+test("only a refusal signs the user out", async () => {
+  await signIn()
+  const signedIn = { saved: true, verified: true }
+  expect(await host.value({ verify: true })).toMatchObject({
+    ...signedIn,
+    apiKey: "lmx-************cdef",
+    info: { userId: 42, nickName: "晨光科技", dept: "研发部" },
+  })
+  platform.will("/getInfo", { code: 500, msg: `Busy with ${apiKey}` })
+  expect(await host.value({ verify: true })).toMatchObject({
+    ...signedIn,
+    info: null,
+    error: "Busy with ***",
+  })
+  vi.stubEnv("TESSRO_LUMARIX_BASE_URL", "http://127.0.0.1:1")
+  expect(await host.value({ verify: true })).toMatchObject({
+    ...signedIn,
+    error: "LumarixAI can't be reached",
+  })
+  vi.stubEnv("TESSRO_LUMARIX_BASE_URL", platform.url)
+  platform.will("/getInfo", { code: 401, msg: "expired" })
+  expect(await host.value({ verify: true })).toMatchObject({ apiKey: null, saved: false, error: "expired" })
+  await restarted("api_key_sign_out")
+  expect(filesWith(apiKey)).toEqual([])
+})
+
+test("a start ends an interrupted sign-out", async () => {
+  await signIn()
+  clearPlatformApiKey()
+  expect(filesWith(apiKey)).not.toEqual([])
+  await startAccount(gateway as never, true)
+  expect(filesWith(apiKey)).toEqual([])
+})
+
+test("what is no key signs nobody in", async () => {
+  expect(await host.acceptLogin({ apiKey: " " })).toEqual({
+    success: false,
+    error: "API key cannot be empty",
+  })
+  expect(await host.acceptLogin({ apiKey: "not\na key" })).toEqual({
+    success: false,
+    error: "API key invalid",
+  })
+  expect(await host.validate({ apiKey: "wrong" })).toEqual({ success: false, error: "API Key 无效" })
+  expect(await host.status()).toMatchObject({ saved: false, hasAddress: true })
+})
+
+test("a sign-out that fails says so, and the user stays signed in", async () => {
+  await signIn()
+  const file = join(app.getPath("userData"), "tessro-api-key.json")
+  rmSync(file)
+  mkdirSync(join(file, "in the way"), { recursive: true })
+  expect(await host.clear()).toEqual({ success: false, error: expect.stringContaining(file) })
+  expect(await host.value()).toMatchObject({ saved: true })
+  expect(gateway.restart).not.toHaveBeenCalledWith("api_key_sign_out")
+  rmSync(file, { recursive: true })
+})

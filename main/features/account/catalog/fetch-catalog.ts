@@ -1,0 +1,59 @@
+import { seesPictures } from "../../../../common/platform-account.ts"
+import type { CatalogModel } from "../../../../common/provider-account.ts"
+import { logger } from "../../../core/logger.ts"
+import { fieldsOf } from "../../../core/plain-object.ts"
+import { messageOf, trimmedText } from "../../../core/text-of.ts"
+import { ownTimeout } from "../answers.ts"
+import { platformSetting } from "../endpoints.ts"
+import { hideValues } from "../hide-values.ts"
+import { requestPlatformApi } from "../platform-api.ts"
+import { sendToPlatform } from "../send.ts"
+
+let lastFetch = 0
+
+/** When the platform was last asked for its models, also in vain. */
+export const lastCatalogFetch = () => lastFetch
+
+/** The models that the platform offers, the first one first; none when it can't tell. */
+export async function fetchPlatformModelCatalog(key: string): Promise<CatalogModel[]> {
+  try {
+    const response = await request(key)
+    if (!response.ok) {
+      logger.warn(`[api-key] model catalog fetch failed: HTTP ${response.status}`)
+      return []
+    }
+    const { code, data } = fieldsOf(await response.json())
+    if (code === 200 && Array.isArray(data)) return parsePlatformModelCatalog(data)
+    logger.warn(`[api-key] model catalog returned unexpected payload (code=${code})`)
+  } catch (error) {
+    const reason = hideValues(messageOf(error), [key])
+    logger.warn(`[api-key] failed to fetch LumarixAI model catalog: ${reason}`)
+  } finally {
+    lastFetch = Date.now()
+  }
+  return []
+}
+
+function request(key: string): Promise<Response> {
+  const url = platformSetting("catalogUrl")
+  const signal = ownTimeout()
+  return url
+    ? sendToPlatform(url, { headers: { "x-api-key": key }, signal })
+    : requestPlatformApi(platformSetting("catalogPath"), { apiKey: key, signal })
+}
+
+function parsePlatformModelCatalog(items: unknown[]): CatalogModel[] {
+  const models = new Map<string, CatalogModel>()
+  for (const item of items) {
+    const { dictValue, dictLabel, status, isDefault } = fieldsOf(item)
+    const id = trimmedText(dictValue)
+    if (!id || models.has(id) || (status && status !== "0")) continue
+    models.set(id, {
+      id,
+      name: trimmedText(dictLabel) ?? id,
+      isDefault: ["Y", "1", "true"].includes(String(isDefault)),
+      supportsVision: seesPictures(id),
+    })
+  }
+  return [...models.values()]
+}

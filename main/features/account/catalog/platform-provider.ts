@@ -1,0 +1,39 @@
+import { platformAccountId } from "../../../../common/platform-account.ts"
+import type { CatalogModel, ProviderAccount } from "../../../../common/provider-account.ts"
+import { getProviderAccount } from "../../../providers/accounts/records.ts"
+import { platformSetting } from "../endpoints.ts"
+import { joinPlatformUrl } from "../platform-api.ts"
+
+/**
+ * The provider account through which the platform's models answer, as the platform describes them now. It keeps the
+ * models that it has when there are none; undefined when it has none either.
+ */
+export function describePlatformProvider(models: CatalogModel[]): ProviderAccount | undefined {
+  const stored = getProviderAccount(platformAccountId)
+  const [primary, ...others] = models.map(({ id }) => id)
+  if (!primary && !stored?.model) return undefined
+  const now = new Date().toISOString()
+  return {
+    isDefault: false,
+    createdAt: now,
+    updatedAt: now,
+    ...stored,
+    id: platformAccountId,
+    vendorId: "custom",
+    label: "LumarixAI",
+    authMode: "api_key",
+    baseUrl: joinPlatformUrl(platformSetting("baseUrl"), "prod-api", "/v1"),
+    apiProtocol: "openai-completions",
+    enabled: true,
+    ...(primary && {
+      model: primary,
+      fallbackModels: others,
+      metadata: { ...stored?.metadata, modelCatalog: models },
+    }),
+  }
+}
+
+/** Nothing about it is new. */
+export function isStored(account: ProviderAccount): boolean {
+  return JSON.stringify(getProviderAccount(account.id)) === JSON.stringify(account)
+}

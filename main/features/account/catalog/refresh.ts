@@ -1,0 +1,53 @@
+import { platformAccountId } from "../../../../common/platform-account.ts"
+import { logger } from "../../../core/logger.ts"
+import { withConfigLock } from "../../../gateway/config/config-lock.ts"
+import { getProviderAccount } from "../../../providers/accounts/records.ts"
+import { createProviderChanges, mustSync } from "../../../providers/changes.ts"
+import type { RefreshableGateway } from "../../../providers/gateway-files/gateway-refresh.ts"
+import { getPlatformApiKey } from "../key-store.ts"
+import { fetchPlatformModelCatalog, lastCatalogFetch } from "./fetch-catalog.ts"
+import { describePlatformProvider } from "./platform-provider.ts"
+
+interface CatalogRefresh {
+  ok: boolean
+  refreshed: boolean
+  throttled: boolean
+  /** The ids of what the platform offers. */
+  models: string[]
+  reason?: string
+}
+
+const throttleMs = 300_000
+
+/** Takes over what the platform offers by now. Without `force` it is asked once in five minutes. */
+export async function refreshPlatformModelCatalog(
+  gateway: RefreshableGateway,
+  { force = false } = {},
+): Promise<CatalogRefresh> {
+  const failed = { ok: false, refreshed: false, throttled: false, models: [] }
+  const key = getPlatformApiKey()
+  if (!key) return { ...failed, reason: "no-api-key" }
+  if (!force && Date.now() - lastCatalogFetch() < throttleMs) {
+    return { ...failed, ok: true, throttled: true, reason: "throttled" }
+  }
+  const catalog = await fetchPlatformModelCatalog(key)
+  if (!catalog.length) return { ...failed, reason: "catalog-empty-or-failed" }
+  const answer = { ...failed, ok: true, models: catalog.map(({ id }) => id) }
+  try {
+    return await withConfigLock(async () => {
+      const stored = getProviderAccount(platformAccountId)
+      if (!stored || getPlatformApiKey() !== key) return { ...answer, reason: "no-account" }
+      const { model, fallbackModels, metadata } = describePlatformProvider(catalog)!
+      const updated = { ...stored, model, fallbackModels, metadata }
+      if (JSON.stringify(updated) === JSON.stringify(stored)) return { ...answer, reason: "unchanged" }
+      const updatedAt = new Date().toISOString()
+      await createProviderChanges(gateway, mustSync).saveAccount({ ...updated, updatedAt })
+      const fallbacks = `${answer.models.length - 1} fallback(s)`
+      logger.info(`[api-key] LumarixAI catalog refreshed: ${model} + ${fallbacks}`)
+      return { ...answer, refreshed: true }
+    })
+  } catch (error) {
+    logger.error("[api-key] failed to apply refreshed LumarixAI catalog", error)
+    return { ...answer, ok: false, reason: "update-failed" }
+  }
+}

@@ -1,0 +1,34 @@
+import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { answerOf, ownTimeout, platformErrorText } from "./answers.ts"
+import { hideValues } from "./hide-values.ts"
+import { requestPlatformApi } from "./platform-api.ts"
+
+export type KeyCheck =
+  | { ok: true; info: PlatformUserInfo }
+  /** `isRefused`: the platform says that this is no key, and not only that it can't tell. */
+  | { ok: false; status: number; message: string; isRefused: boolean }
+
+/** Asks the platform whose key it is. */
+export async function verifyPlatformApiKey(apiKey: string): Promise<KeyCheck> {
+  const answer = await answerOf(() => requestPlatformApi("/getInfo", { apiKey, signal: ownTimeout() }))
+  const { status } = answer
+  const body = fieldsOf(answer.body)
+  if (answer.success && Number(body.code) === 200 && isPlainObject(body.user)) {
+    return { ok: true, info: mapPlatformAccountInfo(body) }
+  }
+  const unknown = answer.success ? "API key invalid" : `HTTP ${status}`
+  const message = status ? platformErrorText(body, unknown) : (!answer.success && answer.error) || unknown
+  const isRefused = [status, Number(body.code)].some(code => code === 401 || code === 403)
+  return { ok: false, status, message: hideValues(message, [apiKey]), isRefused }
+}
+
+function mapPlatformAccountInfo({ user, company, roles }: JsonObject): PlatformUserInfo {
+  const { userId, userName, nickName, avatar, email, phonenumber: phone, dept } = fieldsOf(user)
+  return {
+    ...{ userId, userName, nickName, avatar, email, phone },
+    dept: fieldsOf(dept).deptName,
+    company: fieldsOf(company).name,
+    roles: Array.isArray(roles) ? roles : [],
+  } as PlatformUserInfo
+}

@@ -1,0 +1,142 @@
+import type { PlatformRequest } from "../../../common/host/apiKey.ts"
+import type { HostService } from "../../../common/host-api.ts"
+import { logger } from "../../core/logger.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+import { messageOf, trimmedText } from "../../core/text-of.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { maskKey } from "../../providers/accounts/key-info.ts"
+import { answerOf, ownTimeout, parseBody } from "./answers.ts"
+import { verifyPlatformApiKey } from "./check-key.ts"
+import { hasPlatformAddress, platformSetting } from "./endpoints.ts"
+import { hideValues } from "./hide-values.ts"
+import { getPlatformApiKey, hasPlatformApiKey, loadPlatformApiKey, savePlatformApiKey } from "./key-store.ts"
+import { requestPlatformApi } from "./platform-api.ts"
+import { requestPublicAuth } from "./public-auth.ts"
+
+/** Fails with what the page is to be told. */
+function readKey(payload: unknown): string {
+  const key = trimmedText(fieldsOf(payload).apiKey)
+  if (!key) throw new Error("API key cannot be empty")
+  // A header takes nothing else, and its error would quote the key.
+  if (!/^[\x21-\x7e]+$/.test(key)) throw new Error("API key invalid")
+  return key
+}
+
+export function createApiKeyHostService(gateway: GatewayManager): HostService<"apiKey"> {
+  loadPlatformApiKey()
+
+  /** Everything that needs the key gets it in the background. */
+  async function signIn(key: string) {
+    savePlatformApiKey(key)
+    const { followSignIn } = await import("./sign-in.ts")
+    followSignIn(key, gateway)
+  }
+  async function signOut() {
+    const { signOut } = await import("./sign-out.ts")
+    signOut(gateway)
+  }
+
+  return {
+    publicAuth: payload => requestPublicAuth(fieldsOf(payload) as Partial<PlatformRequest>),
+
+    status: () => ({
+      saved: hasPlatformApiKey(),
+      hasAddress: hasPlatformAddress(),
+      wechatLoginScript: platformSetting("wechatLoginScript"),
+      transferImage: platformSetting("transferImage"),
+      utcOffset: platformSetting("utcOffset"),
+    }),
+
+    validate: payload =>
+      answered(async () => {
+        const key = readKey(payload)
+        const check = await verifyPlatformApiKey(key)
+        if (!check.ok) {
+          logger.warn(`[api-key] validation failed (${check.status}): ${check.message}`)
+          throw new Error(check.message)
+        }
+        await signIn(key)
+        return check.info
+      }),
+
+    acceptLogin: payload =>
+      answered(async () => {
+        const key = readKey(payload)
+        await signIn(key)
+        logKeyCheck(key)
+        return null
+      }),
+
+    async value(payload) {
+      const key = getPlatformApiKey()
+      const verified = fieldsOf(payload).verify === true
+      const check = verified && key ? await verifyPlatformApiKey(key) : undefined
+      let error = check?.ok === false ? check.message : undefined
+      // Somebody may have signed in anew meanwhile.
+      if (check?.ok === false && check.isRefused && getPlatformApiKey() === key) {
+        logger.warn(`[api-key] stored key failed verification (${check.status}): ${check.message}; clearing.`)
+        await signOut().catch(failure => {
+          error = messageOf(failure)
+          logger.error("[api-key] failed to clear the refused key:", failure)
+        })
+      }
+      return {
+        apiKey: maskKey(getPlatformApiKey()),
+        saved: hasPlatformApiKey(),
+        verified,
+        info: check?.ok && getPlatformApiKey() === key ? check.info : null,
+        ...(error && { error }),
+      }
+    },
+
+    async proxy(payload) {
+      const { path, method, headers, body, apiPrefix } = fieldsOf(payload) as Partial<typeof payload>
+      if (!trimmedText(path)) return { success: false, status: 400, error: "path is required" }
+      const key = getPlatformApiKey()
+      return answerOf(
+        () => requestPlatformApi(path!, { method, headers, body, apiPrefix, signal: ownTimeout() }),
+        text => parseBody(hideValues(text, [key])),
+      )
+    },
+
+    async refreshCatalog(payload) {
+      const { refreshPlatformModelCatalog } = await import("./catalog/refresh.ts")
+      const { ok, ...rest } = await refreshPlatformModelCatalog(gateway, {
+        force: fieldsOf(payload).force === true,
+      })
+      return { success: ok, ...rest }
+    },
+
+    async clear() {
+      try {
+        await signOut()
+        return { success: true }
+      } catch (error) {
+        return { success: false, error: messageOf(error) }
+      }
+    },
+  }
+}
+
+async function answered<Info>(work: () => Promise<Info>) {
+  try {
+    return { success: true as const, info: await work() }
+  } catch (error) {
+    return { success: false as const, error: messageOf(error) }
+  }
+}
+
+/** Only for the log: the platform has given out this key a moment ago. */
+function logKeyCheck(key: string): void {
+  const start = Date.now()
+  verifyPlatformApiKey(key)
+    .then(check => {
+      const time = `${Date.now() - start}ms`
+      if (check.ok) logger.info(`[api-key] background /getInfo validation completed in ${time}`)
+      else
+        logger.warn(
+          `[api-key] background /getInfo validation failed in ${time} (${check.status}): ${check.message}`,
+        )
+    })
+    .catch(error => logger.error("[api-key] background validation failed:", error))
+}

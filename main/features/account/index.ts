@@ -1,0 +1,20 @@
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import type { Feature } from "../../core/startup/parts.ts"
+import { loadPlatformApiKey } from "./key-store.ts"
+
+/** The user's account on the LumarixAI platform: its key, and the models that come with it. */
+export const account: Feature = {
+  name: "account",
+  host: ({ gatewayManager }) => ({
+    apiKey: loadedOnUse(
+      ["publicAuth", "status", "validate", "acceptLogin", "value", "proxy", "refreshCatalog", "clear"],
+      async () => (await import("./host.ts")).createApiKeyHostService(gatewayManager),
+    ),
+  }),
+  async start({ switches, gatewayManager, gatewayPreparationFailure }) {
+    loadPlatformApiKey()
+    if (switches.testMode) return
+    const { startAccount } = await import("./start.ts")
+    await startAccount(gatewayManager, !gatewayPreparationFailure)
+  },
+}

@@ -1,0 +1,29 @@
+import { expect, test, vi } from "vitest"
+import { app, safeStorage } from "../../../shell/double.ts"
+import { temporaryHome } from "../../testing/temporary-home.ts"
+import * as store from "./key-store.ts"
+
+const home = temporaryHome()
+
+test("a key that can't be decrypted now is no sign-out, and is not asked for again", () => {
+  app.setPath("userData", home.path("settings"))
+  home.write("settings/tessro-api-key.json", { apiKey: "enc:v1:c2VhbGVk" })
+  const decrypt = vi.spyOn(safeStorage, "decryptString").mockImplementation(() => {
+    throw new Error("The key ring is locked")
+  })
+  store.loadPlatformApiKey()
+  store.loadPlatformApiKey()
+  expect(decrypt).toHaveBeenCalledOnce()
+  expect([store.getPlatformApiKey(), store.isSignedOut()]).toEqual([undefined, false])
+
+  const heard: unknown[] = []
+  store.onPlatformApiKeyChange(() => {
+    throw new Error("a listener's own fault")
+  })
+  const stop = store.onPlatformApiKeyChange(key => heard.push(key))
+  store.savePlatformApiKey("lmx-new")
+  store.clearPlatformApiKey()
+  stop()
+  store.savePlatformApiKey("unheard")
+  expect(heard).toEqual(["lmx-new", undefined])
+})

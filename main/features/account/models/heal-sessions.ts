@@ -1,0 +1,80 @@
+import { parseModelRef } from "../../../../common/model-refs.ts"
+import { sessionIndexPath, sessionsDirOf } from "../../../chat/sessions/session-index.ts"
+import { editLiveFile } from "../../../core/edit-live-file.ts"
+import { parseJsonObject } from "../../../core/parse-json.ts"
+import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import { trimmedText } from "../../../core/text-of.ts"
+import { listAgentFolders } from "../agent-folders.ts"
+
+export type IsKnownProvider = (key: string) => boolean
+
+export interface HealedSessions {
+  filesScanned: number
+  filesUpdated: number
+  sessionsUpdated: number
+}
+
+/** Chats whose model has lost its provider go back to the model that answers all others. */
+export async function healSessionModelOverrides(isKnown: IsKnownProvider): Promise<HealedSessions> {
+  const healed = { filesScanned: 0, filesUpdated: 0, sessionsUpdated: 0 }
+  for (const agent of await listAgentFolders()) {
+    let count = 0
+    const edit = (text: string) => {
+      count = 0
+      const index = parseJsonObject(text)
+      const entries = Array.isArray(index?.sessions) ? index.sessions : Object.values(index ?? {})
+      for (const entry of entries) {
+        if (!isPlainObject(entry) || !hasLostProvider(entry, isKnown)) continue
+        if (clearSessionModelOverrideFields(entry)) count++
+      }
+      return count ? `${JSON.stringify(index, null, 2)}\n` : undefined
+    }
+    try {
+      const isUpdated = await editLiveFile(sessionIndexPath(sessionsDirOf(agent)), edit)
+      healed.filesScanned++
+      healed.filesUpdated += Number(isUpdated)
+      healed.sessionsUpdated += count
+    } catch (error) {
+      // An agent without chats.
+      if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error
+    }
+  }
+  return healed
+}
+
+function hasLostProvider(entry: JsonObject, isKnown: IsKnownProvider): boolean {
+  const chosen = trimmedText(entry.providerOverride)
+  const used = trimmedText(entry.modelProvider)
+  const providers = [
+    chosen,
+    used,
+    providerOf(entry.modelOverride, chosen ?? used),
+    providerOf(entry.model, used ?? chosen),
+  ]
+  return providers.some(key => key !== undefined && !isKnown(key))
+}
+
+/** A model alone belongs to the provider that stands beside it, and without one to OpenAI. */
+function providerOf(model: unknown, beside = "openai"): string | undefined {
+  const ref = trimmedText(model)
+  return ref && (parseModelRef(ref)?.providerKey ?? beside)
+}
+
+const overrideFields = [
+  "providerOverride",
+  "modelProvider",
+  "modelOverride",
+  "modelOverrideSource",
+  "modelOverrideFallbackOriginProvider",
+  "modelOverrideFallbackOriginModel",
+  "fallbackNoticeSelectedModel",
+  "fallbackNoticeActiveModel",
+  "model",
+]
+
+/** Answers whether there was any. */
+function clearSessionModelOverrideFields(entry: JsonObject): boolean {
+  const present = overrideFields.filter(field => Object.hasOwn(entry, field))
+  for (const field of present) delete entry[field]
+  return present.length > 0
+}

@@ -1,0 +1,24 @@
+import { runtimeProviderKey } from "../../../../common/model-refs.ts"
+import { platformProviderKey } from "../../../../common/platform-account.ts"
+import { fieldsOf } from "../../../core/plain-object.ts"
+import { readJsonObject } from "../../../gateway/config/json-files.ts"
+import { getBrantlixConfigPath } from "../../../gateway/config/paths.ts"
+import { listProviderAccountRecords } from "../../../providers/accounts/records.ts"
+import { agentFilePath, listAgentModels } from "../../../providers/gateway-files/agents.ts"
+import { providerEntries } from "../../../providers/gateway-files/provider-entry.ts"
+import { listAgentFolders } from "../agent-folders.ts"
+
+/** Every name under which a provider is known anywhere. Fails when one of these places can't be read. */
+export async function listKnownProviderKeys(): Promise<ReadonlySet<string>> {
+  const config = await readJsonObject(getBrantlixConfigPath())
+  const agents = new Set([...listAgentModels(config).map(({ id }) => id), ...(await listAgentFolders())])
+  const registries = await Promise.all(
+    [...agents].map(id => readJsonObject(agentFilePath(id, "models.json"))),
+  )
+  return new Set([
+    platformProviderKey,
+    ...listProviderAccountRecords().map(runtimeProviderKey),
+    ...Object.keys(providerEntries(config)),
+    ...registries.flatMap(({ providers }) => Object.keys(fieldsOf(providers))),
+  ])
+}

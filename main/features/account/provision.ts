@@ -1,0 +1,97 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { platformProviderKey } from "../../../common/platform-account.ts"
+import type { ProviderAccount } from "../../../common/provider-account.ts"
+import { usableAccounts } from "../../../common/usable-accounts.ts"
+import { logger } from "../../core/logger.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
+import { getDefaultAccountId } from "../../providers/accounts/default-account.ts"
+import { keyInfoOf } from "../../providers/accounts/key-info.ts"
+import { getProviderAccount } from "../../providers/accounts/records.ts"
+import { getApiKey } from "../../providers/accounts/secrets.ts"
+import { createProviderChanges, mustSync } from "../../providers/changes.ts"
+import { clearProviderAuthLockouts } from "../../providers/gateway-files/auth-lockouts.ts"
+import { fetchPlatformModelCatalog } from "./catalog/fetch-catalog.ts"
+import { describePlatformProvider, isStored } from "./catalog/platform-provider.ts"
+import { forgetFormerKeys, getPlatformApiKey } from "./key-store.ts"
+import { healModelChoices } from "./models/heal-models.ts"
+import { paintOverKeys } from "./paint-over-keys.ts"
+
+interface Occasion {
+  /** The user has just signed in: from now on the platform answers. Otherwise it does when nobody else can. */
+  isSignIn: boolean
+  retryMs?: number
+}
+
+let newest = 0
+
+/**
+ * Sets up the provider account of the platform's models. Without any model there can be none, nor on a full disk: then
+ * it tries again until there is one, the user signs out or signs in anew.
+ */
+export async function provisionPlatformProvider(
+  key: string,
+  { isSignIn, retryMs = 60_000 }: Occasion,
+): Promise<void> {
+  const number = ++newest
+  const isWanted = () => number === newest && getPlatformApiKey() === key
+  /** The default account when the platform had no models yet. Whoever has chosen another since then keeps it. */
+  let earlierDefault: string | null | undefined
+  const takesOver = async () =>
+    isSignIn && (earlierDefault === undefined || earlierDefault === (await getDefaultAccountId()))
+
+  while (!(await tryToProvision(key, takesOver, isWanted))) {
+    if (earlierDefault === undefined) earlierDefault = await getDefaultAccountId()
+    await wait(retryMs, undefined, { ref: false })
+  }
+}
+
+/** Answers whether it is done, or no longer wanted. */
+async function tryToProvision(
+  key: string,
+  takesOver: () => Promise<boolean>,
+  isWanted: () => boolean,
+): Promise<boolean> {
+  if (!isWanted()) return true
+  const models = await fetchPlatformModelCatalog(key)
+  if (!models.length) {
+    logger.warn("[api-key] LumarixAI model catalog unavailable; keeping existing model configuration")
+  }
+  return withConfigLock(async () => {
+    if (!isWanted()) return true
+    const account = describePlatformProvider(models)
+    if (!account) return false
+    const step = getProviderAccount(account.id) ? "refresh" : "provision"
+    await logged(`failed to ${step} LumarixAI provider`, () => save(account, key, takesOver))
+    if (!getProviderAccount(account.id)) return false
+    await logged("failed to clear stale LumarixAI auth lockouts after login", () =>
+      clearProviderAuthLockouts(platformProviderKey),
+    )
+    await logged("failed to reconcile session model overrides", healModelChoices)
+    await logged("failed to remove the former key", () => forgetFormerKeys(paintOverKeys))
+    return true
+  })
+}
+
+async function save(account: ProviderAccount, key: string, takesOver: () => Promise<boolean>): Promise<void> {
+  // Whoever signs in restarts the gateway afterwards, and at a start it reads the files anyway.
+  const changes = createProviderChanges(undefined, mustSync)
+  if (!isStored(account) || getApiKey(account.id) !== key) {
+    await changes.saveAccount({ ...account, updatedAt: new Date().toISOString() }, key)
+  }
+  if ((await takesOver()) || !(await hasUsableDefault())) await changes.setDefaultAccount(account.id)
+}
+
+async function hasUsableDefault(): Promise<boolean> {
+  const id = await getDefaultAccountId()
+  const account = id && getProviderAccount(id)
+  if (!account) return false
+  return usableAccounts([account], new Map([[id, await keyInfoOf(account)]]), id).length > 0
+}
+
+async function logged(failure: string, work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work()
+  } catch (error) {
+    logger.warn(`[api-key] ${failure}:`, error)
+  }
+}

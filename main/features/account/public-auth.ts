@@ -1,0 +1,71 @@
+import type { PlatformAnswer, PlatformRequest } from "../../../common/host/apiKey.ts"
+import { isPlainObject } from "../../core/plain-object.ts"
+import { textIn } from "../../core/text-of.ts"
+import { answerOf, ownTimeout, parseBody } from "./answers.ts"
+import { platformSetting } from "./endpoints.ts"
+import { hideValues } from "./hide-values.ts"
+import { joinPlatformUrl } from "./platform-api.ts"
+import { sendToPlatform } from "./send.ts"
+
+const paths = new Set([
+  "/captchaImage",
+  "/sendPhoneMessage",
+  "/login",
+  "/phoneLogin",
+  "/ai/user/registerByPhone",
+  "/ai/auth/weixin/website/loginConfig",
+  "/ai/auth/weixin/website/loginResult",
+  "/ai/auth/weixin/website/bindPhone",
+  "/loginGetQrcode",
+  "/login/getQrcode",
+  "/getLoginToken",
+  "/login/getLoginToken",
+])
+const folders = ["/getLoginToken/", "/login/getLoginToken/"]
+
+/** Sends what signing in needs, without a key. Nothing else goes this way. */
+export async function requestPublicAuth(request: Partial<PlatformRequest>): Promise<PlatformAnswer> {
+  const { method, headers, body } = request
+  const path = textIn(request.path)
+  if (!isPublicAuthPath(path)) return { success: false, status: 400, error: "Unsupported auth path" }
+  const url = joinPlatformUrl(platformSetting("baseUrl"), "prod-api", path)
+  const secrets = secretsOf(url, body)
+  const send = () =>
+    sendToPlatform(url, {
+      method: textIn(method).toUpperCase() || "GET",
+      headers,
+      body,
+      signal: ownTimeout(),
+    })
+  return answerOf(send, text => withoutSecrets(parseBody(text), secrets))
+}
+
+export function isPublicAuthPath(path: string): boolean {
+  const [plain = ""] = (path.startsWith("/") ? path : `/${path}`).split("?")
+  return paths.has(plain) || (folders.some(folder => plain.startsWith(folder)) && !hasDotSegment(plain))
+}
+
+/** Such a path leads out of its folder, however the dots and slashes are written. */
+function hasDotSegment(path: string): boolean {
+  const plain = path
+    .replace(/[\t\r\n]/g, "")
+    .replace(/%2e/gi, ".")
+    .replace(/%2f|%5c|\\/gi, "/")
+  return plain.split("/").some(part => part === "." || part === "..")
+}
+
+const secretFields = ["password", "code", "authTicket"]
+
+function secretsOf(url: string, body: unknown): unknown[] {
+  const state = URL.parse(url)?.searchParams.get("state")
+  return [state, ...(isPlainObject(body) ? secretFields.map(field => body[field]) : [])]
+}
+
+/** The page shows these texts. What else the answer holds is what it was asked for. */
+function withoutSecrets(body: unknown, secrets: unknown[]): unknown {
+  if (typeof body === "string") return hideValues(body, secrets)
+  const isShown = (field: string) => ["msg", "message", "error"].includes(field)
+  return JSON.parse(JSON.stringify(body), (field, value) =>
+    isShown(field) && typeof value === "string" ? hideValues(value, secrets) : value,
+  )
+}

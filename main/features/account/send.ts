@@ -1,0 +1,45 @@
+import { net } from "#shell"
+import { hasPlatformAddress } from "./endpoints.ts"
+
+const mostRedirects = 5
+
+/** Sent once and never again by itself: it may be an order. */
+export async function sendToPlatform(
+  url: string,
+  { headers, body, ...options }: Omit<RequestInit, "body"> & { body?: unknown },
+): Promise<Response> {
+  if (!hasPlatformAddress()) {
+    throw new Error(
+      "This version of Tessro has no address for LumarixAI. Set TESSRO_LUMARIX_BASE_URL and start it again.",
+    )
+  }
+  const all = new Headers({ Accept: "application/json" })
+  for (const [name, value] of new Headers(headers)) all.set(name, value)
+  const isJson = isJsonBody(body)
+  if (isJson && !all.has("Content-Type")) all.set("Content-Type", "application/json")
+  const content = (isJson ? JSON.stringify(body) : (body ?? undefined)) as RequestInit["body"]
+  return follow(url, { ...options, headers: all, body: content })
+}
+
+/** `fetch` would take the key along to wherever the platform leads. */
+async function follow(url: string, request: RequestInit & { headers: Headers }): Promise<Response> {
+  let at = new URL(url)
+  for (let count = 0; count <= mostRedirects; count++) {
+    const response = await net.fetch(at, { ...request, redirect: "manual" })
+    const location = response.headers.get("location")
+    if (![301, 302, 303, 307, 308].includes(response.status) || !location) return response
+    await response.body?.cancel()
+    const next = new URL(location, at)
+    if (response.status < 307 && request.body) request = { ...request, method: "GET", body: undefined }
+    if (next.origin !== at.origin && (request.body || request.headers.has("x-api-key"))) {
+      throw new Error(`LumarixAI leads to another address, ${next.origin}, which must not get what was sent`)
+    }
+    at = next
+  }
+  throw new Error("LumarixAI leads from one address to the next without an end")
+}
+
+function isJsonBody(body: unknown): boolean {
+  if (typeof body !== "object" || body === null || ArrayBuffer.isView(body)) return false
+  return ![FormData, URLSearchParams, ArrayBuffer, Blob].some(type => body instanceof type)
+}

@@ -1,0 +1,64 @@
+import { runtimeProviderKey } from "../../../common/model-refs.ts"
+import { platformAccountId, platformProviderKey } from "../../../common/platform-account.ts"
+import { logger } from "../../core/logger.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { isDefaultAccount } from "../../providers/accounts/default-account.ts"
+import {
+  getDefaultProviderAccountId,
+  getProviderAccount,
+  listProviderAccountRecords,
+  setDefaultProviderAccount,
+} from "../../providers/accounts/records.ts"
+import { deleteProviderSecret } from "../../providers/accounts/secrets.ts"
+import { handOverDefault } from "../../providers/changes.ts"
+import { removeProviderEverywhere } from "../../providers/gateway-files/remove-provider.ts"
+import { clearPlatformApiKey, forgetFormerKeys, isSignedOut } from "./key-store.ts"
+import { forgetPlatformModels } from "./models/heal-models.ts"
+import { paintOverKeys } from "./paint-over-keys.ts"
+import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
+
+/** Fails when the key can't be removed; then the user stays signed in. Its copies go in the background. */
+export function signOut(gateway: Pick<GatewayManager, "getStatus" | "restart">): void {
+  clearPlatformApiKey()
+  syncPlatformApiKeyEnv()
+  const follow = async () => {
+    try {
+      await removePlatformKeyCopies()
+    } finally {
+      if (gateway.getStatus().state !== "stopped") {
+        logger.info("[api-key] restarting gateway after sign-out to clear account-scoped runtime state")
+        await gateway.restart("api_key_sign_out")
+      }
+    }
+  }
+  follow().catch(error =>
+    logger.error(
+      "[api-key] background sign-out cleanup failed; stale runtime auth may persist until next restart",
+      error,
+    ),
+  )
+}
+
+/** The account's record stays, and the next account answers. */
+export async function removePlatformKeyCopies(): Promise<void> {
+  await withConfigLock(async () => {
+    // Somebody has signed in again meanwhile.
+    if (!isSignedOut()) return
+    const account = getProviderAccount(platformAccountId)
+    const wasDefault = account !== null && (await isDefaultAccount(account))
+    for (const other of listProviderAccountRecords()) {
+      if (runtimeProviderKey(other) === platformProviderKey) deleteProviderSecret(other.id)
+    }
+    // First of all: whatever fails afterwards, nobody uses the key any more.
+    await forgetFormerKeys(paintOverKeys).catch(error =>
+      logger.warn("[api-key] some files still have the key; the next start tries again:", error),
+    )
+    if (!(await distributePlatformApiKey()))
+      throw new Error("The platform's skills still have their settings")
+    await removeProviderEverywhere(platformProviderKey)
+    if (wasDefault) await handOverDefault(platformAccountId)
+    else if (getDefaultProviderAccountId() === platformAccountId) setDefaultProviderAccount(null)
+    await forgetPlatformModels()
+  })
+}

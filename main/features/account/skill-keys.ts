@@ -1,0 +1,84 @@
+import { readdir, readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { logger } from "../../core/logger.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
+import { getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
+import { allowedSkills } from "../skills/bundle/allowed-skills.ts"
+import { getSkillEntries, updateSkillConfigs } from "../skills/entries.ts"
+import { getPlatformApiKey } from "./key-store.ts"
+
+/** Where the platform's skills look for the key. */
+const variable = "LUMARIX_API_KEY"
+/** Lists the variables that are ours to remove, also for a process that inherits them. */
+const managedVariables = "__TESSRO_MANAGED_API_KEY_VARS__"
+
+const isPlatformSkill = (name: string) => name.startsWith("lumarix-")
+
+/** Those that are there in case none is installed yet. */
+const usualSkills = allowedSkills.filter(isPlatformSkill).slice(0, 10)
+
+/** Gives the platform's skills the key as it is now, or takes it away from them. Answers whether that worked. */
+export async function distributePlatformApiKey(): Promise<boolean> {
+  const discovered = await discoverPlatformSkills()
+  return withConfigLock(async () => {
+    const apiKey = getPlatformApiKey() ?? ""
+    const entries = await getSkillEntries()
+    // Some of those that got it earlier may have gone, or need it no more.
+    const slugs = new Set([
+      ...discovered,
+      ...Object.keys(entries).filter(slug => hasKey(slug, entries[slug])),
+    ])
+    const result = await updateSkillConfigs(
+      [...slugs].map(skillKey => ({
+        skillKey,
+        apiKey,
+        env: { ...entries[skillKey]?.env, [variable]: apiKey },
+      })),
+    )
+    if (result.success) return true
+    for (const slug of slugs) {
+      logger.warn(`[skill-distribution] failed to write API key for "${slug}": ${result.error}`)
+    }
+    return false
+  })
+}
+
+const hasKey = (slug: string, entry: unknown) =>
+  isPlatformSkill(slug) && Object.hasOwn(fieldsOf(fieldsOf(entry).env), variable)
+
+async function discoverPlatformSkills(): Promise<string[]> {
+  const folder = getBrantlixSkillsDir()
+  try {
+    const names = (await readdir(folder)).filter(isPlatformSkill).sort()
+    const texts = await Promise.all(
+      names.map(name => readFile(join(folder, name, "SKILL.md"), "utf8").catch(() => "")),
+    )
+    const found = names.filter((_, index) => texts[index]!.includes(variable))
+    return found.length ? found : usualSkills
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") {
+      logger.warn(
+        "[skill-distribution] failed to discover installed Lumarix skills; using fallback list",
+        error,
+      )
+    }
+    return usualSkills
+  }
+}
+
+/** The gateway inherits this process's environment. */
+export function syncPlatformApiKeyEnv(): void {
+  const key = getPlatformApiKey()
+  const { env } = process
+  if (key) {
+    env[variable] = key
+    env[managedVariables] = variable
+    logger.info(`[skill-distribution] process.env updated for: ${variable}`)
+    return
+  }
+  const names = env[managedVariables]?.split(",").filter(Boolean) ?? []
+  if (!names.length) return
+  for (const name of [...names, managedVariables]) delete env[name]
+  logger.info(`[skill-distribution] process.env cleared for: ${names.join(",")}`)
+}

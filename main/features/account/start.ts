@@ -1,0 +1,37 @@
+import { platformAccountId } from "../../../common/platform-account.ts"
+import { logger } from "../../core/logger.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { getDefaultProviderAccountId } from "../../providers/accounts/records.ts"
+import { hasProviderSecret } from "../../providers/accounts/secrets.ts"
+import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-refresh.ts"
+import { hasPlatformAddress } from "./endpoints.ts"
+import { getPlatformApiKey, hasFormerKeys, isSignedOut, onPlatformApiKeyChange } from "./key-store.ts"
+import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
+
+/** Only writes files. What the platform has to be asked for follows in the background. */
+export async function startAccount(gateway: GatewayManager, mayWriteFiles: boolean): Promise<void> {
+  syncPlatformApiKeyEnv()
+  onPlatformApiKeyChange(() =>
+    scheduleGatewayRefresh(gateway, "[api-key] scheduling Gateway restart to propagate API key env", {
+      onlyIfRunning: true,
+      mode: "restart",
+      delayMs: 500,
+    }),
+  )
+  if (!mayWriteFiles) return
+  const key = getPlatformApiKey()
+  if (isSignedOut()) {
+    if (isSignOutUnfinished()) await (await import("./sign-out.ts")).removePlatformKeyCopies()
+  } else if (key) {
+    await distributePlatformApiKey()
+    if (!hasPlatformAddress()) return
+    import("./provision.ts")
+      .then(({ provisionPlatformProvider }) => provisionPlatformProvider(key, { isSignIn: false }))
+      .catch(error => logger.warn("Failed to provision LumarixAI provider at boot:", error))
+  }
+}
+
+const isSignOutUnfinished = () =>
+  hasFormerKeys() ||
+  hasProviderSecret(platformAccountId) ||
+  getDefaultProviderAccountId() === platformAccountId

@@ -1,0 +1,19 @@
+import { ipcMain } from "#shell"
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import type { Feature } from "../../core/startup/parts.ts"
+
+const history = () => import("./token-history.ts")
+
+/** What the models used, as the chats tell. */
+export const usage: Feature = {
+  name: "usage",
+  host() {
+    // For callers from before the host modules.
+    ipcMain.handle("usage:recentTokenHistory", async (_event, limit: unknown) =>
+      (await history()).olderTokenHistory(limit),
+    )
+    return {
+      usage: loadedOnUse(["recentTokenHistory"], async () => (await history()).createUsageHostService()),
+    }
+  },
+}

@@ -1,0 +1,46 @@
+import { readdir, stat } from "node:fs/promises"
+import { join } from "node:path"
+import { sessionsDirOf } from "../../chat/sessions/session-index.ts"
+import { listAgentIds } from "../../providers/gateway-files/agents.ts"
+import { listAgentFolders } from "../account/agent-folders.ts"
+
+interface SessionTranscript {
+  filePath: string
+  sessionId: string
+  agentId: string
+  mtimeMs: number
+}
+
+/** Of all agents, the one that was written last first. What can't be read is left out. */
+export async function listSessionTranscripts(): Promise<SessionTranscript[]> {
+  const agents = await Promise.all((await listUsageAgentIds()).map(transcriptsOf))
+  return agents.flat().sort((one, other) => other.mtimeMs - one.mtimeMs)
+}
+
+/** A deleted agent's folder may still tell what it used. */
+async function listUsageAgentIds(): Promise<string[]> {
+  const configured = await listAgentIds().catch(() => [])
+  return [...new Set([...configured, ...(await listAgentFolders())])]
+}
+
+async function transcriptsOf(agentId: string): Promise<SessionTranscript[]> {
+  const directory = sessionsDirOf(agentId)
+  const names = await readdir(directory).catch(() => [])
+  const found = names.map(async name => {
+    const sessionId = sessionIdFromTranscriptName(name)
+    if (!sessionId) return []
+    const filePath = join(directory, name)
+    const file = await stat(filePath).catch(() => undefined)
+    return file ? [{ filePath, sessionId, agentId, mtimeMs: file.mtimeMs }] : []
+  })
+  return (await Promise.all(found)).flat()
+}
+
+/** The chat's own file, and the ones that it left when it was reset or deleted. Nothing for another kind of file. */
+function sessionIdFromTranscriptName(name: string): string | undefined {
+  if (!name.endsWith(".jsonl") && !name.includes(".jsonl.reset.")) return undefined
+  return name
+    .replace(/\.reset\..*$/, "")
+    .replace(/\.deleted\.jsonl$/, "")
+    .replace(/\.jsonl$/, "")
+}

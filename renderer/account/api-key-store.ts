@@ -1,0 +1,161 @@
+import { create } from "zustand"
+import { persist } from "zustand/middleware"
+import type { PlatformUserInfo, SignInAnswer } from "../../common/host/apiKey.ts"
+import { resetChatStateForAccountSwitch } from "../chat-state/account-switch.ts"
+import { errorMessage } from "../core/errors.ts"
+import { hostApi } from "../core/host/host-api.ts"
+import { pause } from "../core/pause.ts"
+import { useProvidersStore } from "../core/stores/providers.ts"
+import { useSettingsStore } from "../core/stores/settings.ts"
+
+interface PlatformApiKeyStore {
+  /** The first answer is in. */
+  initialized: boolean
+  /** The user is signed in. The key itself stays in the main process. */
+  saved: boolean
+  /** A sign-in is under way. */
+  validating: boolean
+  error: string | null
+  info: PlatformUserInfo | null
+
+  /** What this version of Tessro knows of the platform. It stays the same until the next start. */
+  hasAddress: boolean
+  wechatLoginScript: string
+  transferImage: string
+  utcOffset: string
+
+  init: () => Promise<void>
+  refreshValue: () => Promise<void>
+  /** Has the key checked: the platform may refuse it, which signs the user out. */
+  refreshInfo: () => Promise<PlatformUserInfo | null>
+  /** Signs in with the key of a login that has just succeeded. When it can't, `error` tells why. */
+  acceptLogin: (apiKey: string) => Promise<boolean>
+  /** Signs in with a key that the platform has to check first. */
+  validate: (apiKey: string) => Promise<boolean>
+  /** Signs out. When it can't, the user stays signed in and `error` tells why. */
+  clear: () => Promise<boolean>
+}
+
+const firstProfileWaitMs = 800
+const profileWaitMs = 1500
+const profileTries = 5
+
+/** Counts sign-ins and sign-outs, where they begin and where they end: what was asked for before belongs to another user. */
+let changes = 0
+
+/** What the sidebar shows of a user. */
+const cardOf = ({ userId, userName, nickName, avatar }: PlatformUserInfo): PlatformUserInfo => ({
+  ...{ userId, userName, nickName, avatar },
+})
+
+/** There from the first frame, and brought up to date by `init`. */
+export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
+  persist(
+    (set, get) => {
+      /** Asks the main process who is signed in, and answers nothing when that has changed meanwhile. */
+      const askForUser = async (verify: boolean) => {
+        const asked = changes
+        const answer = await (verify ? hostApi.apiKey.value({ verify }) : hostApi.apiKey.value())
+        if (asked !== changes) return undefined
+        const { saved, info } = answer
+        // Without network no profile comes, and the one that is there still holds.
+        set({ saved, info: saved ? (info ?? get().info) : null })
+        return answer
+      }
+
+      const signIn = async (request: () => Promise<SignInAnswer>, fallback: string) => {
+        changes++
+        set({ validating: true, error: null })
+        const answer = await request().catch(error => ({
+          success: false as const,
+          error: errorMessage(error),
+        }))
+        changes++
+        if (!answer.success) {
+          set({ validating: false, saved: false, error: answer.error || fallback })
+          return null
+        }
+        resetChatStateForAccountSwitch()
+        set({ validating: false, saved: true, error: null, info: answer.info })
+        useSettingsStore.setState({ setupComplete: false })
+        useProvidersStore.getState().refreshProviderSnapshot().catch(console.error)
+        return answer
+      }
+
+      /** The platform tells who has signed in a little later. */
+      const followProfile = async () => {
+        const current = changes
+        for (let tries = 0; tries < profileTries; tries++) {
+          await pause(tries === 0 ? firstProfileWaitMs : profileWaitMs)
+          if (current !== changes || !get().saved) return
+          const info = await get().refreshInfo()
+          if (info?.userId || info?.userName || info?.nickName) return
+        }
+      }
+
+      return {
+        initialized: false,
+        saved: false,
+        validating: false,
+        error: null,
+        info: null,
+        hasAddress: false,
+        wechatLoginScript: "",
+        transferImage: "",
+        utcOffset: "",
+
+        init: async () => {
+          try {
+            const [status, answer] = await Promise.all([hostApi.apiKey.status(), askForUser(false)])
+            const { hasAddress, wechatLoginScript, transferImage, utcOffset } = status
+            set({ initialized: true, hasAddress, wechatLoginScript, transferImage, utcOffset })
+            if (answer?.saved && !answer.info) askForUser(true).catch(() => {})
+          } catch (error) {
+            set({ initialized: true, saved: false, info: null, error: errorMessage(error) })
+          }
+        },
+
+        refreshValue: async () => {
+          await askForUser(false).catch(() => {})
+        },
+
+        refreshInfo: async () => {
+          try {
+            const answer = await askForUser(true)
+            if (!answer) return null
+            set({ error: answer.saved ? null : "API key verification failed" })
+            return answer.info
+          } catch (error) {
+            set({ error: errorMessage(error) })
+            return null
+          }
+        },
+
+        acceptLogin: async apiKey => {
+          const answer = await signIn(() => hostApi.apiKey.acceptLogin({ apiKey }), "API key 保存失败")
+          if (answer && !answer.info) followProfile().catch(console.error)
+          return answer !== null
+        },
+
+        validate: async apiKey =>
+          (await signIn(() => hostApi.apiKey.validate({ apiKey }), "API key 校验失败")) !== null,
+
+        clear: async () => {
+          changes++
+          const answer = await hostApi.apiKey
+            .clear()
+            .catch(error => ({ success: false as const, error: errorMessage(error) }))
+          changes++
+          if (!answer.success) {
+            set({ error: answer.error })
+            return false
+          }
+          resetChatStateForAccountSwitch()
+          set({ saved: false, info: null, error: null })
+          return true
+        },
+      }
+    },
+    { name: "tessro-account", partialize: ({ saved, info }) => ({ saved, info: info && cardOf(info) }) },
+  ),
+)

@@ -1,0 +1,37 @@
+import { useRef, useState } from "react"
+import { toast } from "sonner"
+import { inChinese } from "../in-chinese.tsx"
+import { askPlatform, payloadOf, textIn } from "./ask-platform.ts"
+import { checkFields, phoneRules } from "./check-fields.ts"
+import { useCountdown } from "./use-countdown.ts"
+import type { SignIn } from "./use-sign-in.ts"
+
+const resendSeconds = 120
+
+/** Has the platform send a code to a phone. */
+export function useMessageCode({ fail, clearError }: Pick<SignIn, "fail" | "clearError">) {
+  /** Belongs to the code that was sent last. */
+  const [uuid, setUuid] = useState("")
+  const [isSending, setSending] = useState(false)
+  const [secondsLeft, startCountdown] = useCountdown()
+  const isUnderWay = useRef(false)
+
+  const send = async (phone: string) => {
+    if (isUnderWay.current || secondsLeft > 0 || !checkFields(...phoneRules(phone))) return
+    isUnderWay.current = true
+    setSending(true)
+    clearError()
+    try {
+      const answer = await askPlatform("/sendPhoneMessage", { phone: phone.trim() })
+      setUuid(textIn(payloadOf(answer).uuid))
+      startCountdown(resendSeconds)
+      toast.success(inChinese("验证码已发送"))
+    } catch (error) {
+      fail(error, "发送验证码失败")
+    } finally {
+      isUnderWay.current = false
+      setSending(false)
+    }
+  }
+  return { uuid, isSending, secondsLeft, send }
+}

@@ -1,0 +1,19 @@
+import type { WechatLogin } from "../../../../common/wechat-frame.ts"
+import { askPlatform, payloadOf, textIn } from "../ask-platform.ts"
+
+const usualSeconds = 300
+
+/** Begins a login by WeChat. Its code can be scanned for some seconds. */
+export async function fetchWechatLogin(): Promise<{ login: WechatLogin; seconds: number }> {
+  const config = payloadOf(await askPlatform("/ai/auth/weixin/website/loginConfig"))
+  const login = {
+    appid: textIn(config.appid) || textIn(config.appId),
+    redirectUri: textIn(config.redirectUri) || textIn(config.redirect_uri),
+    state: textIn(config.state),
+    scope: textIn(config.scope) || "snsapi_login",
+  }
+  if (!login.appid || !login.redirectUri || !login.state) throw new Error("微信登录配置响应不完整")
+  const { expireSeconds, expiresIn, ttl } = config
+  const seconds = [expireSeconds, expiresIn, ttl].map(Number).find(value => value > 0 && value < Infinity)
+  return { login, seconds: seconds ?? usualSeconds }
+}

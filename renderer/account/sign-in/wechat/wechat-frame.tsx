@@ -1,0 +1,44 @@
+import { useEffect, useEffectEvent, useRef, useState } from "react"
+import {
+  type WechatFrameNews,
+  type WechatFrameOrder,
+  type WechatLogin,
+  wechatFrameOrigin,
+} from "../../../../common/wechat-frame.ts"
+
+interface WechatFrameProps {
+  script: string
+  /** Its code is drawn as soon as the login is known. */
+  login?: WechatLogin
+  onNews: (news: WechatFrameNews) => void
+}
+
+/** WeChat's login script, shut in where it can't reach the page. */
+export function WechatFrame({ script, login, onNews }: WechatFrameProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const [isLoaded, setLoaded] = useState(false)
+
+  const hear = useEffectEvent(({ source, data }: MessageEvent) => {
+    if (source && source === frame.current?.contentWindow) onNews(data)
+  })
+  useEffect(() => {
+    const listener = (event: MessageEvent) => hear(event)
+    addEventListener("message", listener)
+    return () => removeEventListener("message", listener)
+  }, [])
+
+  useEffect(() => {
+    const order: WechatFrameOrder = { script, login }
+    if (isLoaded) frame.current?.contentWindow?.postMessage(order, wechatFrameOrigin)
+  }, [isLoaded, script, login])
+
+  return (
+    <iframe
+      ref={frame}
+      title="微信扫码登录"
+      src={`${wechatFrameOrigin}/`}
+      onLoad={() => setLoaded(true)}
+      className="size-full"
+    />
+  )
+}

@@ -1,0 +1,55 @@
+import { useTranslation } from "react-i18next"
+import type { TableColumn } from "../../../ui/table.tsx"
+import { amount, Moment, Name, shown } from "../records/cells.tsx"
+import { RecordsCard } from "../records/records-card.tsx"
+import type { AllocationRecord } from "./requests.ts"
+import { useBillingStore } from "./store.ts"
+
+/** The coins that the user got from others or gave to them. */
+export function AllocationSection() {
+  const { t } = useTranslation("dashboard")
+  const { allocationList, refresh } = useBillingStore()
+  const title = t("billing.allocationTitle")
+  const columns: TableColumn<AllocationRecord>[] = [
+    {
+      label: t("billing.colFromUser"),
+      className: "w-[116px]",
+      cell: ({ fromUserNickName }) => <Name>{shown(fromUserNickName)}</Name>,
+    },
+    {
+      label: t("billing.colToUser"),
+      className: "w-[116px]",
+      cell: ({ toUserNickName }) => <Name>{shown(toUserNickName)}</Name>,
+    },
+    {
+      label: t("billing.colAmount"),
+      className: "w-[148px]",
+      isNumber: true,
+      cell: record => amount(record.amount),
+    },
+    {
+      label: t("billing.colRemark"),
+      className: "pl-[28px]!",
+      cell: ({ remark }) => <div className="pl-[19px] text-muted">{shown(remark)}</div>,
+    },
+    {
+      label: t("billing.colTime"),
+      className: "w-[98px]",
+      cell: ({ createTime }) => <Moment value={createTime} />,
+    },
+  ]
+  return (
+    <section data-testid="billing-allocation-section" className="mt-7">
+      <h2 className="mb-2 text-[13px] font-medium text-muted">{title}</h2>
+      <RecordsCard
+        title={title}
+        hidesTitle
+        list={allocationList}
+        columns={columns}
+        loadingText={t("billing.loading")}
+        emptyText={t("billing.emptyAllocation")}
+        onRefresh={refresh}
+      />
+    </section>
+  )
+}

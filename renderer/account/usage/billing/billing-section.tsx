@@ -1,0 +1,29 @@
+import { useTranslation } from "react-i18next"
+import { Skeleton } from "../../../ui/skeleton.tsx"
+import { isSettled } from "../records/record-list.ts"
+import { AllocationSection } from "./allocation-section.tsx"
+import { MasterSection } from "./master-section.tsx"
+import { isMaster } from "./requests.ts"
+import { useBillingStore } from "./store.ts"
+
+/** Appears with all of its lists at once, so that none moves another. */
+export function BillingSection() {
+  const { t } = useTranslation("dashboard")
+  const { masterSub, signList, rechargeList, allocationList } = useBillingStore()
+  const hasStaff = isMaster(masterSub)
+  const lists = hasStaff ? [allocationList, signList, rechargeList] : [allocationList]
+  return (
+    <div data-testid="billing-section">
+      {lists.every(isSettled) ? (
+        <>
+          {hasStaff && <MasterSection />}
+          <AllocationSection />
+        </>
+      ) : (
+        <div role="status" aria-label={t("billing.loading")} className="mt-7 animate-fade-in-late">
+          <Skeleton className="h-[14px] w-40" />
+        </div>
+      )}
+    </div>
+  )
+}

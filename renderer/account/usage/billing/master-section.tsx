@@ -1,0 +1,31 @@
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { type DatePreset, rangeOf } from "../records/date-range.ts"
+import { SectionHead } from "../records/section-head.tsx"
+import { RechargeCard } from "./recharge-card.tsx"
+import { SignCard } from "./sign-card.tsx"
+import { useBillingStore } from "./store.ts"
+
+/** What only a company's account sees. */
+export function MasterSection() {
+  const { t } = useTranslation("dashboard")
+  const [preset, setPreset] = useState<DatePreset>("all")
+  return (
+    <section data-testid="billing-master-section" className="mt-7">
+      <SectionHead
+        title={t("billing.masterTitle")}
+        preset={preset}
+        onPreset={chosen => {
+          setPreset(chosen)
+          const { setBillingDateRange, reloadBilling } = useBillingStore.getState()
+          setBillingDateRange(rangeOf(chosen))
+          reloadBilling().catch(console.error)
+        }}
+      />
+      <div className="space-y-[10px]">
+        <SignCard />
+        <RechargeCard />
+      </div>
+    </section>
+  )
+}

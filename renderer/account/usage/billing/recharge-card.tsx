@@ -1,0 +1,48 @@
+import { useTranslation } from "react-i18next"
+import type { TableColumn } from "../../../ui/table.tsx"
+import { amount, Moment, shown } from "../records/cells.tsx"
+import { RecordPager } from "../records/record-pager.tsx"
+import { RecordsCard } from "../records/records-card.tsx"
+import type { RechargeRecord } from "./requests.ts"
+import { useBillingStore } from "./store.ts"
+
+export function RechargeCard() {
+  const { t } = useTranslation("dashboard")
+  const { rechargeList, rechargeQuery, fetchRechargeList, refresh } = useBillingStore()
+  const columns: TableColumn<RechargeRecord>[] = [
+    {
+      label: t("billing.colMoney"),
+      className: "w-[92px]",
+      isNumber: true,
+      cell: ({ money }) => `¥${amount(money)}`,
+    },
+    {
+      label: t("billing.colGotToken"),
+      className: "w-[150px]",
+      isNumber: true,
+      cell: ({ token }) => amount(token),
+    },
+    {
+      label: t("billing.colTime"),
+      className: "w-[150px] pl-[28px]!",
+      cell: ({ time }) => (
+        <div className="pl-[19px]">
+          <Moment value={time} />
+        </div>
+      ),
+    },
+    { label: t("billing.colOrderId"), isNumber: true, cell: ({ orderId }) => shown(orderId) },
+  ]
+  return (
+    <RecordsCard
+      data-testid="billing-recharge-card"
+      title={t("billing.rechargeTitle")}
+      list={rechargeList}
+      columns={columns}
+      loadingText={t("billing.loading")}
+      emptyText={t("billing.emptyRecharge")}
+      onRefresh={refresh}
+      footer={<RecordPager query={rechargeQuery} list={rechargeList} onPage={fetchRechargeList} />}
+    />
+  )
+}

@@ -1,0 +1,69 @@
+import { currentUserId } from "../../current-user.ts"
+import { isYes } from "../../platform-request.ts"
+import type { DateRange } from "../records/date-range.ts"
+import { type PageQuery, requestRecords } from "../records/record-list.ts"
+
+/** The user's account. A company's is the master of those of its staff. */
+export interface MasterSubInfo {
+  isMaster?: boolean | number | string | null
+  currentUser?: { userId?: string | number | null } | null
+}
+
+type Amount = string | number | null
+
+/** A staff member's account was opened or prolonged. */
+export interface SignRecord {
+  name?: string | null
+  paymentMethod?: Amount
+  money?: Amount
+  /** "0" for the first time. */
+  type?: Amount
+  giftToken?: Amount
+  deductedOrmiToken?: Amount
+  time?: string | null
+}
+
+export interface RechargeRecord {
+  money?: Amount
+  token?: Amount
+  time?: string | null
+  orderId?: Amount
+}
+
+/** Coins that one user gave to another. */
+export interface AllocationRecord {
+  fromUserNickName?: string | null
+  toUserNickName?: string | null
+  amount?: Amount
+  remark?: string | null
+  createTime?: string | null
+}
+
+export const isMaster = (account: MasterSubInfo | null) => isYes(account?.isMaster)
+
+export const requestAccount = () => requestRecords<MasterSubInfo>("/system/user/getMasterSubUserInfo")
+
+export function requestOrders<Row>(
+  kind: "signRecord" | "ormiTokenRecord",
+  { pageNum, pageSize }: PageQuery,
+  account: MasterSubInfo | null,
+  dateRange: DateRange | null,
+) {
+  const userId = account?.currentUser?.userId
+  return requestRecords<Row[]>(`/ai/order/${kind}?pageNum=${pageNum}&pageSize=${pageSize}`, {
+    method: "POST",
+    body: {
+      orderByColumn: "create_time",
+      isAsc: "desc",
+      ...(userId && { userId }),
+      ...(dateRange && { startDate: dateRange[0], endDate: dateRange[1] }),
+    },
+  })
+}
+
+/** A master sees those of all its staff. */
+export function requestAllocations(account: MasterSubInfo | null) {
+  const userId = account?.currentUser?.userId ?? currentUserId()
+  const query = isMaster(account) || !userId ? "" : `?userId=${encodeURIComponent(userId)}`
+  return requestRecords<AllocationRecord[]>(`/ai/user/allocation/log/list${query}`)
+}

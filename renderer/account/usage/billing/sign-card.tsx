@@ -1,0 +1,65 @@
+import { useTranslation } from "react-i18next"
+import { Badge } from "../../../ui/badge.tsx"
+import type { TableColumn } from "../../../ui/table.tsx"
+import { amount, Moment, Name, shown } from "../records/cells.tsx"
+import { RecordPager } from "../records/record-pager.tsx"
+import { RecordsCard } from "../records/records-card.tsx"
+import type { SignRecord } from "./requests.ts"
+import { useBillingStore } from "./store.ts"
+
+const paymentMethods = ["paymentAlipay", "paymentWeChat", "paymentBank", "paymentOrmicoin"] as const
+
+export function SignCard() {
+  const { t } = useTranslation("dashboard")
+  const { signList, signQuery, fetchSignList, refresh } = useBillingStore()
+  const columns: TableColumn<SignRecord>[] = [
+    { label: t("billing.colSignUser"), cell: ({ name }) => <Name>{shown(name)}</Name> },
+    {
+      label: t("billing.colPayment"),
+      className: "w-[86px]",
+      cell: ({ paymentMethod }) => (
+        <span className="text-muted">
+          {t(`billing.${paymentMethods[Number(paymentMethod) - 1] ?? "paymentUnknown"}`)}
+        </span>
+      ),
+    },
+    {
+      label: t("billing.colMoney"),
+      className: "w-[72px]",
+      isNumber: true,
+      cell: ({ money }) => `¥${amount(money)}`,
+    },
+    {
+      label: t("billing.colSignType"),
+      className: "w-[94px]",
+      cell: ({ type }) => (
+        <Badge>{t(String(type) === "0" ? "billing.signTypeFirst" : "billing.signTypeRenew")}</Badge>
+      ),
+    },
+    {
+      label: t("billing.colGiftToken"),
+      className: "w-[80px]",
+      isNumber: true,
+      cell: ({ giftToken }) => amount(giftToken),
+    },
+    {
+      label: t("billing.colDeductedToken"),
+      className: "w-[80px]",
+      isNumber: true,
+      cell: ({ deductedOrmiToken }) => amount(deductedOrmiToken),
+    },
+    { label: t("billing.colTime"), className: "w-[98px]", cell: ({ time }) => <Moment value={time} /> },
+  ]
+  return (
+    <RecordsCard
+      data-testid="billing-sign-card"
+      title={t("billing.signTitle")}
+      list={signList}
+      columns={columns}
+      loadingText={t("billing.loading")}
+      emptyText={t("billing.emptySign")}
+      onRefresh={refresh}
+      footer={<RecordPager query={signQuery} list={signList} onPage={fetchSignList} />}
+    />
+  )
+}

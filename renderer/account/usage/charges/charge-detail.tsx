@@ -1,0 +1,84 @@
+import { AudioLines, ImageOff, Play } from "lucide-react"
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { Button } from "../../../ui/button.tsx"
+import { shown } from "../records/cells.tsx"
+import type { Charge } from "./charge.ts"
+import { DownloadButton } from "./download-button.tsx"
+import { mediaFileName, mediaKind } from "./media.ts"
+import { MediaDialog } from "./media-dialog.tsx"
+
+/** What was made for the charge, or else what the platform says of it. */
+export function ChargeDetail({ charge: { url, consumptionDetail } }: { charge: Charge }) {
+  const kind = url ? mediaKind(url) : undefined
+  if (!url || !kind) {
+    const text = shown(consumptionDetail)
+    return (
+      <span className="line-clamp-3 text-muted" title={text}>
+        {text}
+      </span>
+    )
+  }
+  if (kind !== "image") return <Recording kind={kind} address={url} />
+  return (
+    <span className="flex flex-wrap gap-1.5">
+      {url.split(/\s*,\s*/).map(address => address && <Picture key={address} address={address} />)}
+    </span>
+  )
+}
+
+const onHover = "opacity-0 group-hover:opacity-100 focus-visible:opacity-100 aria-busy:opacity-100"
+
+function Picture({ address }: { address: string }) {
+  const [isBroken, setBroken] = useState(false)
+  return (
+    <span className="group relative flex size-[36px] items-center justify-center overflow-hidden rounded-md border border-line bg-hover text-faint">
+      {isBroken ? (
+        <ImageOff size={16} aria-hidden />
+      ) : (
+        <img
+          src={address}
+          alt={mediaFileName(address)}
+          loading="lazy"
+          onError={() => setBroken(true)}
+          className="size-full object-cover"
+        />
+      )}
+      <DownloadButton
+        address={address}
+        variant="outline"
+        className={`absolute! inset-1 size-auto! ${onHover}`}
+      />
+    </span>
+  )
+}
+
+function Recording({ kind, address }: { kind: "video" | "audio"; address: string }) {
+  const { t } = useTranslation("dashboard")
+  const [isOpen, setOpen] = useState(false)
+  const open = () => setOpen(true)
+  return (
+    <span className="group flex items-center gap-1">
+      {kind === "video" ? (
+        <button
+          type="button"
+          aria-label={`${t("consume.video")} ${mediaFileName(address)}`}
+          onClick={open}
+          className="relative overflow-hidden rounded-md border border-line bg-hover"
+        >
+          <video src={address} muted preload="metadata" className="h-[34px] w-[60px] object-cover" />
+          <span className="absolute inset-0 m-auto flex size-[18px] items-center justify-center rounded-full bg-black/55 text-white">
+            <Play size={9} fill="currentColor" aria-hidden />
+          </span>
+        </button>
+      ) : (
+        <Button variant="outline" size="sm" onClick={open}>
+          <AudioLines size={14} aria-hidden className="text-muted" />
+          {t("consume.audioFile")}
+        </Button>
+      )}
+      <DownloadButton address={address} className={onHover} />
+      <MediaDialog kind={kind} address={address} open={isOpen} onClose={() => setOpen(false)} />
+    </span>
+  )
+}

@@ -1,0 +1,47 @@
+import { Download } from "lucide-react"
+import { type MouseEvent, useState } from "react"
+import { useTranslation } from "react-i18next"
+import type { SaveImageResult } from "../../../../common/host/media.ts"
+import { errorMessage } from "../../../core/errors.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { Button, type ButtonProps } from "../../../ui/button.tsx"
+import { mediaFileName } from "./media.ts"
+
+interface DownloadButtonProps extends Pick<ButtonProps, "variant" | "size" | "className"> {
+  address: string
+}
+
+/** Saves what was made for a charge where the user wants it. */
+export function DownloadButton({ address, ...look }: DownloadButtonProps) {
+  const { t } = useTranslation("chat")
+  const [isBusy, setBusy] = useState(false)
+  const label = t("imageGeneration.download")
+  const onClick = (event: MouseEvent) => {
+    // What lies below has another use for clicks.
+    event.stopPropagation()
+    setBusy(true)
+    download(address).finally(() => setBusy(false))
+  }
+  return (
+    <Button
+      variant="ghost"
+      size="icon"
+      {...look}
+      busy={isBusy}
+      onClick={onClick}
+      title={label}
+      aria-label={`${label} ${mediaFileName(address)}`}
+    >
+      <Download size={14} aria-hidden />
+    </Button>
+  )
+}
+
+async function download(url: string): Promise<void> {
+  const answer = await hostApi.media
+    .saveImage({ url, defaultFileName: mediaFileName(url) })
+    .catch((error): SaveImageResult => ({ success: false, error: errorMessage(error) }))
+  if (answer.success || !answer.error) return
+  console.error("下载失败:", answer.error)
+  await hostApi.shell.openExternal(url).catch(console.error)
+}

@@ -1,0 +1,24 @@
+import { formatThousands } from "../../../core/format.ts"
+
+/** A text of the platform, or a dash. */
+export const shown = (value: unknown) =>
+  (value === undefined || value === null ? "" : String(value)).trim() || "-"
+
+export const amount = (value: string | number | null | undefined) => formatThousands(value || 0)
+
+export const Name = ({ children }: { children: string }) => (
+  <span className="line-clamp-2 leading-[18px] font-medium" title={children}>
+    {children}
+  </span>
+)
+
+/** Date and time below each other. */
+export function Moment({ value }: { value: unknown }) {
+  const [date, ...time] = shown(value).split(" ")
+  return (
+    <span className="block text-[12px] leading-[17px] whitespace-nowrap tabular-nums">
+      <span className="block text-muted">{date}</span>
+      {time.length > 0 && <span className="block text-faint">{time.join(" ")}</span>}
+    </span>
+  )
+}

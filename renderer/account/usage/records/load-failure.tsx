@@ -1,0 +1,27 @@
+import { CloudOff } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import { Button } from "../../../ui/button.tsx"
+import { EmptyState } from "../../../ui/empty-state.tsx"
+import { Notice } from "../../../ui/notice.tsx"
+import type { LumarixRequestError } from "../../platform-request.ts"
+
+interface LoadFailureProps {
+  error: LumarixRequestError
+  /** Earlier ones, which stay. */
+  rows: readonly unknown[] | null
+  isLoading: boolean
+  onRefresh: () => void
+}
+
+/** Why a list isn't there, or isn't the newest. */
+export function LoadFailure({ error, rows, isLoading, onRefresh }: LoadFailureProps) {
+  const { t } = useTranslation(["dashboard", "common"])
+  const text = error.status === 0 ? t("account.unreachable") : error.message
+  const refresh = (
+    <Button variant="outline" size="sm" busy={isLoading} onClick={onRefresh}>
+      {t("common:actions.refresh")}
+    </Button>
+  )
+  if (!rows?.length) return <EmptyState icon={CloudOff} title={text} action={refresh} />
+  return <Notice tone="warn" title={text} action={refresh} className="m-2 items-center!" />
+}

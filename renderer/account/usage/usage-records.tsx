@@ -1,0 +1,21 @@
+import { useEffect } from "react"
+import { BillingSection } from "./billing/billing-section.tsx"
+import { useBillingStore } from "./billing/store.ts"
+import { ChargeList } from "./charges/charge-list.tsx"
+import { useUsageStatsStore } from "./charges/store.ts"
+import { isSettled } from "./records/record-list.ts"
+
+export function UsageRecords() {
+  const hasCharges = useUsageStatsStore(({ consumeList }) => isSettled(consumeList))
+  useEffect(() => {
+    useUsageStatsStore.getState().open()
+    useBillingStore.getState().open().catch(console.error)
+  }, [])
+  return (
+    <>
+      <ChargeList />
+      {/* The list above would push it down. */}
+      {hasCharges && <BillingSection />}
+    </>
+  )
+}

@@ -1,0 +1,60 @@
+import { LogOut } from "lucide-react"
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { IconButton } from "../../ui/icon-button.tsx"
+import { usePlatformApiKeyStore } from "../api-key-store.ts"
+import { AccountAvatar } from "./account-avatar.tsx"
+import { accountIdentity } from "./account-identity.ts"
+import { LogOutQuestion } from "./log-out-question.tsx"
+import { RoundButton } from "./round-button.tsx"
+
+/** Who is signed in, and the way out. */
+export function AccountCard({ collapsed }: { collapsed: boolean }) {
+  const { t } = useTranslation("business")
+  const info = usePlatformApiKeyStore(account => account.info)
+  const [isAsking, setAsking] = useState(false)
+  const { initial, avatar, primary, handle } = accountIdentity(info)
+  const ask = () => setAsking(true)
+  return (
+    <>
+      {collapsed ? (
+        <RoundButton
+          lang="zh"
+          data-testid="sidebar-user-card-collapsed"
+          aria-label="退出登录"
+          onClick={ask}
+          tooltip={
+            <>
+              <b>{primary}</b>
+              {handle && <div>{handle}</div>}
+              <div>{t("account.clickToLogout")}</div>
+            </>
+          }
+        >
+          <AccountAvatar initial={initial} avatar={avatar} size="sm" />
+        </RoundButton>
+      ) : (
+        <div data-testid="sidebar-user-card" className="flex h-[50px] items-center gap-[8px] px-[6px]">
+          <AccountAvatar initial={initial} avatar={avatar} />
+          <div className="min-w-0 flex-1 leading-[17px]">
+            <div title={primary} className="truncate font-semibold text-[13px]">
+              {primary}
+            </div>
+            {handle && (
+              <div title={handle} className="truncate text-[11px] text-faint">
+                {handle}
+              </div>
+            )}
+          </div>
+          <IconButton
+            icon={LogOut}
+            label={t("account.logout")}
+            data-testid="sidebar-user-logout"
+            onClick={ask}
+          />
+        </div>
+      )}
+      <LogOutQuestion open={isAsking} onClose={() => setAsking(false)} />
+    </>
+  )
+}

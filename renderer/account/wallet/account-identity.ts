@@ -1,0 +1,15 @@
+import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
+
+/** How the card calls a user, of whom little may be known. */
+export function accountIdentity(info: PlatformUserInfo | null) {
+  const nick = info?.nickName?.trim() ?? ""
+  const user = info?.userName?.trim() ?? ""
+  const primary = nick || user || "LumarixAI"
+  const [first = "U"] = nick || user
+  return {
+    initial: first.toUpperCase(),
+    avatar: info?.avatar?.trim() ?? "",
+    primary,
+    handle: user === primary ? "" : user,
+  }
+}

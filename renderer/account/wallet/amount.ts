@@ -1,0 +1,27 @@
+import { payableAmount, type Tier } from "./price.ts"
+import { getWallet, setWallet } from "./state.ts"
+import { askCoinRate, askMinimumRecharge, askPackage } from "./wallet-requests.ts"
+
+/** How much the user buys, and what there is to choose from. What can't be loaded stays as it is. */
+
+export const setCustomInput = (amount?: number) => setWallet({ customInput: payableAmount(amount) })
+
+export const applyQuickSelect = ({ actualPrice }: Tier) => setCustomInput(actualPrice)
+
+export async function fetchOrmiCoinRate(): Promise<void> {
+  const ormiCoinRate = await askCoinRate().catch(() => undefined)
+  if (ormiCoinRate !== undefined) setWallet({ ormiCoinRate })
+}
+
+export async function fetchMinimumRecharge(): Promise<void> {
+  const minimumRecharge = await askMinimumRecharge().catch(() => undefined)
+  if (minimumRecharge && minimumRecharge > 0) setWallet({ minimumRecharge })
+}
+
+export async function fetchPackages(): Promise<void> {
+  const packageData = await askPackage().catch(() => undefined)
+  if (!packageData) return
+  setWallet({ packageData })
+  const preferred = packageData.packageOptions.find(({ isHot }) => isHot === 1)
+  if (preferred && !getWallet().customInput) applyQuickSelect(preferred)
+}

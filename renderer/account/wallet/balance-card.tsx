@@ -1,0 +1,85 @@
+import { Wallet } from "lucide-react"
+import { formatThousands } from "../../core/format.ts"
+import { cx } from "../../ui/cx.ts"
+import { Spinner } from "../../ui/spinner.tsx"
+import { WorkingButton } from "../../ui/working-button.tsx"
+import { Coin } from "./coin.tsx"
+import { RoundButton } from "./round-button.tsx"
+import { useWalletStore } from "./store.ts"
+import { useBalanceWatch } from "./use-balance-watch.ts"
+
+/** The user's credit, and the way to more of it. */
+export function BalanceCard({ collapsed }: { collapsed: boolean }) {
+  useBalanceWatch()
+  const balance = useWalletStore(wallet => wallet.hasLoadedBalance && formatThousands(wallet.balance))
+  const isLoading = useWalletStore(wallet => wallet.balanceLoading)
+  const isPreparing = useWalletStore(wallet => wallet.preparingDialog)
+  const { openDialog } = useWalletStore.getState()
+  const shownBalance = balance || "–"
+
+  if (collapsed) {
+    return (
+      <RoundButton
+        lang="zh"
+        data-testid="sidebar-recharge-collapsed"
+        aria-label="充值算力"
+        aria-disabled={isPreparing || undefined}
+        onClick={openDialog}
+        tooltip={
+          <span lang="zh">
+            算力余额：<b>{shownBalance}</b>
+            <br />
+            点击充值
+          </span>
+        }
+      >
+        {isPreparing ? <Spinner /> : <Coin />}
+      </RoundButton>
+    )
+  }
+  return (
+    <div
+      lang="zh"
+      data-testid="sidebar-recharge-card"
+      className="flex h-[50px] items-center gap-[8px] px-[6px]"
+    >
+      <div className="relative flex h-full min-w-0 flex-1 items-center gap-[8px] overflow-hidden">
+        <span className="flex w-[36px] shrink-0 justify-center">
+          <Coin />
+        </span>
+        <div className="min-w-0 leading-[17px]">
+          <div className="text-[11px] text-faint">算力余额</div>
+          <div className="truncate text-[11px] text-faint">
+            <span
+              className={cx(
+                "font-semibold text-[13px] text-ink tabular-nums transition-opacity",
+                // Most answers are there before anybody would see it.
+                isLoading && "opacity-60 delay-200",
+              )}
+            >
+              {shownBalance}
+            </span>{" "}
+            算力
+          </div>
+        </div>
+        {isLoading && (
+          <span
+            aria-hidden
+            className="absolute inset-0 animate-sweep bg-linear-to-r from-transparent via-hover to-transparent opacity-70 motion-reduce:hidden"
+          />
+        )}
+      </div>
+      <WorkingButton
+        variant="outline"
+        size="sm"
+        data-testid="sidebar-recharge-button"
+        className="px-[6px]! [&>span]:gap-1"
+        work={isPreparing && "充值"}
+        onClick={openDialog}
+      >
+        <Wallet size={14} aria-hidden className="text-muted" />
+        充值
+      </WorkingButton>
+    </div>
+  )
+}

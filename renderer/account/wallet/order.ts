@@ -1,0 +1,103 @@
+import { toast } from "sonner"
+import { errorMessage } from "../../core/errors.ts"
+import { pause } from "../../core/pause.ts"
+import { currentUserId } from "../current-user.ts"
+import { inChinese } from "../in-chinese.tsx"
+import { clearBillingErrors, refreshGatewayAfterRecharge } from "./after-payment.ts"
+import { fetchOrmiCoinRate } from "./amount.ts"
+import { refreshBalance } from "./balance.ts"
+import { canBuy, currentPrice, getWallet, setWallet, type WalletState } from "./state.ts"
+import { askOrder, createOrder, type OrderOutcome, orderFailed } from "./wallet-requests.ts"
+
+const pollMs = 5000
+
+const messages: Record<OrderOutcome, string> = {
+  paid: "订单支付成功！",
+  failed: "订单支付失败，请联系管理员处理！",
+  expired: "订单支付超时，请重试！",
+}
+
+const noOrder: Partial<WalletState> = {
+  buyFlag: false,
+  orderLoading: false,
+  orderError: null,
+  orderNo: null,
+  payCodeUrl: null,
+}
+
+/** An order that was created too late belongs to nothing any more. */
+let newestPurchase = 0
+
+export async function startBuy(): Promise<void> {
+  const { buyFlag, tabActive: method } = getWallet()
+  if (buyFlag || !canBuy(getWallet())) return
+  const userId = currentUserId()
+  if (userId === undefined) return setWallet({ orderError: "当前账号未识别 userId，无法发起充值" })
+
+  const purchase = ++newestPurchase
+  setWallet({ ...noOrder, buyFlag: true, orderResult: null })
+  if (method === "Transfer") return
+  setWallet({ orderLoading: true })
+  try {
+    if (!currentPrice(getWallet()).totalToken) await fetchOrmiCoinRate()
+    const price = currentPrice(getWallet())
+    if (purchase !== newestPurchase) return
+    if (!price.totalToken) throw new Error(orderFailed)
+    const packageId = getWallet().packageData.id
+    const order = await createOrder({ userId, packageId, price, method })
+    if (purchase !== newestPurchase) return
+    setWallet({ ...order, orderLoading: false })
+    followOrder(order.orderNo).catch(console.error)
+  } catch (error) {
+    if (purchase === newestPurchase) setWallet({ orderLoading: false, orderError: errorMessage(error) })
+  }
+}
+
+async function followOrder(orderNo: string): Promise<void> {
+  const isOpen = () => getWallet().orderNo === orderNo
+  while (isOpen()) {
+    await pause(pollMs)
+    const outcome = isOpen() && (await askOrder(orderNo).catch(() => undefined))
+    if (outcome && isOpen()) await endOrder(orderNo, outcome)
+  }
+}
+
+async function endOrder(orderNo: string, type: OrderOutcome): Promise<void> {
+  const isPaid = type === "paid"
+  setWallet({
+    ...noOrder,
+    orderResult: { type, message: messages[type] },
+    ...(isPaid && { dialogOpen: false }),
+  })
+  if (isPaid) await afterPayment(orderNo)
+}
+
+async function afterPayment(orderNo: string): Promise<void> {
+  toast.success(inChinese(messages.paid))
+  clearBillingErrors()
+  await Promise.all([
+    refreshBalance({ clearBillingFailureOnIncrease: false }),
+    refreshGatewayAfterRecharge(`order:${orderNo}`),
+  ])
+}
+
+/** Who goes away right after paying has paid all the same, so the order is looked at once more. */
+export function leaveOrder(): void {
+  const { orderNo } = getWallet()
+  const userId = currentUserId()
+  newestPurchase++
+  setWallet({ ...noOrder, orderResult: null })
+  if (!orderNo) return
+  const look = async () => {
+    if ((await askOrder(orderNo)) !== "paid" || currentUserId() !== userId) return
+    // Another payment may have begun meanwhile.
+    if (getWallet().buyFlag) await afterPayment(orderNo)
+    else await endOrder(orderNo, "paid")
+  }
+  look().catch(error => console.warn("[wallet] An order could not be looked at once more:", error))
+}
+
+/** Its user has signed out. */
+export function forgetOrder(): void {
+  newestPurchase++
+}

@@ -1,0 +1,6 @@
+/** The platform writes "2026-12-31 18:30:00" by its own clock. NaN when it isn't a time. */
+export function platformTime(text: string, utcOffset: string): number {
+  const time = text.trim().replace(" ", "T")
+  const hasZone = /(?:Z|[+-]\d\d:?\d\d)$/i.test(time)
+  return Date.parse(hasZone ? time : time + utcOffset)
+}

@@ -1,0 +1,14 @@
+import { useTranslation } from "react-i18next"
+import { Button } from "../../ui/button.tsx"
+import { useWalletStore } from "./store.ts"
+
+/** For an error that more credit would mend. */
+export function RechargeButton() {
+  const { t } = useTranslation("chat")
+  const isPreparing = useWalletStore(wallet => wallet.preparingDialog)
+  return (
+    <Button size="sm" busy={isPreparing} onClick={useWalletStore.getState().openDialog}>
+      {t("acp.recharge")}
+    </Button>
+  )
+}

@@ -1,0 +1,13 @@
+import { useState } from "react"
+import { onDemand } from "../../files/on-demand.tsx"
+import { useWalletStore } from "./store.ts"
+
+const RechargeDialog = onDemand(() => import("./recharge-dialog.tsx"))
+
+/** The dialog can be opened from several places. Once it was open it stays, so that it can fade out. */
+export function RechargeDialogHost() {
+  const isOpen = useWalletStore(wallet => wallet.dialogOpen)
+  const [wasOpen, setWasOpen] = useState(false)
+  if (isOpen && !wasOpen) setWasOpen(true)
+  return wasOpen && <RechargeDialog />
+}

@@ -1,0 +1,60 @@
+import { create } from "zustand"
+import { type Price, priceOf, type RechargePackage } from "./price.ts"
+import type { OrderOutcome, PaymentMethod } from "./wallet-requests.ts"
+
+export interface WalletState {
+  /** In coins. */
+  balance: number
+  balanceLoading: boolean
+  hasLoadedBalance: boolean
+
+  /** What the dialog shows is being loaded. */
+  preparingDialog: boolean
+  dialogOpen: boolean
+  /** The dialog shows the payment, no longer the amount. */
+  buyFlag: boolean
+  tabActive: PaymentMethod
+  /** Coins for a yuan. */
+  ormiCoinRate: number | null
+  /** In yuan. */
+  minimumRecharge: number
+  packageData: RechargePackage
+  /** The amount, in yuan. */
+  customInput: number | undefined
+
+  orderLoading: boolean
+  orderError: string | null
+  /** The order that waits for its payment. */
+  orderNo: string | null
+  payCodeUrl: string | null
+  orderResult: { type: OrderOutcome; message: string } | null
+}
+
+export const initialWallet: WalletState = {
+  balance: 0,
+  balanceLoading: false,
+  hasLoadedBalance: false,
+  preparingDialog: false,
+  dialogOpen: false,
+  buyFlag: false,
+  tabActive: "WeChat",
+  ormiCoinRate: null,
+  minimumRecharge: 100,
+  packageData: { price: 0, token: 0, packageOptions: [] },
+  customInput: undefined,
+  orderLoading: false,
+  orderError: null,
+  orderNo: null,
+  payCodeUrl: null,
+  orderResult: null,
+}
+
+/** The credit of the signed-in user, and how they buy more. Its actions join it in `store.ts`. */
+export const walletStore = create<WalletState>()(() => initialWallet)
+export const { getState: getWallet, setState: setWallet } = walletStore
+
+export const canBuy = ({ customInput = 0, minimumRecharge }: WalletState): boolean =>
+  customInput > 0 && customInput >= minimumRecharge
+
+export const currentPrice = (wallet: WalletState): Price =>
+  priceOf(wallet.customInput, wallet.packageData, wallet.ormiCoinRate)

@@ -1,0 +1,33 @@
+import { useEffect } from "react"
+import { isRunEnd } from "../../chat-state/runs/run-record.ts"
+import { hostEvents } from "../../core/host/host-events.ts"
+import { usePlatformApiKeyStore } from "../api-key-store.ts"
+import { lookAfterReply } from "./balance.ts"
+import { useWalletStore } from "./store.ts"
+
+/** Keeps the balance current: replies cost credit, and in other windows it can be bought. */
+export function useBalanceWatch(): void {
+  const userId = usePlatformApiKeyStore(({ info }) => info?.userId ?? undefined)
+  useEffect(() => {
+    const { refreshBalance, requestBalanceRefresh } = useWalletStore.getState()
+    const { refreshInfo } = usePlatformApiKeyStore.getState()
+    const isKnown = userId !== undefined
+    const look = () => {
+      // Started without network, the page doesn't know yet whose balance it is.
+      if (isKnown) requestBalanceRefresh()
+      else refreshInfo().catch(console.error)
+    }
+    const onVisibilityChange = () => document.visibilityState === "visible" && look()
+
+    if (isKnown) refreshBalance().catch(console.error)
+    else look()
+    const stopFollowing = hostEvents.onChatRuntimeEvent(event => isRunEnd(event) && lookAfterReply())
+    window.addEventListener("focus", look)
+    document.addEventListener("visibilitychange", onVisibilityChange)
+    return () => {
+      stopFollowing()
+      window.removeEventListener("focus", look)
+      document.removeEventListener("visibilitychange", onVisibilityChange)
+    }
+  }, [userId])
+}

@@ -1,0 +1,129 @@
+import { readFileSync } from "node:fs"
+import type { Page } from "playwright-core"
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
+import { inProject } from "../../scripts/project.ts"
+import { openAnew, openPage } from "./open-page.ts"
+
+let opened: Awaited<ReturnType<typeof openPage>> | undefined
+let page: Page
+
+beforeAll(async () => {
+  opened = await openPage("/?account=out#/api-key")
+})
+afterAll(() => opened?.close())
+beforeEach(async () => {
+  page = await openAnew(opened!.page)
+  await page.getByTestId("auth-username-input").waitFor()
+})
+afterEach(() => page.context().close())
+
+/** From now on the platform answers a path with this, or waits for `letGo()`. What it is sent stands in `sent`. */
+const answer = (path: string, body: object, when: "at once" | "later" = "at once") =>
+  page.evaluate(
+    `{
+      const { hostInvoke } = tessro
+      globalThis.sent ??= []
+      tessro.hostInvoke = async request => {
+        if (request.payload?.path?.split("?")[0] !== "${path}") return hostInvoke(request)
+        sent.push(request.payload.body)
+        if (${when === "later"}) await new Promise(resolve => { globalThis.letGo = () => resolve() })
+        return { id: request.id, ok: true, data: { success: true, status: 200, body: ${JSON.stringify(body)} } }
+      }
+    }`,
+  )
+const sent = () => page.evaluate("sent")
+const press = (key: string) => page.keyboard.press(key)
+
+test("without an address of the platform there is nowhere to sign in", async () => {
+  await page.goto(new URL("/?account=none#/api-key", page.url()).href)
+  await page.getByTestId("main-layout").waitFor()
+  expect(await page.getByTestId("sidebar-sign-in").count()).toBe(0)
+})
+
+test("Enter leads through the fields and signs in once, but means nothing to a word that is being composed", async () => {
+  await answer("/login", { code: 200, apiKey: "key" }, "later")
+  await page.getByTestId("auth-username-input").fill("anna ")
+  const composing = { key: "Enter", isComposing: true, bubbles: true, cancelable: true }
+  await page.getByTestId("auth-username-input").dispatchEvent("keydown", composing)
+  expect(await page.locator("input:focus").getAttribute("data-testid")).toBe("auth-username-input")
+  await press("Enter")
+  await page.keyboard.type("secret")
+  await press("Enter")
+  await page.keyboard.type("7")
+  await press("Enter")
+  await press("Enter")
+  await page.getByTestId("auth-primary-button").click({ force: true })
+  await page.evaluate("letGo()")
+  await page.getByTestId("main-layout").waitFor()
+  const uuid = expect.any(String)
+  expect(await sent()).toEqual([{ username: "anna", password: "secret", code: "7", uuid }])
+})
+
+test("where the platform asks for no captcha, none is needed", async () => {
+  await answer("/captchaImage", { code: 200, captchaEnabled: false, uuid: "u" })
+  await answer("/login", { code: 200, data: { apiKey: "key" } })
+  await page.getByRole("button", { name: "刷新图形验证码" }).click()
+  await page.getByText("刷新验证码").waitFor()
+  await page.getByTestId("auth-username-input").fill("anna")
+  await page.getByTestId("auth-password-input").fill("secret")
+  await press("Enter")
+  await press("Enter")
+  await page.getByTestId("main-layout").waitFor()
+})
+
+test("who goes back while a sign-in is on its way isn't signed in", async () => {
+  await answer("/phoneLogin", { code: 200, apiKey: "key" }, "later")
+  await page.getByTestId("login-method-phone").click()
+  await page.getByTestId("auth-phone-input").fill("12800138000")
+  await page.getByTestId("auth-phone-code-input").fill("123456")
+  await press("Enter")
+  await page.getByText("手机号格式不正确").waitFor()
+  await page.getByTestId("auth-phone-input").fill("13800138000")
+  await page.getByTestId("auth-primary-button").click()
+  await page.getByRole("button", { name: "Back" }).click()
+  await page.getByTestId("sidebar-sign-in").waitFor()
+  await page.evaluate("letGo()")
+  await page.waitForTimeout(300)
+  expect(await page.getByTestId("sidebar-sign-in").count()).toBe(1)
+})
+
+/** Draws a frame that is slow to load at first. */
+const wechatScript = `window.WxLogin = function ({ id, state }) {
+  const frame = document.createElement("iframe")
+  frame.src = "https://wechat.example/code"
+  document.getElementById(id).replaceChildren(frame)
+}`
+
+test("WeChat's code stays through a slow start, and leads on to the phone that is missing", async () => {
+  const frame = readFileSync(inProject("resources/wechat-login.html"), "utf8")
+  await page.route("https://tessro-wechat.localhost/", route =>
+    route.fulfill({ contentType: "text/html", body: frame }),
+  )
+  await page.route("https://wechat.example/login.js", route =>
+    route.fulfill({ contentType: "text/javascript", body: wechatScript }),
+  )
+  await page.route("https://wechat.example/code", async route => {
+    await new Promise(resolve => setTimeout(resolve, 1000))
+    await route.fulfill({ contentType: "text/html", body: "Scan me" })
+  })
+  await answer("/ai/auth/weixin/website/loginResult", { code: 601 })
+  await page.getByTestId("login-method-wechat").click()
+  const panel = page.getByTestId("wechat-login-panel")
+  const code = panel.frameLocator("iframe").frameLocator("iframe").getByText("Scan me")
+  await code.waitFor()
+  // At once, and for the load that came late.
+  await expect.poll(async () => ((await sent()) as unknown[]).length).toBeGreaterThan(1)
+  expect(await code.count()).toBe(1)
+
+  const wechatUser = { status: "PHONE_BIND_REQUIRED", authTicket: "ticket", nickName: "Anna" }
+  await answer("/ai/auth/weixin/website/loginResult", { code: 601, data: wechatUser })
+  await answer("/ai/auth/weixin/website/bindPhone", { code: 200, apiKey: "key" })
+  await page.getByRole("heading", { name: "绑定手机号" }).waitFor()
+  await page.getByTestId("auth-phone-input").fill("13800138000")
+  await page.getByTestId("auth-send-code-button").click()
+  await page.getByText("120秒后重试").waitFor()
+  await page.getByTestId("auth-phone-code-input").fill("123456")
+  await press("Enter")
+  await page.getByTestId("main-layout").waitFor()
+  expect(((await sent()) as object[]).at(-1)).toMatchObject({ authTicket: "ticket", accountName: "Anna" })
+})
