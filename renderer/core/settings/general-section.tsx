@@ -5,13 +5,15 @@ import { Row, Section } from "../../ui/section.tsx"
 import { ToggleButtons } from "../../ui/toggle-buttons.tsx"
 import { supportedLanguages } from "../i18n.ts"
 import { useSettingsStore } from "../stores/settings.ts"
+import { SwitchRow } from "./switch-row.tsx"
 
 export function GeneralSection() {
   const { t } = useTranslation("settings")
   const theme = useSettingsStore(settings => settings.theme)
   const language = useSettingsStore(settings => settings.language)
   const chatRuntime = useSettingsStore(settings => settings.chatRuntime)
-  const { setTheme, setLanguage, setChatRuntime } = useSettingsStore.getState()
+  const launchAtStartup = useSettingsStore(settings => settings.launchAtStartup)
+  const { setTheme, setLanguage, setChatRuntime, setLaunchAtStartup } = useSettingsStore.getState()
   return (
     <Section title={t("appearance.title")}>
       <Row label={t("appearance.theme")}>
@@ -49,6 +51,12 @@ export function GeneralSection() {
           />
         )}
       </Row>
+      <SwitchRow
+        label={t("appearance.launchAtStartup")}
+        description={t("appearance.launchAtStartupDesc")}
+        checked={launchAtStartup}
+        onChange={setLaunchAtStartup}
+      />
     </Section>
   )
 }

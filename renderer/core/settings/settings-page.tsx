@@ -1,17 +1,18 @@
 import { useEffect } from "react"
 import { useTranslation } from "react-i18next"
-import { useLocation, useParams } from "react-router"
+import { toast } from "sonner"
+import { hostEvents } from "../host/host-events.ts"
 import { Page } from "../layout/page.tsx"
 import { sections } from "./sections.ts"
+import { useSectionScroll } from "./use-section-scroll.ts"
 
 export function SettingsPage() {
   const { t } = useTranslation("settings")
-  const { "*": wanted } = useParams()
-  const { key } = useLocation()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same address, asked for again, leads there again.
-  useEffect(() => {
-    if (wanted) document.getElementById(`settings-${wanted}`)?.scrollIntoView()
-  }, [wanted, key])
+  useSectionScroll()
+  useEffect(
+    () => hostEvents.onBrantlixCliInstalled(path => toast.success(`brantlix CLI installed at ${path}`)),
+    [],
+  )
 
   return (
     <Page id="settings-page" title={t("title")} subtitle={t("subtitle")}>

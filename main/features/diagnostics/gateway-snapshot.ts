@@ -1,0 +1,42 @@
+import { join } from "node:path"
+import type { GatewayDiagnosticsSnapshot } from "../../../common/host/diagnostics.ts"
+import { readLastPieces } from "../../core/log-tail.ts"
+import { logger } from "../../core/logger.ts"
+import { getBrantlixHome } from "../../gateway/config/paths.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { buildChannelAccountsView } from "../channels/accounts-view.ts"
+import { summarizeGatewayHealth } from "../channels/gateway-health.ts"
+import { getChannelsStatusDiagnostics } from "../channels/status-cache.ts"
+import { findSecrets } from "./find-secrets.ts"
+import { maskTexts } from "./mask-texts.ts"
+
+const tailLines = 200
+
+/** Never asks the gateway anything: it may be the one that hangs. The user sends this to others, so it holds no secret. */
+export async function takeGatewaySnapshot(
+  gatewayManager: Pick<GatewayManager, "rpc" | "getStatus" | "getDiagnostics" | "getCapabilitySnapshot">,
+): Promise<GatewayDiagnosticsSnapshot> {
+  const fromCache = { skipRuntime: true, useCachedRuntime: true }
+  const { channels } = await buildChannelAccountsView({ gatewayManager }, fromCache)
+  const status = gatewayManager.getStatus()
+  const health = summarizeGatewayHealth({
+    status,
+    diagnostics: gatewayManager.getDiagnostics(),
+    ...getChannelsStatusDiagnostics(),
+  })
+  logger.flushSync()
+  const snapshot = {
+    gateway: { ...status, ...health, capabilities: gatewayManager.getCapabilitySnapshot(health) },
+    capturedAt: Date.now(),
+    platform: process.platform,
+    channels,
+    tessroLogTail: await logger.readLogFile(tailLines),
+    gatewayLogTail: await readGatewayLog("gateway.log"),
+    gatewayErrLogTail: await readGatewayLog("gateway.err.log"),
+  }
+  return maskTexts(snapshot, await findSecrets())
+}
+
+/** The gateway writes its logs there, whatever its state folder is. */
+const readGatewayLog = (name: string) =>
+  readLastPieces(join(getBrantlixHome(), "logs", name), tailLines).catch(() => "")

@@ -1,0 +1,24 @@
+import type { HostService } from "../../../common/host-api.ts"
+import { recordRendererTrace } from "../../chat/renderer-trace.ts"
+import { snapshotAcpTrace } from "../../chat/trace-ring.ts"
+import type { HostApiContribution } from "../../core/host-registry.ts"
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import type { Extension } from "../extensions/extension.ts"
+
+/** What helps to find out why something doesn't work. */
+export const diagnostics: Omit<Extension, "id"> = {
+  setup() {},
+  getHostApiContributions: ({ gatewayManager }) => [
+    { module: "diagnostics", actions: actionsFor(gatewayManager) as HostApiContribution["actions"] },
+  ],
+}
+
+const actionsFor = (gatewayManager: GatewayManager): HostService<"diagnostics"> => ({
+  ...loadedOnUse(["gatewaySnapshot"], async () => {
+    const { takeGatewaySnapshot } = await import("./gateway-snapshot.ts")
+    return { gatewaySnapshot: () => takeGatewaySnapshot(gatewayManager) }
+  }),
+  acpTrace: snapshotAcpTrace,
+  recordAcpTrace: recordRendererTrace,
+})

@@ -1,0 +1,50 @@
+import { realpath, rm } from "node:fs/promises"
+import { homedir } from "node:os"
+import { dirname, resolve } from "node:path"
+import { isPathInside } from "../../core/is-path-inside.ts"
+import { logger } from "../../core/logger.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
+
+export interface Clearing {
+  removed: boolean
+  error?: string
+}
+
+/** Removes a folder of Python versions. The user's environment may name any folder as that, so others are refused. */
+export async function clearPythonDir(named: string): Promise<Clearing> {
+  const folder = resolve(named)
+  try {
+    const real = await realPathOf(folder)
+    if (!real) return { removed: false }
+    if (await holdsMore(real)) {
+      throw new Error(
+        `${folder} holds more than Python and was left as it is. Give UV_PYTHON_INSTALL_DIR a folder of its own.`,
+      )
+    }
+    await rm(folder, { recursive: true, force: true, maxRetries: 3, retryDelay: 200 })
+    logger.info(`Cleared uv Python install dir at ${folder}`)
+    return { removed: true }
+  } catch (error) {
+    const message = messageOf(error)
+    logger.warn(`Failed to clear uv Python install dir ${folder}: ${message}`)
+    return { removed: false, error: message }
+  }
+}
+
+async function holdsMore(folder: string): Promise<boolean> {
+  const isRoot = dirname(folder) === folder
+  const precious = [homedir(), getBrantlixHome(), getBrantlixStateDir(), process.cwd()]
+  const places = await Promise.all(precious.map(async path => (await realPathOf(path)) ?? resolve(path)))
+  return isRoot || places.some(place => isPathInside(place, folder))
+}
+
+/** Undefined when nothing is there. */
+async function realPathOf(path: string): Promise<string | undefined> {
+  try {
+    return await realpath(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    throw error
+  }
+}

@@ -1,0 +1,46 @@
+import { mkdir, rename, rm } from "node:fs/promises"
+import { join } from "node:path"
+import { logger } from "../../core/logger.ts"
+import { getResourceBinDir } from "../../gateway/config/paths.ts"
+import { buildDownloadEnv } from "./download-env.ts"
+import { ensureUvAvailable, findUv, type UvBinary, uvFileName } from "./find-uv.ts"
+import { runProgram } from "./run-program.ts"
+
+export async function findOrFetchUv(signal: AbortSignal): Promise<UvBinary> {
+  if (!(await findUv())) {
+    logger.info("uv is missing, fetching it with pip...")
+    await fetchUv(signal).catch(error => logger.warn("Could not fetch uv with pip:", error))
+    signal.throwIfAborted()
+  }
+  return ensureUvAvailable()
+}
+
+/** The Python package "uv" has the program in it, and its own way of installing works for every user. */
+async function fetchUv(signal: AbortSignal): Promise<void> {
+  const binDir = getResourceBinDir()
+  const download = join(binDir, ".uv-download")
+  await mkdir(binDir, { recursive: true })
+  // One that was killed may have left it.
+  await rm(download, { recursive: true, force: true })
+  try {
+    const install = [
+      "-m",
+      "pip",
+      "install",
+      "--no-deps",
+      "--only-binary",
+      ":all:",
+      "--target",
+      download,
+      "uv",
+    ]
+    const { code, stderr } = await runProgram("python3", install, {
+      env: await buildDownloadEnv(),
+      signal,
+    })
+    if (code !== 0) throw new Error(`pip ended with code ${code}: ${stderr.trim()}`)
+    await rename(join(download, "bin", uvFileName), join(binDir, uvFileName))
+  } finally {
+    await rm(download, { recursive: true, force: true })
+  }
+}

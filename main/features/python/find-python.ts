@@ -1,0 +1,9 @@
+import { runProgram } from "./run-program.ts"
+
+export const pythonVersion = "3.12"
+
+/** Where it is; undefined when uv knows of none. */
+export async function findPython(uv: string, env = process.env): Promise<string | undefined> {
+  const { code, stdout } = await runProgram(uv, ["python", "find", pythonVersion], { env })
+  return code === 0 ? stdout.trim() : undefined
+}

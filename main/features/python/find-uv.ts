@@ -1,0 +1,69 @@
+import { access, constants, stat } from "node:fs/promises"
+import { delimiter, join } from "node:path"
+import { app } from "#shell"
+import { logger } from "../../core/logger.ts"
+import { getResourceBinDir } from "../../gateway/config/paths.ts"
+
+export const uvFileName = process.platform === "win32" ? "uv.exe" : "uv"
+
+export interface UvBinary {
+  /** A path, or "uv" for the one on the search path. */
+  bin: string
+  source: "bundled" | "path" | "bundled-fallback"
+}
+
+/** Packaged, the program that ships with Tessro comes first; in development the one on the search path. */
+export async function findUv(): Promise<UvBinary | undefined> {
+  const candidates = listCandidates()
+  const shipped = await findProgram(candidates)
+  if (app.isPackaged) {
+    if (shipped) return { bin: shipped, source: "bundled" }
+    const places = candidates.join(", ")
+    logger.warn(`Bundled uv binary not found in candidates: ${places}, falling back to system PATH`)
+  }
+  const searchPath = (process.env.PATH ?? "").split(delimiter).filter(Boolean)
+  if (await findProgram(searchPath.map(folder => join(folder, uvFileName))))
+    return { bin: "uv", source: "path" }
+  return shipped ? { bin: shipped, source: "bundled-fallback" } : undefined
+}
+
+/** Fails without uv, and then tells what that means. */
+export async function ensureUvAvailable(): Promise<UvBinary> {
+  const uv = await findUv()
+  if (!uv) {
+    throw new Error(
+      `uv not found in system PATH and bundled binary missing. Checked: ${listCandidates().join(", ")}\n` +
+        "Chats work without it. Skills that need Python will work once uv is installed.",
+    )
+  }
+  logger.info("uv is available and ready to use")
+  return uv
+}
+
+function listCandidates(): string[] {
+  const resources = app.getResourcesPath()
+  const platform = `${process.platform}-${process.arch}`
+  const folders = app.isPackaged
+    ? [
+        join(resources, "bin"),
+        join(resources, "bin", platform),
+        join(resources, "resources", "bin", platform),
+        join(resources, "resources", "bin"),
+      ]
+    : [getResourceBinDir()]
+  return folders.map(folder => join(folder, uvFileName))
+}
+
+async function findProgram(paths: string[]): Promise<string | undefined> {
+  for (const path of paths) if (await isProgram(path)) return path
+  return undefined
+}
+
+async function isProgram(path: string): Promise<boolean> {
+  try {
+    await access(path, constants.X_OK)
+    return (await stat(path)).isFile()
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,182 @@
+import { join } from "node:path"
+import { beforeEach, expect, it, vi } from "vitest"
+import type { AppSettings } from "../../../common/app-settings.ts"
+import { app } from "../../../shell/double.ts"
+import { temporaryHome } from "../../testing/temporary-home.ts"
+import { ensureManagedPythonInBackground } from "./background-check.ts"
+import { uvActions } from "./host.ts"
+import { python } from "./index.ts"
+import { stopInstallation } from "./installation.ts"
+
+const mirrors = vi.hoisted((): { env: NodeJS.ProcessEnv } => ({ env: {} }))
+vi.mock("../network/uv-mirrors.ts", () => ({ getUvMirrorEnv: async () => mirrors.env }))
+
+const settings = vi.hoisted((): Partial<AppSettings> => ({}))
+vi.mock("../../core/settings-store.ts", () => ({ getAllSettings: async () => settings }))
+
+const home = temporaryHome()
+const standIns = join(import.meta.dirname, "testing")
+const ownFolder = ".local/share/uv/python"
+const fallback = ".brantlix/uv-python"
+const record = ".brantlix/tessro/uv-python-install-dir.txt"
+
+beforeEach(() => {
+  mirrors.env = {}
+  settings.proxyEnabled = false
+  vi.stubEnv("PATH", standIns)
+  vi.stubEnv("XDG_DATA_HOME", undefined)
+  vi.stubEnv("UV_PYTHON_INSTALL_DIR", undefined)
+  vi.stubEnv("HTTPS_PROXY", undefined)
+  app.isPackaged = true
+  app.getResourcesPath = () => home.path("resources")
+})
+
+const attempts = () => (home.has("uv-attempts") ? home.read("uv-attempts").trim().split("\n") : [])
+const mirror = { UV_PYTHON_INSTALL_MIRROR: "m" }
+const stale = "os error 4390"
+const inOwn = `folder=${ownFolder}`
+const inFallback = `folder=${fallback}`
+
+it.each([
+  { name: "at once", plan: "", made: [`mirror=none ${inOwn}`] },
+  { name: "with mirrors", env: mirror, plan: "", made: [`mirror=m ${inOwn}`] },
+  {
+    name: "without a mirror that fails",
+    env: mirror,
+    plan: "1 2 0 no route",
+    made: [`mirror=m ${inOwn}`, `mirror=none ${inOwn}`],
+  },
+  {
+    name: "no second try without mirrors",
+    plan: "1 2 0 no route",
+    made: [`mirror=none ${inOwn}`],
+    error: "no route",
+  },
+  {
+    name: "a failure without words",
+    plan: "1 2 0",
+    made: [`mirror=none ${inOwn}`],
+    error: "(no output captured)",
+  },
+  {
+    name: "after a stale folder is cleared",
+    env: mirror,
+    plan: `1 2 0 ${stale}\n2 2 0 ${stale}`,
+    made: [`mirror=m ${inOwn}`, `mirror=none ${inOwn}`, `mirror=m ${inOwn}`],
+  },
+  {
+    name: "only the last failure tells whether the folder is stale",
+    env: mirror,
+    plan: `1 2 0 ${stale}\n2 2 0 no route`,
+    made: [`mirror=m ${inOwn}`, `mirror=none ${inOwn}`],
+    error: "no route",
+  },
+  {
+    name: "in the fallback folder",
+    env: mirror,
+    plan: `1 2 0 ${stale}\n2 2 0 ${stale}\n3 2 0 ${stale}`,
+    made: [`mirror=m ${inOwn}`, `mirror=none ${inOwn}`, `mirror=m ${inOwn}`, `mirror=m ${inFallback}`],
+    inFallback: true,
+  },
+  {
+    name: "everything fails",
+    plan: `* 2 0 ${stale}`,
+    made: [`mirror=none ${inOwn}`, `mirror=none ${inOwn}`, `mirror=none ${inFallback}`],
+    error: "Also tried fallback dir",
+  },
+])("installs Python: $name", async ({ env = {}, plan, made, error, ...expected }) => {
+  mirrors.env = env
+  home.write("uv-plan", plan && `${plan}\n`)
+  home.write(`${ownFolder}/old`, "")
+  const answer = await uvActions.installAll()
+  expect(answer).toEqual(
+    error ? { success: false, error: expect.stringContaining(error) } : { success: true },
+  )
+  expect(attempts()).toEqual(made)
+  expect(home.has(record)).toBe(expected.inFallback ?? false)
+})
+
+it("knows the fallback folder after a restart, until it is reset", async () => {
+  home.write("uv-plan", `1 2 0 ${stale}\n2 2 0 ${stale}\n`)
+  home.write(`${ownFolder}/old`, "")
+  await uvActions.installAll()
+  vi.stubEnv("UV_PYTHON_INSTALL_DIR", undefined)
+  await python.start!({} as never)
+  await ensureManagedPythonInBackground()
+  expect(attempts()).toHaveLength(3)
+
+  const path = home.path(fallback)
+  const reset = { success: true, path, fallbackPath: path, removed: true, fallbackRemoved: false }
+  expect(await uvActions.resetPython()).toEqual({ ...reset, overrideCleared: true })
+  expect([home.has(fallback), home.has(record), process.env.UV_PYTHON_INSTALL_DIR]).toEqual([
+    false,
+    false,
+    undefined,
+  ])
+  const nothing = { success: true, removed: false, fallbackRemoved: false, overrideCleared: false }
+  expect(await uvActions.resetPython()).toMatchObject(nothing)
+})
+
+it("runs one installation for all who ask, refuses a reset meanwhile, and can be stopped", async () => {
+  home.write("uv-plan", "1 0 600\n")
+  const both = [uvActions.installAll(), uvActions.installAll()]
+  await vi.waitFor(() => expect(attempts()).toHaveLength(1))
+  await ensureManagedPythonInBackground()
+  expect(await uvActions.resetPython()).toMatchObject({ success: false, error: /being installed/ })
+  await stopInstallation()
+  const stopped = { success: false, error: expect.stringContaining("stopped") }
+  expect(await Promise.all(both)).toEqual([stopped, stopped])
+  expect(attempts()).toHaveLength(1)
+})
+
+it("installs a missing Python in the background, but no uv", async () => {
+  vi.stubEnv("PATH", join(standIns, "pip"))
+  await ensureManagedPythonInBackground()
+  expect(home.has("resources/bin/uv")).toBe(false)
+
+  vi.stubEnv("PATH", standIns)
+  await ensureManagedPythonInBackground()
+  await vi.waitFor(() => expect(home.has(`${ownFolder}/cpython-3.12`)).toBe(true))
+})
+
+it("fetches uv with pip, and says what works without it", async () => {
+  vi.stubEnv("PATH", home.path("nothing"))
+  const sentence =
+    /uv not found in system PATH and bundled binary missing\..*resources\/bin\/uv.*\nChats work without it\./
+  expect(await uvActions.installAll()).toEqual({
+    success: false,
+    error: expect.stringMatching(sentence),
+  })
+
+  vi.stubEnv("PATH", join(standIns, "pip"))
+  expect(await uvActions.installAll()).toEqual({ success: true })
+  expect([home.has("resources/bin/uv"), home.has("resources/bin/.uv-download")]).toEqual([true, false])
+})
+
+it.each([
+  ["of the settings", true, "http://settings:1"],
+  ["that Tessro was started with", false, "http://outside:1"],
+])("fetches uv and Python through the proxy %s", async (_, proxyEnabled, proxy) => {
+  Object.assign(settings, { proxyEnabled, proxyServer: "settings:1" })
+  vi.stubEnv("HTTPS_PROXY", "http://outside:1")
+  vi.stubEnv("PATH", join(standIns, "pip"))
+  expect(await uvActions.installAll()).toEqual({ success: true })
+  expect(home.read("pip-proxy")).toBe(`${proxy}\n`)
+  expect(attempts()).toEqual([`mirror=none ${inOwn} proxy=${proxy}`])
+})
+
+it.each([
+  { name: "the home folder", folder: "" },
+  { name: "a link to it", folder: "link" },
+  { name: "the gateway's state", folder: "state" },
+  { name: "what the gateway's state lies in", folder: "state/.." },
+])("never clears $name", async ({ folder }) => {
+  const { symlinkSync } = await import("node:fs")
+  home.write("state/agents", "precious")
+  symlinkSync(home.path(), home.path("link"))
+  vi.stubEnv("BRANTLIX_STATE_DIR", home.path("state"))
+  vi.stubEnv("UV_PYTHON_INSTALL_DIR", home.path(folder))
+  const refused = { removed: false, error: expect.stringContaining("holds more than Python") }
+  expect(await uvActions.resetPython()).toMatchObject(refused)
+  expect(home.read("link/state/agents")).toBe("precious")
+})

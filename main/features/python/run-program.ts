@@ -1,0 +1,45 @@
+import { spawn } from "node:child_process"
+import { endWithApplication } from "../../gateway/process/live-children.ts"
+import { killTreeNow } from "../../gateway/process/process-tree.ts"
+
+interface RunOptions {
+  env?: NodeJS.ProcessEnv
+  /** Kills it, with all that it has started. */
+  signal?: AbortSignal
+  onOutput?(stream: "stdout" | "stderr", text: string): void
+}
+
+export interface ProgramResult {
+  /** Null when it was killed. */
+  code: number | null
+  stdout: string
+  stderr: string
+}
+
+/** Resolves when the program has ended, in whatever way. Fails when it can't be started. */
+export function runProgram(
+  program: string,
+  args: string[],
+  { env = process.env, signal, onOutput }: RunOptions = {},
+): Promise<ProgramResult> {
+  return new Promise((resolve, reject) => {
+    signal?.throwIfAborted()
+    const child = spawn(program, args, { env, stdio: ["ignore", "pipe", "pipe"], windowsHide: true })
+    endWithApplication(child)
+    const kill = () => child.pid && killTreeNow(child.pid)
+    signal?.addEventListener("abort", kill)
+
+    const output = { stdout: "", stderr: "" }
+    for (const stream of ["stdout", "stderr"] as const) {
+      child[stream].setEncoding("utf8").on("data", (text: string) => {
+        output[stream] += text
+        onOutput?.(stream, text)
+      })
+    }
+    child.on("error", reject)
+    child.on("close", code => {
+      signal?.removeEventListener("abort", kill)
+      resolve({ code, ...output })
+    })
+  })
+}

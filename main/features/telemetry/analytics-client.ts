@@ -1,0 +1,34 @@
+import { buildSettings } from "../../../common/build-settings.ts"
+import { proxyAwareFetch } from "../network/proxy-aware-fetch.ts"
+
+export interface AnalyticsEvent {
+  event: string
+  distinct_id: string
+  properties: object
+}
+
+export interface AnalyticsClient {
+  /** Tries it once. */
+  send(event: AnalyticsEvent): Promise<void>
+}
+
+const timeLimitMs = 5000
+
+/** None without an address and a key. */
+export function openAnalyticsClient(): AnalyticsClient | undefined {
+  const url = process.env.TESSRO_ANALYTICS_URL?.trim() || buildSettings.analyticsUrl
+  const key = process.env.TESSRO_ANALYTICS_KEY?.trim() || buildSettings.analyticsKey
+  if (!url || !key) return undefined
+  return {
+    async send(event) {
+      const response = await proxyAwareFetch(url, {
+        method: "POST",
+        headers: { "content-type": "application/json" },
+        body: JSON.stringify({ api_key: key, ...event, timestamp: new Date().toISOString() }),
+        signal: AbortSignal.timeout(timeLimitMs),
+      })
+      await response.body?.cancel()
+      if (!response.ok) throw new Error(`The service answered with ${response.status}`)
+    },
+  }
+}

@@ -1,0 +1,10 @@
+import type { Feature } from "../../core/startup/parts.ts"
+import { startTelemetry } from "./telemetry.ts"
+
+/** A few events for the makers of Tessro, unless the user says no. */
+export const telemetry: Feature = {
+  name: "telemetry",
+  async start({ switches }) {
+    if (!switches.testMode) await startTelemetry()
+  },
+}

@@ -1,0 +1,37 @@
+import type { GatewayStatus } from "../../common/gateway-status.ts"
+import type { HostService } from "../../common/host-api.ts"
+import { pause } from "../core/pause.ts"
+import { wishes } from "./wishes.ts"
+
+/** With "?gateway=stopped" in the page's address it waits to be started, and with "?gateway=failing" it can't be. */
+const wish = wishes.get("gateway")
+
+const port = 18789
+const running: GatewayStatus = {
+  state: "running",
+  port,
+  gatewayReady: true,
+  connectedAt: performance.timeOrigin,
+}
+const error = "The gateway ended with code 1 before it was ready."
+
+let status: GatewayStatus =
+  wish === "stopped"
+    ? { state: "stopped", port }
+    : wish === "failing"
+      ? { state: "error", port, error }
+      : running
+
+async function start(): Promise<{ success: true }> {
+  if (wish) await pause(1000)
+  if (wish === "failing") throw new Error(error)
+  status = running
+  return { success: true }
+}
+
+export const fakeGatewayState: Pick<HostService<"gateway">, "status" | "start" | "stop" | "restart"> = {
+  status: () => status,
+  start,
+  stop: () => ({ success: true }),
+  restart: start,
+}

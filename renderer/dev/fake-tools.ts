@@ -1,0 +1,65 @@
+import type { HostService } from "../../common/host-api.ts"
+import { pause } from "../core/pause.ts"
+import { wishes } from "./wishes.ts"
+
+/**
+ * With "?package=missing" in the page's address the gateway's entry script is gone; with "?python=failing" the
+ * installation of Python fails, and with "?python=slow" it takes its time.
+ */
+
+const packageDir = "/opt/tessro/node_modules/brantlix"
+
+export const fakeBrantlix: HostService<"brantlix"> = {
+  status: () => ({
+    packageExists: true,
+    isBuilt: true,
+    entryExists: wishes.get("package") !== "missing",
+    entryPath: `${packageDir}/brantlix.mjs`,
+    dir: packageDir,
+    version: "0.1.0",
+  }),
+  getSkillsDir: () => "/home/you/.brantlix/skills",
+  getCliCommand: () => ({ success: true, command: "'/home/you/.local/bin/brantlix'" }),
+}
+
+const installError = `Error: uv not found in system PATH and bundled binary missing. Checked: /opt/tessro/resources/bin/linux-x64/uv
+Chats work without it. Skills that need Python will work once uv is installed.`
+
+/** Python is there from the first installation until it is reset. */
+let hasPython = true
+
+export const fakeUv: HostService<"uv"> = {
+  async installAll() {
+    const wish = wishes.get("python")
+    await pause(wish === "slow" ? 600_000 : 1500)
+    if (wish === "failing") return { success: false, error: installError }
+    hasPython = true
+    return { success: true }
+  },
+  async resetPython() {
+    await pause(800)
+    const removed = hasPython
+    hasPython = false
+    return { success: true, removed, path: "/home/you/.local/share/uv/python" }
+  },
+}
+
+/** "Run Doctor" finds nothing; "Run Doctor Fix" fails, and prints as much as can be. */
+export const fakeApp: HostService<"app"> = {
+  async brantlixDoctor({ mode }) {
+    await pause(600)
+    const isFix = mode === "fix"
+    return {
+      mode,
+      success: !isFix,
+      exitCode: isFix ? 1 : 0,
+      stdout: isFix
+        ? `first line\n${"The log is full of words.\n".repeat(400_000)}last line\n`
+        : "No problems found\n",
+      stderr: "",
+      command: `brantlix doctor ${isFix ? "--fix --yes " : ""}--non-interactive`,
+      cwd: packageDir,
+      durationMs: 412.3,
+    }
+  },
+}

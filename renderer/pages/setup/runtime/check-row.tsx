@@ -1,0 +1,30 @@
+import type { ReactNode } from "react"
+import type { Check } from "./check.ts"
+import { CheckStatus } from "./check-status.tsx"
+
+interface CheckRowProps {
+  label: string
+  check: Check
+  /** A path. Its line is kept free while it isn't known. */
+  below?: string
+  /** Shows a long error as a whole. */
+  wrap?: boolean
+  /** A button beside the label. */
+  children?: ReactNode
+  "data-testid"?: string
+}
+
+export const CheckRow = ({ label, check, below, wrap, children, ...rest }: CheckRowProps) => (
+  <div {...rest} className="flex min-h-[48px] items-center gap-[12px] px-[14px] py-[7px]">
+    <div className="min-w-0">
+      <div className="font-medium">{label}</div>
+      {below !== undefined && (
+        <div title={below} className="mt-0.5 h-[18px] truncate font-mono text-[12px] text-muted">
+          {below}
+        </div>
+      )}
+    </div>
+    {children}
+    <CheckStatus check={check} wrap={wrap} />
+  </div>
+)

@@ -1,0 +1,9 @@
+/** How a row of the environment check stands. */
+export interface Check {
+  status: "checking" | "success" | "error"
+  message: string
+}
+
+export const checking = (message = ""): Check => ({ status: "checking", message })
+export const success = (message: string): Check => ({ status: "success", message })
+export const failure = (message: string): Check => ({ status: "error", message })

@@ -1,0 +1,33 @@
+import type { TFunction } from "i18next"
+import type { GatewayStatus } from "../../../../common/gateway-status.ts"
+import { isGatewayReady } from "../../../core/gateway-state.ts"
+import { type Check, checking, failure, success } from "./check.ts"
+
+/** How the gateway stands when the user has it checked. */
+export function checkGateway(status: GatewayStatus, t: TFunction<"setup">): Check {
+  if (isGatewayReady(status)) return success(`Running on port ${status.port}`)
+  if (status.state === "error") return failure(gatewayFailureText(status, t))
+  return checking(t(status.state === "starting" ? "runtime.status.starting" : "runtime.status.waiting"))
+}
+
+/** What a later change of the gateway's status tells; nothing when it has only stopped. */
+export function followGateway(status: GatewayStatus, t: TFunction<"setup">): Check | undefined {
+  if (isGatewayReady(status)) return success(t("runtime.status.gatewayRunning", { port: status.port }))
+  switch (status.state) {
+    case "error":
+      return failure(gatewayFailureText(status, t))
+    case "starting":
+      return checking(t("runtime.status.starting"))
+    case "running":
+    case "reconnecting":
+      return checking(status.error || t("runtime.status.reconnecting"))
+    case "stopped":
+      return undefined
+  }
+}
+
+function gatewayFailureText(status: GatewayStatus, t: TFunction<"setup">): string {
+  if (status.startupErrorCode === "windows-process-init")
+    return t("runtime.status.windowsProcessInit", { code: status.startupExitCode ?? "unknown" })
+  return status.error || t("runtime.status.error")
+}

@@ -1,0 +1,74 @@
+import { RotateCw } from "lucide-react"
+import { useEffect, useEffectEvent } from "react"
+import { useTranslation } from "react-i18next"
+import { LogPanel, useRecentLog } from "../../../core/settings/log-panel.tsx"
+import { useGatewayStore } from "../../../core/stores/gateway.ts"
+import { Button } from "../../../ui/button.tsx"
+import { success } from "./check.ts"
+import { CheckRow } from "./check-row.tsx"
+import { EnvironmentIssue } from "./environment-issue.tsx"
+import { useRuntimeChecks } from "./use-runtime-checks.ts"
+
+/** Tells `onStatusChange` whether the wizard can go on. */
+export function RuntimeStep({ onStatusChange }: { onStatusChange: (isReady: boolean) => void }) {
+  const { t } = useTranslation("setup")
+  const { program, folder, gateway, run, startGateway, canStartGateway, isReady } = useRuntimeChecks()
+  const isLongStory = useGatewayStore(({ status }) => status.startupErrorCode === "windows-process-init")
+  const { log, buttonProps, closeLog } = useRecentLog()
+
+  const report = useEffectEvent(onStatusChange)
+  useEffect(() => report(isReady), [isReady])
+
+  return (
+    <>
+      <div className="flex min-h-[48px] items-center gap-2 px-[14px] py-[7px]">
+        <h2 className="min-w-0 flex-1 font-medium">{t("runtime.title")}</h2>
+        <Button {...buttonProps} variant="ghost" size="sm">
+          {t("runtime.viewLogs")}
+        </Button>
+        <Button variant="outline" size="sm" onClick={run}>
+          <RotateCw size={13} aria-hidden />
+          {t("runtime.recheck")}
+        </Button>
+      </div>
+      {/* It ships with Tessro. */}
+      <CheckRow label={t("runtime.nodejs")} check={success(t("runtime.status.success"))} />
+      <CheckRow
+        label={t("runtime.brantlix")}
+        below={folder}
+        check={program}
+        data-testid="setup-runtime-brantlix"
+      />
+      <CheckRow
+        label={t("runtime.gateway")}
+        check={gateway}
+        wrap={isLongStory}
+        data-testid="setup-runtime-gateway"
+      >
+        {canStartGateway && (
+          <Button variant="outline" size="sm" onClick={startGateway}>
+            {t("runtime.startGateway")}
+          </Button>
+        )}
+      </CheckRow>
+      {program.status === "error" && <EnvironmentIssue />}
+      {log !== null && (
+        <div ref={intoView}>
+          <LogPanel
+            log={log}
+            onClose={closeLog}
+            texts={{
+              title: t("runtime.logs.title"),
+              openFolder: t("runtime.logs.openFolder"),
+              close: t("runtime.logs.close"),
+              empty: t("runtime.logs.noLogs"),
+            }}
+          />
+        </div>
+      )}
+    </>
+  )
+}
+
+/** In a low window it opens below the edge. */
+const intoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" })

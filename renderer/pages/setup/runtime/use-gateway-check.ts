@@ -1,0 +1,33 @@
+import { useEffect, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { isGatewayReady } from "../../../core/gateway-state.ts"
+import { useGatewayStore } from "../../../core/stores/gateway.ts"
+import { checking, failure } from "./check.ts"
+import { followGateway } from "./gateway-check.ts"
+
+const patienceMs = 600_000
+
+/** Changes with the gateway's status, and gives up on a gateway that neither becomes ready nor fails. */
+export function useGatewayCheck() {
+  const { t } = useTranslation("setup")
+  const [check, setCheck] = useState(() => checking())
+  const state = useGatewayStore(({ status }) => status.state)
+  const isReady = useGatewayStore(({ status }) => isGatewayReady(status))
+
+  useEffect(
+    () =>
+      useGatewayStore.subscribe(({ status }, before) => {
+        if (status !== before.status) setCheck(check => followGateway(status, t) ?? check)
+      }),
+    [t],
+  )
+  useEffect(() => {
+    if (isReady || state === "error") return
+    const giveUp = () =>
+      setCheck(check => (check.status === "checking" ? failure(t("runtime.status.timeout")) : check))
+    const timer = setTimeout(giveUp, patienceMs)
+    return () => clearTimeout(timer)
+  }, [state, isReady, t])
+
+  return [check, setCheck] as const
+}

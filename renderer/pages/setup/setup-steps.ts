@@ -1,0 +1,2 @@
+/** The steps of the wizard, in their order. */
+export const setupSteps = ["welcome", "runtime", "installing", "complete"] as const

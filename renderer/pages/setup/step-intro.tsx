@@ -1,0 +1,28 @@
+import type { LucideIcon } from "lucide-react"
+import type { ReactNode } from "react"
+
+interface StepIntroProps {
+  icon: LucideIcon
+  title: string
+  text: string
+}
+
+/** What a step is about: the first row of its card. */
+export const StepIntro = ({ icon: Icon, title, text }: StepIntroProps) => (
+  <div className="flex items-start gap-[12px] p-[14px]">
+    <span className="flex size-[40px] shrink-0 items-center justify-center rounded-lg bg-accent-soft text-accent">
+      <Icon size={20} aria-hidden />
+    </span>
+    <div className="min-w-0">
+      <h2 className="font-medium">{title}</h2>
+      <p className="mt-0.5 max-w-[410px] text-pretty text-[13px] text-muted">{text}</p>
+    </div>
+  </div>
+)
+
+/** As wide as the picture of the first row: the texts of all rows begin on one line. */
+export const IconColumn = ({ children }: { children: ReactNode }) => (
+  <span aria-hidden className="flex w-[40px] shrink-0 justify-center">
+    {children}
+  </span>
+)

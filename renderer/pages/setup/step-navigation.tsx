@@ -1,0 +1,38 @@
+import { ArrowLeft, ArrowRight } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import { Button } from "../../ui/button.tsx"
+
+interface StepNavigationProps {
+  /** Without these there is no such button. */
+  onBack: (() => void) | false
+  onSkipSetup: (() => void) | false
+  /** The last step has none, and ends the wizard. */
+  onNext: (() => void) | false
+  onFinish: () => void
+  /** The step isn't ready to go on. */
+  disabled: boolean
+}
+
+export function StepNavigation({ onBack, onSkipSetup, onNext, onFinish, disabled }: StepNavigationProps) {
+  const { t } = useTranslation("setup")
+  return (
+    <div className="mt-[16px] flex items-center gap-2">
+      {onBack && (
+        <Button variant="outline" onClick={onBack}>
+          <ArrowLeft size={15} aria-hidden />
+          {t("nav.back")}
+        </Button>
+      )}
+      <span className="flex-1" />
+      {onSkipSetup && (
+        <Button variant="ghost" data-testid="setup-skip-button" onClick={onSkipSetup}>
+          {t("nav.skipSetup")}
+        </Button>
+      )}
+      <Button data-testid="setup-next-button" disabled={disabled} onClick={onNext || onFinish}>
+        {onNext ? t("nav.next") : t("nav.getStarted")}
+        {onNext && <ArrowRight size={15} aria-hidden />}
+      </Button>
+    </div>
+  )
+}

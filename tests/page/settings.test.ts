@@ -1,0 +1,151 @@
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+let page: Page
+let close: (() => Promise<void>) | undefined
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("/#/settings"))
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
+})
+afterAll(() => close?.())
+beforeEach(async () => {
+  await page.evaluate("localStorage.clear()")
+  await page.reload()
+  await devMode().click()
+  await developer().waitFor()
+})
+
+const devMode = () => page.getByTestId("settings-dev-mode-switch")
+const developer = () => page.getByTestId("settings-developer-section")
+const button = (name: string) => developer().getByRole("button", { name, exact: true })
+const toast = (text: string) => page.locator("[data-sonner-toast]").getByText(text, { exact: true })
+const clipboard = () => page.evaluate<string>("navigator.clipboard.readText()")
+
+/** From now on the main process answers an action so: with these fields, or with a failure. */
+const answer = (action: string, given: object | string) =>
+  page.evaluate(`{
+    const { hostInvoke } = tessro
+    const given = ${JSON.stringify(given)}
+    tessro.hostInvoke = async request => {
+      if (request.action !== "${action}") return hostInvoke(request)
+      if (typeof given === "object") return { id: request.id, ok: true, data: given }
+      return { id: request.id, ok: false, error: { code: "INTERNAL", message: given } }
+    }
+  }`)
+
+const doctorRun = {
+  success: true,
+  exitCode: 0,
+  stdout: "\n all well \n",
+  stderr: "",
+  command: "c",
+  cwd: "/d",
+  durationMs: 1.4,
+}
+
+const faulty = { ...doctorRun, success: false }
+
+test.each([
+  ["Run Doctor", "Healthy", "Brantlix doctor completed", doctorRun],
+  ["Run Doctor Fix", "Fixed", "Brantlix doctor fix completed", doctorRun],
+  ["Run Doctor", "Issues Found", "Brantlix doctor reported issues", faulty],
+  ["Run Doctor Fix", "Fix Failed", "Too late", { ...faulty, error: "Too late" }],
+  ["Run Doctor", "Issues Found", "Request timed out. Please retry.", "It timed out"],
+])("%s ends with %s and tells: %s", async (name, outcome, message, given) => {
+  await answer("brantlixDoctor", given)
+  await button(name).click()
+  await toast(message).waitFor()
+  await developer().getByText(outcome, { exact: true }).waitFor()
+  await developer().getByRole("button", { name: "Copy" }).last().click()
+  await toast("Doctor output copied").waitFor()
+  const [command, cwd, exitCode, , , , stdout, , , stderr] = (await clipboard()).split("\n")
+  expect([command, cwd, exitCode, stdout, stderr]).toEqual(
+    typeof given === "string"
+      ? ["command: brantlix doctor", "cwd: ", "exitCode: null", "(empty)", "(empty)"]
+      : ["command: c", "cwd: /d", "exitCode: 0", "all well", "(empty)"],
+  )
+})
+
+test("of 10 MiB the end is shown and everything copied, also after developer mode was off", async () => {
+  await button("Run Doctor Fix").click()
+  const output = developer().getByRole("region", { name: "Stdout" })
+  await output.waitFor()
+  await devMode().click()
+  await developer().waitFor({ state: "detached" })
+  await devMode().click()
+  const shown = (await output.textContent())!
+  expect([shown.length, shown.endsWith("last line")]).toEqual([20_001, true])
+  await developer().getByRole("button", { name: "Copy" }).last().click()
+  await toast("Doctor output copied").waitFor()
+  const copied = await clipboard()
+  expect([copied.length > 10_000_000, copied.includes("first line")]).toEqual([true, true])
+})
+
+test("only the newest command is shown, whichever answer comes last", async () => {
+  await page.evaluate(`{
+    const { hostInvoke } = tessro
+    let loads = 0
+    tessro.hostInvoke = async request => {
+      if (request.action !== "getCliCommand") return hostInvoke(request)
+      const command = "command " + ++loads
+      if (loads === 1) await new Promise(resolve => { globalThis.answerFirst = resolve })
+      return { id: request.id, ok: true, data: { success: true, command } }
+    }
+  }`)
+  await devMode().click()
+  await devMode().click()
+  const field = developer().getByRole("textbox", { name: "Brantlix CLI" })
+  await expect.poll(() => field.inputValue()).toBe("command 2")
+  await page.evaluate("answerFirst()")
+  await page.evaluate("new Promise(resolve => setTimeout(resolve, 50))")
+  expect(await field.inputValue()).toBe("command 2")
+})
+
+test("a Python folder that could not be deleted is no success", async () => {
+  await answer("resetPython", { success: true, removed: false, path: "/home", error: "That is your home" })
+  await page.getByTestId("settings-developer-reset-uv-python-button").click()
+  await page.getByTestId("confirm-dialog-confirm-button").click()
+  await toast("Reset failed: That is your home").waitFor()
+})
+
+test("an address can lead to a section, also when one above it grows", async () => {
+  await page.setViewportSize({ width: 960, height: 600 })
+  await page.goto(page.url().replace(/#.*/, "#/settings/about"))
+  await page.reload()
+  await page.getByText(/^Version \d/).waitFor()
+  const isInView = `document.getElementById("settings-about").getBoundingClientRect().bottom <= innerHeight`
+  await expect.poll(() => page.evaluate(isInView)).toBe(true)
+  await page.evaluate(
+    `sendHostEvent("update:status-changed", { status: "available", info: { version: "9.9.9" } })`,
+  )
+  await page.getByText("Version 9.9.9", { exact: true }).waitFor()
+  await page.evaluate("new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))")
+  expect(await page.evaluate(isInView)).toBe(true)
+})
+
+test("a proxy is saved as the main process has tidied it up; a refused one leaves what was typed", async () => {
+  const save = page.getByTestId("settings-proxy-save-button")
+  const server = page.getByLabel("Proxy Server", { exact: true })
+  const turn = () => page.getByTestId("settings-proxy-toggle").click()
+  await turn()
+  expect(await save.isEnabled()).toBe(true)
+  await turn()
+  expect(await save.isEnabled()).toBe(false)
+
+  await turn()
+  await server.fill(" ftp://somewhere ")
+  await answer("setMany", "Invalid proxy URL")
+  await save.click()
+  await toast("Failed to save proxy settings: Configuration is invalid. Please review settings.").waitFor()
+  expect(await server.inputValue()).toBe(" ftp://somewhere ")
+
+  await server.fill("127.0.0.1:7890")
+  const settings = { proxyEnabled: true, proxyServer: "http://127.0.0.1:7890" }
+  await answer("setMany", { success: true, settings })
+  await save.click()
+  await toast("Proxy settings saved").waitFor()
+  expect(await server.inputValue()).toBe(settings.proxyServer)
+  expect(await save.isEnabled()).toBe(false)
+})

@@ -1,0 +1,146 @@
+import type { Page } from "playwright-core"
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import type { GatewayStatus } from "../../common/gateway-status.ts"
+import { openPage } from "./open-page.ts"
+
+let opened: Awaited<ReturnType<typeof openPage>> | undefined
+let page: Page
+
+beforeAll(async () => {
+  opened = await openPage("/")
+})
+afterAll(() => opened?.close())
+afterEach(() => page.context().close())
+
+/** As a new person sees it, with a clock that the test turns. */
+async function start(address: string): Promise<void> {
+  const context = await opened!.page.context().browser()!.newContext()
+  page = await context.newPage()
+  await page.clock.install()
+  await page.goto(new URL(address, opened!.page.url()).href)
+}
+
+const next = () => page.getByTestId("setup-next-button")
+const step = (id: string) => page.getByTestId(`setup-${id}-step`)
+const gateway = () => page.getByTestId("setup-runtime-gateway")
+const seconds = (count: number) => page.clock.runFor(count * 1000)
+
+test("every path leads to the wizard until it is over, and again after a sign-in", async () => {
+  await start("/?e2eSkipSetup=0&account=out#/settings")
+  await step("welcome").waitFor()
+  await page.getByTestId("setup-skip-button").click()
+  await page.getByTestId("chat-page").waitFor()
+  await page.reload()
+  await page.getByTestId("chat-page").waitFor()
+
+  await page.getByTestId("sidebar-sign-in").click()
+  await page.getByTestId("auth-username-input").fill("anna")
+  await page.getByTestId("auth-password-input").fill("secret")
+  await page.getByTestId("auth-captcha-input").fill("7")
+  await page.keyboard.press("Enter")
+  await step("welcome").waitFor()
+  await page.getByTestId("setup-skip-button").click()
+  await page.getByTestId("chat-page").waitFor()
+  await page.goBack()
+  await page.getByTestId("main-layout").waitFor()
+})
+
+test("the wizard stays until the chat can take its place", async () => {
+  await start("/#/setup")
+  await page.evaluate(`new MutationObserver(() => {
+    const isThere = id => document.querySelector("[data-testid=" + id + "]") !== null
+    if (!isThere("setup-page") && !isThere("chat-page")) globalThis.wasEmpty = true
+  }).observe(document.body, { childList: true, subtree: true })`)
+  await page.getByTestId("setup-skip-button").click()
+  await page.getByTestId("chat-page").waitFor()
+  expect(await page.evaluate("globalThis.wasEmpty ?? false")).toBe(false)
+})
+
+test("a gateway package that isn't whole is named, and can be checked again once it is", async () => {
+  await start("/?package=missing#/setup")
+  await next().click()
+  await page.getByTestId("setup-runtime-brantlix").getByRole("button", { name: "..." }).hover()
+  await page
+    .getByRole("tooltip")
+    .filter({ hasText: "/opt/tessro/node_modules/brantlix/brantlix.mjs" })
+    .waitFor()
+  await page.getByRole("alert").waitFor()
+  expect(await next().isDisabled()).toBe(true)
+  await page.evaluate(`{
+    const { hostInvoke } = tessro
+    tessro.hostInvoke = async request => {
+      const answer = await hostInvoke(request)
+      return request.module === "brantlix" ? { ...answer, data: { ...answer.data, entryExists: true } } : answer
+    }
+  }`)
+  await page.getByRole("button", { name: "Re-check" }).click()
+  await page.getByRole("alert").waitFor({ state: "detached" })
+  await expect.poll(() => next().isEnabled()).toBe(true)
+})
+
+test("a gateway that nobody starts can be started, before and after the patience has ended", async () => {
+  await start("/?gateway=stopped#/setup")
+  await next().click()
+  const startButton = gateway().getByRole("button", { name: "Start Gateway" })
+  await startButton.waitFor()
+  expect(await next().isDisabled()).toBe(true)
+  await seconds(600)
+  await gateway().getByText("Gateway startup timed out").waitFor()
+  await startButton.click()
+  await gateway().getByText("Starting...").waitFor()
+  await seconds(1)
+  await gateway().getByText("Running on port 18789").waitFor()
+  await expect.poll(() => next().isEnabled()).toBe(true)
+})
+
+/** What the page hears of the gateway. */
+const tell = (status: Partial<GatewayStatus>) =>
+  page.evaluate(`sendHostEvent("gateway:status-changed", ${JSON.stringify({ port: 18789, ...status })})`)
+
+test("why the gateway fails can be read as a whole", async () => {
+  await start("/#/setup")
+  await next().click()
+  await gateway().getByText("Running").waitFor()
+  await tell({ state: "error", error: "x".repeat(30) })
+  await gateway().getByText("x".repeat(30), { exact: true }).waitFor()
+  await tell({ state: "error", error: `${"x".repeat(30)}, said the gateway` })
+  await gateway().getByRole("button", { name: "Start Gateway" }).focus()
+  await page.keyboard.press("Tab")
+  await page.getByRole("tooltip").filter({ hasText: "said the gateway" }).waitFor()
+  await tell({ state: "error", startupErrorCode: "windows-process-init" })
+  await gateway()
+    .getByText(/exit code unknown.*restart Windows if it persists/)
+    .waitFor()
+})
+
+test("who skips the installation and comes back isn't led on by the first one", async () => {
+  await start("/#/setup")
+  await next().click()
+  await next().click()
+  await step("installing").waitFor()
+  await seconds(1.5)
+  await step("installing").getByText("100%").waitFor()
+  await seconds(1)
+  await page.getByRole("button", { name: "Skip this step" }).click()
+  await page.getByRole("button", { name: "Back" }).click()
+  await step("installing").getByText("10%").waitFor()
+  await seconds(1)
+  expect(await step("installing").count()).toBe(1)
+  await seconds(0.5)
+  await step("installing").getByText("100%").waitFor()
+  await seconds(1.8)
+  await step("complete").getByText("OpenCode, Python Environment").waitFor()
+  await next().click()
+  await page.getByTestId("chat-page").waitFor()
+})
+
+test("a failed installation tells why, and can be skipped", async () => {
+  await start("/?python=failing#/setup")
+  await next().click()
+  await next().click()
+  await step("installing").waitFor()
+  await seconds(1.5)
+  await page.getByRole("alert").getByText("Chats work without it").waitFor()
+  await page.getByRole("button", { name: "Skip this step" }).click()
+  await step("complete").getByText("0 Installed").waitFor()
+})

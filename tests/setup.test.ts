@@ -1,0 +1,41 @@
+import { join } from "node:path"
+import { afterAll, expect, test } from "vitest"
+import { ask, lastReply } from "./ask.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+
+/** The first start of a new person, who speaks Russian and has a uv that works. */
+const person = {
+  TESSRO_E2E_SKIP_SETUP: "",
+  LANGUAGE: "ru",
+  LANG: "ru_RU.UTF-8",
+  PATH: `${join(import.meta.dirname, "../main/features/python/testing")}:${process.env.PATH}`,
+}
+
+let application: RunningApplication | undefined
+afterAll(() => application?.quit())
+
+/** The wizard loads on first use. */
+const hasLoadedWizard = ({ page }: RunningApplication) =>
+  page.evaluate(() =>
+    performance.getEntriesByType("resource").some(({ name }) => name.includes("setup-wizard")),
+  )
+
+test("the wizard leads a new person to the first answer, and never comes again", async () => {
+  application = await startApplication(undefined, person)
+  const { page } = application
+  await page.getByRole("heading", { name: "Добро пожаловать в Tessro" }).waitFor()
+  await page.getByTestId("setup-next-button").click()
+  await page.getByTestId("setup-runtime-brantlix").getByText("Brantlix package ready").waitFor()
+  await expect.poll(() => page.getByTestId("setup-next-button").isEnabled(), { timeout: 60_000 }).toBe(true)
+  await page.getByTestId("setup-next-button").click()
+  await page.getByTestId("setup-complete-step").waitFor()
+  await page.getByTestId("setup-next-button").click()
+  await ask(page, "Hello")
+  await expect.poll(() => lastReply(page), { timeout: 30_000 }).not.toBe("")
+  expect(await hasLoadedWizard(application)).toBe(true)
+
+  await application.end()
+  application = await startApplication(application.home, person)
+  await application.page.getByTestId("chat-page").waitFor()
+  expect(await hasLoadedWizard(application)).toBe(false)
+})
