@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { cancellableEvent } from "./cancellable-event.ts"
 import type {
   App,
+  AutoUpdater,
   BrowserWindow as BrowserWindowShape,
   DesktopShell,
   Dialog,
@@ -14,12 +15,15 @@ import type {
   MenuItemOptions,
   Menu as MenuShape,
   NativeImage,
+  Net,
+  ProxyConfig,
   SafeStorage,
   Session,
   SessionClass,
   Tray as TrayShape,
   WebContents,
 } from "./types.ts"
+import { ReleaseUpdater } from "./updater/release-updater.ts"
 
 /**
  * The shell in memory, for unit tests: same shape and same rules, nothing on the screen.
@@ -235,7 +239,16 @@ export class DoubleSession implements Session {
   }
 }
 
-export const session: SessionClass = { fromPartition: () => new DoubleSession() }
+export const session = {
+  defaultSession: { setProxy: async (_config: ProxyConfig) => {} },
+  fromPartition: () => new DoubleSession(),
+} satisfies SessionClass
+
+/** Real, without a proxy. What a test puts in the place of the global one is used. */
+export const net: Net = { fetch: (input, init) => fetch(input, init) }
+
+/** A clone's: it finds nothing. */
+export const autoUpdater: AutoUpdater = new ReleaseUpdater(app, "")
 
 /** Real: it needs no window, and what it starts has to run. */
 export { utilityProcess } from "./utility-process/index.ts"

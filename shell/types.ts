@@ -1,6 +1,7 @@
 import type { EventEmitter } from "node:events"
 import type { Readable } from "node:stream"
 import type { MessageBoxOptions, OpenDialogOptions } from "../common/host/dialog.ts"
+import type { UpdateInfo, UpdateProgress } from "../common/update-status.ts"
 
 /** What the desktop shell offers to the application. `index.ts` has the real one, `double.ts` one for tests. */
 
@@ -145,8 +146,29 @@ export interface Session {
   setFileFilter(filter: (request: FileRequest) => boolean): void
 }
 
+export interface ProxyConfig {
+  mode: "direct" | "fixed_servers"
+  /** "http=ADDRESS;https=ADDRESS;ADDRESS", any of them may be missing. The last is for what the others leave. */
+  proxyRules?: string
+  /** Hosts that are asked directly, with commas or semicolons between them. */
+  proxyBypassRules?: string
+}
+
+/** What the window's own page and the main process have in common. */
+export interface DefaultSession {
+  /** Holds for every request from now on, and for the page at the next start until this is called again. */
+  setProxy(config: ProxyConfig): Promise<void>
+}
+
 export interface SessionClass {
+  readonly defaultSession: DefaultSession
   fromPartition(name: string): Session
+}
+
+/** Requests of the main process. */
+export interface Net {
+  /** Sends through the proxy of the default session, but never to this machine's own addresses. */
+  fetch: typeof fetch
 }
 
 export interface BrowserWindowOptions {
@@ -160,6 +182,8 @@ export interface BrowserWindowOptions {
   frame?: boolean
   titleBarStyle?: "default" | "hidden" | "hiddenInset"
   trafficLightPosition?: { x: number; y: number }
+  /** Files by address, for frames on origins of their own: scripts of others run there without reaching the page. */
+  frameDocuments?: Record<string, string>
   webPreferences?: {
     preload: string
     contextIsolation?: boolean
@@ -307,6 +331,24 @@ export interface UtilityProcessOptions {
 
 export interface UtilityProcessClass {
   fork(entry: string, args?: string[], options?: UtilityProcessOptions): UtilityProcess
+}
+
+/** Renews a release. Nothing happens by itself, and what isn't a release stays as it is. */
+export interface AutoUpdater {
+  /** A folder on a web server, with "/" at its end. */
+  setFeedURL(url: string): void
+  /** Answers the newest version there, whatever it is; null when this is no release. */
+  checkForUpdates(): Promise<UpdateInfo | null>
+  /** Puts the version that the last check found beside this one. A second call joins the first. */
+  downloadUpdate(report: (progress: UpdateProgress) => void): Promise<void>
+  /** Starts the downloaded version when this one has ended. */
+  quitAndInstall(): void
+  /** The running version works: from now on it is the one that starts. */
+  confirmVersion(): Promise<void>
+  /** The version that could not start, so that this one had to come back. Answered once. */
+  takeFailedVersion(): string | undefined
+  /** Ends a download, which would otherwise outlive the application. */
+  stop(): Promise<void>
 }
 
 export interface NativeImage {

@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events"
 import { homedir } from "node:os"
+import { join } from "node:path"
 import packageFile from "../../package.json" with { type: "json" }
 import { getBrowser, runningBrowser } from "../browser/running.ts"
 import { setDesktopEntry, switches } from "../browser/switches.ts"
@@ -9,11 +10,12 @@ import { askWindowsToClose, onAllWindowsClosed } from "../window/open-windows.ts
 import { applicationFolder, projectFolder, setUserDataFolder, userDataFolder } from "./folders.ts"
 import { takeInstanceLock } from "./instance-lock.ts"
 import { preferredLanguages, systemLocale } from "./languages.ts"
+import { installationFolder, release } from "./release.ts"
 
 const notHere = (what: string) => new Error(`${what} is not supported on this platform.`)
 
 class Application extends EventEmitter<EventsOf<App>> implements App {
-  readonly isPackaged = false
+  readonly isPackaged = release !== undefined
   readonly commandLine = {
     appendSwitch: (name: string, value?: string) => void switches.set(name, value),
   }
@@ -26,13 +28,13 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
 
   getAppPath = applicationFolder
   getName = () => packageFile.productName
-  getVersion = () => packageFile.version
+  getVersion = () => release?.version ?? packageFile.version
   getLocale = systemLocale
   getPreferredSystemLanguages = () => preferredLanguages(process.env, systemLocale())
   getResourcesPath = () => projectFolder
 
   getPath(name: AppPath): string {
-    return { userData: userDataFolder, home: homedir, exe: () => process.execPath }[name]()
+    return { userData: userDataFolder, home: homedir, exe: executable }[name]()
   }
 
   setPath(_name: "userData", path: string): void {
@@ -84,6 +86,9 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
     process.exit(code)
   }
 }
+
+/** What the user starts; without a release that is Node with a script. */
+const executable = () => (release ? join(installationFolder, "tessro") : process.execPath)
 
 async function endBrowser(): Promise<void> {
   const browser = await runningBrowser()?.catch(() => undefined)

@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
+import { proxyAtStart } from "../session/page-proxy.ts"
 import { isDark, remembered } from "../window/remembered.ts"
 import { Browser, type BrowserCommand } from "./browser.ts"
 import { hasDisplay } from "./display.ts"
@@ -9,7 +10,11 @@ import { browserFlags, windowFlags } from "./flags.ts"
 import { outlastProfileUser, prepareProfile, profileUser } from "./profile.ts"
 import { switches, windowClass } from "./switches.ts"
 
+const missingBrowser =
+  "Tessro's window needs Chromium or Chrome, and neither was found. Install one, or set TESSRO_BROWSER to its path."
+
 let running: Promise<Browser> | undefined
+let missingBrowserTold: Promise<void> | undefined
 
 export const runningBrowser = (): Promise<Browser> | undefined => running
 
@@ -30,9 +35,12 @@ export async function getBrowser(): Promise<Browser> {
 async function start(): Promise<Browser> {
   const program = findBrowser(process.env)
   if (!program) {
-    throw new Error(
-      "Tessro's window needs Chromium or Chrome, and neither was found. Install one, or set TESSRO_BROWSER to its path.",
+    // Whoever started it by its icon sees no terminal.
+    missingBrowserTold ??= import("../desktop/notify.ts").then(({ notify }) =>
+      notify("Tessro could not start", missingBrowser),
     )
+    await missingBrowserTold
+    throw new Error(missingBrowser)
   }
   const profile = join(userDataFolder(), "browser")
   if (profileUser(profile)) await outlastProfileUser(profile)
@@ -42,12 +50,18 @@ async function start(): Promise<Browser> {
   const headless = !hasDisplay(process.env)
   if (headless) console.warn("There is no display: Tessro runs without a visible window.")
   const window = { profile, isRoot: process.getuid?.() === 0, windowClass: windowClass() }
+  const proxy = proxyAtStart()
   const command: BrowserCommand = {
     program,
-    browserFlags: startPage => browserFlags({ ...window, startPage, headless, switches }),
+    browserFlags: startPage => [
+      ...proxy.flags,
+      ...browserFlags({ ...window, startPage, headless, switches }),
+    ],
     windowFlags: startPage => windowFlags({ ...window, startPage }),
     headless,
     env: utf8Environment(isDark(background) ? darkEnvironment(process.env) : process.env),
   }
-  return new Browser(command, background)
+  const browser = new Browser(command, background)
+  proxy.startedWith(browser)
+  return browser
 }

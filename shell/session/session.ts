@@ -1,4 +1,5 @@
 import type { FileRequest, SessionClass, Session as SessionShape } from "../types.ts"
+import { defaultSession } from "./default-session.ts"
 
 class Session implements SessionShape {
   #filter: (request: FileRequest) => boolean = () => false
@@ -29,4 +30,4 @@ function fromPartition(name: string): Session {
   return session
 }
 
-export const session = { fromPartition } satisfies SessionClass
+export const session = { defaultSession, fromPartition } satisfies SessionClass

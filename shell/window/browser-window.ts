@@ -10,9 +10,11 @@ import { isDisplayGone } from "../browser/display.ts"
 import { getBrowser } from "../browser/running.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { ShellMessage } from "../page/messages.ts"
+import { followProxy } from "../session/page-proxy.ts"
 import type { BrowserWindowOptions, EventsOf } from "../types.ts"
 import { blankPage } from "./blank-page.ts"
 import { recoverFromCrash } from "./crashes.ts"
+import { frameDocuments } from "./frame-documents.ts"
 import { OpenPage, type PageSource } from "./open-page.ts"
 import { forgetWindow, type OpenWindow, openWindows } from "./open-windows.ts"
 import { Overlays } from "./overlays.ts"
@@ -75,7 +77,11 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   #load(url: string, ...files: PageRequestHandler[]): Promise<void> {
-    this.#source = { url, handlers: [...this.webContents.requestHandlers, ...files] }
+    this.#source = {
+      url,
+      handlers: [...this.webContents.requestHandlers, ...files],
+      frameHandlers: [frameDocuments(this.#options.frameDocuments)],
+    }
     return this.#openPage(this.#source)
   }
 
@@ -84,7 +90,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       this.#living = undefined
       throw error
     })
-    const { page } = await this.#living
+    const { browser, page } = await this.#living
+    await followProxy(browser).catch(error => console.warn("The window doesn't follow the proxy:", error))
     await page.load(source)
   }
 

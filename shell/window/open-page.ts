@@ -31,6 +31,8 @@ interface PageEvents {
 export interface PageSource {
   url: string
   handlers: PageRequestHandler[]
+  /** For frames on other origins. */
+  frameHandlers: PageRequestHandler[]
 }
 
 /** A page in its window, from the window's opening to its end. */
@@ -187,7 +189,7 @@ export class OpenPage {
     // The page gets a process of its own, which only hears of what the empty page's process has confirmed.
     await this.#prepared
     const { requestId, request, resourceType, frameId } = event
-    const { url, handlers } = this.#source!
+    const { url, handlers, frameHandlers } = this.#source!
     const [wanted, start] = [new URL(request.url), new URL(url)]
     const isOwn = wanted.origin === start.origin
     const isTop = frameId === this.targetId
@@ -199,7 +201,7 @@ export class OpenPage {
     const mayBeShown = isTop ? isOwn && wanted.pathname === start.pathname : !isOwn
     if (resourceType === "Document" && !mayBeShown)
       await this.session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
-    else if (!isOwn || !(await answerRequest(this.session, event, handlers, isTop)))
+    else if (!(await answerRequest(this.session, event, isOwn ? handlers : frameHandlers, isTop)))
       await this.session.send("Fetch.continueRequest", { requestId })
   }
 

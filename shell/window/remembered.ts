@@ -1,24 +1,30 @@
 import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
+import type { ProxyConfig } from "../types.ts"
 
 interface Remembered {
   /** The page's own at its last run: a new window has it from the start and doesn't flash white. */
   background: string
   zoomLevel: number
+  /** Without a login. */
+  proxy: ProxyConfig
 }
+
+const nothing: Remembered = { background: "", zoomLevel: 0, proxy: { mode: "direct" } }
 
 const file = () => join(userDataFolder(), "browser", "tessro-window.json")
 
 export function remembered(): Remembered {
   try {
-    const { background, zoomLevel } = JSON.parse(readFileSync(file(), "utf8"))
+    const { background, zoomLevel, proxy } = JSON.parse(readFileSync(file(), "utf8"))
     return {
-      background: /^rgb\([\d,]+\)$/.test(background) ? background : "",
-      zoomLevel: Number.isFinite(zoomLevel) ? zoomLevel : 0,
+      background: /^rgb\([\d,]+\)$/.test(background) ? background : nothing.background,
+      zoomLevel: Number.isFinite(zoomLevel) ? zoomLevel : nothing.zoomLevel,
+      proxy: proxy?.mode === "fixed_servers" ? proxy : nothing.proxy,
     }
   } catch {
-    return { background: "", zoomLevel: 0 }
+    return nothing
   }
 }
 

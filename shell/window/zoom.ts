@@ -1,5 +1,5 @@
-import { join } from "node:path"
 import type { Connection } from "../browser/connect.ts"
+import { openExtensionPage } from "./extension-page.ts"
 import { remember, remembered } from "./remembered.ts"
 
 const factorOfLevel = 1.2
@@ -8,8 +8,8 @@ const lowest = -7
 const highest = 8
 
 /**
- * Real page zoom is a matter of the browser's, which only an extension may set: a small one of the shell's own,
- * loaded for the moment. The browser keeps the factor for the page's origin, so it holds from the next start on.
+ * Real page zoom is a matter of the browser's, which only an extension may set. The browser keeps the factor for the
+ * page's origin, so it holds from the next start on.
  */
 export class Zoom {
   #level: number | undefined
@@ -44,23 +44,11 @@ export class Zoom {
 const clamp = (level: number) => Math.min(highest, Math.max(lowest, level))
 
 async function setZoom(connection: Connection, factor: number): Promise<void> {
-  const { id } = await connection.send("Extensions.loadUnpacked", {
-    path: join(import.meta.dirname, "extension"),
-  })
-  const { targetId } = await connection.send("Target.createTarget", {
-    url: `chrome-extension://${id}/blank.html`,
-    background: true,
-    hidden: true,
-  })
+  const page = await openExtensionPage(connection)
   try {
-    const session = await connection.createSession({ targetId } as never)
-    const { exceptionDetails } = await session.send("Runtime.evaluate", {
-      expression: `chrome.tabs.query({})
-        .then(tabs => Promise.all(tabs.map(tab => chrome.tabs.setZoom(tab.id, ${factor}))))`,
-      awaitPromise: true,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    await page.run(`chrome.tabs.query({})
+      .then(tabs => Promise.all(tabs.map(tab => chrome.tabs.setZoom(tab.id, ${factor}))))`)
   } finally {
-    connection.send("Target.closeTarget", { targetId }).catch(() => {})
+    page.close()
   }
 }

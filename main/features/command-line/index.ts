@@ -1,8 +1,10 @@
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../core/startup/parts.ts"
 import { getBrantlixPackageStatus } from "../../gateway/config/package-status.ts"
 import { ensureDir, getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
 
-/** Where the gateway's program and its folders are found from outside. */
+/** The gateway's own commands: in the user's terminal, and for the page. */
 export const commandLine: Feature = {
   name: "command line",
   host: () => ({
@@ -12,6 +14,22 @@ export const commandLine: Feature = {
         ensureDir(getBrantlixSkillsDir())
         return getBrantlixSkillsDir()
       },
+      ...loadedOnUse(["getCliCommand"], async () => {
+        const { describeCliCommand } = await import("./cli-command.ts")
+        return { getCliCommand: describeCliCommand }
+      }),
     },
+    app: loadedOnUse(["brantlixDoctor"], async () => {
+      const { runBrantlixDoctor } = await import("./doctor/run-doctor.ts")
+      return {
+        brantlixDoctor: payload => runBrantlixDoctor(payload?.mode === "fix" ? "fix" : "diagnose"),
+      }
+    }),
   }),
+  start({ switches }) {
+    if (switches.testMode) return
+    import("./install.ts")
+      .then(({ installCommandLine }) => installCommandLine())
+      .catch(error => logger.warn("CLI auto-install failed:", error))
+  },
 }

@@ -1,0 +1,30 @@
+import { once } from "node:events"
+import { existsSync } from "node:fs"
+import { logger } from "../../core/logger.ts"
+import { getBrantlixEntryScript } from "../../gateway/config/paths.ts"
+import { startGatewayCommand } from "../../gateway/process/gateway-command.ts"
+
+/** Writes what the shells read to complete the commands. */
+export const generateCompletionCache = () =>
+  runCompletion(["--write-state"], {
+    done: "Brantlix completion cache generated",
+    exited: "Brantlix completion cache generation exited with code",
+  }).catch(error => logger.warn("Failed to generate completion cache:", error))
+
+/** Has the user's shell read it. */
+export const installShellCompletion = () =>
+  runCompletion(["--install", "-y"], {
+    done: "Brantlix completion installed to shell profile",
+    exited: "Brantlix completion install exited with code",
+  }).catch(error => logger.warn("Failed to install completion to shell profile:", error))
+
+async function runCompletion(args: string[], says: { done: string; exited: string }): Promise<void> {
+  if (!existsSync(getBrantlixEntryScript())) return
+  const child = await startGatewayCommand(["completion", ...args], { BRANTLIX_EMBEDDED_IN: "Tessro" })
+  child.stdout?.resume()
+  child.stderr?.resume()
+  // Fails when the process can't start.
+  const [code] = await once(child, "exit")
+  if (code === 0) logger.info(says.done)
+  else logger.warn(`${says.exited} ${code}`)
+}

@@ -1,0 +1,56 @@
+import { existsSync } from "node:fs"
+import { app } from "#shell"
+import { logger } from "../../core/logger.ts"
+import { getMainWindow } from "../../core/main-window.ts"
+import { sendToPage } from "../../core/send-to-page.ts"
+import { installCliLink, leadsToTessro, linkTo } from "./cli-link.ts"
+import { generateCompletionCache, installShellCompletion } from "./completion.ts"
+import { findCliWrapper, getUserCliLink } from "./places.ts"
+import { ensureUserBinOnPath } from "./shell-profile.ts"
+import { ensureWindowsCliOnPath } from "./windows-path.ts"
+
+/** At every start of a release: the command follows the version that runs. */
+export async function installCommandLine(platform = process.platform): Promise<void> {
+  if (!app.isPackaged) return
+  await autoInstallCli(path => sendToPage(getMainWindow(), "brantlix:cli-installed", path), platform)
+  generateCompletionCache()
+  // A "brantlix" of the user's own has other commands.
+  if (platform !== "win32" && (await leadsToTessro(getUserCliLink()))) installShellCompletion()
+}
+
+/** `onInstalled` hears of a command that is new, not of one that was there. */
+export async function autoInstallCli(
+  onInstalled: (path: string) => void,
+  platform = process.platform,
+): Promise<void> {
+  if (platform === "win32") return addToWindowsPath()
+  const path = getUserCliLink()
+  if (existsSync(path) && (await leadsToTessro(path))) return refresh(path, platform)
+
+  logger.info("Auto-installing brantlix CLI...")
+  const result = await installCliLink(platform)
+  if (!result.success) return logger.warn(`CLI auto-install failed: ${result.error}`)
+  logger.info(`CLI auto-installed at ${result.path}`)
+  await ensureUserBinOnPath()
+  onInstalled(result.path)
+}
+
+async function refresh(path: string, platform: NodeJS.Platform): Promise<void> {
+  const wrapper = findCliWrapper(platform)
+  if (!wrapper) return
+  try {
+    await linkTo(wrapper, path)
+    logger.debug(`Refreshed CLI symlink: ${path} -> ${wrapper}`)
+  } catch {
+    // The old link still works, or the next start makes a new one.
+  }
+}
+
+async function addToWindowsPath(): Promise<void> {
+  try {
+    if ((await ensureWindowsCliOnPath()) === "updated")
+      logger.info("Added Windows CLI directory to user PATH.")
+  } catch (error) {
+    logger.warn("Failed to ensure Windows CLI is on PATH:", error)
+  }
+}

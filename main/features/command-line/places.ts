@@ -1,0 +1,12 @@
+import { existsSync } from "node:fs"
+import { join } from "node:path"
+import { app } from "#shell"
+
+/** The command as it ships, or null: a clone has none. */
+export function findCliWrapper(platform = process.platform): string | null {
+  if (!app.isPackaged) return null
+  const path = join(app.getResourcesPath(), "cli", platform === "win32" ? "brantlix.cmd" : "brantlix")
+  return existsSync(path) ? path : null
+}
+
+export const getUserCliLink = () => join(app.getPath("home"), ".local/bin/brantlix")

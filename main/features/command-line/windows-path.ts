@@ -1,0 +1,33 @@
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { existsSync } from "node:fs"
+import { dirname, join } from "node:path"
+import { text } from "node:stream/consumers"
+import { findCliWrapper } from "./places.ts"
+
+const powerShell = "System32\\WindowsPowerShell\\v1.0\\powershell.exe"
+
+/** Puts the folder of the command on the user's search path. The helper script says whether it was there. */
+export async function ensureWindowsCliOnPath(): Promise<"updated" | "already-present"> {
+  const wrapper = findCliWrapper("win32")
+  if (!wrapper) throw new Error("CLI wrapper not found in app resources.")
+  const folder = dirname(wrapper)
+  const helper = join(folder, "update-user-path.ps1")
+  if (!existsSync(helper)) throw new Error(`PATH helper not found at ${helper}`)
+
+  const options = ["-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass"]
+  const child = spawn(
+    `${process.env.SystemRoot || "C:\\Windows"}\\${powerShell}`,
+    [...options, "-File", helper, "-Action", "add", "-CliDir", folder],
+    { windowsHide: true, stdio: ["ignore", "pipe", "pipe"] },
+  )
+  const [output, errors, [code]] = await Promise.all([
+    text(child.stdout),
+    text(child.stderr),
+    once(child, "close"),
+  ])
+  if (code !== 0) throw new Error(errors.trim() || `PowerShell exited with code ${code}`)
+  const answer = output.trim()
+  if (answer === "updated" || answer === "already-present") return answer
+  throw new Error(`Unexpected PowerShell output: ${answer || "(empty)"}`)
+}

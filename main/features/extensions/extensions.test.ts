@@ -1,0 +1,108 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { app } from "../../../shell/double.ts"
+import { createHostDispatcher } from "../../core/host-dispatcher.ts"
+import { HostApiRegistry } from "../../core/host-registry.ts"
+import type { Parts } from "../../core/startup/parts.ts"
+import { temporaryHome } from "../../testing/temporary-home.ts"
+import { getMarketplaceProvider } from "../skills/marketplace/provider.ts"
+import { extensionRegistry, extensions } from "./index.ts"
+
+const home = temporaryHome()
+const levels = ["debug", "info", "warn", "error"] as const
+
+beforeEach(async () => {
+  await extensionRegistry.teardownAll()
+  for (const level of levels) vi.spyOn(console, level).mockReset()
+  app.getAppPath = () => home.path("project")
+})
+
+const logged = (level: (typeof levels)[number]) =>
+  vi.mocked(console[level]).mock.calls.map(words => words.join(" "))
+
+function start() {
+  const hostRegistry = new HostApiRegistry()
+  extensions.host?.({ hostRegistry, gatewayManager: {} } as Parts)
+  const dispatch = createHostDispatcher(hostRegistry)
+  return (module: string, action: string) => dispatch({ id: "1", module, action })
+}
+
+test("without a manifest the built-in ones answer from the page's first request on", async () => {
+  const ask = start()
+  expect(await ask("diagnostics", "acpTrace")).toMatchObject({ ok: true })
+  expect(extensionRegistry.getAll().map(({ id }) => id)).toEqual([
+    "builtin/fennory-marketplace",
+    "builtin/lumarix-skill-marketplace",
+    "builtin/diagnostics",
+  ])
+  expect(getMarketplaceProvider()).toBe(extensionRegistry.get("builtin/lumarix-skill-marketplace"))
+})
+
+test("what the manifest names is loaded; what is broken is named in the log, and the rest starts", async () => {
+  const extension = (name: string, code: string) => home.write(`project/${name}.mjs`, code)
+  extension(
+    "weather",
+    `export default {
+       id: "weather",
+       setup() {},
+       getHostApiContributions: () => [{ module: "weather", actions: { today: () => "sunny" } }],
+     }`,
+  )
+  extension("throws", `export const extension = { id: "throws", setup() { throw new Error("no key") } }`)
+  extension("lacks", `import "left-behind"; export default { id: "lacks", setup() {} }`)
+  extension("empty", "export default {}")
+  const names = ["gone", "throws", "lacks", "empty", "weather"]
+  const main = [
+    "not-installed",
+    // Has nothing that runs.
+    "@types/node",
+    ...names.map(name => home.path(`project/${name}.mjs`)),
+    "builtin/diagnostics",
+  ]
+  home.write("project/tessro-extensions.json", { extensions: { main } })
+
+  const ask = start()
+  await vi.waitFor(async () => expect(await ask("weather", "today")).toMatchObject({ data: "sunny" }))
+  expect(await ask("diagnostics", "acpTrace")).toMatchObject({ ok: true })
+  expect(getMarketplaceProvider().getCapability()).toMatchObject({ mode: "local-only" })
+  expect(logged("error")).toEqual([expect.stringMatching(/"throws" failed to initialize: .*no key/)])
+  expect(logged("warn")).toEqual([
+    expect.stringMatching(/Failed to load extension "@types\/node"/),
+    expect.stringMatching(/lacks\.mjs.*left-behind/),
+    expect.stringMatching(/empty\.mjs" does not export a valid Extension/),
+  ])
+  expect(logged("debug").filter(line => line.includes("not loadable"))).toHaveLength(2)
+
+  await extensionRegistry.teardownAll()
+  expect(await ask("weather", "today")).toMatchObject({ ok: false, error: { code: "UNSUPPORTED" } })
+})
+
+test("a damaged manifest counts as none", async () => {
+  home.write("project/tessro-extensions.json", "{ damaged")
+  expect(await start()("diagnostics", "acpTrace")).toMatchObject({ ok: true })
+  expect(logged("warn")).toEqual([expect.stringContaining("tessro-extensions.json")])
+})
+
+test("an extension that comes while the others are set up is set up once", async () => {
+  const late = { id: "late", setup: vi.fn() }
+  const setup = async () => void extensionRegistry.register(late)
+  extensionRegistry.register({ id: "first", setup })
+  await extensionRegistry.initialize({} as never)
+  expect(late.setup).toHaveBeenCalledTimes(1)
+})
+
+test("one that never gets ready or never ends doesn't hold up the others", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
+  onTestFinished(() => void vi.useRealTimers())
+  const hangs = () => new Promise<void>(() => {})
+  const next = { id: "next", setup: vi.fn(), teardown: vi.fn() }
+  extensionRegistry.register({ id: "hangs", setup: hangs, teardown: hangs })
+  extensionRegistry.register(next)
+
+  const starting = extensionRegistry.initialize({} as never)
+  await vi.runAllTimersAsync()
+  await starting
+  expect(next.setup).toHaveBeenCalledTimes(1)
+  expect(logged("warn")).toEqual([expect.stringMatching(/"hangs"/)])
+  extensionRegistry.teardownAll()
+  expect(next.teardown).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,35 @@
+import { logger } from "../../core/logger.ts"
+import { getMainWindow } from "../../core/main-window.ts"
+import type { Feature, Parts } from "../../core/startup/parts.ts"
+import { noMarketplace, setMarketplaceProvider } from "../skills/marketplace/provider.ts"
+import type { ExtensionContext } from "./extension.ts"
+import { loadExtensionsFromManifest } from "./load.ts"
+import { ExtensionRegistry } from "./registry.ts"
+
+export const extensionRegistry = new ExtensionRegistry()
+
+/** What others add to the main process, and what is built in the same way. */
+export const extensions: Feature = {
+  name: "extensions",
+  host(parts) {
+    startExtensions(parts).catch(error => logger.error("[extensions] The start failed:", error))
+    return {}
+  },
+  // The application doesn't wait for them at its end.
+  stop: () => void extensionRegistry.teardownAll(),
+}
+
+async function startExtensions({ gatewayManager, hostRegistry }: Parts): Promise<void> {
+  const context: ExtensionContext = {
+    gatewayManager,
+    getMainWindow,
+    hostApi: {
+      register: (ownerId, contributions) =>
+        hostRegistry.registerExtensionContributions(ownerId, contributions),
+    },
+  }
+  const loading = loadExtensionsFromManifest(extensionRegistry, context)
+  if (loading) await loading
+  await extensionRegistry.initialize(context)
+  setMarketplaceProvider(extensionRegistry.getMarketplaceProvider() ?? noMarketplace)
+}

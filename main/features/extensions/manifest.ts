@@ -1,0 +1,20 @@
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import { app } from "#shell"
+import { logger } from "../../core/logger.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+
+/** The extensions that `tessro-extensions.json` names: none when there is no such file. */
+export function readExtensionIds(): string[] {
+  const path = join(app.isPackaged ? app.getResourcesPath() : app.getAppPath(), "tessro-extensions.json")
+  try {
+    const { main } = fieldsOf(fieldsOf(JSON.parse(readFileSync(path, "utf8"))).extensions)
+    logger.info(`[extensions] Loaded manifest from ${path}`)
+    return Array.isArray(main) ? main.filter(id => typeof id === "string") : []
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT")
+      logger.debug("[extensions] No tessro-extensions.json found, loading all builtin extensions")
+    else logger.warn(`[extensions] Failed to parse ${path}, using defaults:`, error)
+    return []
+  }
+}

@@ -1,0 +1,53 @@
+import { once } from "node:events"
+import { type AddressInfo, createServer } from "node:net"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { net } from "#shell"
+import { net as realNet, setFetchProxy } from "../../../shell/net/net.ts"
+import { proxyAwareFetch } from "./proxy-aware-fetch.ts"
+
+const nobody = "http://127.0.0.1:9"
+
+beforeEach(() => {
+  vi.spyOn(net, "fetch").mockImplementation(realNet.fetch)
+  onTestFinished(() => setFetchProxy({ mode: "direct" }))
+})
+
+/** Notes the first line of each request, and answers or hangs up. */
+async function startServer(answer?: string) {
+  const asked: string[] = []
+  const server = createServer(socket => {
+    socket.on("error", () => {})
+    socket.on("data", data => {
+      asked.push(`${data}`.split(" ")[0]!)
+      if (answer) socket.end(answer)
+      else socket.destroy()
+    })
+  })
+  server.listen(0)
+  await once(server, "listening")
+  onTestFinished(() => void server.close())
+  // Belongs to this machine too, but the proxy is used for it.
+  return { asked, url: `http://127.0.0.2:${(server.address() as AddressInfo).port}` }
+}
+
+test.each(["GET", "POST"])("past a proxy that nobody answers for goes a %s", async method => {
+  const { asked, url } = await startServer("HTTP/1.1 204 No Content\r\n\r\n")
+  setFetchProxy({ mode: "fixed_servers", proxyRules: nobody })
+  const response = await proxyAwareFetch(url, { method, ...(method === "POST" && { body: "order" }) })
+  expect(response.status).toBe(204)
+  expect(asked).toEqual([method])
+})
+
+test("what may have arrived is sent again only when that changes nothing", async () => {
+  const { asked, url } = await startServer()
+  await expect(proxyAwareFetch(url)).rejects.toThrow()
+  expect(asked).toEqual(["GET", "GET"])
+  await expect(proxyAwareFetch(url, { method: "POST", body: "order" })).rejects.toThrow()
+  expect(asked).toEqual(["GET", "GET", "POST"])
+})
+
+test("nothing follows an abort", async () => {
+  const { asked, url } = await startServer("HTTP/1.1 204 No Content\r\n\r\n")
+  await expect(proxyAwareFetch(url, { signal: AbortSignal.abort() })).rejects.toThrow()
+  expect(asked).toEqual([])
+})

@@ -1,0 +1,57 @@
+import { app, net } from "#shell"
+import { logger } from "../../core/logger.ts"
+import { networkAddress } from "./endpoints.ts"
+
+const patienceMs = 2000
+
+let decision: Promise<boolean> | undefined
+
+/** Whether mirrors are used in place of the usual package servers. Decided once for each run. */
+export function getRegionMirrorDecision(): Promise<boolean> {
+  decision ??= shouldUseRegionMirrors().catch(error => {
+    logger.warn("Network optimization check failed, defaulting to enabled:", error)
+    return true
+  })
+  return decision
+}
+
+interface Place {
+  locale: string
+  timeZone: string
+}
+
+export async function shouldUseRegionMirrors(place: Place = readPlace()): Promise<boolean> {
+  const { locale, timeZone } = place
+  const shown = `(locale=${locale || "unknown"}, tz=${timeZone || "unknown"})`
+  if (isMirrorRegion(place)) {
+    logger.info(`Region optimization enabled via locale/timezone ${shown}`)
+    return true
+  }
+  const address = networkAddress("connectivityCheckUrl")
+  if (!address) return false
+  const isReachable = await probeConnectivity(address)
+  const result = isReachable ? "google_204_reachable" : "google_204_unreachable"
+  logger.info(`Network optimization probe: ${result} ${shown}`)
+  return !isReachable
+}
+
+const readPlace = (): Place => ({
+  locale: app.getLocale?.() ?? "",
+  timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone ?? "",
+})
+
+/** Many who live elsewhere use the language; the time zone says more. */
+const isMirrorRegion = ({ locale, timeZone }: Place) =>
+  timeZone ? timeZone === "Asia/Shanghai" : locale === "zh-CN"
+
+async function probeConnectivity(address: string): Promise<boolean> {
+  try {
+    const url = new URL("/generate_204", address)
+    // A page to log in at a hotel is no answer.
+    const response = await net.fetch(url, { redirect: "manual", signal: AbortSignal.timeout(patienceMs) })
+    await response.body?.cancel()
+    return response.ok
+  } catch {
+    return false
+  }
+}

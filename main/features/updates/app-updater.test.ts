@@ -1,0 +1,104 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { app } from "#shell"
+import type { UpdateInfo } from "../../../common/update-status.ts"
+import { isAppQuitting } from "../../core/quitting.ts"
+import { AppUpdater } from "./app-updater.ts"
+import { compareVersions } from "./compare-versions.ts"
+import { feedAddress } from "./feed-address.ts"
+import { assertCanInstallUpdate } from "./install-location.ts"
+
+const engine = {
+  setFeedURL: vi.fn(),
+  checkForUpdates: vi.fn<() => Promise<UpdateInfo | null>>(),
+  downloadUpdate: vi.fn(async () => {}),
+  quitAndInstall: vi.fn(),
+  confirmVersion: vi.fn(),
+  takeFailedVersion: vi.fn(),
+  stop: vi.fn(),
+}
+let updater: AppUpdater
+
+beforeEach(() => {
+  vi.spyOn(app, "getVersion").mockReturnValue("1.4.0")
+  engine.checkForUpdates.mockResolvedValue({ version: "1.5.0" })
+  updater = new AppUpdater(app, engine)
+})
+
+const status = () => updater.getStatus().status
+
+test("without a download nothing is installed, and the application doesn't count as quitting", async () => {
+  await updater.checkForUpdates()
+  expect(() => updater.quitAndInstall()).toThrow("No update has been downloaded yet")
+  expect([status(), isAppQuitting(), engine.quitAndInstall.mock.calls.length]).toEqual([
+    "available",
+    false,
+    0,
+  ])
+})
+
+test("a check leaves a download alone, unless there is something newer", async () => {
+  await updater.checkForUpdates()
+  const { promise, resolve } = Promise.withResolvers<void>()
+  engine.downloadUpdate.mockReturnValueOnce(promise)
+  const download = updater.downloadUpdate()
+  await updater.checkForUpdates()
+  expect(status()).toBe("downloading")
+  resolve()
+  await download
+
+  const downloaded = { status: "downloaded", info: { version: "1.5.0" } }
+  await updater.checkForUpdates()
+  expect(updater.getStatus()).toEqual(downloaded)
+  engine.checkForUpdates.mockRejectedValueOnce(new Error("no network"))
+  await expect(updater.checkForUpdates()).rejects.toThrow("no network")
+  expect(updater.getStatus()).toEqual(downloaded)
+  engine.checkForUpdates.mockResolvedValue({ version: "1.6.0" })
+  await updater.checkForUpdates()
+  expect(updater.getStatus()).toEqual({ status: "available", info: { version: "1.6.0" } })
+})
+
+test("an older version is neither offered nor downloaded", async () => {
+  engine.checkForUpdates.mockResolvedValue({ version: "1.3.9" })
+  expect(await updater.checkForUpdates()).toBeNull()
+  expect(updater.getStatus()).toEqual({ status: "not-available", info: { version: "1.3.9" } })
+  await expect(updater.downloadUpdate()).rejects.toThrow("no newer version")
+  expect(engine.downloadUpdate).not.toHaveBeenCalledTimes(2)
+})
+
+test("a clone is told apart from a release", async () => {
+  engine.checkForUpdates.mockResolvedValue(null)
+  await updater.checkForUpdates()
+  expect(updater.getStatus().error).toBe("Update check skipped (dev mode – app is not packaged)")
+})
+
+test.each([
+  ["1.2", "1.2.0", 0],
+  ["v1.10.0", "1.9.9", 1],
+  ["1.2.0-beta", "1.2.0", -1],
+  ["1.2.0", "1.2.0-beta", 1],
+  ["1.2.0-rc.1", "1.2.0-beta.3", 1],
+  ["1.2.0-beta.10", "1.2.0-beta.9", -1],
+  [undefined, "0.0.0", 0],
+])("%s against %s gives %i", (a, b, result) => {
+  expect(Math.sign(compareVersions(a, b))).toBe(result)
+})
+
+test.each([
+  ["1.4.0", "https://x.test/r", "https://x.test/r/latest/"],
+  ["1.4.0-beta.2", "https://x.test/r/", "https://x.test/r//beta/"],
+  ["1.4.0", "", ""],
+])("%s finds its releases below %j", (version, base, address) => {
+  expect(feedAddress(version, { TESSRO_UPDATE_FEED_BASE_URL: base })).toBe(address)
+})
+
+test("on macOS only an application below the user's home can be replaced", () => {
+  const at = (exe: string) =>
+    Object.assign(Object.create(app), {
+      isPackaged: true,
+      getAppPath: () => "",
+      getPath: (name: string) => (name === "home" ? "/Users/me" : exe),
+    })
+  expect(() => assertCanInstallUpdate(at("/Applications/Tessro"), "darwin")).toThrow("请挪动位置到用户目录下")
+  expect(() => assertCanInstallUpdate(at("/Users/me/Tessro"), "darwin")).not.toThrow()
+  expect(() => assertCanInstallUpdate(at("/Applications/Tessro"), "linux")).not.toThrow()
+})

@@ -1,0 +1,134 @@
+import type { UpdateInfo, UpdateStatus } from "../../../common/update-status.ts"
+import type { App, AutoUpdater } from "../../../shell/types.ts"
+import { logger } from "../../core/logger.ts"
+import { forwardToRenderer } from "../../core/page-events.ts"
+import { markAppQuitting } from "../../core/quitting.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { compareVersions } from "./compare-versions.ts"
+import { feedAddress } from "./feed-address.ts"
+import { assertCanInstallUpdate } from "./install-location.ts"
+
+const secondsBeforeInstall = 5
+
+/** Knows how far an update is, and tells the page. It checks, downloads and installs only when asked to. */
+export class AppUpdater {
+  #app: App
+  #updater: AutoUpdater
+  #status: UpdateStatus = { status: "idle" }
+  #checking: Promise<UpdateInfo | null> | undefined
+  /** Newer than this version. */
+  #offered: UpdateInfo | undefined
+  #downloaded: UpdateInfo | undefined
+  #countdown: NodeJS.Timeout | undefined
+
+  constructor(app: App, updater: AutoUpdater) {
+    this.#app = app
+    this.#updater = updater
+    const feed = feedAddress(app.getVersion())
+    logger.info(`[Updater] Version: ${app.getVersion()}, feedUrl: ${feed || "none"}`)
+    updater.setFeedURL(feed)
+  }
+
+  getStatus = (): UpdateStatus => this.#status
+
+  /** What isn't given again is gone. */
+  #show(status: UpdateStatus): void {
+    this.#status = status
+    forwardToRenderer("update:status-changed", status)
+  }
+
+  /** Answers the version that is offered, if it is newer than this one. */
+  checkForUpdates(): Promise<UpdateInfo | null> {
+    if (this.#status.status === "downloading") return Promise.resolve(null)
+    this.#checking ??= this.#check().finally(() => {
+      this.#checking = undefined
+    })
+    return this.#checking
+  }
+
+  async #check(): Promise<UpdateInfo | null> {
+    // A download may have begun meanwhile, and has more to say.
+    const settle = (status: UpdateStatus) => {
+      if (this.#status.status === "checking") this.#show(status)
+    }
+    this.#show({ status: "checking" })
+    try {
+      const info = await this.#updater.checkForUpdates()
+      if (!info) {
+        settle({ status: "error", error: "Update check skipped (dev mode – app is not packaged)" })
+        return null
+      }
+      const current = this.#app.getVersion()
+      if (compareVersions(info.version, current) <= 0) {
+        logger.info(`[Updater] Check result is not newer (${info.version}); current=${current}`)
+        this.#offered = undefined
+        this.#downloaded = undefined
+        settle({ status: "not-available", info })
+        return null
+      }
+      this.#offered = info
+      if (this.#downloaded?.version !== info.version) this.#downloaded = undefined
+      settle({ status: this.#downloaded ? "downloaded" : "available", info })
+      return info
+    } catch (error) {
+      logger.error("[Updater] Check for updates failed:", error)
+      // What is there can be installed all the same.
+      const info = this.#downloaded
+      settle(info ? { status: "downloaded", info } : { status: "error", error: messageOf(error) })
+      throw error
+    }
+  }
+
+  async downloadUpdate(): Promise<void> {
+    const info = this.#offered
+    try {
+      assertCanInstallUpdate(this.#app)
+      if (!info) throw new Error("There is no newer version to download. Check for updates first.")
+      if (this.#status.status !== "downloading") this.#show({ status: "downloading" })
+      await this.#updater.downloadUpdate(progress => this.#show({ status: "downloading", progress }))
+      this.#downloaded = info
+      this.#show({ status: "downloaded", info })
+    } catch (error) {
+      logger.error("[Updater] Download update failed:", error)
+      this.#show({ status: "error", error: messageOf(error) })
+      throw error
+    }
+  }
+
+  quitAndInstall(): void {
+    logger.info("[Updater] quitAndInstall called")
+    // Before anything else: once the application counts as quitting, closing its window ends it.
+    if (!this.#downloaded) throw new Error("No update has been downloaded yet")
+    try {
+      assertCanInstallUpdate(this.#app)
+    } catch (error) {
+      this.#show({ status: "error", error: messageOf(error) })
+      throw error
+    }
+    markAppQuitting()
+    this.#updater.quitAndInstall()
+  }
+
+  startAutoInstallCountdown(): void {
+    clearInterval(this.#countdown)
+    let seconds = secondsBeforeInstall
+    const tell = () => forwardToRenderer("update:auto-install-countdown", { seconds })
+    tell()
+    this.#countdown = setInterval(() => {
+      seconds--
+      tell()
+      if (seconds > 0) return
+      clearInterval(this.#countdown)
+      try {
+        this.quitAndInstall()
+      } catch (error) {
+        logger.error("[Updater] Auto-install failed:", error)
+      }
+    }, 1000)
+  }
+
+  cancelAutoInstall(): void {
+    clearInterval(this.#countdown)
+    forwardToRenderer("update:auto-install-countdown", { seconds: -1, cancelled: true })
+  }
+}

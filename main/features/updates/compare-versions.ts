@@ -1,0 +1,20 @@
+/** Above 0 when `a` is newer than `b`, below 0 when it is older. A release is newer than what led to it. */
+export function compareVersions(a: unknown, b: unknown): number {
+  const [coreA, endingA] = partsOf(a)
+  const [coreB, endingB] = partsOf(b)
+  for (let index = 0; index < Math.max(coreA.length, coreB.length); index++) {
+    const difference = (coreA[index] ?? 0) - (coreB[index] ?? 0)
+    if (difference) return Math.sign(difference)
+  }
+  if (endingA === endingB) return 0
+  if (!endingA || !endingB) return endingA ? -1 : 1
+  return endingA.localeCompare(endingB)
+}
+
+function partsOf(version: unknown): [core: number[], ending: string] {
+  const [core = "", ending = ""] = String(version ?? "")
+    .trim()
+    .replace(/^v/i, "")
+    .split("-")
+  return [core.split(".").map(part => Number.parseInt(part, 10) || 0), ending]
+}

@@ -1,0 +1,47 @@
+import { app, autoUpdater, dialog } from "#shell"
+import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import { logger } from "../../core/logger.ts"
+import { firstPaint } from "../../core/main-window.ts"
+import type { Feature } from "../../core/startup/parts.ts"
+
+const load = () => import("./host.ts")
+
+/** New versions of Tessro itself. */
+export const updates: Feature = {
+  name: "updates",
+  host: () => ({
+    updates: {
+      version() {
+        // Who asks is the page: so the window, the page and the way between them work in this version.
+        autoUpdater
+          .confirmVersion()
+          .catch(error => logger.error("[Updater] This version can't be made the current one:", error))
+        return app.getVersion()
+      },
+      ...loadedOnUse(
+        ["status", "check", "download", "install", "setChannel", "setAutoDownload", "cancelAutoInstall"],
+        async () => (await load()).updatesHostService,
+      ),
+    },
+  }),
+  start() {
+    const failed = autoUpdater.takeFailedVersion()
+    if (failed)
+      tellFailure(failed).catch(error => logger.error("[Updater] No message could be shown:", error))
+  },
+  stop: () => autoUpdater.stop(),
+}
+
+async function tellFailure(version: string): Promise<void> {
+  const message = `Tessro ${version} could not start. Tessro ${app.getVersion()} is running again.`
+  logger.warn(`[Updater] ${message}`)
+  await firstPaint
+  await dialog.showMessageBox({ type: "warning", title: "Tessro", message })
+}
+
+/** How it goes shows on the page. */
+export function checkForUpdates(): void {
+  load()
+    .then(({ appUpdater }) => appUpdater.checkForUpdates())
+    .catch(() => {})
+}

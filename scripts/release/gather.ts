@@ -1,0 +1,52 @@
+import { spawnSync } from "node:child_process"
+import { cpSync, existsSync, mkdirSync, symlinkSync, writeFileSync } from "node:fs"
+import { dirname, join } from "node:path"
+import { inProject } from "../project.ts"
+import { shippedPackages } from "./shipped-packages.ts"
+
+/** Lays out in `folder` what the archive holds: the starter and one version beside it. */
+export function gatherRelease(version: string, parts: string[], folder: string): void {
+  const top = join(folder, "tessro")
+  const place = join(top, "versions", version)
+  for (const part of parts) if (existsSync(inProject(part))) copy(part, join(place, part))
+  for (const path of shippedPackages()) copyPackage(path, join(place, path))
+
+  copy("node_modules/node/bin/node", join(place, "bin/node"))
+  dropSymbols(join(place, "bin/node"))
+  copy("scripts/release/start", join(place, "start"))
+  copy("scripts/release/brantlix", join(place, "cli/brantlix"))
+  // Node runs no TypeScript below "node_modules": there, too, the gateway stays a link.
+  symlinkSync("../gateway", join(place, "node_modules/brantlix"))
+  symlinkSync("gateway", join(place, "brantlix"))
+  writeFileSync(join(place, "release.json"), `${JSON.stringify({ version })}\n`)
+
+  copy("scripts/release/tessro", join(top, "tessro"))
+  writeFileSync(join(top, "current"), `${version}\n`)
+}
+
+function copy(from: string, to: string): void {
+  cpSync(inProject(from), to, { recursive: true, filter: runs, verbatimSymlinks: true })
+}
+
+/** What Tessro has installed later in this clone. */
+const installedLater = ["gateway/node_modules", "resources/bin"].map(path => inProject(path))
+
+const runs = (path: string) => !/\.test\.tsx?$|\/testing$/.test(path) && !installedLater.includes(path)
+
+/** Without the packages in it: each has its own row in the lock file, or doesn't ship. */
+function copyPackage(path: string, to: string): void {
+  const inner = inProject(path, "node_modules")
+  const filter = (file: string) => file !== inner && (!onlyForDevelopers.test(file) || license.test(file))
+  mkdirSync(dirname(to), { recursive: true })
+  cpSync(inProject(path), to, { recursive: true, filter, verbatimSymlinks: true })
+}
+
+/** Half of all that the packages hold. Node runs no TypeScript there. */
+const onlyForDevelopers = /\.(map|md|[cm]?ts)$/
+const license = /licen[cs]e|notice/i
+
+/** The program's symbols are a fifth of it, and help only those who write it. */
+function dropSymbols(program: string): void {
+  // Where the tool is missing, the program stays as it is.
+  spawnSync("strip", [program])
+}

@@ -1,0 +1,38 @@
+import { spawnSync } from "node:child_process"
+import { createHash } from "node:crypto"
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { type ReleaseRecord, recordName } from "../../common/release-feed.ts"
+import { CommandError } from "../command-error.ts"
+import { inProject } from "../project.ts"
+
+/** Packs a gathered release into the folder of the feed, and makes it the newest one there. */
+export function publishRelease(version: string, gathered: string, feed: string): string {
+  const { platform, arch } = process
+  const file = `tessro-${version}-${platform}-${arch}.tar.gz`
+  const archive = join(feed, file)
+  const packed = spawnSync(
+    "tar",
+    // Unpacked by root, it belongs to root, not to whoever has the number of the packager.
+    ["--create", "--gzip", "--owner=0", "--group=0", `--file=${archive}`, "--directory", gathered, "tessro"],
+    { encoding: "utf8" },
+  )
+  if (packed.status !== 0)
+    throw new CommandError(`The release could not be packed: ${packed.error?.message ?? packed.stderr}`)
+
+  const content = readFileSync(archive)
+  const notes = inProject("RELEASE-NOTES.md")
+  const record: ReleaseRecord = {
+    version,
+    releaseDate: new Date().toISOString(),
+    ...(existsSync(notes) && { releaseNotes: readFileSync(notes, "utf8").trim() }),
+    file,
+    size: content.length,
+    sha512: createHash("sha512").update(content).digest("hex"),
+  }
+  // At once: Tessro may ask for it at any time.
+  const place = join(feed, recordName(platform, arch))
+  writeFileSync(`${place}.new`, `${JSON.stringify(record, null, 2)}\n`)
+  renameSync(`${place}.new`, place)
+  return archive
+}

@@ -1,0 +1,21 @@
+import { existsSync, readFileSync } from "node:fs"
+import { inProject } from "../project.ts"
+
+interface LockedPackage {
+  dev?: boolean
+  link?: boolean
+}
+
+/** Its program, 154 MB, would ship twice: it lies in the release's own folder `bin`. */
+const node = /^node_modules\/node(-bin-setup)?(\/|$)/
+
+/** The folders of all packages that the application runs with. Some are there only on other systems. */
+export function shippedPackages(): string[] {
+  const { packages } = JSON.parse(readFileSync(inProject("package-lock.json"), "utf8")) as {
+    packages: Record<string, LockedPackage>
+  }
+  return Object.entries(packages)
+    .filter(([path, { dev, link }]) => path.includes("node_modules/") && !dev && !link && !node.test(path))
+    .map(([path]) => path)
+    .filter(path => existsSync(inProject(path)))
+}

@@ -1,0 +1,34 @@
+import { net } from "../net/net.ts"
+
+/** Whoever can change the answer on its way could change the program. Only this machine may speak plainly. */
+const isProtected = ({ protocol, hostname }: URL) =>
+  protocol === "https:" || (protocol === "http:" && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname))
+
+const mostRedirects = 10
+
+/** Goes through redirects by itself: every address on the way has to be a protected one. */
+export async function fetchOverHttps(address: URL, signal: AbortSignal): Promise<Response> {
+  let url = address
+  for (let redirects = 0; redirects <= mostRedirects; redirects++) {
+    if (!isProtected(url)) throw new Error(`Updates must come over https:, and not from ${url.origin}`)
+    const response = await request(url, signal)
+    const next = response.headers.get("location")
+    if (response.ok) return response
+    response.body?.cancel().catch(() => {})
+    if (response.status < 300 || response.status > 399 || !next) {
+      throw new Error(`${url.host}, the address for updates, answered with status ${response.status}`)
+    }
+    url = new URL(next, url)
+  }
+  throw new Error(`${address.host}, the address for updates, leads in circles`)
+}
+
+async function request(url: URL, signal: AbortSignal): Promise<Response> {
+  try {
+    // Unpacked on its way, an archive would no longer have its size.
+    return await net.fetch(url, { redirect: "manual", signal, headers: { "accept-encoding": "identity" } })
+  } catch (error) {
+    signal.throwIfAborted()
+    throw new Error(`${url.host}, the address for updates, can't be reached`, { cause: error })
+  }
+}

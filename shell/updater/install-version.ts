@@ -1,0 +1,85 @@
+import { execFile } from "node:child_process"
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
+import { basename, join } from "node:path"
+import { promisify } from "node:util"
+import type { UpdateProgress } from "../../common/update-status.ts"
+import { downloadArchive } from "./download-archive.ts"
+import type { Installation } from "./installation.ts"
+import type { Offer } from "./read-feed.ts"
+
+const run = promisify(execFile)
+
+interface Download {
+  installation: Installation
+  /** The version that runs. */
+  running: string
+  signal: AbortSignal
+  report: (progress: UpdateProgress) => void
+}
+
+/** Puts the offered version beside the others, as a whole or not at all. */
+export async function installVersion(offer: Offer, download: Download): Promise<void> {
+  const { installation, running, signal, report } = download
+  const { version, sha512 } = offer.record
+  const checksum = installation.checksumOf(version)
+  // From an earlier run that ended before the user wanted to install it.
+  if (existsSync(checksum) && readFileSync(checksum, "utf8") === sha512) return
+
+  const draftName = "download"
+  const draft = join(installation.versions, draftName)
+  const archive = join(draft, "archive.tar.gz")
+  try {
+    // A kill may have left one.
+    await installation.remove(draftName)
+    mkdirSync(draft)
+    await downloadArchive(offer, archive, signal, report)
+    await unpack(archive, version, draft, signal)
+    const fresh = join(draft, "tessro/versions", version)
+    takeAlong("bin/uv", join(installation.versions, running), fresh)
+    writeFileSync(join(fresh, basename(checksum)), sha512)
+    // Soon it is the only version that starts, and a power cut would leave empty files. Not every system has the tool.
+    await run("sync", ["--file-system", draft], { signal }).catch(() => signal.throwIfAborted())
+    await installation.remove(version)
+    renameSync(fresh, join(installation.versions, version))
+  } catch (error) {
+    throw explained(error, version, installation.folder)
+  } finally {
+    // Its failure must not stand in for the first one. The next download tries it again.
+    await installation.remove(draftName).catch(() => {})
+  }
+}
+
+async function unpack(archive: string, version: string, folder: string, signal: AbortSignal): Promise<void> {
+  const args = [
+    "--extract",
+    "--gzip",
+    `--file=${archive}`,
+    "--directory",
+    folder,
+    `tessro/versions/${version}`,
+  ]
+  await run("tar", args, { signal, env: { ...process.env, LC_ALL: "C" } })
+}
+
+/** Tools that Tessro has installed later belong to the version's folder, and would have to be fetched again. */
+function takeAlong(tool: string, from: string, to: string): void {
+  const old = join(from, tool)
+  if (existsSync(old) && !existsSync(join(to, tool))) copyFileSync(old, join(to, tool))
+}
+
+/** `tar` tells its reasons in the message, everything else with a code. */
+function explained(error: unknown, version: string, folder: string): Error {
+  const { code, message } = error as NodeJS.ErrnoException
+  if (["ENOSPC", "EDQUOT"].includes(code ?? "") || /No space left|quota exceeded/.test(message))
+    return new Error(`There is not enough space in ${folder} for Tessro ${version}.`, { cause: error })
+  if (["EACCES", "EPERM", "EROFS"].includes(code ?? "")) {
+    return new Error(`Tessro can't write to its folder ${folder}, and so can't renew itself.`, {
+      cause: error,
+    })
+  }
+  if (/^Command failed/.test(message))
+    return new Error(`Tessro ${version} could not be unpacked: ${lastLine(message)}`, { cause: error })
+  return error as Error
+}
+
+const lastLine = (text: string) => text.trim().split("\n").at(-1)

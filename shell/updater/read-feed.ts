@@ -1,0 +1,57 @@
+import { isReleaseVersion, type ReleaseRecord, recordName } from "../../common/release-feed.ts"
+import { fetchOverHttps } from "./fetch-over-https.ts"
+
+/** Less than the page waits for a check. */
+const longestAnswer = 25_000
+
+/** What the feed offers, and where its archive lies. */
+export interface Offer {
+  record: ReleaseRecord
+  archive: URL
+}
+
+/** `feed` ends in "/". */
+export async function readFeed(feed: string): Promise<Offer> {
+  const address = URL.parse(recordName(process.platform, process.arch), feed)
+  if (!address) throw new Error(`The address for updates is none: ${feed}`)
+  const record = checkedRecord(await answerOf(address))
+  return { record, archive: new URL(record.file, address) }
+}
+
+async function answerOf(address: URL): Promise<unknown> {
+  const signal = AbortSignal.timeout(longestAnswer)
+  try {
+    const text = await (await fetchOverHttps(address, signal)).text()
+    return parsed(text)
+  } catch (error) {
+    if (signal.aborted) throw new Error(`${address.host}, the address for updates, doesn't answer`)
+    throw error
+  }
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Version and file become parts of paths, so each may only be a plain name. */
+function checkedRecord(answer: unknown): ReleaseRecord {
+  const { version, releaseDate, releaseNotes, file, size, sha512 } = (answer ?? {}) as Record<string, unknown>
+  const refuse = (what: string, value: unknown) =>
+    new Error(`The address for updates offers an unusable ${what}: ${JSON.stringify(value) ?? "none"}`)
+  if (typeof version !== "string" || !isReleaseVersion(version)) throw refuse("version", version)
+  if (typeof file !== "string" || !/^\w[\w.+-]*$/.test(file)) throw refuse("file name", file)
+  if (!Number.isSafeInteger(size) || Number(size) <= 0) throw refuse("size", size)
+  if (typeof sha512 !== "string" || !/^[0-9a-f]{128}$/.test(sha512)) throw refuse("checksum", sha512)
+  return {
+    version,
+    releaseDate: typeof releaseDate === "string" ? releaseDate : "",
+    ...(typeof releaseNotes === "string" && { releaseNotes }),
+    file,
+    size: Number(size),
+    sha512,
+  }
+}

@@ -1,0 +1,80 @@
+import { readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
+import type { Page } from "playwright-core"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import type { AppSettings } from "../common/app-settings.ts"
+import { completion, startProvider } from "../gateway/testing/provider.ts"
+import { startHttpProxy, startSocksProxy } from "../gateway/testing/services/proxies.ts"
+import { ask, lastReply } from "./ask.ts"
+import { callHost } from "./call-host.ts"
+import { type RunningApplication, startApplication } from "./start-application.ts"
+import { useModelAt } from "./use-model-at.ts"
+
+/** All that Tessro asks for has names that only the proxy knows. */
+
+const reply = [...completion.text("Hello from afar"), completion.end()]
+let server: Awaited<ReturnType<typeof startProvider>>
+let application: RunningApplication
+
+beforeEach(async () => {
+  server = await startProvider({ events: reply })
+  application = await startApplication(undefined, {})
+  // As whoever changes a setting.
+  await application.page.getByTestId("chat-composer-input").waitFor()
+})
+afterEach(async () => {
+  await application?.quit()
+  server.close()
+})
+
+const setProxy = (page: Page, patch: Partial<AppSettings>) => callHost(page, "settings", "setMany", { patch })
+
+/** Whether it could be loaded doesn't matter: the server has none. */
+const showPicture = (page: Page, address: string) =>
+  page.evaluate(
+    address =>
+      new Promise(resolve => {
+        const picture = new Image()
+        picture.onload = picture.onerror = resolve
+        picture.src = address
+      }),
+    address,
+  )
+
+const login = "me:very-secret"
+
+test.each([
+  ["an HTTP proxy that asks for a login", () => startHttpProxy({ leadsTo: server.url, login })],
+  ["a SOCKS proxy", () => startSocksProxy({ leadsTo: server.url })],
+])("the page, the application and the agents use %s", async (_, startProxy) => {
+  const proxy = await startProxy()
+  const has = (host: string) => expect.arrayContaining([expect.stringContaining(host)])
+  await setProxy(application.page, { proxyEnabled: true, proxyServer: proxy.address })
+  await showPicture(application.page, "https://picture.example/a.png")
+  expect(proxy.asked).toEqual(has("picture.example"))
+
+  const options = { baseUrl: "http://key-check.example/v1" }
+  await callHost(application.page, "providers", "validateKey", { vendorId: "custom", apiKey: "key", options })
+  expect(proxy.asked).toEqual(has("key-check.example"))
+
+  await useModelAt(application.page, "relay", "http://model.example", "sk-relay")
+  await ask(application.page, "Say hello")
+  await expect.poll(() => lastReply(application.page)).toContain("Hello from afar")
+  expect(proxy.asked).toEqual(has("model.example"))
+
+  await application.end()
+  application = await startApplication(application.home, {})
+  const { page, home } = application
+  await showPicture(page, "https://first.example/a.png")
+  expect(proxy.asked).toEqual(has("first.example"))
+
+  await setProxy(page, { proxyEnabled: false })
+  await showPicture(page, "https://later.example/a.png")
+  expect(proxy.asked).not.toEqual(has("later.example"))
+
+  const logs = join(home, ".config/tessro/logs")
+  const logged = readdirSync(logs).map(name => readFileSync(join(logs, name), "utf8"))
+  expect(`${logged}${application.log()}`).toContain("Applied proxy (mode=fixed_servers")
+  expect(`${logged}${application.log()}`).not.toContain("very-secret")
+  proxy.close()
+})
