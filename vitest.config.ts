@@ -12,6 +12,9 @@ const wholeApplication = ["tests/*.test.ts", "**/*faults.test.ts"]
 const pages = ["tests/page/*.test.ts"]
 const notOurs = ["**/node_modules/**", "build/**"]
 
+/** Passed on to all that the tests start: on a machine with uv, each new home would download a Python of its own. */
+process.env.UV_OFFLINE = "1"
+
 export default defineConfig({
   test: {
     // What the code logs is worth reading only where a test has failed.

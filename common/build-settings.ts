@@ -11,6 +11,13 @@ export const buildSettings = {
   /** Shown and drawn as a QR code in the settings' section "Support". */
   supportPhone: "",
   supportUrl: "",
+  /** The folder "release" that `npm run release` writes, on a web server. `TESSRO_UPDATE_FEED_BASE_URL` goes before it. */
+  updateFeedUrl: "",
+  /** Where Python and its packages come from when their own servers can't be reached. Both are needed. */
+  pythonMirrorUrl: "",
+  packageIndexMirrorUrl: "",
+  /** Answers "/generate_204" when their own servers can be reached. */
+  connectivityCheckUrl: "",
   /** The service that gets the few usage events. Both are needed. */
   analyticsUrl: "",
   analyticsKey: "",

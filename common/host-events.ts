@@ -59,7 +59,8 @@ interface Payloads extends Record<HostEventChannel, unknown> {
 export interface ChannelLoginPayloads extends Record<ChannelLoginStep, unknown> {
   /** `qr` is the image: a data URL, or the bare Base64 of a PNG. */
   qr: { qr: string; raw: string; sessionKey?: string }
-  success: { accountId?: string; message?: string }
+  /** `rawAccountId` is the messenger's own name for the account. */
+  success: { accountId?: string; rawAccountId?: string; message?: string }
   error: string
 }
 export type ChannelLoginChannel = `channel:${string}-${ChannelLoginStep}`

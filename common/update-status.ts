@@ -1,12 +1,22 @@
+/** A version as the address for updates offers it. */
+export interface UpdateInfo {
+  version: string
+  releaseDate?: string
+  releaseNotes?: string
+}
+
+export interface UpdateProgress {
+  total: number
+  /** Bytes since the last report. */
+  delta: number
+  transferred: number
+  percent: number
+  bytesPerSecond: number
+}
+
 export interface UpdateStatus {
   status: "idle" | "checking" | "available" | "not-available" | "downloading" | "downloaded" | "error"
-  info?: { version: string; releaseDate?: string; releaseNotes?: string }
-  progress?: {
-    total: number
-    delta: number
-    transferred: number
-    percent: number
-    bytesPerSecond: number
-  }
+  info?: UpdateInfo
+  progress?: UpdateProgress
   error?: string
 }

@@ -1,27 +1,46 @@
 import { chat } from "./chat/index.ts"
 import { core } from "./core/host/index.ts"
 import type { Feature } from "./core/startup/parts.ts"
+import { account } from "./features/account/index.ts"
 import { agents } from "./features/agents/index.ts"
+import { channels } from "./features/channels/index.ts"
 import { commandLine } from "./features/command-line/index.ts"
 import { cron } from "./features/cron/index.ts"
+import { extensions } from "./features/extensions/index.ts"
 import { knowledge } from "./features/knowledge/index.ts"
 import { media } from "./features/media/index.ts"
+import { network } from "./features/network/index.ts"
+import { python } from "./features/python/index.ts"
 import { skills } from "./features/skills/index.ts"
+import { telemetry } from "./features/telemetry/index.ts"
+import { updates } from "./features/updates/index.ts"
+import { usage } from "./features/usage/index.ts"
 import { webPreview } from "./features/web-preview/index.ts"
 import { gateway } from "./gateway/index.ts"
 import { providers } from "./providers/index.ts"
 
 /** Everything that the main process can do, in the order in which it starts. */
 export const features: readonly Feature[] = [
+  // Before anything else can send.
+  network,
   core,
   gateway,
+  // Before the providers: their start needs its key.
+  account,
   providers,
   chat,
   agents,
+  channels,
   knowledge,
   cron,
   media,
   webPreview,
   skills,
+  usage,
+  updates,
   commandLine,
+  python,
+  telemetry,
+  // Last: none of them can take the place of a module above.
+  extensions,
 ]

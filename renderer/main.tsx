@@ -4,20 +4,28 @@ import { createRoot } from "react-dom/client"
 import { HashRouter } from "react-router"
 import { AppRoot } from "./core/app-root.tsx"
 import { loadFont } from "./core/font.ts"
+import { goTo } from "./core/go-to.ts"
 import { startTexts } from "./core/i18n.ts"
 import { loadFirstPage } from "./core/routes.tsx"
+import { leadsToSetup } from "./core/setup-first.ts"
 import { useSettingsStore } from "./core/stores/settings.ts"
 import { applyTheme } from "./core/theme.ts"
+import { registerExtensions } from "./extensions/index.ts"
 
-const { theme, language } = useSettingsStore.getState()
+const { theme, language, setupComplete } = useSettingsStore.getState()
 applyTheme(theme)
 // Chinese and Japanese share letters that they draw differently.
 i18next.on("languageChanged", language => {
   document.documentElement.lang = language
 })
 startTexts(language)
+registerExtensions()
 
-Promise.allSettled([loadFont(), loadFirstPage(location.hash.slice(1) || "/")]).then(() =>
+const path = () => location.hash.slice(1) || "/"
+// Before the first render: the chat would flash up, and open a session.
+if (leadsToSetup(path(), setupComplete)) goTo("/setup")
+
+Promise.allSettled([loadFont(), loadFirstPage(path())]).then(() =>
   createRoot(document.getElementById("root")!).render(
     <StrictMode>
       <HashRouter>

@@ -50,7 +50,7 @@ test("nothing moves and nobody complains until the gateway is ready", async () =
 
 test("the sidebar leads to the pages that there are, and stays as it is meanwhile", async () => {
   const { page } = application
-  const names = ["Agents", "Skills", "Knowledge", "Cron Tasks", "Settings"]
+  const names = ["Agents", "Channels", "Skills", "Knowledge", "Cron Tasks", "Usage Records", "Settings"]
   expect(await sidebar.getByRole("link").allTextContents()).toEqual(names)
   await openSettings()
   await page.locator("#settings-page").waitFor()

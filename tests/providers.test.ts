@@ -87,6 +87,13 @@ test("the account chosen as default answers from the next message on", async () 
   await useModelAt(page, "two", second.url, "sk-two-0123456789")
   await ask(page, "And now?")
   await expect.poll(() => lastReply(page)).toContain("The second model speaks.")
+  // As the gateway wrote it down once the reply was whole.
+  const lastUsage = () => callHost(page, "usage", "recentTokenHistory", { limit: 1 })
+  await expect
+    .poll(lastUsage)
+    .toMatchObject([
+      { agentId: "main", content: "The second model speaks.", inputTokens: 10, totalTokens: 15 },
+    ])
 })
 
 test("when the default account goes the next one answers, and without any the built-in agent", async () => {

@@ -47,6 +47,7 @@ export async function startApplication(
   const application = spawn(process.execPath, [join(import.meta.dirname, "../main/index.ts")], {
     env: {
       ...environment,
+      TESSRO_E2E_SKIP_SETUP: "1",
       ...variables,
       HOME: home,
       TESSRO_REMOTE_DEBUGGING_PORT: "0",

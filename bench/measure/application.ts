@@ -20,7 +20,7 @@ export async function startApplication(home: string): Promise<RunningApplication
 
   const start = performance.now()
   const application = spawn(process.execPath, [join(import.meta.dirname, "../../main/index.ts")], {
-    env: { ...process.env, HOME: home, XDG_CONFIG_HOME: "" },
+    env: { ...process.env, HOME: home, XDG_CONFIG_HOME: "", TESSRO_E2E_SKIP_SETUP: "1" },
     stdio: ["ignore", "pipe", "ignore"],
   })
   for await (const line of createInterface({ input: application.stdout })) {

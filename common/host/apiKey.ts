@@ -29,13 +29,6 @@ export type PlatformAnswer =
 export type SignInAnswer =
   { success: true; info: PlatformUserInfo | null } | { success: false; error: string }
 
-export interface PlatformModel {
-  id: string
-  name: string
-  isDefault: boolean
-  supportsVision: boolean
-}
-
 /** The user's account on the LumarixAI platform. The key itself never comes back to the page. */
 export interface ApiKeyActions {
   /** What signing in needs, without a key. */
@@ -48,6 +41,8 @@ export interface ApiKeyActions {
     /** Addresses of WeChat's login script and of the picture with the bank details. Empty when not set up. */
     wechatLoginScript: string
     transferImage: string
+    /** That of the platform's clock, as "+08:00"; empty when it is this computer's. */
+    utcOffset: string
   }
   /** Stores the key if the platform accepts it. */
   validate(payload: { apiKey: string }): SignInAnswer
@@ -69,7 +64,8 @@ export interface ApiKeyActions {
     success: boolean
     refreshed: boolean
     throttled: boolean
-    models: PlatformModel[]
+    /** Their ids. */
+    models: string[]
     reason?: string
   }
   /** Signs the user out. */

@@ -45,7 +45,8 @@ function install(shell: Shell, mayWrite = false) {
   const profile = join(homedir(), profiles[shell])
   const line = lineFor(shell)
   const text = readText(profile) ?? ""
-  if (text.split("\n").includes(line)) return console.log(`${profile} has the line already`)
+  // Also as a comment: who has switched it off so doesn't want it again.
+  if (text.includes(line)) return console.log(`${profile} has the line already`)
   if (!mayWrite) return console.log(`Add this line to ${profile}, or have it added with -y:\n${line}`)
   mkdirSync(dirname(profile), { recursive: true })
   // Appended and not written anew: the user may be editing the file.

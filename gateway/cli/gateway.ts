@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs"
-import http from "node:http"
 import { parseArgs } from "node:util"
 import { currentConfig, lastGoodFile, loadConfig } from "../config/config.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
+import { sendThroughProxy } from "../config/send-through-proxy.ts"
 import { features } from "../features/index.ts"
 import { addFeatures } from "../features/known.ts"
 import { runServer } from "../server/server.ts"
@@ -27,25 +27,9 @@ export async function gateway(args: string[]): Promise<number> {
     )
     return 1
   }
-  useProxy()
+  await sendThroughProxy()
   addFeatures(features)
   return runServer(options.port, token)
-}
-
-/**
- * Never for this machine's own addresses: a proxy would look for them on its machine. One whose address makes no
- * sense must not keep the program from starting, since a model on this machine needs none.
- */
-function useProxy() {
-  const { no_proxy, NO_PROXY } = process.env
-  const direct = [no_proxy || NO_PROXY || [], "localhost", "127.0.0.1", "::1"].flat().join(",")
-  try {
-    http.setGlobalProxyFromEnv({ ...process.env, no_proxy: direct })
-  } catch (error) {
-    console.error(
-      `No proxy is used, its address must look like http://host:port: ${(error as Error).message}`,
-    )
-  }
 }
 
 function readOptions(args: string[]) {

@@ -66,11 +66,17 @@ function tell(text: string): number {
   return 0
 }
 
+/** Output for another program leaves piece by piece, and the exit would cut it off. */
+const allWritten = (stream: NodeJS.WriteStream) =>
+  stream.writableLength ? new Promise(resolve => stream.write("", resolve)) : undefined
+
 export async function main(args: string[]) {
   try {
     if (process.env.BRANTLIX_TEST_CONTROL)
       await (await import("../testing/control/obey.ts")).obeyTestControl(args[0])
-    process.exit(await run(args))
+    const code = await run(args)
+    await Promise.all([process.stdout, process.stderr].map(allWritten))
+    process.exit(code)
   } catch (error) {
     console.error(error instanceof Error ? error.message : String(error))
     process.exit(1)

@@ -3,9 +3,7 @@ import { createChatParts } from "./chat-parts.ts"
 import { createChatHostService } from "./chat-service.ts"
 import { createFilesHostService } from "./files/files-service.ts"
 import { registerLegacyFileChannels } from "./files/legacy-channels.ts"
-import { recordRendererTrace } from "./renderer-trace.ts"
 import { createSessionsHostService } from "./sessions/sessions-service.ts"
-import { snapshotAcpTrace } from "./trace-ring.ts"
 
 /** Chats with their files, and the process in which the agent runs. */
 export const chat: Feature = {
@@ -17,7 +15,6 @@ export const chat: Feature = {
       chat: createChatHostService(parts),
       files: createFilesHostService(parts),
       sessions: createSessionsHostService(),
-      diagnostics: { acpTrace: snapshotAcpTrace, recordAcpTrace: recordRendererTrace },
     }
   },
   stop: ({ chat }) => chat?.runtime.close(),

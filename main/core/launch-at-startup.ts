@@ -31,7 +31,7 @@ async function setAutostartEntry(enabled: boolean): Promise<void> {
   }
   await mkdir(dirname(path), { recursive: true })
   const { isPackaged } = app
-  const command = launchCommand({ isPackaged, execPath: process.execPath, argv: process.argv })
+  const command = launchCommand({ isPackaged, execPath: app.getPath("exe"), argv: process.argv })
   await writeFile(path, autostartEntry(command))
   logger.info(`Launch-at-startup enabled via desktop entry: ${path}`)
 }

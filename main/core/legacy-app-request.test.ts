@@ -1,14 +1,21 @@
 import { expect, it, vi } from "vitest"
+import { hostAsker } from "./ask-host.ts"
+import { HostApiRegistry } from "./host-registry.ts"
 import { createLegacyAppRequest } from "./legacy-app-request.ts"
 
-const set = vi.fn(async () => ({ success: true as const }))
-const settings = {
-  set,
-  async get({ key }) {
-    throw new Error(`Permission denied for ${key}`)
+const set = vi.fn(() => ({ success: true as const }))
+const setAutoDownload = vi.fn(() => ({ success: true as const }))
+const registry = new HostApiRegistry()
+registry.registerCoreServices({
+  settings: {
+    set,
+    get({ key }) {
+      throw new Error(`Permission denied for ${key}`)
+    },
   },
-} as Partial<Parameters<typeof createLegacyAppRequest>[0]>
-const answer = createLegacyAppRequest(settings as never, {} as never)
+  updates: { setAutoDownload },
+})
+const answer = createLegacyAppRequest(hostAsker(registry), {} as never)
 
 it.each([
   [{ module: "app", action: 5 }, "VALIDATION", "Invalid app request format"],
@@ -17,18 +24,22 @@ it.each([
   [{ module: "constructor", action: "name" }, "UNSUPPORTED", "APP_REQUEST_UNSUPPORTED:constructor.name"],
   [{ module: "settings", action: "get" }, "VALIDATION", "Invalid settings.get payload"],
   [{ module: "provider", action: "get" }, "VALIDATION", "Invalid provider.get payload"],
+  [{ module: "update", action: "setChannel" }, "VALIDATION", "Invalid update.setChannel payload"],
   [{ module: "settings", action: "get", payload: ["theme"] }, "PERMISSION", "Permission denied for theme"],
 ])("refuses %j", async (request, code, message) => {
   expect(await answer(request)).toMatchObject({ ok: false, error: { code, message } })
 })
 
-it("takes a setting as a list and as an object", async () => {
-  for (const payload of [["theme", "dark"], { key: "theme", value: "dark" }]) {
-    expect(await answer({ id: 7, module: "settings", action: "set", payload })).toEqual({
+it.each([
+  ["settings", "set", set, { key: "theme", value: "dark" }, ["theme", "dark"]],
+  ["update", "setAutoDownload", setAutoDownload, { enable: false }, false],
+])("takes the payload of %s.%s in both forms", async (module, action, asked, record, bare) => {
+  for (const payload of [record, bare]) {
+    expect(await answer({ id: 7, module, action, payload })).toEqual({
       id: 7,
       ok: true,
       data: { success: true },
     })
-    expect(set).toHaveBeenLastCalledWith({ key: "theme", value: "dark" })
+    expect(asked).toHaveBeenLastCalledWith(record)
   }
 })

@@ -1,11 +1,10 @@
 import { app } from "#shell"
 import type { SettingsKey } from "../../common/host/settings.ts"
-import type { HostService } from "../../common/host-api.ts"
+import { olderTokenHistory } from "../features/usage/token-history.ts"
 import type { RefreshableGateway } from "../providers/gateway-files/gateway-refresh.ts"
 import { createLegacyProviderModule } from "../providers/older-api/app-request.ts"
-import { createSettingsHostService } from "./host/settings.ts"
+import type { AskHost } from "./ask-host.ts"
 import { isPlainObject } from "./plain-object.ts"
-import type { Parts } from "./startup/parts.ts"
 import { messageOf } from "./text-of.ts"
 
 type LegacyErrorCode = "VALIDATION" | "UNSUPPORTED" | "TIMEOUT" | "PERMISSION" | "GATEWAY" | "INTERNAL"
@@ -18,7 +17,7 @@ type LegacyAction = (payload: unknown) => unknown
 
 /** What pages of earlier versions may still ask for. A module that is not here answers "UNSUPPORTED". */
 const legacyModules = (
-  settings: HostService<"settings">,
+  ask: AskHost,
   gateway: RefreshableGateway,
 ): Record<string, Record<string, LegacyAction>> => ({
   app: {
@@ -27,16 +26,27 @@ const legacyModules = (
     platform: () => process.platform,
   },
   provider: createLegacyProviderModule(gateway),
+  update: {
+    status: () => ask("updates", "status"),
+    version: () => ask("updates", "version"),
+    check: () => ask("updates", "check"),
+    download: () => ask("updates", "download"),
+    install: () => ask("updates", "install"),
+    setChannel: payload => ask("updates", "setChannel", { channel: channelOf(payload) }),
+    setAutoDownload: payload => ask("updates", "setAutoDownload", { enable: flagOf(payload) }),
+    cancelAutoInstall: () => ask("updates", "cancelAutoInstall"),
+  },
   settings: {
-    getAll: () => settings.getAll(),
-    get: payload => settings.get(settingOf(payload, "get")),
-    set: payload => settings.set(settingOf(payload, "set")),
+    getAll: () => ask("settings", "getAll"),
+    get: payload => ask("settings", "get", settingOf(payload, "get")),
+    set: payload => ask("settings", "set", settingOf(payload, "set")),
     async setMany(patch = {}) {
-      await settings.setMany({ patch: patch as object })
+      await ask("settings", "setMany", { patch: patch as object })
       return { success: true }
     },
-    reset: () => settings.reset(),
+    reset: () => ask("settings", "reset"),
   },
+  usage: { recentTokenHistory: olderTokenHistory },
 })
 
 /** These pages send a list of arguments or an object. */
@@ -48,6 +58,18 @@ function settingOf(payload: unknown, action: string) {
       : {}
   if (!key) throw new Error(`Invalid settings.${action} payload`)
   return { key: key as SettingsKey, value }
+}
+
+function channelOf(payload: unknown): string {
+  const channel = isPlainObject(payload) ? payload.channel : payload
+  if (typeof channel === "string" && channel) return channel
+  throw new Error("Invalid update.setChannel payload")
+}
+
+function flagOf(payload: unknown): boolean {
+  const enable = isPlainObject(payload) ? payload.enable : payload
+  if (typeof enable === "boolean") return enable
+  throw new Error("Invalid update.setAutoDownload payload")
 }
 
 const errorWords: [LegacyErrorCode, string[]][] = [
@@ -62,8 +84,8 @@ function classifyLegacyError(error: unknown): LegacyErrorCode {
   return errorWords.find(([, words]) => words.some(word => message.includes(word)))?.[0] ?? "INTERNAL"
 }
 
-export function createLegacyAppRequest(settings: HostService<"settings">, gateway: RefreshableGateway) {
-  const modules = legacyModules(settings, gateway)
+export function createLegacyAppRequest(ask: AskHost, gateway: RefreshableGateway) {
+  const modules = legacyModules(ask, gateway)
 
   function findAction(module: string, action: string): LegacyAction | undefined {
     const actions = Object.hasOwn(modules, module) ? modules[module]! : {}
@@ -89,6 +111,3 @@ export function createLegacyAppRequest(settings: HostService<"settings">, gatewa
     }
   }
 }
-
-export const legacyAppRequestFor = (parts: Parts) =>
-  createLegacyAppRequest(createSettingsHostService(parts), parts.gatewayManager)

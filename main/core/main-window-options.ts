@@ -1,3 +1,6 @@
+import { join } from "node:path"
+import { app } from "#shell"
+import { wechatFrameOrigin } from "../../common/wechat-frame.ts"
 import type { BrowserWindowOptions, NativeImage } from "../../shell/types.ts"
 import { loadIcon } from "./icons.ts"
 import { bridgeScriptPath } from "./page-source.ts"
@@ -13,6 +16,9 @@ export async function mainWindowOptions(platform = process.platform): Promise<Br
     icon: await windowIconImage(platform),
     show: false,
     ...titleBar(platform),
+    frameDocuments: {
+      [`${wechatFrameOrigin}/`]: join(app.getResourcesPath(), "resources", "wechat-login.html"),
+    },
     webPreferences: {
       preload: bridgeScriptPath(),
       contextIsolation: true,

@@ -17,3 +17,10 @@ export const textIn = (value: unknown): string => (typeof value === "string" ? v
 
 /** A text without the blanks around it. Nothing when none is left, or for anything else. */
 export const trimmedText = (value: unknown): string | undefined => textIn(value).trim() || undefined
+
+/** The text in a field of a request that can't do without it. */
+export function requiredText(field: string, value: unknown): string {
+  const text = trimmedText(value)
+  if (!text) throw new Error(`${field} is required`)
+  return text
+}

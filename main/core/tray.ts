@@ -61,7 +61,7 @@ function trayMenuTemplate(labels: TrayLabels): MenuItemOptions[] {
       label: labels.checkForUpdates,
       enabled: startUpdateCheck !== undefined,
       click() {
-        openAt("/settings")()
+        openAt("/settings/updates")()
         startUpdateCheck?.()
       },
     },

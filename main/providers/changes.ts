@@ -35,6 +35,9 @@ export interface ProviderChanges {
   setDefaultAccount(id: string): Promise<void>
 }
 
+/** None leaves it to the caller to make the gateway take a change up. */
+type Gateway = RefreshableGateway | undefined
+
 export type SyncStep = (failure: string, step: () => Promise<void>) => Promise<void>
 
 /** The change fails with it, and nothing stays changed. */
@@ -42,7 +45,7 @@ export const mustSync: SyncStep = (_failure, step) => step()
 
 export const logFailedSync: SyncStep = (failure, step) => step().catch(error => logger.warn(failure, error))
 
-export function createProviderChanges(gateway: RefreshableGateway, sync: SyncStep): ProviderChanges {
+export function createProviderChanges(gateway: Gateway, sync: SyncStep): ProviderChanges {
   return {
     saveAccount: (account, apiKey) => withConfigLock(() => saveAccount(account, apiKey, gateway, sync)),
     deleteAccount: id => withConfigLock(() => deleteAccount(id, gateway, sync)),
@@ -61,7 +64,7 @@ export function createProviderChanges(gateway: RefreshableGateway, sync: SyncSte
 async function saveAccount(
   account: ProviderAccount,
   apiKey: string | undefined,
-  gateway: RefreshableGateway,
+  gateway: Gateway,
   sync: SyncStep,
 ): Promise<ProviderAccount> {
   const { id } = account
@@ -95,7 +98,7 @@ function authModeOf({ vendorId, authMode }: ProviderAccount, hasKey: boolean) {
   return hasKey ? "api_key" : "local"
 }
 
-async function deleteAccount(id: string, gateway: RefreshableGateway, sync: SyncStep): Promise<void> {
+async function deleteAccount(id: string, gateway: Gateway, sync: SyncStep): Promise<void> {
   const account = getProviderAccount(id)
   if (!account) return
   const key = runtimeProviderKey(account)
@@ -122,19 +125,14 @@ function unusedWithout(account: ProviderAccount, keys: string[]): string[] {
   return [...new Set(keys)].filter(key => !used.has(key))
 }
 
-async function handOverDefault(leaving: string): Promise<void> {
+/** There is no default when nobody else can answer. */
+export async function handOverDefault(leaving: string): Promise<void> {
   const next = await nextDefaultAccount(leaving)
-  if (!next) return
-  await reconcileProviderRuntime(next)
-  setDefaultProviderAccount(next.id)
+  if (next) await reconcileProviderRuntime(next)
+  setDefaultProviderAccount(next?.id ?? null)
 }
 
-async function setApiKey(
-  id: string,
-  apiKey: string,
-  gateway: RefreshableGateway,
-  sync: SyncStep,
-): Promise<void> {
+async function setApiKey(id: string, apiKey: string, gateway: Gateway, sync: SyncStep): Promise<void> {
   const account = getProviderAccount(id)
   if (account) return void (await saveAccount(account, apiKey, gateway, sync))
   storeApiKey(id, apiKey)
@@ -143,7 +141,7 @@ async function setApiKey(
   )
 }
 
-async function deleteApiKey(id: string, gateway: RefreshableGateway, sync: SyncStep): Promise<void> {
+async function deleteApiKey(id: string, gateway: Gateway, sync: SyncStep): Promise<void> {
   const account = getProviderAccount(id)
   if (!account) return deleteProviderSecret(id)
   const key = runtimeProviderKey(account)

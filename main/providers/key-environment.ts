@@ -1,7 +1,7 @@
+import { getPlatformApiKey } from "../features/account/key-store.ts"
 import type { EnvironmentPart } from "../gateway/launch/types.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey } from "./accounts/secrets.ts"
-import { getPlatformApiKey } from "./handed-in.ts"
 import { getProviderEnvVar, listProviderEnvVars } from "./registry.ts"
 
 /** The stored keys in the variables in which the gateway looks for them. */

@@ -1,6 +1,7 @@
 import i18next from "i18next"
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { fakeHost } from "../core/stores/fake-host.ts"
+import { useGatewayStore } from "../core/stores/gateway.ts"
 import { useSettingsStore } from "../core/stores/settings.ts"
 import chatTexts from "../locales/en/chat.json" with { type: "json" }
 import { resetChatStateForAccountSwitch } from "./account-switch.ts"
@@ -58,6 +59,7 @@ beforeEach(async () => {
   for (const method of ["warn", "error", "info"] as const)
     vi.spyOn(console, method).mockImplementation(() => {})
   useSettingsStore.setState({ chatRuntime: "legacy" })
+  useGatewayStore.setState(useGatewayStore.getInitialState())
   resetChatStateForAccountSwitch()
   gateway = simulatedGateway(host)
   await chat().loadHistory()
@@ -100,6 +102,27 @@ test("a message that is sent during a reply waits below it", async () => {
   await gateway.finish(key, "Five")
   expect(chat().sending).toBe(false)
 })
+
+test.each(["Gateway stopped", "Gateway not connected"])(
+  "a message waits for a new gateway: %s",
+  async away => {
+    const accept = gateway.methods["chat.send"]!
+    const refuse = vi.fn(() => new Error(away))
+    gateway.methods["chat.send"] = refuse
+    const sent = send("Hello")
+    await vi.advanceTimersByTimeAsync(100)
+    useGatewayStore.setState({ status: { state: "starting", port: 1 } })
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(refuse).toHaveBeenCalledTimes(1)
+    gateway.methods["chat.send"] = accept
+    useGatewayStore.setState({ status: { state: "running", port: 1 } })
+    await vi.advanceTimersByTimeAsync(1000)
+    await sent
+    await gateway.finish(key, "Here I am")
+    expect(shown()).toEqual(["Hello", "Here I am"])
+    expect(chat()).toMatchObject({ sending: false, error: null })
+  },
+)
 
 test("a message that has waited for long has its time from when it is its turn", async () => {
   await send("First")

@@ -4,6 +4,7 @@ import { loadHistory } from "./history/load-history.ts"
 import { handleAdmission, refreshAdmissions } from "./runs/handle-admission.ts"
 import {
   acknowledgeAcpSessionCreated,
+  removeChannelSession,
   renameSession,
   setSessionModel,
   upsertChannelSession,
@@ -38,6 +39,7 @@ const sessionActions: ChatSessionActions = {
   renameSession,
   setSessionModel,
   upsertChannelSession,
+  removeChannelSession,
   cleanupEmptySession,
 }
 

@@ -176,6 +176,7 @@ export interface ChatSessionActions {
   renameSession(key: string, label: string): Promise<void>
   setSessionModel(key: string, model: string | null): Promise<void>
   upsertChannelSession(session: ChannelSession): void
+  removeChannelSession(account: Pick<ChannelSession, "channelType" | "accountId">): void
   cleanupEmptySession(key?: string): void
 }
 

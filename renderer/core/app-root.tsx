@@ -1,8 +1,9 @@
 import i18next from "i18next"
-import { useEffect, useLayoutEffect } from "react"
+import { Suspense, useEffect, useLayoutEffect } from "react"
 import { ToastArea } from "../ui/toast-area.tsx"
 import { TooltipProvider } from "../ui/tooltip.tsx"
 import { RenderErrorBoundary } from "./error-boundary.tsx"
+import { UpdateToasts } from "./layout/update-toasts.tsx"
 import { PageRoutes } from "./page-routes.tsx"
 import { startPage } from "./startup.ts"
 import { useSettingsStore } from "./stores/settings.ts"
@@ -20,7 +21,11 @@ export function AppRoot() {
   return (
     <RenderErrorBoundary>
       <TooltipProvider>
-        <PageRoutes />
+        {/* Around all of them: so the last page stays until the next one has loaded. */}
+        <Suspense>
+          <PageRoutes />
+        </Suspense>
+        <UpdateToasts />
         <ToastArea theme={theme} />
       </TooltipProvider>
     </RenderErrorBoundary>

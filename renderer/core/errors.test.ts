@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { AppError, classifyAppError, toAppError } from "./errors.ts"
+import { AppError, classifyAppError, describeAppError, toAppError } from "./errors.ts"
 
 test.each([
   ["Unsupported host request: skills.fennorySearch", "CHANNEL_UNAVAILABLE"],
@@ -25,4 +25,13 @@ test("an error that is wrapped again keeps its code and its cause, and gathers d
   })
   expect(second.cause).toBe(cause)
   expect(toAppError("boom")).toMatchObject({ code: "UNKNOWN", message: "boom", cause: "boom" })
+})
+
+test.each([
+  [new Error("The request timed out"), "Request timed out. Please retry."],
+  [new AppError("NETWORK", "boom"), "Network error. Please verify connectivity and retry."],
+  ["boom", "boom"],
+  [new Error(), "Unexpected error occurred."],
+])("%s is told as %j", (error, sentence) => {
+  expect(describeAppError(error)).toBe(sentence)
 })

@@ -43,3 +43,20 @@ export function toAppError(error: unknown, details?: ErrorDetails): AppError {
 }
 
 export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+const sentences: Partial<Record<AppErrorCode, string>> = {
+  AUTH_INVALID: "Authentication failed. Check API key or login session and retry.",
+  TIMEOUT: "Request timed out. Please retry.",
+  RATE_LIMIT: "Too many requests. Please wait and try again.",
+  PERMISSION: "Permission denied. Check your configuration and retry.",
+  CHANNEL_UNAVAILABLE: "Service channel unavailable. Retry after restarting the app or gateway.",
+  NETWORK: "Network error. Please verify connectivity and retry.",
+  CONFIG: "Configuration is invalid. Please review settings.",
+  GATEWAY: "Gateway is unavailable. Start or restart the gateway and retry.",
+}
+
+/** One sentence that says what to do, for failures of the application's own tools. */
+export function describeAppError(error: unknown): string {
+  const { code, message } = toAppError(error)
+  return sentences[code] ?? (message || "Unexpected error occurred.")
+}

@@ -97,7 +97,7 @@ declare module "i18next" {
       settings: typeof settings & typeof extra.settings
       dashboard: typeof dashboard & typeof extra.dashboard
       chat: typeof chat & typeof extra.chat
-      channels: typeof channels
+      channels: typeof channels & typeof extra.channels
       agents: typeof agents
       skills: typeof skills & typeof extra.skills
       knowledge: typeof knowledge & typeof extra.knowledge

@@ -1,25 +1,25 @@
-import { Suspense } from "react"
-import { Navigate, useRoutes } from "react-router"
+import { Navigate, useLocation, useRoutes } from "react-router"
 import { MainLayout } from "./layout/main-layout.tsx"
-import { type PageRoute, routes } from "./routes.tsx"
+import { allRoutes, type PageRoute } from "./routes.tsx"
+import { leadsToSetup } from "./setup-first.ts"
 import { useSettingsStore } from "./stores/settings.ts"
 
 /** Shows the page that the address names. */
 export function PageRoutes() {
   const devMode = useSettingsStore(settings => settings.devModeUnlocked)
+  const setupComplete = useSettingsStore(settings => settings.setupComplete)
+  const { pathname } = useLocation()
   const toRoute = ({ path, page: Page, devModeOnly }: PageRoute) => ({
     path,
-    element:
-      devModeOnly && !devMode ? (
-        <Navigate to="/" replace />
-      ) : (
-        <Suspense>
-          <Page />
-        </Suspense>
-      ),
+    element: devModeOnly && !devMode ? <Navigate to="/" replace /> : <Page />,
   })
-  return useRoutes([
+  const routes = allRoutes()
+  const page = useRoutes([
     ...routes.filter(route => route.outsideLayout).map(toRoute),
     { element: <MainLayout />, children: routes.filter(route => !route.outsideLayout).map(toRoute) },
   ])
+  if (!leadsToSetup(pathname, setupComplete)) return page
+  // Who has signed in doesn't go back there.
+  if (pathname === "/api-key") return <Navigate to="/" replace />
+  return <Navigate to="/setup" />
 }

@@ -1,5 +1,6 @@
 import { type ComponentType, lazy } from "react"
 import { matchPath } from "react-router"
+import { rendererExtensions } from "../extensions/registry.ts"
 import { pages } from "../pages/index.ts"
 import type { Page } from "../pages/page.ts"
 
@@ -20,9 +21,17 @@ function beginAnew(error: unknown): Promise<never> {
   return new Promise(() => {})
 }
 
-export const routes = pages.map(toRoute)
+const builtIn = pages.map(toRoute)
 
-export const findRoute = (path: string) => routes.find(route => matchPath(route.path, path))
+/** With the pages that extensions bring. */
+export const allRoutes = (): PageRoute[] => [
+  ...builtIn,
+  ...rendererExtensions
+    .getExtraRoutes()
+    .map(({ path, component }) => ({ path, page: component, load: async () => component })),
+]
+
+export const findRoute = (path: string) => allRoutes().find(route => matchPath(route.path, path))
 
 /** Only before the first render: React leaves the place of a page that comes late empty for 0.3 s. */
 export async function loadFirstPage(path: string): Promise<void> {

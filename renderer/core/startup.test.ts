@@ -4,6 +4,7 @@ import { fakeHost } from "./stores/fake-host.ts"
 import { useGatewayStore } from "./stores/gateway.ts"
 
 const host = fakeHost()
+host.answers["updates.status"] = { status: "idle" }
 const location = { hash: "" }
 vi.stubGlobal("location", location)
 vi.useFakeTimers()

@@ -1,4 +1,5 @@
 import { startNewChat } from "../chat-view/start-new-chat.ts"
+import { startExtensions } from "../extensions/index.ts"
 import { pages } from "../pages/index.ts"
 import { goTo } from "./go-to.ts"
 import { hostEvents } from "./host/host-events.ts"
@@ -7,8 +8,14 @@ import { findRoute } from "./routes.tsx"
 import { useGatewayStore } from "./stores/gateway.ts"
 import { useProvidersStore } from "./stores/providers.ts"
 import { useSettingsStore } from "./stores/settings.ts"
+import { useUpdatesStore } from "./stores/updates.ts"
 
 const retryMs = 3000
+
+/** Its first request is the page's first: a version that was just installed counts as working from then on. */
+function followUpdates() {
+  useUpdatesStore.getState().init()
+}
 
 function loadSettings() {
   useSettingsStore
@@ -43,6 +50,7 @@ const followNewChat = () => hostEvents.onNewChat(() => startNewChat())
 
 /** What begins with the window's page, in this order. A step can answer how it ends. */
 const steps: (() => unknown)[] = [
+  followUpdates,
   loadSettings,
   followGateway,
   loadProviders,
@@ -50,6 +58,7 @@ const steps: (() => unknown)[] = [
   followNewChat,
   () => followPageEvents(pages),
   ...pages.flatMap(({ start }) => start ?? []),
+  startExtensions,
 ]
 
 export function startPage(): () => void {

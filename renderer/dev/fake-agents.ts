@@ -1,6 +1,6 @@
-import type { ChannelAccountsView, ChannelAccountView } from "../../common/channel-accounts.ts"
 import type { AgentRecord, AgentsSnapshot } from "../../common/host/agents.ts"
 import type { HostService } from "../../common/host-api.ts"
+import { wishes } from "./wishes.ts"
 
 /**
  * Agents with models and messengers. A name or id with "gone" in it can't be changed; with "?agents=1" in the page's
@@ -32,7 +32,7 @@ let agents: AgentRecord[] = [
   }),
   agent("home", "家庭助理", { ...modelFields("ollama-3f2a91bc/qwen3:8b"), channelTypes: ["feishu"] }),
 ]
-const count = new URLSearchParams(location.search).get("agents")
+const count = wishes.get("agents")
 if (count) agents = agents.slice(0, Number(count))
 
 function modelFields(overrideModelRef: string | null) {
@@ -79,53 +79,4 @@ export const fakeAgents: Partial<HostService<"agents">> = {
     agents = agents.filter(known => known.id !== id)
     return snapshot()
   },
-}
-
-const account = (accountId: string, agentId: string, fields?: Partial<ChannelAccountView>) => ({
-  accountId,
-  name: accountId,
-  configured: true,
-  connected: true,
-  running: true,
-  linked: false,
-  status: "connected" as const,
-  isDefault: accountId === "default",
-  agentId,
-  ...fields,
-})
-
-const channels: ChannelAccountsView = {
-  channels: [
-    {
-      channelType: "telegram",
-      defaultAccountId: "default",
-      status: "connected",
-      accounts: [account("default", "main"), account("research", "research", { name: "Paper bot" })],
-    },
-    {
-      channelType: "wechat",
-      defaultAccountId: "default",
-      status: "connected",
-      accounts: [account("default", "main")],
-    },
-    {
-      channelType: "discord",
-      defaultAccountId: "research",
-      status: "error",
-      accounts: [
-        account("research", "research", { status: "error", connected: false, lastError: "Unauthorized" }),
-      ],
-    },
-    {
-      channelType: "feishu",
-      defaultAccountId: "home",
-      status: "connected",
-      accounts: [account("home", "home")],
-    },
-  ],
-  gatewayHealth: { state: "healthy", reasons: [], consecutiveHeartbeatMisses: 0 },
-}
-
-export const fakeChannels: Partial<HostService<"channels">> = {
-  accounts: () => ({ success: true, ...channels }),
 }

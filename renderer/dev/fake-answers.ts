@@ -1,8 +1,11 @@
 import type { HostModuleName, HostService } from "../../common/host-api.ts"
-import { fakeAgents, fakeChannels } from "./fake-agents.ts"
+import { fakeAccount } from "./fake-account.ts"
+import { fakeAgents } from "./fake-agents.ts"
+import { fakeChannels, fakeDiagnostics } from "./fake-channels.ts"
 import { fakeChat } from "./fake-chat.ts"
 import { fakeDreams } from "./fake-dreams.ts"
 import { fakeFiles } from "./fake-files.ts"
+import { fakeGatewayState } from "./fake-gateway.ts"
 import { fakeImageService } from "./fake-image-service.ts"
 import { fakeKnowledge } from "./fake-knowledge.ts"
 import { fakeProviders } from "./fake-providers.ts"
@@ -10,6 +13,8 @@ import { fakeSessions, listSessions } from "./fake-sessions.ts"
 import { fakeSettings } from "./fake-settings.ts"
 import { fakeSkillFiles, fakeSkills } from "./fake-skills.ts"
 import { fakeTasks } from "./fake-tasks.ts"
+import { fakeApp, fakeBrantlix, fakeUv } from "./fake-tools.ts"
+import { fakeUpdates } from "./fake-updates.ts"
 
 const inHome = (path: string) => path.replace(/^~/, "/home/you")
 
@@ -17,16 +22,13 @@ const inHome = (path: string) => path.replace(/^~/, "/home/you")
 export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = {
   settings: fakeSettings,
   gateway: {
-    status: () => ({
-      state: "running",
+    ...fakeGatewayState,
+    controlUi: () => ({
+      success: true,
+      url: "http://127.0.0.1:18789/dreaming",
+      token: "tessro-fake-token",
       port: 18789,
-      gatewayReady: true,
-      connectedAt: performance.timeOrigin,
     }),
-    start: () => ({ success: true }),
-    stop: () => ({ success: true }),
-    restart: () => ({ success: true }),
-    controlUi: () => ({ success: true, url: "http://127.0.0.1:18789/dreaming", token: "", port: 18789 }),
     rpc: ({ method, params }) => {
       if (method === "sessions.list") return listSessions()
       if (method in fakeDreams) return fakeDreams[method]!(params)
@@ -50,7 +52,9 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
   },
   agents: fakeAgents,
   channels: fakeChannels,
+  diagnostics: fakeDiagnostics,
   providers: fakeProviders,
+  apiKey: fakeAccount,
   media: fakeImageService,
   files: {
     ...fakeFiles,
@@ -62,7 +66,10 @@ export const fakeAnswers: { [M in HostModuleName]?: Partial<HostService<M>> } = 
   },
   skills: fakeSkills,
   knowledge: fakeKnowledge,
-  brantlix: { getSkillsDir: () => "/home/you/.brantlix/skills" },
+  app: fakeApp,
+  brantlix: fakeBrantlix,
+  uv: fakeUv,
+  updates: fakeUpdates,
   sessions: fakeSessions,
   chat: fakeChat,
   cron: fakeTasks,

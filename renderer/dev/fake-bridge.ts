@@ -1,6 +1,7 @@
 import type { DesktopBridge, EventListener, HostBridge } from "../../common/bridge.ts"
 import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
 import { fakeAnswers } from "./fake-answers.ts"
+import { registerSampleExtension } from "./sample-extension.tsx"
 
 /** Stands in for the main process while the page runs in an ordinary browser. */
 
@@ -60,3 +61,11 @@ const desktopBridge: DesktopBridge = {
 }
 
 Object.assign(window, { tessro, desktopBridge, sendHostEvent })
+registerSampleExtension()
+
+// The wizard of the first start shows at "/#/setup", and with "?e2eSkipSetup=0" it comes by itself.
+const address = new URL(location.href)
+if (!address.searchParams.has("e2eSkipSetup")) {
+  address.searchParams.set("e2eSkipSetup", "1")
+  history.replaceState(history.state, "", address)
+}

@@ -1,8 +1,10 @@
 import type { AcpSessionUpdateEnvelope } from "../../common/acp-events.ts"
 import type { HostService } from "../../common/host-api.ts"
 import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
+import { pause } from "../core/pause.ts"
 import { sampleTexts, sampleThoughts } from "./sample-texts.ts"
 import { longChat, sampleTool, sampleUpdates } from "./transcripts.ts"
+import { wishes } from "./wishes.ts"
 
 /**
  * An agent that answers every prompt with tools, a permission question and some text. In the page's address,
@@ -18,16 +20,13 @@ declare global {
   }
 }
 
-const parameters = new URLSearchParams(location.search)
-const numberOf = (name: string, otherwise: number) => Number(parameters.get(name) ?? otherwise)
+const numberOf = (name: string, otherwise: number) => Number(wishes.get(name) ?? otherwise)
 
 let generation = 0
 const generations = new Map<string, number>()
 /** The sessions that answer. */
 const running = new Set<string>()
 const questions = new Map<string, () => void>()
-
-const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 export const fakeChat: Partial<HostService<"chat">> = {
   loadAcpSession({ sessionKey, createIfMissing }) {

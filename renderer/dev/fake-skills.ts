@@ -2,6 +2,7 @@ import type { InstalledSkill, MarketplaceSkill } from "../../common/host/skills.
 import type { HostService } from "../../common/host-api.ts"
 import type { SkillRecord, SkillSource } from "../../common/skill-record.ts"
 import { fakeFiles } from "./fake-files.ts"
+import { wishes } from "./wishes.ts"
 
 /**
  * Skills from all places. With "?skills=2" in the page's address there are only the first two, as after a first start,
@@ -95,7 +96,7 @@ let skills: SkillRecord[] = [
   skill("bad-settings", "brantlix-managed", "A skill whose switch can't be turned.", { enabled: false }),
 ]
 
-const count = Number(new URLSearchParams(location.search).get("skills") ?? skills.length)
+const count = Number(wishes.get("skills") ?? skills.length)
 const hasMarketplace = count !== 2
 skills = [
   ...skills,

@@ -1,6 +1,7 @@
 import type { CronJobView } from "../../common/host/cron.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { given } from "../core/host/methods.ts"
+import { wishes } from "./wishes.ts"
 
 /**
  * Tasks of every kind, and more of them with "?tasks=500" in the page's address. A schedule with 61 in it is refused,
@@ -48,7 +49,7 @@ let tasks: CronJobView[] = [
   }),
 ]
 
-const count = Number(new URLSearchParams(location.search).get("tasks") ?? 0)
+const count = Number(wishes.get("tasks") ?? 0)
 while (tasks.length < count) tasks.push({ ...tasks[tasks.length % 4]!, id: `task-${tasks.length}` })
 
 const wait = (ms: number) => new Promise(finished => setTimeout(finished, ms))

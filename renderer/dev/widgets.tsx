@@ -15,6 +15,7 @@ import { Choices, Forms, Notices } from "./widgets/forms.tsx"
 import { Lists, Sections, TabViews } from "./widgets/lists.tsx"
 import { Media } from "./widgets/media.tsx"
 import { Messages } from "./widgets/messages.tsx"
+import { Messengers } from "./widgets/messengers.tsx"
 import { Dialogs, Menus, Toasts } from "./widgets/overlays.tsx"
 
 const sections: Record<string, () => ReactNode> = {
@@ -26,6 +27,7 @@ const sections: Record<string, () => ReactNode> = {
   Notices,
   "Menus and tooltips": Menus,
   Dialogs,
+  Messengers,
   Toasts,
   Badges,
   Cards,

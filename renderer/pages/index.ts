@@ -1,21 +1,29 @@
+import { signInPage } from "../account/sign-in/index.ts"
+import { usagePage } from "../account/usage/index.ts"
 import { chatPage } from "../chat-view/index.ts"
 import { settingsPage } from "../core/settings/index.ts"
 import { agentsPage } from "./agents/index.ts"
+import { channelsPage } from "./channels/index.ts"
 import { cronPage } from "./cron/index.ts"
 import { dreamsPage } from "./dreams/index.ts"
 import { imageGenerationPage } from "./image-generation/index.ts"
 import { knowledgePage } from "./knowledge/index.ts"
 import type { Page } from "./page.ts"
+import { setupPage } from "./setup/index.ts"
 import { skillsPage } from "./skills/index.ts"
 
 /** Every page that there is. The sidebar shows them in this order. */
 export const pages: readonly Page[] = [
   chatPage,
   agentsPage,
+  channelsPage,
   skillsPage,
   knowledgePage,
   cronPage,
+  usagePage,
   settingsPage,
   imageGenerationPage,
   dreamsPage,
+  signInPage,
+  setupPage,
 ]

@@ -10,6 +10,8 @@ export interface ChoiceCardsProps<T extends string> {
   className?: string
   "aria-label"?: string
   "aria-labelledby"?: string
+  /** That of each card ends with its value. */
+  "data-testid"?: string
 }
 
 /** Choices that need more room than a segmented button has, one of them chosen. */
@@ -30,7 +32,8 @@ export function ChoiceCards<T extends string>({
           key={value}
           value={value}
           disabled={disabled}
-          className="min-h-[36px] rounded-lg border border-line px-3 py-1.5 text-left text-[13px] transition-colors enabled:data-[state=unchecked]:hover:border-line-strong enabled:data-[state=unchecked]:hover:bg-hover disabled:opacity-45 data-[state=checked]:border-accent data-[state=checked]:bg-accent-soft"
+          data-testid={rest["data-testid"] && `${rest["data-testid"]}-${value}`}
+          className="min-h-[36px] rounded-lg border border-line px-2.5 py-1.5 text-left text-[13px] transition-colors enabled:data-[state=unchecked]:hover:border-line-strong enabled:data-[state=unchecked]:hover:bg-hover disabled:opacity-45 data-[state=checked]:border-accent data-[state=checked]:bg-accent-soft"
         >
           <span className={cx("block", Boolean(description) && "text-[14px] font-medium")}>{label}</span>
           {description && <span className="block text-muted">{description}</span>}

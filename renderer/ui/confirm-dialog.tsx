@@ -9,6 +9,8 @@ export interface ConfirmDialogProps {
   confirmLabel?: string
   cancelLabel?: string
   variant?: "default" | "destructive"
+  /** When it isn't that of the page. */
+  lang?: string
   /** The dialog stays until the caller closes it. While a returned promise is pending, nothing can be pressed. */
   onConfirm: () => unknown
   onCancel: () => void
@@ -22,6 +24,7 @@ export function ConfirmDialog({
   confirmLabel = "OK",
   cancelLabel = "Cancel",
   variant = "default",
+  lang,
   onConfirm,
   onCancel,
   onError,
@@ -56,6 +59,7 @@ export function ConfirmDialog({
       title={title}
       description={message}
       width="sm"
+      lang={lang}
       closeButton={false}
       initialFocus={() => cancelButton.current?.focus()}
       footer={

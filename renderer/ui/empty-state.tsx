@@ -15,7 +15,7 @@ export function EmptyState({ icon: Icon, title, children, action }: EmptyStatePr
       <span className="mb-3 flex size-[36px] items-center justify-center rounded-xl bg-hover text-muted">
         <Icon size={18} aria-hidden />
       </span>
-      <h2 className="font-medium">{title}</h2>
+      <h2 className="font-medium text-balance">{title}</h2>
       {children && <p className="mt-1 max-w-96 text-balance text-[13px] text-muted">{children}</p>}
       {action && <div className="mt-4 flex gap-2">{action}</div>}
     </div>

@@ -16,13 +16,16 @@ export interface FieldProps {
   /** What is wrong with the value. It stands in place of the help. */
   error?: ReactNode
   className?: string
+  /** That of the control. */
+  id?: string
   /** The control: `{control => <Input {...control} />}`. */
   children: (control: FieldControl) => ReactNode
 }
 
 /** A name above its control, and below it what helps or what went wrong. */
-export function Field({ label, required, help, error, className, children }: FieldProps) {
-  const id = useId()
+export function Field({ label, required, help, error, className, id: ownId, children }: FieldProps) {
+  const madeId = useId()
+  const id = ownId ?? madeId
   const [labelId, noteId] = [`${id}-label`, `${id}-note`]
   const note = error || help
   return (

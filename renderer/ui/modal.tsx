@@ -21,6 +21,8 @@ export interface ModalProps {
   keepsEscape?: (target: EventTarget | null) => boolean
   /** Moves the first focus; without it, it goes to the first field or button, which shows its tooltip at once. */
   initialFocus?: (panel: HTMLElement) => void
+  /** When it isn't that of the page. */
+  lang?: string
   "data-testid"?: string
 }
 
@@ -98,7 +100,12 @@ export function Modal({
           {/* Last, so that the first focus goes to the content. */}
           {closeButton && (
             <div className="absolute top-3 right-3">
-              <Button variant="ghost" size="icon" aria-label={t("actions.close")} onClick={onClose}>
+              <Button
+                variant="ghost"
+                size="icon"
+                aria-label={t("actions.close", { lng: content.lang })}
+                onClick={onClose}
+              >
                 <X size={16} aria-hidden />
               </Button>
             </div>

@@ -4,8 +4,14 @@ import { useTranslation } from "react-i18next"
 import { IconButton } from "./icon-button.tsx"
 import { Input, type InputProps } from "./input.tsx"
 
+interface PasswordInputProps extends Omit<InputProps, "type" | "icon" | "end"> {
+  /** Name the button at its end, in place of the usual words. */
+  showLabel?: string
+  hideLabel?: string
+}
+
 /** A field for a secret, which can be shown to see what was pasted. */
-export function PasswordInput(props: Omit<InputProps, "type" | "icon" | "end">) {
+export function PasswordInput({ showLabel, hideLabel, ...props }: PasswordInputProps) {
   const { t } = useTranslation("common")
   const [isShown, setShown] = useState(false)
   return (
@@ -18,7 +24,7 @@ export function PasswordInput(props: Omit<InputProps, "type" | "icon" | "end">) 
         <IconButton
           small
           icon={isShown ? EyeOff : Eye}
-          label={t(isShown ? "actions.hide" : "actions.show")}
+          label={isShown ? (hideLabel ?? t("actions.hide")) : (showLabel ?? t("actions.show"))}
           disabled={props.disabled}
           onClick={() => setShown(!isShown)}
         />

@@ -42,11 +42,12 @@ export function Row({ label, description, children }: RowProps) {
   const id = useId()
   return (
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 p-3.5">
-      <div className="min-w-0">
+      {/* A long text takes further lines before its control has to. */}
+      <div className="min-w-0 flex-1 basis-[200px]">
         <div id={id} className="font-medium">
           {label}
         </div>
-        {description && <div className="mt-0.5 text-[13px] text-muted">{description}</div>}
+        {description && <div className="mt-0.5 text-pretty text-[13px] text-muted">{description}</div>}
       </div>
       {children(id)}
     </div>

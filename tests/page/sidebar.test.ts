@@ -28,7 +28,7 @@ test("the history is one stop for the Tab key, and the arrow keys go through it"
   await press("Tab", "Home", "ArrowDown", "ArrowDown")
   expect(await focused()).toBe(await idOf(rows.first()))
   await press("Tab", "Tab", "Tab")
-  expect(await focused()).toBe("sidebar-resize-handle")
+  expect(await focused()).toBe("sidebar-recharge-button")
   await press("Shift+Tab", "Shift+Tab", "Shift+Tab")
   expect(await focused()).toBe(await idOf(rows.first()))
 })

@@ -6,8 +6,8 @@ export type Asked = { path: string; method: string; headers: IncomingMessage["he
 // biome-ignore lint/suspicious/noExplicitAny: a stand-in looks into whatever was sent
 type Content = any
 
-/** Bytes as they are, all else as JSON; `status` is taken out of it. */
-type Answer = Buffer | { status?: number; [field: string]: unknown } | unknown[]
+/** Bytes and a `Response` as they are, all else as JSON; `status` is taken out of it. */
+export type Answer = Buffer | Response | { status?: number; [field: string]: unknown } | unknown[]
 
 /** A local server for requests and answers in JSON. `server` also takes sockets. */
 export async function startHttpService(answer: (asked: Asked) => Answer | Promise<Answer>) {
@@ -17,6 +17,7 @@ export async function startHttpService(answer: (asked: Asked) => Answer | Promis
     const { url = "/", method = "GET", headers } = request
     const answered = await answer({ path: url, method, headers, body: parse(text) })
     if (Buffer.isBuffer(answered)) return response.end(answered)
+    if (answered instanceof Response) return passOn(answered, response)
     const { status = 200, ...content } = Array.isArray(answered) ? {} : answered
     response.writeHead(status, { "content-type": "application/json" })
     response.end(JSON.stringify(Array.isArray(answered) ? answered : content))
@@ -44,6 +45,12 @@ export async function startHttpService(answer: (asked: Asked) => Answer | Promis
       server.close()
     },
   }
+}
+
+async function passOn(answered: Response, response: ServerResponse) {
+  response.writeHead(answered.status, Object.fromEntries(answered.headers))
+  for await (const chunk of answered.body ?? []) response.write(chunk)
+  response.end()
 }
 
 /** Forms too: they become an object of texts. */

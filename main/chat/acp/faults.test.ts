@@ -127,16 +127,26 @@ const faults: Record<string, () => Promise<void>> = {
     expect(readFileSync(join(folder, "ran"), "utf8")).toBe("done\n")
   },
 
-  async "killed during a load"() {
+  async "killed during a load: it begins anew, once"() {
     control({ turns: [short], methods: { "acp.load": { delayMs: 2000 } } })
     const { sessionKey } = page
-    const load = page.load(`${sessionKey}-other`)
+    const killed = page.load(`${sessionKey}-other`)
     await sleep(500)
     killAgent()
-    expect(await load).toEqual({ success: false, error: expect.stringMatching(/\w/) })
-    expect(chat.runtime.getSessionGeneration(sessionKey)).toBe(page.generation)
+    expect(await killed).toMatchObject({ success: true })
+
+    const { generation } = page
+    const failed = page.load(sessionKey)
+    for (let kills = 0; kills < 2; kills++) {
+      await until(() => agentPids().length === 1)
+      await sleep(500)
+      killAgent()
+      await until(() => agentPids().length === 0)
+    }
+    expect(await failed).toEqual({ success: false, error: expect.stringMatching(/\w/) })
+    expect(chat.runtime.getSessionGeneration(`${sessionKey}-other`)).toBe(generation)
     control({ turns: [short] })
-    expect(await page.load(`${sessionKey}-other`)).toMatchObject({ success: true })
+    expect(await page.load(sessionKey)).toMatchObject({ success: true })
   },
 
   async "killed in a reply that the user then stops"() {

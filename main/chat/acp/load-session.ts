@@ -1,7 +1,9 @@
+import { setTimeout as sleep } from "node:timers/promises"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import type { AcpLoadRequest, AcpLoadResult } from "../../../common/host/chat.ts"
 import { textOf } from "../../core/text-of.ts"
 import { ensureConnection } from "./connection.ts"
+import { waitForGatewayReady } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
 import { cancelQuestions } from "./permissions.ts"
 import { reattachRun } from "./reattach.ts"
@@ -14,7 +16,10 @@ import {
   type ShownSession,
   traceAcp,
 } from "./state.ts"
+import { isAcpTransportFailure } from "./transport-failure.ts"
 import { UpdateRecord } from "./update-record.ts"
+
+const pauseMs = 250
 
 /** Makes a session the one that the page shows. */
 export function loadSession(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
@@ -35,11 +40,13 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
   const details = { createIfMissing, cwdPresent: Boolean(cwd) }
   traceAcp(acp, "session/load:start", { sessionKey, details })
   try {
-    await ensureConnection(acp)
-    const lost = acp.recovery.activeRecovery(sessionKey)
-    if (lost && !acp.livePrompts.has(sessionKey)) await reattachRun(acp, lost)
-    const prompt = acp.livePrompts.get(sessionKey)
-    return prompt ? await resume(acp, prompt, request) : await switchTo(acp, request)
+    await waitForGatewayReady(acp)
+    return await open(acp, request).catch(async error => {
+      if (acp.isClosed || !isAcpTransportFailure(error, acp.gateway.getStatus())) throw error
+      // The gateway restarts, or has died. A little later its status tells, and the second try waits for it.
+      await sleep(pauseMs)
+      return open(acp, request)
+    })
   } catch (error) {
     acpLog.error(`loadSession failed: ${textOf(error)}`)
     // The page has no place for them any more.
@@ -49,6 +56,15 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
     traceAcp(acp, "session/load:failed", { sessionKey, generation, details: { error: textOf(error) } })
     return failure(error)
   }
+}
+
+async function open(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
+  const { sessionKey } = request
+  await ensureConnection(acp)
+  const lost = acp.recovery.activeRecovery(sessionKey)
+  if (lost && !acp.livePrompts.has(sessionKey)) await reattachRun(acp, lost)
+  const prompt = acp.livePrompts.get(sessionKey)
+  return prompt ? resume(acp, prompt, request) : switchTo(acp, request)
 }
 
 /** The session's prompt still runs: nothing is asked of the agent, its updates go on coming as events. */

@@ -3,6 +3,8 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import type { SettingsKey } from "../../../common/host/settings.ts"
+import { readLaunchSwitches } from "../startup/launch-switches.ts"
+import { Parts } from "../startup/parts.ts"
 
 async function startService() {
   vi.resetModules()
@@ -10,12 +12,12 @@ async function startService() {
   app.setPath("userData", mkdtempSync(join(tmpdir(), "settings-module-")))
   const { createSettingsHostService } = await import("./settings.ts")
   const calls: unknown[][] = []
-  const settings = createSettingsHostService({
-    features: ["first", "second"].map(name => ({
-      name,
-      settingsChanged: (changed, { theme }) => void calls.push([name, changed, theme]),
-    })),
-  })
+  const parts = new Parts(readLaunchSwitches({}))
+  parts.features = ["first", "second"].map(name => ({
+    name,
+    settingsChanged: (changed, { theme }) => void calls.push([name, changed, theme]),
+  }))
+  const settings = createSettingsHostService(parts)
   return { settings, calls }
 }
 

@@ -5,7 +5,7 @@ import { normaliseProxyPatch, touchesProxy } from "../proxy-url.ts"
 import { getAllSettings, getSetting, resetSettings, setSettingsPatch } from "../settings-store.ts"
 import type { Parts } from "../startup/parts.ts"
 
-export function createSettingsHostService(parts: Pick<Parts, "features">): HostService<"settings"> {
+export function createSettingsHostService(parts: Parts): HostService<"settings"> {
   async function change(patch: Partial<AppSettings>): Promise<AppSettings> {
     await setSettingsPatch(patch)
     const settings = await getAllSettings()
@@ -14,7 +14,7 @@ export function createSettingsHostService(parts: Pick<Parts, "features">): HostS
   }
 
   async function tellFeatures(changed: Partial<AppSettings>, settings: AppSettings) {
-    for (const { settingsChanged } of parts.features) await settingsChanged?.(changed, settings)
+    for (const { settingsChanged } of parts.features) await settingsChanged?.(changed, settings, parts)
   }
 
   return {

@@ -23,7 +23,7 @@ export const gatewayManagerStep: StartupStep = {
         }
         await syncCustomProviderRoutes()
       },
-      backgroundTasks: [loadMaintenance],
+      backgroundTasks: parts.switches.testMode ? [loadMaintenance] : [loadMaintenance, checkPython],
       onGatewayReady: upgrade.finishUpgrade,
     })
     parts.chatHistoryLimiter = new ChatHistoryLimiter()
@@ -39,4 +39,9 @@ async function syncKeys(): Promise<void> {
 /** Much code, needed in a moment: it loads while the start still looks for another gateway. */
 async function loadMaintenance(): Promise<void> {
   await import("../../gateway/launch/maintenance.ts")
+}
+
+async function checkPython(): Promise<void> {
+  const { ensureManagedPythonInBackground } = await import("../../features/python/background-check.ts")
+  await ensureManagedPythonInBackground()
 }

@@ -1,5 +1,6 @@
 import { ipcMain } from "#shell"
-import { openExternalLink } from "../external-links.ts"
+import { hostAsker } from "../ask-host.ts"
+import { registerLegacyChannels } from "../legacy-channels.ts"
 import type { Parts } from "./parts.ts"
 import type { StartupStep } from "./step.ts"
 
@@ -13,9 +14,8 @@ export const hostServicesStep: StartupStep = {
       parts.features = features
       for (const { host } of features) if (host) parts.hostRegistry.registerCoreServices(host(parts))
       for (const { pageEvents } of features) pageEvents?.(parts)
+      registerLegacyChannels(hostAsker(parts.hostRegistry))
       answerLegacyAppRequests(parts)
-      // The bridge's own shortcut for links.
-      ipcMain.handle("shell:openExternal", async (_event, url: string) => void (await openExternalLink(url)))
     } finally {
       parts.hostServicesReady.resolve()
     }
@@ -25,8 +25,8 @@ export const hostServicesStep: StartupStep = {
 /** Only pages of earlier versions ask this way. */
 function answerLegacyAppRequests(parts: Parts): void {
   const load = async () => {
-    const { legacyAppRequestFor } = await import("../legacy-app-request.ts")
-    return legacyAppRequestFor(parts)
+    const { createLegacyAppRequest } = await import("../legacy-app-request.ts")
+    return createLegacyAppRequest(hostAsker(parts.hostRegistry), parts.gatewayManager)
   }
   let answer: ReturnType<typeof load> | undefined
   ipcMain.handle("app:request", async (_event, request: unknown) => {

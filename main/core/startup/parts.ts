@@ -54,7 +54,7 @@ export interface Feature {
    */
   start?(parts: Parts): void | Promise<void>
   /** Gets the changed settings and all of them. A reset changes all. */
-  settingsChanged?(changed: Partial<AppSettings>, settings: AppSettings): void | Promise<void>
+  settingsChanged?(changed: Partial<AppSettings>, settings: AppSettings, parts: Parts): void | Promise<void>
   /** Has five seconds before the application ends. */
   stop?(parts: Parts): void | Promise<void>
   /** The hard way, when `stop` failed or took too long. Has ended its processes (SIGKILL) when it resolves. */

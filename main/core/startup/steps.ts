@@ -4,6 +4,7 @@ import { gatewayManagerStep } from "./gateway-manager.ts"
 import { hostServicesStep } from "./host-services.ts"
 import { loggerStep } from "./logger.ts"
 import { mainWindowStep } from "./main-window.ts"
+import { proxyStep } from "./proxy.ts"
 import { startFeaturesStep } from "./start-features.ts"
 import type { StartupStep } from "./step.ts"
 import { trayStep } from "./tray.ts"
@@ -18,6 +19,8 @@ export const startupSteps: StartupStep[] = [
   loggerStep,
   // Before the window: it may show the menu's keys, and a menu in the wrong language would flash.
   appMenuStep,
+  // The page sends nothing past the proxy.
+  proxyStep,
   mainWindowStep,
   // Before anything can write the gateway's files: the page's requests wait for it. After an update it copies for a
   // while, and the window is there already.

@@ -7,7 +7,10 @@ export const trayStep: StartupStep = {
   awaited: false,
   async run() {
     await firstPaint
-    const { createTray } = await import("../tray.ts")
-    await createTray()
+    const [{ createTray }, { checkForUpdates }] = await Promise.all([
+      import("../tray.ts"),
+      import("../../features/updates/index.ts"),
+    ])
+    await createTray(checkForUpdates)
   },
 }

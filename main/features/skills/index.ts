@@ -1,46 +1,41 @@
 import { loadedOnUse } from "../../core/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../core/startup/parts.ts"
-import { createLumarixSkillMarketplace } from "./marketplace/lumarix-marketplace.ts"
-import { setMarketplaceProvider } from "./marketplace/provider.ts"
 
 /** Folders that teach an agent one way of working each. */
 export const skills: Feature = {
   name: "skills",
-  host({ gatewayManager }) {
-    setMarketplaceProvider(createLumarixSkillMarketplace(gatewayManager))
-    return {
-      skills: {
-        ...loadedOnUse(
-          [
-            "local",
-            "configs",
-            "allConfigs",
-            "getConfig",
-            "updateConfig",
-            "updateConfigs",
-            "status",
-            "update",
-            "quickAccess",
-          ],
-          async () => (await import("./host.ts")).createSkillsHostService(gatewayManager),
-        ),
-        ...loadedOnUse(
-          [
-            "fennoryCapability",
-            "fennoryList",
-            "fennorySearch",
-            "fennoryInstall",
-            "fennoryUninstall",
-            "fennoryOpenSkillReadme",
-            "fennoryOpenSkillPath",
-            "applyPreinstalledUpdatesFromGitHub",
-          ],
-          async () => (await import("./marketplace/host.ts")).marketplaceActions,
-        ),
-      },
-    }
-  },
+  host: ({ gatewayManager }) => ({
+    skills: {
+      ...loadedOnUse(
+        [
+          "local",
+          "configs",
+          "allConfigs",
+          "getConfig",
+          "updateConfig",
+          "updateConfigs",
+          "status",
+          "update",
+          "quickAccess",
+        ],
+        async () => (await import("./host.ts")).createSkillsHostService(gatewayManager),
+      ),
+      ...loadedOnUse(
+        [
+          "fennoryCapability",
+          "fennoryList",
+          "fennorySearch",
+          "fennoryInstall",
+          "fennoryUninstall",
+          "fennoryOpenSkillReadme",
+          "fennoryOpenSkillPath",
+          "applyPreinstalledUpdatesFromGitHub",
+        ],
+        async () => (await import("./marketplace/host.ts")).marketplaceActions,
+      ),
+    },
+  }),
   start({ switches, gatewayPreparationFailure }) {
     if (switches.testMode || gatewayPreparationFailure) return
     import("./shipped/index.ts")

@@ -1,12 +1,14 @@
 import { readdirSync } from "node:fs"
 import { join } from "node:path"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { defaultAccountId } from "../../../common/channel-types.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { readJsonObject } from "./json-files.ts"
 import { getBrantlixConfigPath, getBrantlixStateDir } from "./paths.ts"
 import { mergePrivateConfig } from "./private-config.ts"
 
-const defaultAccount = "default"
-const notOfAccounts = ["accounts", "defaultAccount", "enabled"]
+/** All other fields of a channel are those of an account. */
+export const notOfAccounts: readonly string[] = ["accounts", "defaultAccount", "enabled"]
 
 export interface ChannelAccountList {
   defaultAccountId: string
@@ -34,23 +36,25 @@ export async function readConfiguredChannels(): Promise<{ config: JsonObject; ch
 export function listChannelAccounts(config: JsonObject): Record<string, ChannelAccountList> {
   return Object.fromEntries(
     channelsIn(config).flatMap(([id, channel]) => {
-      const accounts = isPlainObject(channel.accounts) ? channel.accounts : {}
-      const accountIds = sortAccountIds(Object.keys(accounts).filter(account => account.trim()))
-      const { defaultAccount: stored } = channel
-      const wanted = typeof stored === "string" && stored.trim() ? stored : defaultAccount
-      if (accountIds.length) {
-        const defaultAccountId = accountIds.includes(wanted) ? wanted : accountIds[0]!
-        return [[id, { defaultAccountId, accountIds }]]
-      }
+      const accountIds = accountIdsIn(channel)
       const hasFields = Object.keys(channel).some(key => !notOfAccounts.includes(key))
-      return hasFields ? [[id, { defaultAccountId: wanted, accountIds: [defaultAccount] }]] : []
+      if (!accountIds.length && !hasFields) return []
+      const list = accountIds.length ? accountIds : [defaultAccountId]
+      return [[id, { defaultAccountId: defaultAccountIn(channel), accountIds: list }]]
     }),
   )
 }
 
-export function sortAccountIds(ids: string[]): string[] {
-  const rank = (id: string) => (id === defaultAccount ? 0 : 1)
+export function accountIdsIn({ accounts }: JsonObject): string[] {
+  const rank = (id: string) => (id === defaultAccountId ? 0 : 1)
+  const ids = Object.keys(fieldsOf(accounts)).filter(id => id.trim())
   return ids.toSorted((a, b) => rank(a) - rank(b) || a.localeCompare(b))
+}
+
+export function defaultAccountIn(channel: JsonObject): string {
+  const ids = accountIdsIn(channel)
+  const wanted = trimmedText(channel.defaultAccount) ?? defaultAccountId
+  return ids.length && !ids.includes(wanted) ? ids[0]! : wanted
 }
 
 function channelsIn(config: JsonObject): [string, JsonObject][] {

@@ -6,10 +6,13 @@ import { valueAt } from "./object-path.ts"
 
 /** The plug-ins without which the configured channels can't be reached. */
 export function listChannelPlugins(config: JsonObject): string[] {
-  return listConfiguredChannels(config).flatMap(channel => {
-    const installed = channel === "feishu" ? findInstalledFeishuPluginId() : undefined
-    return installed ?? findPluginOfChannel(channel)?.id ?? []
-  })
+  return listConfiguredChannels(config).flatMap(channel => pluginIdOf(channel) ?? [])
+}
+
+/** Under which id the plug-in of a channel is to be loaded; nothing for a channel that needs none. */
+export function pluginIdOf(channel: string): string | undefined {
+  const installed = channel === "feishu" ? findInstalledFeishuPluginId() : undefined
+  return installed ?? findPluginOfChannel(channel)?.id
 }
 
 /**

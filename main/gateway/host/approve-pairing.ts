@@ -15,7 +15,7 @@ export async function approveDevicePairing(requestId: string): Promise<boolean> 
     return false
   }
   const token = await getSetting("gatewayToken")
-  const child = startGatewayCommand(
+  const child = await startGatewayCommand(
     ["devices", "approve", requestId, "--token", token, "--timeout", String(commandTimeoutMs)],
     { BRANTLIX_EMBEDDED_IN: "Tessro" },
   )

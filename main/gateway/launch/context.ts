@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { app } from "#shell"
-import { logger } from "../../core/logger.ts"
+import { logMetric } from "../../core/log-metric.ts"
 import { getAllSettings } from "../../core/settings-store.ts"
 import { getBrantlixPackageStatus } from "../config/package-status.ts"
 import { getResourceBinDir } from "../config/paths.ts"
@@ -45,7 +45,7 @@ export async function buildGatewayLaunchContext(
     timings,
   })
   timings.totalMs = Math.round(performance.now() - start)
-  logger.info("[metric] gateway.prelaunch", {
+  logMetric("gateway.prelaunch", {
     ...prelaunch.timingsMs,
     ...timings,
     maintenance: prelaunch.maintenance,

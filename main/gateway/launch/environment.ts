@@ -1,4 +1,7 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
+import { buildProxyEnv } from "../../features/network/proxy-env.ts"
+import { summarizeProxy } from "../../features/network/proxy-settings.ts"
+import { getUvMirrorEnv } from "../../features/network/uv-mirrors.ts"
 import { buildProviderKeyEnv } from "../../providers/key-environment.ts"
 import { resolvedPathVariables } from "../config/paths.ts"
 import { prependPathEnv } from "./path-env.ts"
@@ -6,7 +9,11 @@ import { type Timings, timed } from "./timed.ts"
 import type { EnvironmentSource } from "./types.ts"
 
 /** Provider keys, then mirrors, then the proxy: a later source overrides an earlier one. */
-const sources: EnvironmentSource[] = [{ timing: "providerEnvMs", read: buildProviderKeyEnv }]
+const sources: EnvironmentSource[] = [
+  { timing: "providerEnvMs", read: buildProviderKeyEnv },
+  { timing: "uvEnvMs", read: async () => ({ env: await getUvMirrorEnv() }) },
+  { read: settings => ({ env: buildProxyEnv(settings) }) },
+]
 
 const serviceManagerVariables = [
   "BRANTLIX_SYSTEMD_UNIT",
@@ -49,7 +56,7 @@ export async function buildLaunchEnvironment(request: EnvironmentRequest): Promi
       BRANTLIX_NO_RESPAWN: "1",
     },
     loadedProviderKeyCount: parts.reduce((sum, part) => sum + (part.providerKeyCount ?? 0), 0),
-    proxySummary: parts.findLast(part => part.proxySummary)?.proxySummary ?? "inherited",
+    proxySummary: summarizeProxy(settings),
   }
 }
 

@@ -4,6 +4,7 @@ import { checkFolderStep } from "./steps/check-folder.ts"
 import { cleanExtensionsStep } from "./steps/clean-extensions.ts"
 import { cleanRuntimeDepsStep } from "./steps/clean-runtime-deps.ts"
 import { cleanSkillsStep } from "./steps/clean-skills.ts"
+import { cleanWeChatStep } from "./steps/clean-wechat.ts"
 import { findChannelsStep } from "./steps/find-channels.ts"
 import { keepMemoryArchivesStep } from "./steps/keep-memory-archives.ts"
 import { maintainPluginsStep } from "./steps/maintain-plugins.ts"
@@ -12,6 +13,7 @@ import { repairPluginIndexStep } from "./steps/repair-plugin-index.ts"
 import { sanitiseConfigStep } from "./steps/sanitise-config.ts"
 import { syncConfigStep } from "./steps/sync-config.ts"
 import { syncPluginRecordsStep } from "./steps/sync-plugin-records.ts"
+import { syncTelegramProxyStep } from "./steps/sync-telegram-proxy.ts"
 import { timed } from "./timed.ts"
 import type { MaintenanceRun, MaintenanceStep } from "./types.ts"
 
@@ -20,7 +22,9 @@ const steps: MaintenanceStep[] = [
   checkFolderStep,
   repairDatabaseStep,
   keepMemoryArchivesStep,
+  syncTelegramProxyStep,
   sanitiseConfigStep,
+  cleanWeChatStep,
   cleanExtensionsStep,
   cleanSkillsStep,
   cleanRuntimeDepsStep,

@@ -54,5 +54,4 @@ export interface EnvironmentPart {
   env: NodeJS.ProcessEnv
   /** How many provider keys are among them. */
   providerKeyCount?: number
-  proxySummary?: string
 }

@@ -26,6 +26,8 @@ export async function callGateway(core: GatewayCore, method: string, params?: un
   const capability = capabilityForMethod(method)
   const timing = () => ({ checkedAt: Date.now(), durationMs: Date.now() - begun })
   try {
+    // A gateway that is being stopped would begin its reply and leave it.
+    if (method === "chat.send" && !core.autoRecovery) throw new Error("Gateway not connected")
     const payload = await connection.request(method, params, timeoutMs)
     diagnostics.rpcSucceeded()
     if (method === coreProbeMethod) core.supervision.recordProbe({ ok: true, ...timing() })

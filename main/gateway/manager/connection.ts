@@ -36,6 +36,11 @@ export class GatewayConnection {
     return this.#socket?.readyState === WebSocket.OPEN
   }
 
+  /** The gateway hasn't answered yet that it has taken up a message. */
+  get isSendingMessage() {
+    return [...this.pending.values()].some(({ method }) => method === "chat.send")
+  }
+
   request(method: string, params?: unknown, timeoutMs?: number) {
     return sendRequest(this.#socket, this.pending, method, params, timeoutMs)
   }

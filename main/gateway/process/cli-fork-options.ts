@@ -36,7 +36,7 @@ export function getCliForkOptions(args: string[] = []): CliFork {
   }
 }
 
-function resolveCliRuntime(): string {
+export function resolveCliRuntime(): string {
   const shipped = app.isPackaged ? findBundledNode(getResourceBinDir()) : null
   return shipped ?? app.getPath("exe")
 }

@@ -2,17 +2,9 @@ import { existsSync } from "node:fs"
 import type { Readable } from "node:stream"
 import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
-import {
-  getBrantlixConfigPath,
-  getBrantlixEntryScript,
-  getBrantlixPackageDir,
-  getResourceBinDir,
-} from "../config/paths.ts"
-import { keepCopyAside } from "../config/set-aside.ts"
-import { startGatewayCommand } from "./gateway-command.ts"
-import { forceKillProcessTree } from "./stop-process-tree.ts"
+import { getBrantlixEntryScript } from "../config/paths.ts"
+import { killDoctor, startDoctor } from "./start-doctor.ts"
 
-const repairArgs = ["doctor", "--fix", "--yes", "--non-interactive"]
 const timeoutMs = 120_000
 
 /** Lets the gateway mend its own configuration; true when its next start can work. Never fails. */
@@ -23,23 +15,14 @@ export async function runDoctorRepair(): Promise<boolean> {
     return false
   }
   try {
-    await keepCopyAside(getBrantlixConfigPath())
+    const child = await startDoctor("fix", "Brantlix doctor repair")
+    logLines(child.stdout, line => logger.debug(`[Gateway doctor stdout] ${line}`))
+    logLines(child.stderr, line => logger.warn(`[Gateway doctor stderr] ${line}`))
+    return await outcomeOf(child)
   } catch (error) {
-    logger.error("Brantlix doctor repair not started: the configuration could not be copied first:", error)
+    logger.error("Brantlix doctor repair not started:", error)
     return false
   }
-  return outcomeOf(startDoctor(entryScript))
-}
-
-function startDoctor(entryScript: string): UtilityProcess {
-  logger.info(
-    `Running Brantlix doctor repair (entry="${entryScript}", args="${repairArgs.join(" ")}", ` +
-      `cwd="${getBrantlixPackageDir()}", bundledBin=${existsSync(getResourceBinDir()) ? "yes" : "no"})`,
-  )
-  const child = startGatewayCommand(repairArgs)
-  logLines(child.stdout, line => logger.debug(`[Gateway doctor stdout] ${line}`))
-  logLines(child.stderr, line => logger.warn(`[Gateway doctor stderr] ${line}`))
-  return child
 }
 
 function outcomeOf(child: UtilityProcess): Promise<boolean> {
@@ -51,7 +34,7 @@ function outcomeOf(child: UtilityProcess): Promise<boolean> {
     const timer = setTimeout(() => {
       logger.error(`Brantlix doctor repair timed out after ${timeoutMs}ms`)
       settle(false)
-      forceKillProcessTree(child)
+      killDoctor(child)
     }, timeoutMs)
     child.once("error", error => {
       logger.error("Failed to spawn Brantlix doctor repair process:", error)

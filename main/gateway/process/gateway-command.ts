@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs"
 import type { UtilityProcess } from "../../../shell/types.ts"
+import { getUvMirrorEnv } from "../../features/network/uv-mirrors.ts"
 import {
   getBrantlixEntryScript,
   getBrantlixPackageDir,
@@ -10,14 +11,18 @@ import { prependPathEnv } from "../launch/path-env.ts"
 import { findBundledNode, spawnNodeEntry } from "./node-entry.ts"
 
 /** Starts a short command of the gateway's command line, with the shipped tools first on its search path. */
-export function startGatewayCommand(args: string[], variables: NodeJS.ProcessEnv = {}): UtilityProcess {
+export async function startGatewayCommand(
+  args: string[],
+  variables: NodeJS.ProcessEnv = {},
+): Promise<UtilityProcess> {
+  const mirrors = await getUvMirrorEnv()
   const binDir = getResourceBinDir()
   const env = existsSync(binDir) ? prependPathEnv(process.env, binDir).env : process.env
   return spawnNodeEntry({
     entryScript: getBrantlixEntryScript(),
     args,
     cwd: getBrantlixPackageDir(),
-    env: { ...env, ...resolvedPathVariables(), BRANTLIX_NO_RESPAWN: "1", ...variables },
+    env: { ...env, ...mirrors, ...resolvedPathVariables(), BRANTLIX_NO_RESPAWN: "1", ...variables },
     nodeExecutable: findBundledNode(binDir),
   })
 }

@@ -1,10 +1,14 @@
-import type { UtilityProcess } from "../../../shell/types.ts"
 import { killTreeNow } from "./process-tree.ts"
 
-const liveChildren = new Set<UtilityProcess>()
+interface Child {
+  readonly pid?: number
+  once(event: "exit" | "error", listener: () => void): unknown
+}
+
+const liveChildren = new Set<Child>()
 
 /** No child outlives the application, not even a frozen one after an uncaught error. */
-export function endWithApplication(child: UtilityProcess): void {
+export function endWithApplication(child: Child): void {
   if (liveChildren.size === 0) process.on("exit", killLiveChildren)
   liveChildren.add(child)
   const forget = () => {

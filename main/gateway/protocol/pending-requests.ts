@@ -1,4 +1,5 @@
 export interface PendingRequest {
+  method?: string
   resolve(value: unknown): void
   reject(error: Error): void
   timeout: NodeJS.Timeout | undefined

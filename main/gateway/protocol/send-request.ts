@@ -21,7 +21,7 @@ export function sendRequest(
       () => rejectPending(pending, id, new Error(`RPC timeout: ${method}`)),
       timeoutMs,
     )
-    pending.set(id, { resolve, reject, timeout })
+    pending.set(id, { method, resolve, reject, timeout })
     const frame: RequestFrame = { type: "req", id, method, params }
     const failed = (error: unknown) =>
       rejectPending(pending, id, new Error(`Failed to send RPC request: ${error}`))

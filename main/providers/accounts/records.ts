@@ -28,7 +28,7 @@ export function deleteProviderAccount(id: string): void {
   })
 }
 
-export function setDefaultProviderAccount(id: string): void {
+export function setDefaultProviderAccount(id: string | null): void {
   changeProviderStore(store => {
     store.defaultProvider = id
     store.defaultProviderAccountId = id

@@ -1,4 +1,5 @@
 import { runtimeProviderKey, withoutProviderKey } from "../../../common/model-refs.ts"
+import { platformAccountId, seesPictures } from "../../../common/platform-account.ts"
 import type { CatalogModel, ProviderAccount } from "../../../common/provider-account.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { abilitiesOf, type ModelAbilities } from "./known-models.ts"
@@ -17,8 +18,6 @@ export interface ModelEntry extends Partial<ModelAbilities> {
   cost: ModelCost
   [field: string]: unknown
 }
-
-export const platformAccountId = "lumarix-ai"
 
 /** The account's model and those to fall back on, without the provider's name in front. */
 export function collectModelIds(account: ProviderAccount): string[] {
@@ -63,5 +62,3 @@ function describedByPlatform(account: ProviderAccount, entry: ModelEntry): Model
     input: listed?.supportsVision || seesPictures(entry.id) ? ["text", "image"] : ["text"],
   }
 }
-
-const seesPictures = (id: string) => /^doubao-seed-2-[01]|^doubao_seed_1\.8$/.test(id)

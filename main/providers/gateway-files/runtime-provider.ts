@@ -1,14 +1,15 @@
 import { runtimeProviderKey } from "../../../common/model-refs.ts"
+import { platformAccountId } from "../../../common/platform-account.ts"
 import type { GatewayApiProtocol, ProviderAccount } from "../../../common/provider-account.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
+import { getPlatformApiKey } from "../../features/account/key-store.ts"
 import { isCustomLike } from "../accounts/older-form.ts"
 import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
 import { endpoint } from "../endpoints.ts"
-import { getPlatformApiKey } from "../handed-in.ts"
 import { setupModelProxyRoute } from "../model-proxy/proxy.ts"
 import { getProviderConfig } from "../registry.ts"
 import { normalizeProviderBaseUrl } from "./base-url.ts"
-import { buildModelEntry, collectModelIds, type ModelEntry, platformAccountId } from "./model-entries.ts"
+import { buildModelEntry, collectModelIds, type ModelEntry } from "./model-entries.ts"
 
 /** An account as the gateway gets to know it. */
 export interface RuntimeProvider {

@@ -1,6 +1,6 @@
 import { logger } from "../../core/logger.ts"
+import { proxyAwareFetch } from "../../features/network/proxy-aware-fetch.ts"
 import { connectionFailure } from "../connection-failure.ts"
-import { proxyAwareFetch } from "../handed-in.ts"
 import { type CheckedAnswer, classifyProbeResponse, classifyValidationResponse } from "./classify-answer.ts"
 
 /** A request as it is for a given key. So the log can show it with a masked one. */

@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events"
 import { join } from "node:path"
 import { isDeepStrictEqual } from "node:util"
 import { type ProxyRoute, proxyPortVariable } from "../../../common/model-proxy-messages.ts"
-import { buildProxyEnv } from "../handed-in.ts"
+import { currentProxyEnv } from "../../features/network/proxy-env.ts"
 import type { ProxyWorker } from "./proxy-worker.ts"
 
 interface Options {
@@ -20,7 +20,7 @@ interface Run {
 
 const usual: Options = {
   script: join(import.meta.dirname, "../../../model-proxy/index.ts"),
-  proxyEnv: buildProxyEnv,
+  proxyEnv: currentProxyEnv,
   answerWithinMs: 5000,
 }
 

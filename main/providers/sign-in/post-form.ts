@@ -1,5 +1,5 @@
+import { proxyAwareFetch } from "../../features/network/proxy-aware-fetch.ts"
 import { connectionFailure } from "../connection-failure.ts"
-import { proxyAwareFetch } from "../handed-in.ts"
 
 interface FormRequest {
   fields: Record<string, string>

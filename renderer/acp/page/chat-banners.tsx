@@ -1,5 +1,7 @@
 import { FolderX, TriangleAlert } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import { RechargeButton } from "../../account/wallet/recharge-button.tsx"
+import { lacksCredit } from "../../chat-state/credit.ts"
 import { hasRuntime } from "../../chat-view/chat-runtimes.ts"
 import { Banner } from "../../chat-view/page/banner.tsx"
 import { chooseWorkspace } from "../../chat-view/page/choose-workspace.ts"
@@ -52,6 +54,7 @@ export function AcpErrorBanner({ sessionKey, isNew }: { sessionKey: string; isNe
       message={messageText(error)}
       onDismiss={clearError}
     >
+      {lacksCredit(error, sessionKey) && <RechargeButton />}
       {hasRuntime("legacy") && (
         <Button
           size="sm"

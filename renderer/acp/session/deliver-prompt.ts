@@ -15,8 +15,6 @@ import { applyRun } from "./runs.ts"
 import { getSession, isShown, setSession } from "./state.ts"
 import type { KeptPrompt } from "./types.ts"
 
-const pauseMs = 250
-
 /**
  * Sends a prompt of a session that the host has open, and sees its turn through. False when the composer has to take
  * it back.
@@ -25,12 +23,7 @@ export async function deliverPrompt(prompt: KeptPrompt, generation: number): Pro
   let sending = begin(prompt, generation)
   let answer = await send(sending)
   if (!answer.success && answer.error === sessionNotLoaded) {
-    let reopened = await reopenSession(sending)
-    if (!reopened.success) {
-      // The gateway can have died in that very moment. A little later the host knows, and waits for the next one.
-      await new Promise(resolve => setTimeout(resolve, pauseMs))
-      reopened = await reopenSession(sending)
-    }
+    const reopened = await reopenSession(sending)
     if (reopened.success) {
       sending = begin(prompt, getSession().generation)
       answer = await send(sending)

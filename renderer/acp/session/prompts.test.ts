@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, describe, expect, test } from "vitest"
 import { asked, placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
 
 const a = "agent:main:a"
@@ -140,11 +140,9 @@ describe("when the agent's process has ended while nothing ran", () => {
     expect(page.shown()).toEqual(["> one", "answer"])
   })
 
-  test("it is opened once more when that fails, and then the composer gets the prompt back", async () => {
+  test("the composer gets the prompt back when it can't be opened again", async () => {
     const { call, isAccepted } = await page.send(a, "one")
     await call.answer(lost)
-    await (await page.host.call("chat", "loadAcpSession")).fail("connection closed")
-    await vi.waitFor(() => expect(page.host.waiting()).toEqual(["chat.loadAcpSession"]))
     await (await page.host.call("chat", "loadAcpSession")).fail("connection closed")
     expect(await isAccepted).toBe(false)
     expect(page.session()).toMatchObject({ error: "connection closed", sending: false })

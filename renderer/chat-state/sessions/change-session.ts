@@ -1,8 +1,9 @@
+import { defaultAccountId } from "../../../common/channel-types.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { logged, succeeded } from "../../core/stores/succeeded.ts"
 import { getChat, setChat } from "../state.ts"
 import type { ChannelSession, SessionFields } from "../types.ts"
-import { findSession, withEntry } from "./entries.ts"
+import { findSession, withEntry, withoutSessions } from "./entries.ts"
 import { unlistedSessions } from "./memory.ts"
 import { recordTitleOutcome, titleVersion } from "./title-requests.ts"
 import { truncateTitle } from "./title-text.ts"
@@ -67,8 +68,10 @@ export async function setSessionModel(key: string, model: string | null): Promis
 export function upsertChannelSession({ agentId, channelType, accountId, channelName }: ChannelSession): void {
   const account = accountId.trim()
   if (!account) return
-  const key = channelSessionKey(agentId, channelType, account)
-  const label = (channelName || "Channel").trim() + account.slice(-6)
+  const agent = agentId.trim().toLowerCase() || "main"
+  const key = `agent:${agent}:${channelSessionName({ channelType, accountId: account })}`
+  const name = (channelName || "Channel").trim()
+  const label = account === defaultAccountId ? name : name + account.slice(-6)
   const { sessions, sessionLabels, sessionLastActivity } = getChat()
   if (!findSession(sessions, key)) unlistedSessions.add(key)
   setChat({
@@ -78,10 +81,19 @@ export function upsertChannelSession({ agentId, channelType, accountId, channelN
   })
 }
 
-function channelSessionKey(agentId: string, channelType: string, accountId: string): string {
-  const agent = agentId.trim().toLowerCase() || "main"
-  return `agent:${agent}:channel-${slug(channelType)}-${slug(accountId)}`
+/** The account is gone, or another agent answers it: its chats that nobody has written in go from the list. */
+export function removeChannelSession(account: Pick<ChannelSession, "channelType" | "accountId">): void {
+  const ending = `:${channelSessionName(account)}`
+  const { sessions, sessionUserActivity } = getChat()
+  const unused = sessions
+    .map(({ key }) => key)
+    .filter(key => key.endsWith(ending) && unlistedSessions.has(key) && !sessionUserActivity[key])
+  for (const key of unused) unlistedSessions.delete(key)
+  setChat(chat => withoutSessions(chat, unused))
 }
+
+const channelSessionName = ({ channelType, accountId }: Pick<ChannelSession, "channelType" | "accountId">) =>
+  `channel-${slug(channelType)}-${slug(accountId)}`
 
 const slug = (text: string) =>
   text

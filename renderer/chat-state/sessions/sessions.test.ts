@@ -237,16 +237,20 @@ test("a rename needs a title and the host's consent", async () => {
   expect(chat().sessionLabels).toEqual({ "agent:main:one": "New" })
 })
 
-test("a messaging account has a chat with its agent", () => {
-  chat().upsertChannelSession({
-    agentId: "Sales",
-    channelType: "Telegram",
-    accountId: " Bot-1234567 ",
-    channelName: "T",
-  })
+test("a messaging account has a chat with its agent, until it is removed and nobody has written there", () => {
+  const account = { channelType: "Telegram", accountId: " Bot-1234567 " }
+  const channelName = "Telegram"
+  chat().upsertChannelSession({ ...account, agentId: "Sales", channelName })
+  chat().upsertChannelSession({ ...account, agentId: "used", channelName })
+  chat().upsertChannelSession({ ...account, agentId: "main", accountId: "default", channelName })
+  chat().acknowledgeAcpSessionCreated("agent:used:channel-telegram-bot-1234567")
   expect(chat().sessions).toMatchObject([
-    { key: "agent:sales:channel-telegram-bot-1234567", label: "T234567" },
+    { key: "agent:sales:channel-telegram-bot-1234567", label: "Telegram234567" },
+    { key: "agent:used:channel-telegram-bot-1234567" },
+    { key: "agent:main:channel-telegram-default", label: "Telegram" },
   ])
+  chat().removeChannelSession(account)
+  expect(keys()).toEqual(["agent:used:channel-telegram-bot-1234567", "agent:main:channel-telegram-default"])
 })
 
 test("another account begins with nothing, and old answers don't count", async () => {

@@ -1,3 +1,4 @@
+import { isPaidSince } from "../credit.ts"
 import {
   failureOf,
   hasAssistantProgress,
@@ -6,7 +7,6 @@ import {
   isTransientRunError,
 } from "../history/turn-predicates.ts"
 import { isUserBoundary } from "../history/turns.ts"
-import { runErrorText } from "../run-errors.ts"
 import { isActive } from "../runs/admissions.ts"
 import type { ChatMessage, ChatState } from "../types.ts"
 import { endTurn, type SessionTurn } from "./transitions.ts"
@@ -16,9 +16,11 @@ import { messagesOfRun } from "./turn-messages.ts"
 export function turnByHistory(chat: ChatState, loaded: readonly ChatMessage[]): Partial<SessionTurn> {
   const { sending, activeRunId, admissions, currentSessionKey: sessionKey } = chat
   const replies = sending && activeRunId ? messagesOfRun(loaded, activeRunId) : lastTurn(loaded)
-  const failure = failureOf(replies.findLast(({ role }) => role === "assistant"))
+  const last = replies.findLast(({ role }) => role === "assistant")
+  const failure = failureOf(last)
   if (failure !== null && !(sending && isTransientRunError(failure))) {
-    return { ...(sending && endTurn(chat, { sessionKey, admissions })), runError: runErrorText(failure) }
+    const runError = isPaidSince(last, failure, sessionKey) ? null : failure
+    return { ...(sending && endTurn(chat, { sessionKey, admissions })), runError }
   }
   if (!sending) return { runError: null }
 

@@ -76,7 +76,7 @@ export function ChatComposer({
   }
 
   return (
-    <section data-testid="chat-composer" {...drop}>
+    <section data-testid="chat-composer" className="[anchor-name:--composer]" {...drop}>
       <div
         ref={field}
         className={cx(

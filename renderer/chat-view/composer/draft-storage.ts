@@ -32,11 +32,12 @@ export async function readDraft(): Promise<KeptDraft | undefined> {
   }
 }
 
-function saveDraft({ text, attachments, returned, cameBack }: Draft): void {
+function saveDraft({ text, attachments, returned, inCheck, cameBack }: Draft): void {
+  const unsent = [...inCheck, { text, attachments }]
   const kept: KeptDraft = {
-    text,
+    text: unsent.flatMap(({ text }) => text || []).join("\n"),
     cameBack,
-    attachments: keptAttachments(attachments),
+    attachments: unsent.flatMap(({ attachments }) => keptAttachments(attachments)),
     returned: returned.map(prompt => ({ ...prompt, attachments: keptAttachments(prompt.attachments) })),
   }
   writeLasting(storageKey, kept).catch(error => console.warn("The draft could not be kept:", error))

@@ -12,12 +12,16 @@ export interface ReturnedPrompt {
   attachments: ComposerAttachment[]
   /** What went to the agent: the text, or more. */
   sentText: string
+  /** The agent that it was meant for, when it got no further than the composer. */
+  targetAgentId?: string | null
 }
 
 export interface Draft {
   text: string
   attachments: ComposerAttachment[]
   returned: ReturnedPrompt[]
+  /** These have left the input, and nobody else has them yet. */
+  inCheck: ReturnedPrompt[]
   /** The last of them that was put into the input. */
   cameBack: Pick<ReturnedPrompt, "text" | "sentText"> | null
   /** The agent that gets the next message in place of the chat's own. */

@@ -2,7 +2,14 @@ import { create } from "zustand"
 import { keepDraft, readDraft } from "./draft-storage.ts"
 import type { Draft, ReturnedPrompt } from "./draft-types.ts"
 
-const noDraft: Draft = { text: "", attachments: [], returned: [], cameBack: null, targetAgentId: null }
+const noDraft: Draft = {
+  text: "",
+  attachments: [],
+  returned: [],
+  inCheck: [],
+  cameBack: null,
+  targetAgentId: null,
+}
 
 /** What the user is about to send. There is one for all chats, and it outlives the page. */
 export const useDraft = create<Draft>()(() => noDraft)
@@ -40,14 +47,24 @@ export function takeFromDraft({ text, attachments }: Draft): void {
 export const returnPrompt = (prompt: ReturnedPrompt) =>
   setDraft(({ returned }) => ({ returned: [...returned, prompt] }))
 
+/** If the page ends before the check does, the prompt stands in the input of the next one. */
+export async function keepDuring<Result>(check: Promise<Result>, prompt: ReturnedPrompt): Promise<Result> {
+  setDraft(({ inCheck }) => ({ inCheck: [...inCheck, prompt] }))
+  try {
+    return await check
+  } finally {
+    setDraft(({ inCheck }) => ({ inCheck: inCheck.filter(one => one !== prompt) }))
+  }
+}
+
 /** Puts the prompt that came back to a chat into the input, if nothing stands there. */
 export function takeBackPrompt(sessionKey: string): void {
   const draft = getDraft()
   const prompt = draft.returned.find(returned => returned.sessionKey === sessionKey)
   if (!prompt || !isDraftEmpty(draft)) return
-  const { text, attachments, sentText } = prompt
+  const { text, attachments, sentText, targetAgentId = draft.targetAgentId } = prompt
   const returned = draft.returned.filter(one => one !== prompt)
-  setDraft({ text, attachments, returned, cameBack: { text, sentText } })
+  setDraft({ text, attachments, returned, targetAgentId, cameBack: { text, sentText } })
 }
 
 /** Whether the input still holds the message that was sent in these words. */

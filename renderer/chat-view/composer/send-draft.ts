@@ -1,7 +1,9 @@
 import type { QuickAccessSkill } from "../../../common/skill-record.ts"
 import { getChat } from "../../chat-state/state.ts"
+import { rendererExtensions } from "../../extensions/registry.ts"
+import { extensionsAllow } from "./ask-extensions.ts"
 import { type ComposedPrompt, composePrompt } from "./compose-prompt.ts"
-import { canSendDraft, getDraft, returnPrompt, takeFromDraft } from "./draft.ts"
+import { canSendDraft, getDraft, keepDuring, returnPrompt, takeFromDraft } from "./draft.ts"
 import type { ComposerAttachment, Draft } from "./draft-types.ts"
 
 export type ReadyAttachment = ComposerAttachment & { status: "ready" }
@@ -52,8 +54,21 @@ async function send(
     `[handleSend] attachments=${attachments.length}, ready=${ready.length}, sending=${ready.length > 0}`,
   )
   takeFromDraft(draft)
-  const attempt = (async () =>
-    onSend(sentText, ready.length ? ready : undefined, targetAgentId ?? undefined, skill))()
+  const attached = ready.length ? ready : undefined
+  const targetAgent = targetAgentId ?? undefined
+  if (rendererExtensions.hasChatBeforeSendHooks()) {
+    const { currentSessionKey: sessionKey, currentAgentId } = getChat()
+    const prompt = { sessionKey, text, attachments, sentText, targetAgentId }
+    const check = extensionsAllow({
+      text: text.trim(),
+      attachments: attached,
+      targetAgentId: targetAgent ?? currentAgentId,
+    })
+    const isAllowed = await keepDuring(check, prompt)
+    // Meanwhile the user may have gone to another chat. It isn't meant for that one.
+    if (!isAllowed || getChat().currentSessionKey !== sessionKey) return returnPrompt(prompt)
+  }
+  const attempt = (async () => onSend(sentText, attached, targetAgent, skill))()
   // By now the page shows the chat that the prompt goes to, also when that is another agent's.
   const sessionKey = getChat().currentSessionKey
   const isSent = await attempt.catch(error => {

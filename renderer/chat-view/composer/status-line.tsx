@@ -1,6 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { gatewayFailure, isGatewayReady, isGatewayWarmingUp } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { rendererExtensions } from "../../extensions/registry.ts"
 import { cx } from "../../ui/cx.ts"
 import { WorkingDots } from "../../ui/working-dots.tsx"
 import { retryFailedAttachments } from "./attachments/pick-files.ts"
@@ -13,6 +14,7 @@ export function StatusLine({ sending }: { sending: boolean }) {
   return (
     <div className="flex h-[26px] items-center px-2 text-[11px] text-faint">
       <GatewayLine />
+      <ExtensionStatus />
       <span className="flex-1" />
       {hasFailed && (
         <button
@@ -35,6 +37,16 @@ export function StatusLine({ sending }: { sending: boolean }) {
       </span>
     </div>
   )
+}
+
+function ExtensionStatus() {
+  const gatewayStatus = useGatewayStore(gateway => gateway.status)
+  return rendererExtensions.getChatComposerStatusComponents().map((Status, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the components have no name, and their order stays.
+    <span key={index} className="ml-4 shrink-0">
+      <Status gatewayStatus={gatewayStatus} />
+    </span>
+  ))
 }
 
 function GatewayLine() {

@@ -1,6 +1,6 @@
 import { toChannelType } from "../../../common/channel-types.ts"
 
-type ChannelStatus = "connected" | "connecting" | "disconnected" | "error"
+export type ChannelStatus = "connected" | "connecting" | "disconnected" | "error"
 
 export interface ChannelsReceiver {
   getState(): {

@@ -1,5 +1,6 @@
 import type { HostActionName, HostModuleName, HostParameters, HostResult } from "../../../common/host-api.ts"
 import "./bridge.ts"
+import { recordCall } from "./record-call.ts"
 
 /** Asks the main process for one action and answers its result. What the main process refuses is thrown. */
 export async function invokeHost<M extends HostModuleName, A extends HostActionName<M>>(
@@ -7,6 +8,18 @@ export async function invokeHost<M extends HostModuleName, A extends HostActionN
   action: A,
   ...payload: HostParameters<M, A>
 ): Promise<HostResult<M, A>> {
+  const call = { name: `${module}.${action}`, payload: payload[0], startedAt: performance.now() }
+  try {
+    const answer = await ask(module, action, payload)
+    recordCall(call)
+    return answer as HostResult<M, A>
+  } catch (error) {
+    recordCall({ ...call, failure: error as Error })
+    throw error
+  }
+}
+
+async function ask(module: HostModuleName, action: string, payload: readonly unknown[]): Promise<unknown> {
   const bridge = window.tessro
   if (!bridge?.hostInvoke) throw new Error("Host invoke bridge is unavailable")
   const response = await bridge.hostInvoke({
@@ -16,5 +29,5 @@ export async function invokeHost<M extends HostModuleName, A extends HostActionN
     ...(payload.length > 0 && { payload: payload[0] }),
   })
   if (!response.ok) throw new Error(response.error?.message || `Host request failed: ${module}.${action}`)
-  return response.data as HostResult<M, A>
+  return response.data
 }

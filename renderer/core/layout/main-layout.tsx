@@ -1,4 +1,5 @@
 import { Outlet } from "react-router"
+import { RechargeDialogHost } from "../../account/wallet/recharge-dialog-host.tsx"
 import { HtmlPreviewHost } from "../../files/html/html-preview-host.tsx"
 import { cx } from "../../ui/cx.ts"
 import { platform } from "../platform.ts"
@@ -24,6 +25,7 @@ export function MainLayout() {
         </main>
       </div>
       <HtmlPreviewHost />
+      <RechargeDialogHost />
     </div>
   )
 }

@@ -1,5 +1,4 @@
-import type { LucideIcon } from "lucide-react"
-import type { ComponentProps, ReactElement, ReactNode } from "react"
+import type { ComponentProps, ComponentType, ReactElement, ReactNode } from "react"
 import { useMatch, useNavigate } from "react-router"
 import { cx } from "../../ui/cx.ts"
 import { Tooltip } from "../../ui/tooltip.tsx"
@@ -9,7 +8,7 @@ const shape =
 const quiet = "border-transparent text-muted hover:bg-hover hover:text-ink active:bg-press"
 
 interface EntryProps {
-  icon: LucideIcon
+  icon: ComponentType<{ size?: number; className?: string; "aria-hidden"?: boolean }>
   label: string
   collapsed: boolean
 }

@@ -17,7 +17,7 @@ export function SidebarFrame({ children }: { children: ReactNode }) {
       data-testid="sidebar"
       style={{ width: collapsed ? collapsedWidth : width }}
       className={cx(
-        "relative shrink-0 select-none border-line border-r bg-sidebar",
+        "relative shrink-0 select-none border-line border-r bg-sidebar [anchor-name:--sidebar]",
         !isDragging && "transition-[width] duration-300",
       )}
     >

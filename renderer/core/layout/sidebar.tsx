@@ -1,8 +1,8 @@
 import { MessageSquarePlus } from "lucide-react"
 import { Activity, useEffect } from "react"
 import { useTranslation } from "react-i18next"
+import { SidebarAccount } from "../../account/sidebar-account.tsx"
 import { startNewChat } from "../../chat-view/start-new-chat.ts"
-import { pages } from "../../pages/index.ts"
 import { hostApi } from "../host/host-api.ts"
 import { platform } from "../platform.ts"
 import { HistoryList } from "../sessions/history-list.tsx"
@@ -11,9 +11,11 @@ import { useSettingsStore } from "../stores/settings.ts"
 import { GatewayBanner } from "./gateway-banner.tsx"
 import { GatewayPageEntry } from "./gateway-page-entry.tsx"
 import { MacDragStrip } from "./mac-drag-strip.tsx"
-import { SidebarButton, SidebarNavItem } from "./sidebar-entry.tsx"
+import { SidebarButton } from "./sidebar-entry.tsx"
 import { SidebarFrame } from "./sidebar-frame.tsx"
 import { SidebarHeader } from "./sidebar-header.tsx"
+import { SidebarPages } from "./sidebar-pages.tsx"
+import { UpdateShortcut } from "./update-shortcut.tsx"
 import { useChatBootstrap } from "./use-chat-bootstrap.ts"
 
 export function Sidebar() {
@@ -43,19 +45,7 @@ export function Sidebar() {
           onClick={() => startNewChat()}
           className="mt-[5px] mb-[4px] h-[30px]! border-line bg-surface font-medium text-ink hover:border-line-strong active:bg-hover"
         />
-        {pages.map(
-          ({ path, sidebar, devModeOnly }) =>
-            sidebar &&
-            (devMode || !devModeOnly) && (
-              <SidebarNavItem
-                key={path}
-                {...sidebar}
-                to={path.replace("/*", "")}
-                label={t(`sidebar.${sidebar.label}`)}
-                collapsed={collapsed}
-              />
-            ),
-        )}
+        <SidebarPages collapsed={collapsed} />
       </div>
       <div className="min-h-0 flex-1">
         {/* Hidden, it keeps its place and what is folded. */}
@@ -63,6 +53,8 @@ export function Sidebar() {
           <HistoryList />
         </Activity>
       </div>
+      <UpdateShortcut collapsed={collapsed} />
+      <SidebarAccount collapsed={collapsed} />
       <GatewayBanner collapsed={collapsed} />
       {devMode && (
         <div className="shrink-0 px-[9px]">

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react"
+import { useWalletStore } from "../../account/wallet/store.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { gatewayInstance, isGatewayReady } from "../gateway-state.ts"
 import { tellPages } from "../page-events.ts"
@@ -16,6 +17,7 @@ export function useChatBootstrap(): void {
     let current = true
     const load = async () => {
       refreshProviders()
+      useWalletStore.getState().requestBalanceRefresh()
       await useChatStore.getState().loadSessions()
       if (!current || historyLoadedFor.current === instance) return
       historyLoadedFor.current = instance

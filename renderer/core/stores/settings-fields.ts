@@ -21,14 +21,16 @@ export function readFields(source: unknown): Partial<RendererSettings> {
   const { language, sidebarWidth, ...fields } = ownFields(source)
   return {
     ...fields,
-    ...(typeof language === "string" && language && { language: resolveUiLanguage(language) }),
-    ...(typeof sidebarWidth === "number" && { sidebarWidth: clampSidebarWidth(sidebarWidth) }),
+    ...(language && { language: resolveUiLanguage(language) }),
+    ...(sidebarWidth !== undefined && { sidebarWidth: clampSidebarWidth(sidebarWidth) }),
   }
 }
 
 /** What of an object are settings of the page. */
 export function ownFields(source: unknown): Partial<RendererSettings> {
   const values = (source ?? {}) as Record<string, unknown>
-  const keys = Object.keys(defaultRendererSettings).filter(key => values[key] !== undefined)
-  return Object.fromEntries(keys.map(key => [key, values[key]]))
+  const usable = Object.entries(defaultRendererSettings).filter(
+    ([key, standard]) => typeof values[key] === typeof standard,
+  )
+  return Object.fromEntries(usable.map(([key]) => [key, values[key]]))
 }

@@ -24,6 +24,7 @@ beforeEach(() => {
     gatewayToken: "secret",
     sidebarCollapsed: false,
     proxyServer: "http://host",
+    proxyAllServer: { damaged: true },
     chatWorkspacePath: "/a/",
     recentWorkspacePaths: ["/a"],
     workspaceLabels: {},
@@ -35,6 +36,7 @@ test("the first start takes the main process's settings, less what the page has 
   expect(store.getState()).toMatchObject({ language: "zh", theme: "system" })
   await store.getState().init()
   expect(store.getState()).toMatchObject({ theme: "dark", language: "ru", chatWorkspacePath: "/a" })
+  expect(store.getState().proxyAllServer).toBe("")
   expect(store.getState()).not.toHaveProperty("gatewayToken")
   await expect.poll(() => host.sent("settings.set")).toEqual([{ key: "chatWorkspacePath", value: "/a" }])
 })
@@ -55,6 +57,7 @@ test("what local storage holds is there before the main process answers", async 
   expect(store.getState()).toMatchObject({ theme: "dark", sidebarWidth: 420, updateChannel: "stable" })
   store.getState().setSidebarWidth(300.5)
   expect(store.getState().sidebarWidth).toBe(301)
+  store.getState().setProxyServer("http://me:secret@proxy")
   expect(localStorage.getItem("tessro-settings")).not.toContain("secret")
 })
 
@@ -75,6 +78,16 @@ test("without the main process the page keeps what it has", async () => {
   expect(store.getState().theme).toBe("dark")
   store.setState({ chatWorkspacePath: "/x" })
   await expect(store.getState().removeWorkspace("/x")).rejects.toThrow("unavailable")
+})
+
+test("the user hears of a change that could not be saved", async () => {
+  host.answers["settings.set"] = new Error("The disk is full")
+  const store = await loadPage()
+  const { toast } = await import("sonner")
+  const shown = vi.spyOn(toast, "error")
+  store.getState().setTheme("light")
+  await expect.poll(() => shown.mock.calls).toHaveLength(1)
+  expect(store.getState().theme).toBe("light")
 })
 
 test("a chosen workspace becomes the first recent one", async () => {

@@ -1,4 +1,5 @@
 import i18next from "i18next"
+import { toast } from "sonner"
 import { create } from "zustand"
 import { persist } from "zustand/middleware"
 import type { AppSettings, Theme, UiLanguage } from "../../../common/app-settings.ts"
@@ -137,11 +138,17 @@ export const useSettingsStore = create<SettingsStore>()(
     {
       name: storageKey,
       version: 0,
-      partialize: state => ownFields(state) as RendererSettings,
+      partialize: state => withoutProxies(ownFields(state)) as RendererSettings,
       merge: (stored, state) => ({ ...state, ...readFields(stored) }),
     },
   ),
 )
+
+/** Their addresses may hold passwords. The main process has them. */
+function withoutProxies(fields: Partial<RendererSettings>): Partial<RendererSettings> {
+  const { proxyServer, proxyHttpServer, proxyHttpsServer, proxyAllServer, ...others } = fields
+  return others
+}
 
 /** The main process never hears of changes to these, so what the page remembers of them counts. */
 const localFields = ["sidebarCollapsed", "startMinimized", "updateChannel"] as const
@@ -154,12 +161,15 @@ function rememberedFields(): Set<string> {
   }
 }
 
-/** One write for each key. A failed one is let go: the next `init` brings back what the main process holds. */
+/** One write for each key. What could not be saved holds until the next `init` brings back what the main process has. */
 function tellHost(settings: Partial<AppSettings>): void {
   for (const [key, value] of Object.entries(settings)) {
-    hostApi.settings.set(key as keyof AppSettings, value).catch(() => {})
+    hostApi.settings.set(key as keyof AppSettings, value).catch(sayNotSaved)
   }
 }
+
+const sayNotSaved = ({ message }: Error) =>
+  toast.error(i18next.t("settings:notSaved", { error: message }), { id: "settings-not-saved" })
 
 function switchLanguage(language: UiLanguage): void {
   i18next.changeLanguage(language).catch(error => console.error("The language could not be changed:", error))

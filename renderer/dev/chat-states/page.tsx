@@ -16,15 +16,15 @@ import type { RendererSettings } from "../../core/stores/settings-fields.ts"
 import { applyTheme } from "../../core/theme.ts"
 import { fakeAnswers } from "../fake-answers.ts"
 import { listSessions } from "../fake-sessions.ts"
+import { wishes } from "../wishes.ts"
 import { chatStates } from "./states.ts"
 import { sessionKey, workspacePath } from "./transcripts.ts"
 
 /** The whole application in one state of its chat: "?state=streaming&theme=dark&language=ru". */
 
-const parameters = new URLSearchParams(location.search)
-const name = parameters.get("state") ?? "streaming"
-const theme = parameters.get("theme") === "dark" ? "dark" : "light"
-const language = (parameters.get("language") ?? "en") as UiLanguage
+const name = wishes.get("state") ?? "streaming"
+const theme = wishes.get("theme") === "dark" ? "dark" : "light"
+const language = (wishes.get("language") ?? "en") as UiLanguage
 const state = chatStates[name]?.() ?? {}
 
 const settings: Partial<RendererSettings> = {

@@ -1,5 +1,7 @@
 import { CircleAlert, RotateCw, TriangleAlert } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import { RechargeButton } from "../../account/wallet/recharge-button.tsx"
+import { failureText, lacksCredit } from "../../chat-state/credit.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
 import { admissionText } from "../../chat-view/admission-text.ts"
@@ -15,6 +17,7 @@ export function ChatNotices() {
   const { t } = useTranslation("chat")
   const error = useChatStore(chat => chat.error)
   const runError = useChatStore(chat => chat.runError)
+  const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const { clearError } = useChatStore.getState()
   return (
     <>
@@ -25,8 +28,10 @@ export function ChatNotices() {
             icon={TriangleAlert}
             tone="danger"
             title={t("runError.title")}
-            message={messageText(runError)}
-          />
+            message={messageText(failureText(runError, sessionKey))}
+          >
+            {lacksCredit(runError, sessionKey) && <RechargeButton />}
+          </Banner>
         )}
         <RunRecovery />
         {error && (
@@ -34,9 +39,11 @@ export function ChatNotices() {
             data-testid="chat-error"
             icon={CircleAlert}
             tone="danger"
-            title={messageText(error)}
+            title={messageText(failureText(error, sessionKey))}
             onDismiss={clearError}
-          />
+          >
+            {lacksCredit(error, sessionKey) && <RechargeButton />}
+          </Banner>
         )}
       </div>
       <div className="flex h-[22px] items-center justify-between gap-4 px-2 text-[11px] text-faint">

@@ -2,9 +2,9 @@ import { Clock, Plus, RefreshCw } from "lucide-react"
 import { useCallback, useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { CronJobInput, CronJobView } from "../../../common/host/cron.ts"
-import { hasNoGateway } from "../../core/gateway-state.ts"
 import { Page } from "../../core/layout/page.tsx"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { useIsGatewayLost } from "../../core/use-is-gateway-lost.ts"
 import { Button } from "../../ui/button.tsx"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
@@ -21,9 +21,9 @@ export function CronPage() {
   const { t } = useTranslation("cron")
   const { jobs, loading, isLoaded, error, fetchJobs, createJob, updateJob } = useCronStore()
   const running = useGatewayStore(({ status }) => status.state === "running")
-  const inactive = useGatewayStore(hasNoGateway)
+  const isGatewayLost = useIsGatewayLost()
   // While the gateway starts, too: that there are no tasks would be wrong then.
-  const isUnknown = loading || !(isLoaded || inactive || error || jobs.length)
+  const isUnknown = loading || !(isLoaded || isGatewayLost || error || jobs.length)
   const delivery = useDeliveryChannels()
   // Each opening is a dialog of its own, which begins with what the task holds then.
   const [editor, setEditor] = useState<{ opening: number; open: boolean; job?: CronJobView }>()
@@ -70,7 +70,7 @@ export function CronPage() {
         }
       >
         <div className="flex flex-col gap-[9px]">
-          {inactive && <Notice tone="warn" title={t("gatewayWarning")} />}
+          {isGatewayLost && <Notice tone="warn" title={t("gatewayWarning")} />}
           {error && <Notice tone="danger" title={error} />}
           <JobCounts jobs={jobs} />
           {jobs.length === 0 && (

@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next"
 import { isOwnSkill, type SkillRecord } from "../../../common/skill-record.ts"
 import { Page } from "../../core/layout/page.tsx"
 import { useSkillsStore } from "../../core/stores/skills.ts"
+import { useIsGatewayLost } from "../../core/use-is-gateway-lost.ts"
 import { Button } from "../../ui/button.tsx"
 import { Notice } from "../../ui/notice.tsx"
 import { SkillDetailSheet } from "./detail/skill-detail-sheet.tsx"
@@ -16,7 +17,7 @@ import { openSkillsFolder, uninstallSkill } from "./skill-actions.ts"
 import { SkillList } from "./skill-list.tsx"
 import { SkillsToolbar } from "./skills-toolbar.tsx"
 import { UninstallOwnDialog } from "./uninstall-own-dialog.tsx"
-import { useIsGatewayLost, useSkillList } from "./use-skill-list.ts"
+import { useSkillList } from "./use-skill-list.ts"
 
 /** The ways of working that the agents know. */
 export function SkillsPage() {

@@ -1,10 +1,9 @@
 import { useEffect, useState } from "react"
-import { gatewayInstance, hasNoGateway, isGatewayWarmingUp } from "../../core/gateway-state.ts"
+import { gatewayInstance, isGatewayWarmingUp } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useSkillsStore } from "../../core/stores/skills.ts"
 
 const retryMs = 5000
-const lostAfterMs = 1500
 
 /** Keeps the list of skills up to date with the disk and the gateway, and answers whether the first one is awaited. */
 export function useSkillList(): boolean {
@@ -25,16 +24,4 @@ export function useSkillList(): boolean {
     return () => clearInterval(retry)
   }, [isRunning, isWarmingUp, instance])
   return isLoading || !hasAsked
-}
-
-/** Whether the gateway is away for longer than a restart takes. */
-export function useIsGatewayLost(): boolean {
-  const isInactive = useGatewayStore(hasNoGateway)
-  const [isLost, setLost] = useState(false)
-  useEffect(() => {
-    if (!isInactive) return setLost(false)
-    const timer = setTimeout(() => setLost(true), lostAfterMs)
-    return () => clearTimeout(timer)
-  }, [isInactive])
-  return isLost && isInactive
 }

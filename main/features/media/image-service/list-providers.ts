@@ -1,10 +1,10 @@
 import type { ImageGenerationProvider } from "../../../../common/host/media.ts"
 import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
+import { loadGatewayModule } from "../../../gateway/config/gateway-modules.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
 import { imageRelayKey } from "../../../providers/gateway-files/image-relay.ts"
 import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
 import { canSignIn } from "./can-sign-in.ts"
-import { loadGatewayModule } from "./gateway-modules.ts"
 import { providerOf } from "./model-choice.ts"
 
 /** Of the gateway's services for pictures the one that the user can point anywhere. */

@@ -2,11 +2,11 @@ import type { GeneratedImageFile, ImageGenerationTest, MediaActions } from "../.
 import { isPlainObject } from "../../../core/plain-object.ts"
 import { messageOf } from "../../../core/text-of.ts"
 import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
+import { loadGatewayModule } from "../../../gateway/config/gateway-modules.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
 import { expandHomePath } from "../../../gateway/config/paths.ts"
 import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
 import { canSignIn } from "./can-sign-in.ts"
-import { loadGatewayModule } from "./gateway-modules.ts"
 import { providerOf, readModelChoice, trimmed } from "./model-choice.ts"
 
 const longestWait = 90_000

@@ -3,18 +3,29 @@ import type { MarketplaceSkill } from "../../../../common/host/skills.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import type { GatewayManager } from "../../../gateway/manager/gateway-manager.ts"
-import * as handedIn from "../../../providers/handed-in.ts"
+import { hasPlatformAddress } from "../../account/endpoints.ts"
+import { hasPlatformApiKey } from "../../account/key-store.ts"
+import { requestPlatformApi, requestPlatformApiJson } from "../../account/platform-api.ts"
 import { type MarketplaceProvider, noMarketplace } from "./provider.ts"
 
-type Platform = Pick<
-  typeof handedIn,
-  "hasPlatformAddress" | "hasPlatformApiKey" | "requestPlatformApi" | "requestPlatformApiJson"
->
+interface Platform {
+  hasPlatformAddress(): boolean
+  hasPlatformApiKey(): boolean
+  requestPlatformApi(path: string, options?: { method?: string }): Promise<Response>
+  requestPlatformApiJson(path: string): Promise<unknown>
+}
+
+const lumarix: Platform = {
+  hasPlatformAddress,
+  hasPlatformApiKey,
+  requestPlatformApi,
+  requestPlatformApiJson,
+}
 
 /** The marketplace of the platform, for those who have an account there. */
 export function createLumarixSkillMarketplace(
   gateway: Pick<GatewayManager, "rpc">,
-  platform: Platform = handedIn,
+  platform: Platform = lumarix,
 ): MarketplaceProvider {
   const ask = async (path: string, what: string) =>
     unwrap(await platform.requestPlatformApiJson(`/tessro/skill/${path}`), what)

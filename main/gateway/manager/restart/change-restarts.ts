@@ -30,7 +30,9 @@ export class ChangeRestarts {
     this.#restarts = restarts
     this.#wait = new QuietWait({
       // Until it is settled, nobody knows which agents will go on.
-      isBusy: () => restarts.isSettling || (core.autoRecovery && core.supervision.hasActiveRuns),
+      isBusy: () =>
+        restarts.isSettling ||
+        (core.autoRecovery && (core.connection.isSendingMessage || core.supervision.hasActiveRuns)),
       quietMs: core.timings.restartQuiet,
       limitMs: core.timings.restartWaitLimit,
     })

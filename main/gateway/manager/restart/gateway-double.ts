@@ -13,6 +13,7 @@ export function runningGateway() {
     timings: gatewayTimings,
     epoch: new GatewayLifecycleController(),
     status: new GatewayStatusHolder(18789, { emitStatus() {}, onTransition() {} }),
+    connection: { isSendingMessage: false },
     supervision: {
       get hasActiveRuns() {
         return seen.isWorking

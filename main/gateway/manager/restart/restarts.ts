@@ -1,4 +1,6 @@
+import { logMetric } from "../../../core/log-metric.ts"
 import { logger } from "../../../core/logger.ts"
+import { captureTelemetryEvent } from "../../../features/telemetry/telemetry.ts"
 import type { GatewayCore } from "../core.ts"
 import { isRetryableStartupError } from "../start/start-failures.ts"
 import type { Reconnect } from "../watch/reconnect.ts"
@@ -130,12 +132,16 @@ export class Restarts {
     logger.warn(
       `[gateway-restart-governor] restart suppressed reason=${reason} restartReason=${restartReason} retryAfterMs=${retryAfterMs} ${this.#totals}`,
     )
-    logger.info("[metric] gateway.restart.suppressed", {
+    const properties = {
       reason,
       restart_reason: restartReason,
       retry_after_ms: retryAfterMs,
       ...this.#metrics,
-    })
+    }
+    logMetric("gateway.restart.suppressed", properties)
+    // Whoever asks for a restart chooses the text, and it could hold anything.
+    const restart_reason = /^[a-z_]+$/.test(restartReason) ? restartReason : "other"
+    captureTelemetryEvent("gateway_restart_suppressed", { ...properties, restart_reason })
     return true
   }
 
@@ -157,7 +163,8 @@ export class Restarts {
     }
     this.#governor.recordExecuted(Date.now())
     this.#deferred.recordCompleted()
-    logger.info("[metric] gateway.restart.executed", this.#metrics)
+    logMetric("gateway.restart.executed", this.#metrics)
+    captureTelemetryEvent("gateway_restart_executed", this.#metrics)
     const pidAfter = this.#core.status.current.pid ?? "n/a"
     logger.info(
       `[gateway-refresh] mode=restart result=applied pidBefore=${pidBefore} pidAfter=${pidAfter} reason=${reason} ${this.#totals}`,

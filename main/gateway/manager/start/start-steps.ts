@@ -1,3 +1,4 @@
+import { logMetric } from "../../../core/log-metric.ts"
 import { logger } from "../../../core/logger.ts"
 import { runDoctorRepair } from "../../process/doctor-repair.ts"
 import { findExistingGateway } from "../../process/existing-gateway.ts"
@@ -50,7 +51,7 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
     onConnectedToManagedGateway() {
       core.healthCheck.start()
       const now = Date.now()
-      logger.info("[metric] gateway.startup", {
+      logMetric("gateway.startup", {
         configSyncMs: spawnedAt - begun,
         spawnToReadyMs: readyAt - spawnedAt,
         readyToConnectMs: now - readyAt,

@@ -1,3 +1,4 @@
+import { logMetric } from "../../../core/log-metric.ts"
 import { logger } from "../../../core/logger.ts"
 import { messageOf } from "../../../core/text-of.ts"
 import type { GatewayCore } from "../core.ts"
@@ -100,7 +101,7 @@ export class Reconnect {
   }
 
   #logMetric(details: object) {
-    logger.info("[metric] gateway.reconnect", {
+    logMetric("gateway.reconnect", {
       ...details,
       maxAttempts: this.#limits.maxAttempts,
       gateway_reconnect_success_count: this.#successTotal,

@@ -6,10 +6,15 @@ export function unfoldPluginList(config: JsonObject): void {
   if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
 }
 
-/** Switches a plug-in on. Without a list of allowed ones all are allowed, so none is begun. */
+/** Switches a plug-in on. */
 export function enablePluginEntry(config: JsonObject, id: string): void {
   unfoldPluginList(config)
   setAt(config, `plugins.entries.${id}.enabled`, true)
+  allowPlugin(config, id)
+}
+
+/** Without a list of allowed plug-ins all are allowed, so none is begun. */
+export function allowPlugin(config: JsonObject, id: string): void {
   const allow = valueAt(config, "plugins.allow")
   if (Array.isArray(allow) && !allow.includes(id)) allow.push(id)
 }

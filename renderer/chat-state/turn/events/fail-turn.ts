@@ -1,5 +1,4 @@
 import { reloadHistory } from "../../history/load-history.ts"
-import { runErrorText } from "../../run-errors.ts"
 import { getChat, setChat } from "../../state.ts"
 import { endTurn } from "../transitions.ts"
 
@@ -32,12 +31,11 @@ export function deferFailure(failure: Failure): void {
 /** Ends the turn, with what was written of the reply and why there is no more. */
 export function failTurn({ text, isRunError }: Failure): void {
   const chat = getChat()
-  const shown = runErrorText(text)
   cancelDeferredFailure()
   setChat({
     ...endTurn(chat, { ...chat, sessionKey: chat.currentSessionKey }),
-    error: isRunError ? null : shown,
-    runError: isRunError ? shown : null,
+    error: isRunError ? null : text,
+    runError: isRunError ? text : null,
   })
   if (chat.sending) reloadHistory()
 }

@@ -2,7 +2,6 @@ import type { RuntimeEvent } from "../../../../common/runtime-event.ts"
 import { dedupeAttachments } from "../../files/attached-files.ts"
 import { toolResultAttachments } from "../../files/event-files.ts"
 import { reloadHistory } from "../../history/load-history.ts"
-import { runErrorText } from "../../run-errors.ts"
 import type { Admissions } from "../../runs/admissions.ts"
 import { isRunEnd, withRunEvent } from "../../runs/run-record.ts"
 import { isSessionRemoved } from "../../sessions/memory.ts"
@@ -89,5 +88,5 @@ function failureChange(event: RuntimeEvent): Partial<SessionTurn> {
     event.type === "run.ended" && event.status === "error"
       ? event.error
       : event.type === "run.blocked" && event.reason
-  return reason ? { error: null, runError: runErrorText(reason) } : {}
+  return reason ? { error: null, runError: reason } : {}
 }

@@ -2,7 +2,6 @@ import i18next from "i18next"
 import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { agentIdFromSessionKey } from "../../../../common/session-keys.ts"
 import { errorMessage } from "../../../core/errors.ts"
-import { runErrorText } from "../../run-errors.ts"
 import { handleAdmission, refreshAdmissions } from "../../runs/handle-admission.ts"
 import { markSessionNotCreated } from "../../sessions/change-session.ts"
 import { getChat } from "../../state.ts"
@@ -81,7 +80,7 @@ function showSaved(sessionKey: string, { id, _turnKey }: SentMessage, text: stri
 }
 
 function failSend(sessionKey: string, id: string, failure: unknown): void {
-  const error = runErrorText(failure) || "Failed to send message"
+  const error = errorMessage(failure ?? "") || "Failed to send message"
   console.warn("[sendMessage] The message could not be sent:", failure)
   noteUnheard(sessionKey, id)
   changeTurn(sessionKey, turn => {

@@ -1,6 +1,7 @@
 import { ShieldCheck } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import type { SkillRecord } from "../../../../common/skill-record.ts"
+import { rendererExtensions } from "../../../extensions/registry.ts"
 import { Badge } from "../../../ui/badge.tsx"
 import { SkillIcon } from "../skill-icon.tsx"
 
@@ -22,6 +23,10 @@ export function SkillHeading({ skill }: { skill: SkillRecord }) {
         >
           {version && `v${version}`}
           <Badge>{t(`detail.${origin}`)}</Badge>
+          {rendererExtensions.getSkillDetailMetaComponents().map((Meta, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the components have no name, and their order stays.
+            <Meta key={index} skill={skill} />
+          ))}
         </span>
       </span>
     </span>

@@ -1,13 +1,15 @@
 import { createRequire } from "node:module"
 import { join } from "node:path"
 import { pathToFileURL } from "node:url"
-import { getBrantlixPackageDir } from "../../../gateway/config/paths.ts"
+import { getBrantlixPackageDir } from "./paths.ts"
 
 interface GatewayModules {
+  discord: typeof import("brantlix/plugin-sdk/discord")
   "image-generation-core": typeof import("brantlix/plugin-sdk/image-generation-core")
   "image-generation-runtime": typeof import("brantlix/plugin-sdk/image-generation-runtime")
   "media-runtime": typeof import("brantlix/plugin-sdk/media-runtime")
   "media-store": typeof import("brantlix/plugin-sdk/media-store")
+  "telegram-surface": typeof import("brantlix/plugin-sdk/telegram-surface")
 }
 
 /** A part of the gateway program that works without a running gateway: from the package that is installed. */

@@ -1,0 +1,51 @@
+import { existsSync } from "node:fs"
+import type { DoctorMode } from "../../../common/host/app.ts"
+import type { UtilityProcess } from "../../../shell/types.ts"
+import { logger } from "../../core/logger.ts"
+import { messageOf } from "../../core/text-of.ts"
+import { withConfigLock } from "../config/config-lock.ts"
+import {
+  getBrantlixConfigPath,
+  getBrantlixEntryScript,
+  getBrantlixPackageDir,
+  getResourceBinDir,
+} from "../config/paths.ts"
+import { keepCopyAside } from "../config/set-aside.ts"
+import { startGatewayCommand } from "./gateway-command.ts"
+import { forceKillProcessTree } from "./stop-process-tree.ts"
+
+export const doctorArgs: Record<DoctorMode, string[]> = {
+  diagnose: ["doctor", "--non-interactive"],
+  fix: ["doctor", "--fix", "--yes", "--non-interactive"],
+}
+
+/** `what` is the log's name for it. Nothing is mended without a copy of the configuration as it was. */
+export async function startDoctor(mode: DoctorMode, what: string): Promise<UtilityProcess> {
+  if (mode === "fix") {
+    try {
+      await withConfigLock(() => keepCopyAside(getBrantlixConfigPath()))
+    } catch (error) {
+      const reason = `the configuration could not be copied first: ${messageOf(error)}`
+      throw new Error(`Nothing was changed, because ${reason}`, { cause: error })
+    }
+  }
+  const args = doctorArgs[mode]
+  logger.info(
+    `Running ${what} (mode=${mode}, entry="${getBrantlixEntryScript()}", args="${args.join(" ")}", ` +
+      `cwd="${getBrantlixPackageDir()}", bundledBin=${existsSync(getResourceBinDir()) ? "yes" : "no"})`,
+  )
+  return startGatewayCommand(args)
+}
+
+/** Ends a doctor that hangs, with all that it started. */
+export function killDoctor(child: UtilityProcess): void {
+  const { pid } = child
+  forceKillProcessTree(child)
+  if (!pid || process.platform === "win32") return
+  try {
+    // What has lost its parent is no longer in the tree, but still in the doctor's group.
+    process.kill(-pid, "SIGKILL")
+  } catch {
+    // Nothing was left.
+  }
+}

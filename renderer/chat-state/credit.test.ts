@@ -1,0 +1,35 @@
+import i18next from "i18next"
+import { expect, test } from "vitest"
+import en from "../locales/en/chat.json"
+import { failureText, forgetCreditErrors, isPaidSince, lacksCredit } from "./credit.ts"
+import { setChat } from "./state.ts"
+
+await i18next.init({ lng: "en", resources: { en: { chat: en } } })
+
+const platform = "agent:main:session-1"
+const other = "agent:main:session-2"
+setChat({
+  sessions: [
+    { key: platform, model: "custom-lumarixa/large" },
+    { key: other, model: "openai/gpt-5.5" },
+  ],
+})
+
+test("only the platform's models fail for want of credit at the platform", () => {
+  const error = "insufficient_quota: see your plan"
+  expect([lacksCredit(error, platform), lacksCredit(error, other)]).toEqual([true, false])
+  expect(failureText(error, platform)).toBe(en.runError.insufficientBalance)
+  expect(failureText(error, other)).toBe(error)
+  expect(failureText("context_length_exceeded", other)).toBe(en.runError.contextLimit)
+})
+
+test("a failure in the history is settled once the credit has risen", () => {
+  const failed = { role: "assistant", timestamp: Date.now() - 1000 }
+  expect(isPaidSince(failed, "out of credit", platform)).toBe(false)
+  forgetCreditErrors()
+  expect(isPaidSince(failed, "out of credit", platform)).toBe(true)
+  expect(isPaidSince(failed, "out of credit", other)).toBe(false)
+  expect(isPaidSince({ role: "assistant", timestamp: Date.now() + 1000 }, "out of credit", platform)).toBe(
+    false,
+  )
+})

@@ -1,0 +1,50 @@
+import { useEffect, useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import { useUpdatesStore } from "../stores/updates.ts"
+import { UpdateToastCard, type UpdateToastVariant } from "./update-toast-card.tsx"
+
+const variants: UpdateToastVariant[] = ["available", "downloaded"]
+const idOf = (variant: UpdateToastVariant) => `tessro-update-${variant}`
+
+/** A toast that is still on its way out would take a new one with the same id along. */
+const pauseAfterDismissal = 300
+
+/** Tells of each new version once, and once more when it is there to be installed. */
+export function UpdateToasts() {
+  const { t } = useTranslation("settings", { keyPrefix: "updates.toast" })
+  const status = useUpdatesStore(updates => updates.status)
+  const version = useUpdatesStore(updates => updates.updateInfo?.version) || t("unknownVersion")
+  const told = useRef<Partial<Record<UpdateToastVariant, string>>>({})
+
+  useEffect(() => {
+    for (const variant of variants.filter(variant => variant !== status)) {
+      toast.dismiss(idOf(variant))
+      delete told.current[variant]
+    }
+    const variant = variants.find(variant => variant === status)
+    if (!variant || told.current[variant] === version) return
+    const timer = setTimeout(() => {
+      told.current[variant] = version
+      raise(variant, version, () => delete told.current[variant])
+    }, pauseAfterDismissal)
+    return () => clearTimeout(timer)
+  }, [status, version])
+  return null
+}
+
+function raise(variant: UpdateToastVariant, version: string, forget: () => void): void {
+  const id = idOf(variant)
+  const dismiss = () => toast.dismiss(id)
+  const act = () => {
+    dismiss()
+    forget()
+    const { downloadUpdate, installUpdate } = useUpdatesStore.getState()
+    if (variant === "available") downloadUpdate()
+    else installUpdate()
+  }
+  const card = (
+    <UpdateToastCard variant={variant} version={version} onPrimaryAction={act} onDismiss={dismiss} />
+  )
+  toast.custom(() => card, { id, duration: Number.POSITIVE_INFINITY, position: "bottom-left" })
+}

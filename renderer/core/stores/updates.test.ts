@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { fakeHost } from "./fake-host.ts"
+
+let host: ReturnType<typeof fakeHost>
+let store: typeof import("./updates.ts")["useUpdatesStore"]
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.resetModules()
+  host = fakeHost()
+  host.answers["updates.version"] = "1.4.0"
+  host.answers["updates.status"] = { status: "idle" }
+  host.answers["updates.check"] = { success: true, status: { status: "not-available" } }
+  store = (await import("./updates.ts")).useUpdatesStore
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test.each([true, false])("with the automatic check %s", async autoCheckUpdate => {
+  const { useSettingsStore } = await import("./settings.ts")
+  vi.spyOn(useSettingsStore, "getState").mockReturnValue({ ...useSettingsStore.getState(), autoCheckUpdate })
+  await Promise.all([store.getState().init(), store.getState().init()])
+  expect([host.sent("updates.version").length, host.listenerCount("update:status-changed")]).toEqual([1, 1])
+  await vi.advanceTimersByTimeAsync(9900)
+  expect(host.sent("updates.check")).toHaveLength(0)
+  await vi.advanceTimersByTimeAsync(200)
+  expect(host.sent("updates.check")).toHaveLength(autoCheckUpdate ? 1 : 0)
+})
+
+test("what the automatic check could not do is no error; the same check is one when it was asked for", async () => {
+  const failed = { status: "error", error: "no network" }
+  host.answers["updates.status"] = failed
+  host.answers["updates.check"] = async () => {
+    host.emit("update:status-changed", failed)
+    expect(store.getState().status).not.toBe("error")
+    return { success: false, error: "no network", status: failed }
+  }
+  await store.getState().init()
+  await vi.advanceTimersByTimeAsync(10_100)
+  expect(host.sent("updates.check")).toHaveLength(1)
+  expect(store.getState()).toMatchObject({ status: "idle", error: null })
+  host.answers["updates.check"] = { success: false, error: "no network", status: failed }
+  await store.getState().checkForUpdates()
+  expect(store.getState()).toMatchObject(failed)
+})
+
+const noResult = "Update check completed without a result. This usually means the app is running in dev mode."
+
+test.each([
+  [{ success: true, status: { status: "not-available", error: "" } }, "not-available", null],
+  [{ success: false, error: "x", status: { status: "error", error: "no network" } }, "error", "no network"],
+  [{ success: true }, "error", noResult],
+  [new Error("gone"), "error", "Error: gone"],
+  [() => new Promise(() => {}), "error", "Error: Update check timed out"],
+])("a check that is answered with %j", async (answer, status, error) => {
+  host.answers["updates.check"] = answer
+  const check = store.getState().checkForUpdates()
+  await vi.advanceTimersByTimeAsync(30_000)
+  await check
+  expect(store.getState()).toMatchObject({ status, error })
+})
+
+test("events tell how far a download is, also before its answer", async () => {
+  await store.getState().init()
+  host.answers["updates.download"] = async () => {
+    host.emit("update:status-changed", { status: "downloaded", info: { version: "1.5.0" } })
+    return { success: true }
+  }
+  await store.getState().downloadUpdate()
+  expect(store.getState()).toMatchObject({ status: "downloaded", updateInfo: { version: "1.5.0" } })
+  host.emit("update:auto-install-countdown", { seconds: 0 })
+  expect(store.getState().autoInstallCountdown).toBe(0)
+  host.emit("update:auto-install-countdown", { seconds: -1, cancelled: true })
+  expect(store.getState().autoInstallCountdown).toBeNull()
+  host.answers["updates.install"] = { success: false, error: "busy" }
+  await store.getState().installUpdate()
+  expect(store.getState()).toMatchObject({ status: "error", error: "busy" })
+})

@@ -1,0 +1,30 @@
+import { CloudSun } from "lucide-react"
+import { pause } from "../core/pause.ts"
+import type { RendererExtension } from "../extensions/extension.ts"
+import { rendererExtensions } from "../extensions/registry.ts"
+import { Badge } from "../ui/badge.tsx"
+import { wishes } from "./wishes.ts"
+
+/** Uses every place of the page that an extension has. */
+const weather: RendererExtension = {
+  id: "weather",
+  sidebar: {
+    navItems: [{ to: "/weather", icon: CloudSun, label: "Weather", testId: "sidebar-nav-weather" }],
+    hiddenRoutes: ["/cron"],
+  },
+  routes: { routes: [{ path: "/weather", component: () => <h1 className="p-6">Sunny</h1> }] },
+  skills: { detailMetaComponents: [({ skill }) => <Badge>{`${skill.name}: checked`}</Badge>] },
+  chat: {
+    composerStatusComponents: [({ gatewayStatus }) => `Weather: ${gatewayStatus.state}`],
+    async beforeSend({ text }) {
+      await pause(text.includes("slow") ? 1000 : 100)
+      if (text.includes("storm")) throw new Error("The weather service is down.")
+      return text.includes("rain") ? { ok: false, message: "No rain, please." } : undefined
+    },
+  },
+}
+
+/** With "?extension=weather" in the page's address. */
+export function registerSampleExtension(): void {
+  if (wishes.get("extension") === "weather") rendererExtensions.register(weather)
+}
