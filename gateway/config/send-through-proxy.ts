@@ -16,9 +16,9 @@ export async function sendThroughProxy(): Promise<void> {
   try {
     http.setGlobalProxyFromEnv({ ...process.env, no_proxy: direct })
   } catch (error) {
-    console.error(
-      `No proxy is used, its address must look like http://host:port: ${(error as Error).message}`,
-    )
+    // It may quote the address, with the password.
+    const reason = (error as Error).message.replace(/\/\/.*@/gs, "//")
+    console.error(`No proxy is used, its address must look like http://host:port: ${reason}`)
     return
   }
   if (!isSocks) return

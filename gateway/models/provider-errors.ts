@@ -1,5 +1,6 @@
 import { APICallError, JSONParseError, TypeValidationError } from "@ai-sdk/provider"
 import { addressOf, answerText, errorText, hostOf, parseAnswer, pauseIn } from "./error-parts.ts"
+import { hasFailedAtProxy } from "./failed-at-proxy.ts"
 import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
 
@@ -58,7 +59,11 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   }
   if (!APICallError.isInstance(error)) return fromStream(error, name, quote)
   if (error.statusCode === undefined) {
-    return new ModelError("unreachable", `${name} could not be reached at ${hostOf(error.url || url)}`)
+    const address = error.url || url
+    const text = hasFailedAtProxy(error, address)
+      ? `${name} could not be reached: ${proxyIsGone}`
+      : `${name} could not be reached at ${hostOf(address)}`
+    return new ModelError("unreachable", text)
   }
   return fromProxy(error, name) ?? fromAnswer(error, exchange, quote(answerText(error)))
 }
@@ -103,6 +108,8 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
     : new ModelError("other", answer)
 }
 
+const proxyIsGone = "the proxy can't be reached. Is it running, and is its address right?"
+
 /** Why the application's proxy could not reach a provider, by the code in its answer. */
 const proxyReasons: Record<string, string> = {
   upstream_dns_error: "its host name is unknown",
@@ -114,9 +121,9 @@ const proxyReasons: Record<string, string> = {
 /** The application's own proxy answers in place of a provider that it could not reach. */
 function fromProxy({ statusCode, responseBody }: APICallError, name: string): ModelError | undefined {
   if (statusCode !== 502 && statusCode !== 504) return undefined
-  const { code } = Object(parseAnswer(responseBody)) as { code?: unknown }
+  const { code, server, attempt } = Object(parseAnswer(responseBody)) as Record<string, unknown>
   if (code === "upstream_timeout") return silentError()
-  const reason =
-    typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
+  const known = typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
+  const reason = known && hasFailedAtProxy(attempt, server) ? proxyIsGone : known
   return reason ? new ModelError("unreachable", `${name} could not be reached: ${reason}`) : undefined
 }

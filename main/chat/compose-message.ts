@@ -1,6 +1,6 @@
 import type { ChatMediaItem } from "../../common/file-refs.ts"
 import { logger } from "../core/logger.ts"
-import { requestPlatformApi } from "../features/account/platform-api.ts"
+import { requestPlatformApi } from "../lumarix/platform-api.ts"
 import { normalizeChatMedia } from "./media-items.ts"
 import { scrubStaleMediaMarkers } from "./sessions/scrub-media-markers.ts"
 import { describeMediaWithVision } from "./vision/describe-media.ts"

@@ -1,4 +1,4 @@
-import { getPlatformApiKey } from "../features/account/key-store.ts"
+import { getPlatformApiKey } from "../lumarix/key-store.ts"
 
 /** Words alone are no key: one of its parts has letters and digits mixed. */
 const apiKey = /(?<![A-Za-z0-9])sk-(?=[\w-]{0,100}?(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z0-9]{8,})[\w-]{8,}/g

@@ -6,6 +6,7 @@ test.each([
   ["socks5:127.0.0.1:1080", "socks5://127.0.0.1:1080"],
   ["HTTP://Proxy.Example:80/", "http://proxy.example"],
   ["http://proxy.example/path/", "http://proxy.example/path/"],
+  ["me:100%@p%40ss@proxy.example:3128", "http://me:100%25%40p%40ss@proxy.example:3128"],
   ["  ", ""],
 ])("%s becomes %s", (text, url) => {
   expect(normaliseProxyUrl(text)).toBe(url)

@@ -7,6 +7,9 @@ const proxyKeys: readonly (keyof AppSettings)[] = ["proxyEnabled", ...serverKeys
 export const touchesProxy = (changed: Partial<AppSettings>) =>
   proxyKeys.some(key => Object.hasOwn(changed, key))
 
+/** Whoever reads a login with one fails. */
+const strayPercent = /%(?![\da-f]{2})/gi
+
 /** Takes an address as people type it ("127.0.0.1:7890", "socks5:host:1080"). */
 export function normaliseProxyUrl(text: string): string {
   const trimmed = text.trim()
@@ -18,6 +21,7 @@ export function normaliseProxyUrl(text: string): string {
   if (!url?.hostname || !["http:", "https:", "socks:", "socks5:"].includes(url.protocol)) {
     throw new Error("Invalid proxy URL")
   }
+  for (const part of ["username", "password"] as const) url[part] = url[part].replace(strayPercent, "%25")
   return url.pathname === "/" && !url.search && !url.hash ? url.href.replace(/\/$/, "") : url.href
 }
 

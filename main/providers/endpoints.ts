@@ -1,3 +1,5 @@
+import { outsideSetting } from "../core/outside-setting.ts"
+
 /** The services outside this machine, each with the environment variable that replaces its address. */
 const endpoints = {
   anthropic: { address: "https://api.anthropic.com", variable: "TESSRO_ANTHROPIC_URL" },
@@ -24,10 +26,9 @@ const endpoints = {
   ollama: { address: "http://127.0.0.1:11434/v1", variable: "TESSRO_OLLAMA_URL" },
 } as const
 
-/** Without a slash at its end. */
 export function endpoint(name: keyof typeof endpoints): string {
   const { address, variable } = endpoints[name]
-  return process.env[variable]?.trim().replace(/\/+$/, "") || address
+  return outsideSetting(variable, address)
 }
 
 /**
@@ -41,5 +42,5 @@ const clientIds = {
 
 export function oauthClientId(name: keyof typeof clientIds): string {
   const { id, variable } = clientIds[name]
-  return process.env[variable]?.trim() || id
+  return outsideSetting(variable, id)
 }

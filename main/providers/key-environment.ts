@@ -1,5 +1,5 @@
-import { getPlatformApiKey } from "../features/account/key-store.ts"
 import type { EnvironmentPart } from "../gateway/launch/types.ts"
+import { getPlatformApiKey } from "../lumarix/key-store.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey } from "./accounts/secrets.ts"
 import { getProviderEnvVar, listProviderEnvVars } from "./registry.ts"

@@ -1,6 +1,8 @@
+import { basename } from "node:path"
+import { installedFolders } from "../plugins/folders.ts"
 import { loadedPlugins, pluginFault } from "../plugins/loaded.ts"
 import type { Channel } from "./channel.ts"
-import { builtIn, findChannel } from "./list.ts"
+import { builtIn, channelName, findChannel } from "./list.ts"
 import { noClient } from "./problems.ts"
 
 /** The messenger, when it is built in or a loaded plug-in brings it. */
@@ -14,6 +16,11 @@ const pluginIds: Record<string, string[]> = { feishu: ["feishu-brantlix-plugin",
 export function whyUnusable(channelId: string): string | undefined {
   if (usableChannel(channelId)) return undefined
   if (!findChannel(channelId)) return noClient(channelId)
-  const faults = (pluginIds[channelId] ?? [channelId]).flatMap(id => pluginFault(id) ?? [])
-  return faults[0] ?? `The plug-in ${channelId} is not installed`
+  const ids = pluginIds[channelId] ?? [channelId]
+  const faults = ids.flatMap(id => pluginFault(id) ?? [])
+  if (faults[0]) return faults[0]
+  // It was installed after the start. QQ's is installed right before the next one.
+  if (channelId === "qqbot" || installedFolders().some(folder => ids.includes(basename(folder))))
+    return `${channelName(channelId)} connects once the gateway has restarted`
+  return `The plug-in ${channelId} is not installed`
 }

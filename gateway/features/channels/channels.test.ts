@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
@@ -61,15 +61,21 @@ test("what cannot work says why, in the status and to the doctor", async () => {
       telegram: { accounts: { work: {}, old: { botToken: "1:good", dmPolicy: "pairing" } } },
       line: { channelSecret: "x" },
       discord: { token: "x" },
+      qqbot: { appId: "1", clientSecret: "x" },
       signal: { enabled: false, phoneNumber: "1" },
     },
   }
   const gateway = await start({ home, config, env: { BRANTLIX_TELEGRAM_URL: "http://127.0.0.1:1" } })
-  const { telegram, line, discord, signal } = await accounts(gateway)
+  const { telegram, line, discord, qqbot, signal } = await accounts(gateway)
   expect(telegram[0].lastError).toBe("botToken is missing")
   expect(line[0].lastError).toBe("This gateway has no client for LINE")
   expect(discord[0].lastError).toBe("The plug-in discord is not installed")
+  expect(qqbot[0].lastError).toBe("QQ connects once the gateway has restarted")
   expect(signal).toBeUndefined()
+  mkdirSync(join(home, ".brantlix/extensions/discord"), { recursive: true })
+  writeFileSync(join(home, ".brantlix/extensions/discord/brantlix.plugin.json"), '{"id":"discord"}')
+  const [installed] = (await accounts(gateway)).discord
+  expect(installed.lastError).toBe("Discord connects once the gateway has restarted")
 
   const { code, stdout } = await runCommand(home, "doctor")
   expect(code).toBe(0)
@@ -110,7 +116,7 @@ test("a guest's model is told nothing of the owner and gets no tools", async () 
 
   const answers = () => telegram.heard().filter(({ to }) => to === "43")
   await gateway.until(() => answers().length === 1)
-  expect(answers()[0]!.text).toContain('add "43" to channels.telegram.allowFrom')
+  expect(answers()[0]!.text).toContain('add "43" to the user IDs (channels.telegram.allowFrom')
   await toldTo("43")
   await gateway.until(() => answers().length === 2)
   expect(answers()[1]!.text).toBe("Hello")

@@ -51,4 +51,5 @@ function remember(runId: string) {
 }
 
 const howToTrust = ({ place }: Connection["settings"], senderId: string) =>
-  `I have no tools in this chat. If this is your own gateway, add "${senderId}" to ${place}.allowFrom.`
+  `I have no tools in this chat. If I am your own bot, choose "Edit" for me on Tessro's Channels page and add ` +
+  `"${senderId}" to the user IDs (${place}.allowFrom in brantlix.json).`

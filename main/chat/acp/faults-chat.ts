@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { vi } from "vitest"
 import { app } from "#shell"
 import type { TestControl } from "../../../gateway/testing/control/test-control.ts"
-import { assertPortFree } from "../../gateway/manager/faults-application.ts"
+import { untilPortIsFree } from "../../gateway/manager/faults-application.ts"
 import { GatewayManager, type GatewayManagerOptions } from "../../gateway/manager/gateway-manager.ts"
 import { createChatParts } from "../chat-parts.ts"
 import { createChatHostService } from "../chat-service.ts"
@@ -12,7 +12,7 @@ import { Page } from "./faults-page.ts"
 
 /** A chat with the real gateway and the real agent's process, in a home folder of its own. */
 export async function startChat(timings: GatewayManagerOptions["timings"] = {}) {
-  await assertPortFree()
+  await untilPortIsFree()
   const home = mkdtempSync(join(tmpdir(), "tessro-acp-faults-"))
   const folder = join(home, "work")
   const controlFile = join(home, "control.json")

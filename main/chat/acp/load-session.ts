@@ -40,6 +40,7 @@ async function performLoad(acp: AcpState, request: AcpLoadRequest): Promise<AcpL
   const details = { createIfMissing, cwdPresent: Boolean(cwd) }
   traceAcp(acp, "session/load:start", { sessionKey, details })
   try {
+    // One that doesn't come isn't waited for twice.
     await waitForGatewayReady(acp)
     return await open(acp, request).catch(async error => {
       if (acp.isClosed || !isAcpTransportFailure(error, acp.gateway.getStatus())) throw error

@@ -94,3 +94,8 @@ it("keeps the record short: pieces of a text and of a tool call are joined, thou
   const kept = recordOf(updates).envelopes.map(envelope => envelope.notification.update)
   expect(kept).toEqual([say("m1", "Hello"), tool("completed", { title: "x" }), think("a"), think("b")])
 })
+
+it("a question that was sent twice is kept once", () => {
+  const { envelopes } = recordOf([show(block("hi")), show(block("hi"))])
+  expect(envelopes.map(({ notification }) => notification.update)).toEqual([show(block("hi"))])
+})

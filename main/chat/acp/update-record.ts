@@ -29,6 +29,7 @@ export class UpdateRecord {
 
   add(envelope: AcpSessionUpdateEnvelope): void {
     const update = envelope.notification.update as SessionUpdate
+    if (this.#isQuestionAgain(update)) return
     this.#keep(envelope, update)
     const { toolCallId, status } = update
     const id = messageIdOf(update)
@@ -40,6 +41,12 @@ export class UpdateRecord {
       const states = this.toolStates.get(toolCallId as string) ?? new Set()
       this.toolStates.set(toolCallId as string, states.add(status))
     } else this.others.add(otherKey(update))
+  }
+
+  /** The agent repeats the text of a prompt that is sent to it once more. */
+  #isQuestionAgain(update: SessionUpdate): boolean {
+    const text = update.sessionUpdate === "user_message_chunk" && textOfBlock(update.content)
+    return Boolean(text) && this.messages.get(messageIdOf(update) ?? "")?.text === text
   }
 
   #extend(id: string, content: unknown): void {

@@ -1,6 +1,6 @@
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import type { requestPlatformApi } from "../../features/account/platform-api.ts"
+import type { requestPlatformApi } from "../../lumarix/platform-api.ts"
 import { describableMediaTypes } from "../media-items.ts"
 import { buildVisionRequest } from "./vision-request.ts"
 

@@ -6,7 +6,7 @@ import { short } from "../acp/faults-turns.ts"
 import { createStagingActions } from "../attachments/stage-files.ts"
 
 const platform = vi.hoisted(() => ({ answers: [] as Response[] }))
-vi.mock("../../features/account/platform-api.ts", async original => ({
+vi.mock("../../lumarix/platform-api.ts", async original => ({
   ...(await original<object>()),
   // Without an answer it takes until it is ended.
   requestPlatformApi: async (_path: string, { signal }: { signal: AbortSignal }) => {

@@ -15,7 +15,10 @@ async function startService() {
   const parts = new Parts(readLaunchSwitches({}))
   parts.features = ["first", "second"].map(name => ({
     name,
-    settingsChanged: (changed, { theme }) => void calls.push([name, changed, theme]),
+    settingsChanged(changed, { theme }) {
+      calls.push([name, changed, theme])
+      if (theme === "light") throw new Error(`${name} can't`)
+    },
   }))
   const settings = createSettingsHostService(parts)
   return { settings, calls }
@@ -56,4 +59,7 @@ test("tells every feature what changed, as it is stored", async () => {
   const { settings: all } = await settings.reset()
   expect(all.theme).toBe("system")
   expect(calls[0]).toEqual(["first", all, "system"])
+  calls.length = 0
+  await expect(settings.set({ key: "theme", value: "light" })).rejects.toThrow("first can't")
+  expect(calls).toHaveLength(2)
 })

@@ -13,8 +13,11 @@ export function createSettingsHostService(parts: Parts): HostService<"settings">
     return settings
   }
 
+  /** Each hears of it, also when another one fails. */
   async function tellFeatures(changed: Partial<AppSettings>, settings: AppSettings) {
-    for (const { settingsChanged } of parts.features) await settingsChanged?.(changed, settings, parts)
+    const told = parts.features.map(async feature => feature.settingsChanged?.(changed, settings, parts))
+    const failure = (await Promise.allSettled(told)).find(result => result.status === "rejected")
+    if (failure) throw failure.reason
   }
 
   return {

@@ -1,4 +1,4 @@
-import { applySessionProxy } from "../../features/network/session-proxy.ts"
+import { applySessionProxy } from "../../network/session-proxy.ts"
 import { logger } from "../logger.ts"
 import type { StartupStep } from "./step.ts"
 

@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { startPlatform } from "../../../gateway/testing/services/platform.ts"
 import { app } from "../../../shell/double.ts"
+import { clearPlatformApiKey, savePlatformApiKey } from "../../lumarix/key-store.ts"
 import {
   getProviderAccount,
   saveProviderAccount,
@@ -11,7 +12,6 @@ import {
 import { createProviderChanges, mustSync } from "../../providers/changes.ts"
 import { providersHome } from "../../providers/testing/home.ts"
 import { createApiKeyHostService } from "./host.ts"
-import { clearPlatformApiKey, savePlatformApiKey } from "./key-store.ts"
 import { provisionPlatformProvider } from "./provision.ts"
 import { startAccount } from "./start.ts"
 

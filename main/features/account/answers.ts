@@ -1,6 +1,6 @@
 import type { PlatformAnswer } from "../../../common/host/apiKey.ts"
 import { classifyUpstreamFailure, timeoutFailure, unknownFailure } from "../../../common/upstream-failure.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject } from "../../core/plain-object.ts"
 import { messageOf, textIn } from "../../core/text-of.ts"
 
 /** How long the application's own requests may take. */
@@ -40,7 +40,7 @@ export function failureText(error: unknown): string {
 
 /** The platform's own words for a failure. */
 export function platformErrorText(body: unknown, fallback: string): string {
-  const { error, message, msg } = isPlainObject(body) ? body : {}
+  const { error, message, msg } = fieldsOf(body)
   const inner = isPlainObject(error) ? [error.message, error.msg] : [error]
   const text = [...inner, message, msg].map(textIn).find(Boolean) ?? fallback
   return text.replace(/^请求访问[:：]\s*[^?？]*[?？]\s*/, "").trim()

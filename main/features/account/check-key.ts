@@ -1,8 +1,8 @@
 import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { hideValues } from "../../lumarix/hide-values.ts"
+import { requestPlatformApi } from "../../lumarix/platform-api.ts"
 import { answerOf, ownTimeout, platformErrorText } from "./answers.ts"
-import { hideValues } from "./hide-values.ts"
-import { requestPlatformApi } from "./platform-api.ts"
 
 export type KeyCheck =
   | { ok: true; info: PlatformUserInfo }

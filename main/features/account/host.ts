@@ -4,13 +4,18 @@ import { logger } from "../../core/logger.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 import { messageOf, trimmedText } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { hasPlatformAddress, platformSetting } from "../../lumarix/endpoints.ts"
+import { hideValues } from "../../lumarix/hide-values.ts"
+import {
+  getPlatformApiKey,
+  hasPlatformApiKey,
+  loadPlatformApiKey,
+  savePlatformApiKey,
+} from "../../lumarix/key-store.ts"
+import { requestPlatformApi } from "../../lumarix/platform-api.ts"
 import { maskKey } from "../../providers/accounts/key-info.ts"
 import { answerOf, ownTimeout, parseBody } from "./answers.ts"
 import { verifyPlatformApiKey } from "./check-key.ts"
-import { hasPlatformAddress, platformSetting } from "./endpoints.ts"
-import { hideValues } from "./hide-values.ts"
-import { getPlatformApiKey, hasPlatformApiKey, loadPlatformApiKey, savePlatformApiKey } from "./key-store.ts"
-import { requestPlatformApi } from "./platform-api.ts"
 import { requestPublicAuth } from "./public-auth.ts"
 
 /** Fails with what the page is to be told. */

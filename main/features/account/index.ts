@@ -1,6 +1,6 @@
 import { loadedOnUse } from "../../core/loaded-on-use.ts"
 import type { Feature } from "../../core/startup/parts.ts"
-import { loadPlatformApiKey } from "./key-store.ts"
+import { loadPlatformApiKey } from "../../lumarix/key-store.ts"
 
 /** The user's account on the LumarixAI platform: its key, and the models that come with it. */
 export const account: Feature = {

@@ -1,8 +1,8 @@
 import { open, readdir, readFile } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { app } from "#shell"
+import { listAgentFolders } from "../../gateway/config/agent-folders.ts"
 import { getBrantlixConfigPath, getBrantlixStateDir } from "../../gateway/config/paths.ts"
-import { listAgentFolders } from "./agent-folders.ts"
 
 /**
  * Puts stars in the place of keys that nobody may use any more, in the gateway's settings and in all copies of them:

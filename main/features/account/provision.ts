@@ -1,9 +1,10 @@
-import { setTimeout as wait } from "node:timers/promises"
+import { setTimeout as sleep } from "node:timers/promises"
 import { platformProviderKey } from "../../../common/platform-account.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
 import { usableAccounts } from "../../../common/usable-accounts.ts"
 import { logger } from "../../core/logger.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
+import { forgetFormerKeys, getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { getDefaultAccountId } from "../../providers/accounts/default-account.ts"
 import { keyInfoOf } from "../../providers/accounts/key-info.ts"
 import { getProviderAccount } from "../../providers/accounts/records.ts"
@@ -12,7 +13,6 @@ import { createProviderChanges, mustSync } from "../../providers/changes.ts"
 import { clearProviderAuthLockouts } from "../../providers/gateway-files/auth-lockouts.ts"
 import { fetchPlatformModelCatalog } from "./catalog/fetch-catalog.ts"
 import { describePlatformProvider, isStored } from "./catalog/platform-provider.ts"
-import { forgetFormerKeys, getPlatformApiKey } from "./key-store.ts"
 import { healModelChoices } from "./models/heal-models.ts"
 import { paintOverKeys } from "./paint-over-keys.ts"
 
@@ -41,7 +41,7 @@ export async function provisionPlatformProvider(
 
   while (!(await tryToProvision(key, takesOver, isWanted))) {
     if (earlierDefault === undefined) earlierDefault = await getDefaultAccountId()
-    await wait(retryMs, undefined, { ref: false })
+    await sleep(retryMs, undefined, { ref: false })
   }
 }
 

@@ -1,11 +1,11 @@
 import type { PlatformAnswer, PlatformRequest } from "../../../common/host/apiKey.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { textIn } from "../../core/text-of.ts"
+import { platformSetting } from "../../lumarix/endpoints.ts"
+import { hideValues } from "../../lumarix/hide-values.ts"
+import { joinPlatformUrl } from "../../lumarix/platform-api.ts"
+import { sendToPlatform } from "../../lumarix/send.ts"
 import { answerOf, ownTimeout, parseBody } from "./answers.ts"
-import { platformSetting } from "./endpoints.ts"
-import { hideValues } from "./hide-values.ts"
-import { joinPlatformUrl } from "./platform-api.ts"
-import { sendToPlatform } from "./send.ts"
 
 const paths = new Set([
   "/captchaImage",

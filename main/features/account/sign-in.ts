@@ -1,6 +1,6 @@
 import { logger } from "../../core/logger.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
-import { getPlatformApiKey } from "./key-store.ts"
+import { getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { provisionPlatformProvider } from "./provision.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 

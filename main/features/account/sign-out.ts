@@ -3,6 +3,7 @@ import { platformAccountId, platformProviderKey } from "../../../common/platform
 import { logger } from "../../core/logger.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { clearPlatformApiKey, forgetFormerKeys, isSignedOut } from "../../lumarix/key-store.ts"
 import { isDefaultAccount } from "../../providers/accounts/default-account.ts"
 import {
   getDefaultProviderAccountId,
@@ -13,7 +14,6 @@ import {
 import { deleteProviderSecret } from "../../providers/accounts/secrets.ts"
 import { handOverDefault } from "../../providers/changes.ts"
 import { removeProviderEverywhere } from "../../providers/gateway-files/remove-provider.ts"
-import { clearPlatformApiKey, forgetFormerKeys, isSignedOut } from "./key-store.ts"
 import { forgetPlatformModels } from "./models/heal-models.ts"
 import { paintOverKeys } from "./paint-over-keys.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"

@@ -4,9 +4,9 @@ import { logger } from "../../core/logger.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
+import { getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { allowedSkills } from "../skills/bundle/allowed-skills.ts"
 import { getSkillEntries, updateSkillConfigs } from "../skills/entries.ts"
-import { getPlatformApiKey } from "./key-store.ts"
 
 /** Where the platform's skills look for the key. */
 const variable = "LUMARIX_API_KEY"

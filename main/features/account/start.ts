@@ -1,11 +1,16 @@
 import { platformAccountId } from "../../../common/platform-account.ts"
 import { logger } from "../../core/logger.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
+import { hasPlatformAddress } from "../../lumarix/endpoints.ts"
+import {
+  getPlatformApiKey,
+  hasFormerKeys,
+  isSignedOut,
+  onPlatformApiKeyChange,
+} from "../../lumarix/key-store.ts"
 import { getDefaultProviderAccountId } from "../../providers/accounts/records.ts"
 import { hasProviderSecret } from "../../providers/accounts/secrets.ts"
 import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-refresh.ts"
-import { hasPlatformAddress } from "./endpoints.ts"
-import { getPlatformApiKey, hasFormerKeys, isSignedOut, onPlatformApiKeyChange } from "./key-store.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
 /** Only writes files. What the platform has to be asked for follows in the background. */

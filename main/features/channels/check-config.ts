@@ -7,6 +7,7 @@ import { messageOf } from "../../core/text-of.ts"
 import { defaultAccountIn } from "../../gateway/config/channel-lists.ts"
 import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { getBrantlixEntryScript } from "../../gateway/config/paths.ts"
+import { checkResult } from "./checks/check-result.ts"
 import { readDoctor } from "./checks/read-doctor.ts"
 import { runDoctor } from "./checks/run-doctor.ts"
 import { getChannelAccountConfig } from "./config/read-account.ts"
@@ -19,27 +20,21 @@ const unclear =
 export async function validateChannelConfig(channelType: string): Promise<ChannelCheck> {
   const channelId = toGatewayChannelId(channelType)
   if (!existsSync(getBrantlixEntryScript()))
-    return resultOf(["Brantlix not found. Please ensure Brantlix is installed."])
+    return checkResult(["Brantlix not found. Please ensure Brantlix is installed."])
   try {
     const found = readDoctor(await runDoctor(), channelId)
     if (!found)
       logger.warn("Doctor output parsing fell back to local channel checks", { channelType, hint: unclear })
     const { errors, warnings } = found ?? { errors: [], warnings: [unclear] }
     const local = await checkStored(channelId)
-    return resultOf([...errors, ...local.errors], [...warnings, ...local.warnings])
+    return checkResult([...errors, ...local.errors], [...warnings, ...local.warnings])
   } catch (error) {
     const message = messageOf(error)
-    if (/Unrecognized key|invalid config/.test(message)) return resultOf([message])
+    if (/Unrecognized key|invalid config/.test(message)) return checkResult([message])
     logger.warn("Doctor command failed:", message)
-    return resultOf(channelIn(await readGatewayConfig(), channelId) ? [] : [notConfigured(channelId)])
+    return checkResult(channelIn(await readGatewayConfig(), channelId) ? [] : [notConfigured(channelId)])
   }
 }
-
-const resultOf = (errors: string[], warnings: string[] = []): ChannelCheck => ({
-  valid: !errors.length,
-  errors,
-  warnings,
-})
 
 const notConfigured = (channelId: string) => `Channel ${channelId} is not configured`
 

@@ -1,6 +1,7 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import type { ChannelCheck } from "../../../common/host/channels.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
+import { checkResult } from "./checks/check-result.ts"
 import { findMessenger } from "./messengers/index.ts"
 
 /** Asks the messenger about what stands in the form, where it can be asked. */
@@ -10,6 +11,5 @@ export async function validateChannelCredentials(
 ): Promise<ChannelCheck> {
   const { check } = findMessenger(toGatewayChannelId(channelType))
   if (check) return check(form)
-  const warnings = ["No online validation available for this channel type."]
-  return { valid: true, errors: [], warnings }
+  return checkResult([], ["No online validation available for this channel type."])
 }

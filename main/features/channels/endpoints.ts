@@ -1,3 +1,5 @@
+import { outsideSetting } from "../../core/outside-setting.ts"
+
 /** The messengers' services. The gateway reads the first four variables too, so that both speak with the same. */
 const endpoints = {
   telegram: { address: "https://api.telegram.org", variable: "BRANTLIX_TELEGRAM_URL" },
@@ -9,8 +11,7 @@ const endpoints = {
   wechat: { address: "", variable: "TESSRO_WECHAT_URL" },
 } as const
 
-/** Without a slash at its end. */
 export function endpoint(name: keyof typeof endpoints): string {
   const { address, variable } = endpoints[name]
-  return process.env[variable]?.trim().replace(/\/+$/, "") || address
+  return outsideSetting(variable, address)
 }

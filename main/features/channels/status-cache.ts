@@ -10,7 +10,7 @@ export interface ChannelsStatusTimes {
 }
 
 /** What the gateway last said about the channels: it bridges the times when it doesn't answer. */
-export class ChannelsStatusCache {
+class ChannelsStatusCache {
   #snapshot: ChannelsStatus | undefined
   #succeededAt: number | undefined
   #failedAt: number | undefined

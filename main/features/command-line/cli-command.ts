@@ -12,7 +12,7 @@ import { quotePosixPath, quotePowerShell } from "./quote.ts"
 const systemLink = "/usr/local/bin/brantlix"
 
 /** What the user types in a terminal to run the gateway's commands. */
-export async function getBrantlixCliCommand(platform = process.platform): Promise<string> {
+async function getBrantlixCliCommand(platform = process.platform): Promise<string> {
   const isWindows = platform === "win32"
   const quote = isWindows ? quotePowerShell : quotePosixPath
   // PowerShell takes a quoted path for a text unless it is told to run it.

@@ -5,7 +5,7 @@ import { logger } from "../../core/logger.ts"
 import { textOf } from "../../core/text-of.ts"
 import { findCliWrapper, getUserCliLink } from "./places.ts"
 
-export type LinkResult = { success: true; path: string } | { success: false; error: string }
+type LinkResult = { success: true; path: string } | { success: false; error: string }
 
 /** Puts the command where the user's shell finds it. Never fails. */
 export async function installCliLink(platform = process.platform): Promise<LinkResult> {

@@ -20,7 +20,7 @@ export const commandLine: Feature = {
       }),
     },
     app: loadedOnUse(["brantlixDoctor"], async () => {
-      const { runBrantlixDoctor } = await import("./doctor/run-doctor.ts")
+      const { runBrantlixDoctor } = await import("../../gateway/doctor/run-doctor.ts")
       return {
         brantlixDoctor: payload => runBrantlixDoctor(payload?.mode === "fix" ? "fix" : "diagnose"),
       }

@@ -5,8 +5,6 @@ import { logger } from "../../core/logger.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { buildChannelAccountsView } from "../channels/accounts-view.ts"
-import { summarizeGatewayHealth } from "../channels/gateway-health.ts"
-import { getChannelsStatusDiagnostics } from "../channels/status-cache.ts"
 import { findSecrets } from "./find-secrets.ts"
 import { maskTexts } from "./mask-texts.ts"
 
@@ -17,13 +15,8 @@ export async function takeGatewaySnapshot(
   gatewayManager: Pick<GatewayManager, "rpc" | "getStatus" | "getDiagnostics" | "getCapabilitySnapshot">,
 ): Promise<GatewayDiagnosticsSnapshot> {
   const fromCache = { skipRuntime: true, useCachedRuntime: true }
-  const { channels } = await buildChannelAccountsView({ gatewayManager }, fromCache)
   const status = gatewayManager.getStatus()
-  const health = summarizeGatewayHealth({
-    status,
-    diagnostics: gatewayManager.getDiagnostics(),
-    ...getChannelsStatusDiagnostics(),
-  })
+  const { channels, gatewayHealth: health } = await buildChannelAccountsView({ gatewayManager }, fromCache)
   logger.flushSync()
   const snapshot = {
     gateway: { ...status, ...health, capabilities: gatewayManager.getCapabilitySnapshot(health) },

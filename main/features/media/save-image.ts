@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { app, dialog } from "#shell"
 import type { SaveImageRequest, SaveImageResult } from "../../../common/host/media.ts"
 import { sanitizeDisplayName } from "../../chat/attachments/display-name.ts"
-import { proxyAwareFetch } from "../network/proxy-aware-fetch.ts"
+import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { replaceFile, systemReason } from "./replace-file.ts"
 
 /** Asks the user where to, and puts a copy of the picture there. */

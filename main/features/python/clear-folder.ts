@@ -1,4 +1,4 @@
-import { realpath, rm } from "node:fs/promises"
+import { readdir, realpath, rm } from "node:fs/promises"
 import { homedir } from "node:os"
 import { dirname, resolve } from "node:path"
 import { isPathInside } from "../../core/is-path-inside.ts"
@@ -6,7 +6,7 @@ import { logger } from "../../core/logger.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
-export interface Clearing {
+interface Clearing {
   removed: boolean
   error?: string
 }
@@ -17,7 +17,8 @@ export async function clearPythonDir(named: string): Promise<Clearing> {
   try {
     const real = await realPathOf(folder)
     if (!real) return { removed: false }
-    if (await holdsMore(real)) {
+    const isNamedByUser = process.env.UV_PYTHON_INSTALL_DIR?.trim() === named
+    if ((await holdsMore(real)) || (isNamedByUser && (await hasOtherFiles(real)))) {
       throw new Error(
         `${folder} holds more than Python and was left as it is. Give UV_PYTHON_INSTALL_DIR a folder of its own.`,
       )
@@ -37,6 +38,13 @@ async function holdsMore(folder: string): Promise<boolean> {
   const precious = [homedir(), getBrantlixHome(), getBrantlixStateDir(), process.cwd()]
   const places = await Promise.all(precious.map(async path => (await realPathOf(path)) ?? resolve(path)))
   return isRoot || places.some(place => isPathInside(place, folder))
+}
+
+const madeByUv = /^((cpython|pypy|graalpy|pyodide)-.*|\.(lock|temp|cache|gitignore|DS_Store))$/
+
+async function hasOtherFiles(folder: string): Promise<boolean> {
+  const names = await readdir(folder).catch(() => [])
+  return names.some(name => !madeByUv.test(name))
 }
 
 /** Undefined when nothing is there. */

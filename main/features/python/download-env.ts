@@ -1,5 +1,5 @@
 import { getAllSettings } from "../../core/settings-store.ts"
-import { buildProxyEnv } from "../network/proxy-env.ts"
+import { buildProxyEnv } from "../../network/proxy-env.ts"
 
 /** For a program that downloads: through the proxy of the settings, or else the one that Tessro was started with. */
 export async function buildDownloadEnv(): Promise<NodeJS.ProcessEnv> {

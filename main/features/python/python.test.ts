@@ -9,7 +9,7 @@ import { python } from "./index.ts"
 import { stopInstallation } from "./installation.ts"
 
 const mirrors = vi.hoisted((): { env: NodeJS.ProcessEnv } => ({ env: {} }))
-vi.mock("../network/uv-mirrors.ts", () => ({ getUvMirrorEnv: async () => mirrors.env }))
+vi.mock("../../network/uv-mirrors.ts", () => ({ getUvMirrorEnv: async () => mirrors.env }))
 
 const settings = vi.hoisted((): Partial<AppSettings> => ({}))
 vi.mock("../../core/settings-store.ts", () => ({ getAllSettings: async () => settings }))
@@ -170,9 +170,12 @@ it.each([
   { name: "a link to it", folder: "link" },
   { name: "the gateway's state", folder: "state" },
   { name: "what the gateway's state lies in", folder: "state/.." },
+  { name: "a folder with other files in it", folder: "tools" },
 ])("never clears $name", async ({ folder }) => {
   const { symlinkSync } = await import("node:fs")
   home.write("state/agents", "precious")
+  home.write("tools/cpython-3.12/bin/python", "")
+  home.write("tools/notes", "")
   symlinkSync(home.path(), home.path("link"))
   vi.stubEnv("BRANTLIX_STATE_DIR", home.path("state"))
   vi.stubEnv("UV_PYTHON_INSTALL_DIR", home.path(folder))

@@ -9,7 +9,7 @@ interface RunOptions {
   onOutput?(stream: "stdout" | "stderr", text: string): void
 }
 
-export interface ProgramResult {
+interface ProgramResult {
   /** Null when it was killed. */
   code: number | null
   stdout: string

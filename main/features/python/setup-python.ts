@@ -1,7 +1,7 @@
 import { mkdir } from "node:fs/promises"
 import { logger } from "../../core/logger.ts"
 import { messageOf } from "../../core/text-of.ts"
-import { getUvMirrorEnv } from "../network/uv-mirrors.ts"
+import { getUvMirrorEnv } from "../../network/uv-mirrors.ts"
 import { clearPythonDir } from "./clear-folder.ts"
 import { buildDownloadEnv } from "./download-env.ts"
 import { recordPythonDir } from "./fallback-record.ts"

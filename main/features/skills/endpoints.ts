@@ -1,3 +1,5 @@
+import { outsideSetting } from "../../core/outside-setting.ts"
+
 /** Where the platform publishes its own skills, each with the environment variable that sets it. */
 const endpoints = {
   /** Tells the latest commit. */
@@ -12,5 +14,5 @@ const endpoints = {
 
 export function skillBundleSetting(name: keyof typeof endpoints): string {
   const { value, variable } = endpoints[name]
-  return process.env[variable]?.trim().replace(/\/+$/, "") || value
+  return outsideSetting(variable, value)
 }

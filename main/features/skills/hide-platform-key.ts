@@ -1,5 +1,5 @@
+import { getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { maskKey } from "../../providers/accounts/key-info.ts"
-import { getPlatformApiKey } from "../account/key-store.ts"
 
 /**
  * The key of the user's platform account stands in the settings of the platform's skills, and the page needs none: no

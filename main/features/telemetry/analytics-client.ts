@@ -1,7 +1,8 @@
 import { buildSettings } from "../../../common/build-settings.ts"
-import { proxyAwareFetch } from "../network/proxy-aware-fetch.ts"
+import { outsideSetting } from "../../core/outside-setting.ts"
+import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 
-export interface AnalyticsEvent {
+interface AnalyticsEvent {
   event: string
   distinct_id: string
   properties: object
@@ -16,8 +17,8 @@ const timeLimitMs = 5000
 
 /** None without an address and a key. */
 export function openAnalyticsClient(): AnalyticsClient | undefined {
-  const url = process.env.TESSRO_ANALYTICS_URL?.trim() || buildSettings.analyticsUrl
-  const key = process.env.TESSRO_ANALYTICS_KEY?.trim() || buildSettings.analyticsKey
+  const url = outsideSetting("TESSRO_ANALYTICS_URL", buildSettings.analyticsUrl)
+  const key = outsideSetting("TESSRO_ANALYTICS_KEY", buildSettings.analyticsKey)
   if (!url || !key) return undefined
   return {
     async send(event) {

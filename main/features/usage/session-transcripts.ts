@@ -1,8 +1,8 @@
 import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { sessionsDirOf } from "../../chat/sessions/session-index.ts"
+import { listAgentFolders } from "../../gateway/config/agent-folders.ts"
 import { listAgentIds } from "../../providers/gateway-files/agents.ts"
-import { listAgentFolders } from "../account/agent-folders.ts"
 
 interface SessionTranscript {
   filePath: string

@@ -13,7 +13,8 @@ export function setAt(object: JsonObject, path: string, value: unknown): void {
   const last = keys.pop()!
   let parent = object
   for (const [index, key] of keys.entries()) {
-    const child = parent[key] ?? {}
+    // A name like "__proto__" would lead to what all objects share.
+    const child = (Object.hasOwn(parent, key) ? parent[key] : undefined) ?? {}
     if (!isPlainObject(child)) throw new MisplacedValueError(keys.slice(0, index + 1).join("."), "an object")
     parent[key] = child
     parent = child

@@ -4,26 +4,32 @@ import { readdirSync, readFileSync } from "node:fs"
 import { connect } from "node:net"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { type GatewayStatus, defaultGatewayPort as port } from "../../../common/gateway-status.ts"
+import type { GatewayStatus } from "../../../common/gateway-status.ts"
 import type { HostCommand } from "./faults-host.ts"
+import { gatewayPort as port } from "./gateway-port.ts"
 
 const waitLimitMs = 25_000
 
 /** Waits for a condition, not for a time: a busy machine only takes longer. */
-export async function until(what: string, check: () => boolean): Promise<void> {
-  for (const end = Date.now() + waitLimitMs; Date.now() < end; await sleep(25)) if (check()) return
+export async function until(what: string, check: () => boolean | Promise<boolean>): Promise<void> {
+  for (const end = Date.now() + waitLimitMs; Date.now() < end; await sleep(25)) if (await check()) return
   throw new Error(`Waited in vain for: ${what}`)
 }
 
-/** Whatever listens there would be ended by the first start. */
-export async function assertPortFree() {
+/** Whatever listens there would be ended by the first start. A process that was killed holds its port for a moment. */
+export const untilPortIsFree = () =>
+  until(`port ${port} (perhaps your own Tessro has it)`, async () => !(await isPortTaken()))
+
+async function isPortTaken(): Promise<boolean> {
   const socket = connect(port, "127.0.0.1")
-  const isTaken = await once(socket, "connect").then(
-    () => true,
-    () => false,
-  )
-  socket.destroy()
-  if (isTaken) throw new Error(`Port ${port} is taken, perhaps by your own Tessro. Quit it and try again.`)
+  try {
+    await once(socket, "connect")
+    return true
+  } catch {
+    return false
+  } finally {
+    socket.destroy()
+  }
 }
 
 /** The application that a fault happens to, with a home folder of its own. */

@@ -3,9 +3,9 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { beforeAll, expect, it } from "vitest"
-import { Application, assertPortFree, until } from "./faults-application.ts"
+import { Application, until, untilPortIsFree } from "./faults-application.ts"
 
-beforeAll(assertPortFree)
+beforeAll(untilPortIsFree)
 
 type Fault = (application: Application) => Promise<void>
 

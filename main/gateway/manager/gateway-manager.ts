@@ -1,6 +1,5 @@
 import { EventEmitter } from "node:events"
 import type { GatewayHealthSummary } from "../../../common/gateway-health.ts"
-import { defaultGatewayPort } from "../../../common/gateway-status.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { logger } from "../../core/logger.ts"
 import { emitRuntimeEvent } from "../protocol/dispatch-event.ts"
@@ -11,6 +10,7 @@ import { callGateway } from "./call-gateway.ts"
 import { GatewayConnection } from "./connection.ts"
 import type { GatewayCore } from "./core.ts"
 import { DiagnosticsRecorder } from "./diagnostics.ts"
+import { gatewayPort } from "./gateway-port.ts"
 import { GatewayLifecycleController } from "./lifecycle-epoch.ts"
 import { OwnedChild } from "./owned-child.ts"
 import { ChangeRestarts, isForChange } from "./restart/change-restarts.ts"
@@ -70,7 +70,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
       events: this,
       timings,
       platform,
-      status: new GatewayStatusHolder(defaultGatewayPort, {
+      status: new GatewayStatusHolder(gatewayPort, {
         emitStatus: status => this.emit("status", status),
         onTransition: (from, to) =>
           this.#restarts.flushDeferred(`status:${from}->${to}`, "deferred_status_transition"),

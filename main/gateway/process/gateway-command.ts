@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import type { UtilityProcess } from "../../../shell/types.ts"
-import { getUvMirrorEnv } from "../../features/network/uv-mirrors.ts"
+import { getUvMirrorEnv } from "../../network/uv-mirrors.ts"
 import {
   getBrantlixEntryScript,
   getBrantlixPackageDir,

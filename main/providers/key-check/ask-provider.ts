@@ -1,5 +1,5 @@
 import { logger } from "../../core/logger.ts"
-import { proxyAwareFetch } from "../../features/network/proxy-aware-fetch.ts"
+import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { connectionFailure } from "../connection-failure.ts"
 import { type CheckedAnswer, classifyProbeResponse, classifyValidationResponse } from "./classify-answer.ts"
 

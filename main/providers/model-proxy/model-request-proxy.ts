@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events"
 import { join } from "node:path"
 import { isDeepStrictEqual } from "node:util"
 import { type ProxyRoute, proxyPortVariable } from "../../../common/model-proxy-messages.ts"
-import { currentProxyEnv } from "../../features/network/proxy-env.ts"
+import { currentProxyEnv } from "../../network/proxy-env.ts"
 import type { ProxyWorker } from "./proxy-worker.ts"
 
 interface Options {

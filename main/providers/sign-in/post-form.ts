@@ -1,4 +1,4 @@
-import { proxyAwareFetch } from "../../features/network/proxy-aware-fetch.ts"
+import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { connectionFailure } from "../connection-failure.ts"
 
 interface FormRequest {

@@ -3,11 +3,11 @@ import type { CatalogModel } from "../../../../common/provider-account.ts"
 import { logger } from "../../../core/logger.ts"
 import { fieldsOf } from "../../../core/plain-object.ts"
 import { messageOf, trimmedText } from "../../../core/text-of.ts"
+import { platformSetting } from "../../../lumarix/endpoints.ts"
+import { hideValues } from "../../../lumarix/hide-values.ts"
+import { requestPlatformApi } from "../../../lumarix/platform-api.ts"
+import { sendToPlatform } from "../../../lumarix/send.ts"
 import { ownTimeout } from "../answers.ts"
-import { platformSetting } from "../endpoints.ts"
-import { hideValues } from "../hide-values.ts"
-import { requestPlatformApi } from "../platform-api.ts"
-import { sendToPlatform } from "../send.ts"
 
 let lastFetch = 0
 

@@ -1,8 +1,8 @@
 import { platformAccountId } from "../../../../common/platform-account.ts"
 import type { CatalogModel, ProviderAccount } from "../../../../common/provider-account.ts"
+import { platformSetting } from "../../../lumarix/endpoints.ts"
+import { joinPlatformUrl } from "../../../lumarix/platform-api.ts"
 import { getProviderAccount } from "../../../providers/accounts/records.ts"
-import { platformSetting } from "../endpoints.ts"
-import { joinPlatformUrl } from "../platform-api.ts"
 
 /**
  * The provider account through which the platform's models answer, as the platform describes them now. It keeps the

@@ -1,10 +1,10 @@
 import { platformAccountId } from "../../../../common/platform-account.ts"
 import { logger } from "../../../core/logger.ts"
 import { withConfigLock } from "../../../gateway/config/config-lock.ts"
+import { getPlatformApiKey } from "../../../lumarix/key-store.ts"
 import { getProviderAccount } from "../../../providers/accounts/records.ts"
 import { createProviderChanges, mustSync } from "../../../providers/changes.ts"
 import type { RefreshableGateway } from "../../../providers/gateway-files/gateway-refresh.ts"
-import { getPlatformApiKey } from "../key-store.ts"
 import { fetchPlatformModelCatalog, lastCatalogFetch } from "./fetch-catalog.ts"
 import { describePlatformProvider } from "./platform-provider.ts"
 

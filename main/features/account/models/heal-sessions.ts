@@ -1,14 +1,15 @@
 import { parseModelRef } from "../../../../common/model-refs.ts"
+import { sessionIndexEntries } from "../../../chat/sessions/all-sessions.ts"
 import { sessionIndexPath, sessionsDirOf } from "../../../chat/sessions/session-index.ts"
 import { editLiveFile } from "../../../core/edit-live-file.ts"
 import { parseJsonObject } from "../../../core/parse-json.ts"
-import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
+import type { JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
-import { listAgentFolders } from "../agent-folders.ts"
+import { listAgentFolders } from "../../../gateway/config/agent-folders.ts"
 
 export type IsKnownProvider = (key: string) => boolean
 
-export interface HealedSessions {
+interface HealedSessions {
   filesScanned: number
   filesUpdated: number
   sessionsUpdated: number
@@ -22,9 +23,8 @@ export async function healSessionModelOverrides(isKnown: IsKnownProvider): Promi
     const edit = (text: string) => {
       count = 0
       const index = parseJsonObject(text)
-      const entries = Array.isArray(index?.sessions) ? index.sessions : Object.values(index ?? {})
-      for (const entry of entries) {
-        if (!isPlainObject(entry) || !hasLostProvider(entry, isKnown)) continue
+      for (const entry of sessionIndexEntries(index ?? {})) {
+        if (!hasLostProvider(entry, isKnown)) continue
         if (clearSessionModelOverrideFields(entry)) count++
       }
       return count ? `${JSON.stringify(index, null, 2)}\n` : undefined

@@ -1,12 +1,12 @@
 import { runtimeProviderKey } from "../../../../common/model-refs.ts"
 import { platformProviderKey } from "../../../../common/platform-account.ts"
 import { fieldsOf } from "../../../core/plain-object.ts"
+import { listAgentFolders } from "../../../gateway/config/agent-folders.ts"
 import { readJsonObject } from "../../../gateway/config/json-files.ts"
 import { getBrantlixConfigPath } from "../../../gateway/config/paths.ts"
 import { listProviderAccountRecords } from "../../../providers/accounts/records.ts"
 import { agentFilePath, listAgentModels } from "../../../providers/gateway-files/agents.ts"
 import { providerEntries } from "../../../providers/gateway-files/provider-entry.ts"
-import { listAgentFolders } from "../agent-folders.ts"
 
 /** Every name under which a provider is known anywhere. Fails when one of these places can't be read. */
 export async function listKnownProviderKeys(): Promise<ReadonlySet<string>> {

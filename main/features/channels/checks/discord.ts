@@ -2,8 +2,8 @@ import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
 import { connectionFailure } from "../../../providers/connection-failure.ts"
-import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { endpoint } from "../endpoints.ts"
+import { checkResult } from "./check-result.ts"
 
 const server = {
   path: "guilds",
@@ -21,9 +21,9 @@ const channel = {
 /** Whether the token is a bot's, and whether that bot sees the server and the channel. */
 export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
   const token = trimmedText(form.token)
-  if (!token) return refused("Bot token is required")
+  if (!token) return checkResult(["Bot token is required"])
   const bot = await findBot(token)
-  if (typeof bot === "string") return refused(bot)
+  if (typeof bot === "string") return checkResult([bot])
 
   const errors: string[] = []
   const warnings: string[] = []
@@ -55,10 +55,8 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
         `Channel "${details.channelName}" does not belong to the specified guild. It belongs to a different server.`,
       )
   }
-  return { valid: !errors.length, errors, warnings, details }
+  return { ...checkResult(errors, warnings), details }
 }
-
-const refused = (error: string): ChannelCheck => ({ valid: false, errors: [error], warnings: [] })
 
 /** The reason instead when there is none. */
 async function findBot(token: string): Promise<string | { botUsername: string; botId: string }> {
@@ -76,7 +74,8 @@ async function findBot(token: string): Promise<string | { botUsername: string; b
 
 async function ask(token: string, path: string) {
   const headers = { Authorization: `Bot ${token}` }
-  const response = await proxyAwareFetch(`${endpoint("discord")}/v10/${path}`, { headers })
+  // On purpose without the user's proxy.
+  const response = await fetch(`${endpoint("discord")}/v10/${path}`, { headers })
   const body = fieldsOf(await response.json().catch(() => undefined))
   return { status: response.status, ok: response.ok, body }
 }

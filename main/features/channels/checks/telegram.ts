@@ -1,28 +1,27 @@
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 import { connectionFailure } from "../../../providers/connection-failure.ts"
-import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { endpoint } from "../endpoints.ts"
+import { checkResult } from "./check-result.ts"
 
 export async function checkTelegram(form: JsonObject): Promise<ChannelCheck> {
   const token = trimmedText(form.botToken)
-  if (!token) return refused("Bot token is required")
-  if (!trimmedText(form.allowedUsers)) return refused("At least one allowed user ID is required")
+  if (!token) return checkResult(["Bot token is required"])
+  if (!trimmedText(form.allowedUsers)) return checkResult(["At least one allowed user ID is required"])
   try {
     // The service wants the colon in the middle of the token as it is.
     const bot = `bot${encodeURIComponent(token).replaceAll("%3A", ":")}`
     const response = await proxyAwareFetch(`${endpoint("telegram")}/${bot}/getMe`)
     const { ok, result, description } = fieldsOf(await response.json())
-    if (ok !== true) return refused(trimmedText(description) ?? "Invalid bot token")
+    if (ok !== true) return checkResult([trimmedText(description) ?? "Invalid bot token"])
     const botUsername = textIn(fieldsOf(result).username) || "Unknown"
-    return { valid: true, errors: [], warnings: [], details: { botUsername } }
+    return { ...checkResult([]), details: { botUsername } }
   } catch (error) {
-    return refused(`Connection error: ${connectionFailure(error)}`)
+    return checkResult([`Connection error: ${connectionFailure(error)}`])
   }
 }
-
-const refused = (error: string): ChannelCheck => ({ valid: false, errors: [error], warnings: [] })
 
 /** What a stored account lacks. */
 export function telegramGaps({ botToken, allowFrom }: JsonObject): string[] {

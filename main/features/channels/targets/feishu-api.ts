@@ -1,6 +1,6 @@
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
-import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
+import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 
 /** Without fields when Feishu doesn't answer or refuses: an app may have the right to one thing and not to another. */
 export type AskFeishu = (path: string) => Promise<JsonObject>

@@ -1,22 +1,15 @@
-import { readdir } from "node:fs/promises"
-import { join } from "node:path"
 import { toGatewayChannelId } from "../../../../common/channel-types.ts"
 import type { DeliveryTarget } from "../../../../common/host/channels.ts"
-import { readSessionIndex, type SessionEntry, sessionsDirOf } from "../../../chat/sessions/session-index.ts"
+import { listAllSessions } from "../../../chat/sessions/all-sessions.ts"
+import type { SessionEntry } from "../../../chat/sessions/session-index.ts"
 import { fieldsOf } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
-import { getBrantlixStateDir } from "../../../gateway/config/paths.ts"
-import { sessionIndexEntries } from "../../agents/find-owner.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
 import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
 
 /** Whoever has a chat with an agent already, the latest first. */
 export async function findKnownChats(request: TargetRequest): Promise<DeliveryTarget[]> {
-  const agents = await readdir(join(getBrantlixStateDir(), "agents")).catch(() => [])
-  const indexes = await Promise.all(
-    agents.map(agentId => readSessionIndex(sessionsDirOf(agentId)).catch(() => ({}))),
-  )
-  const chats = indexes.flatMap(sessionIndexEntries).flatMap(entry => chatIn(entry, request) ?? [])
+  const chats = (await listAllSessions()).flatMap(entry => chatIn(entry, request) ?? [])
   return firstOfEachValue(chats.filter(matching(request.query)))
     .sort((a, b) => b.updatedAt - a.updatedAt || a.label.localeCompare(b.label))
     .map(({ updatedAt, ...target }) => target)

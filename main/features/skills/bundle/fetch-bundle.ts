@@ -5,7 +5,7 @@ import { join } from "node:path"
 import { promisify } from "node:util"
 import { logger } from "../../../core/logger.ts"
 import { messageOf } from "../../../core/text-of.ts"
-import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
+import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 import { skillBundleSetting } from "../endpoints.ts"
 import { listFiles } from "../list-files.ts"
 

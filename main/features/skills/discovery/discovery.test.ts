@@ -171,7 +171,7 @@ test("the message field offers what is on, of each name the nearest", async () =
 })
 
 test("no answer holds the platform's key", async () => {
-  vi.doMock("../../account/key-store.ts", () => ({ getPlatformApiKey: () => "lmx-0123456789abcdef" }))
+  vi.doMock("../../../lumarix/key-store.ts", () => ({ getPlatformApiKey: () => "lmx-0123456789abcdef" }))
   vi.resetModules()
   const { createSkillsHostService } = await import("../host.ts")
   const entry = { apiKey: "lmx-0123456789abcdef", env: { A: "lmx-0123456789abcdef", B: "b" } }

@@ -3,9 +3,9 @@ import type { MarketplaceSkill } from "../../../../common/host/skills.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import type { GatewayManager } from "../../../gateway/manager/gateway-manager.ts"
-import { hasPlatformAddress } from "../../account/endpoints.ts"
-import { hasPlatformApiKey } from "../../account/key-store.ts"
-import { requestPlatformApi, requestPlatformApiJson } from "../../account/platform-api.ts"
+import { hasPlatformAddress } from "../../../lumarix/endpoints.ts"
+import { hasPlatformApiKey } from "../../../lumarix/key-store.ts"
+import { requestPlatformApi, requestPlatformApiJson } from "../../../lumarix/platform-api.ts"
 import { type MarketplaceProvider, noMarketplace } from "./provider.ts"
 
 interface Platform {

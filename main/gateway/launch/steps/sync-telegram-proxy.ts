@@ -1,4 +1,4 @@
-import { syncTelegramProxy } from "../../../features/network/telegram-proxy.ts"
+import { syncTelegramProxy } from "../../../network/telegram-proxy.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 export const syncTelegramProxyStep: MaintenanceStep = {

@@ -1,6 +1,6 @@
 import { logMetric } from "../../../core/log-metric.ts"
 import { logger } from "../../../core/logger.ts"
-import { runDoctorRepair } from "../../process/doctor-repair.ts"
+import { runDoctorRepair } from "../../doctor/repair.ts"
 import { findExistingGateway } from "../../process/existing-gateway.ts"
 import { killPortConflicts } from "../../process/port-conflicts.ts"
 import { waitForPortFree } from "../../process/port-free.ts"

@@ -1,4 +1,3 @@
-import { net } from "#shell"
 import { fieldsOf, type JsonObject } from "../../../../core/plain-object.ts"
 import { textIn } from "../../../../core/text-of.ts"
 import { connectionFailure } from "../../../../providers/connection-failure.ts"
@@ -45,7 +44,8 @@ const tagHeader = (routeTag: string | undefined): Record<string, string> =>
   routeTag ? { SKRouteTag: routeTag } : {}
 
 async function ask(failure: string, url: string, options: RequestInit): Promise<JsonObject> {
-  const response = await net.fetch(url, options).catch(error => {
+  // On purpose without the user's proxy.
+  const response = await fetch(url, options).catch(error => {
     throw new Error(`${failure}: ${connectionFailure(error)}`, { cause: error })
   })
   if (response.ok) return fieldsOf(await response.json())

@@ -1,4 +1,4 @@
-import { setTimeout as delay } from "node:timers/promises"
+import { setTimeout as sleep } from "node:timers/promises"
 import { textIn } from "../../../../core/text-of.ts"
 import { readWechatRouteTag } from "./route-tag.ts"
 import type { WechatBot } from "./save-account.ts"
@@ -34,7 +34,7 @@ export async function waitForScan(
       signal.throwIfAborted()
       onNewCode(code)
     }
-    await delay(second, undefined, { signal })
+    await sleep(second, undefined, { signal })
   }
   return "Timed out waiting for WeChat QR confirmation."
 }

@@ -1,6 +1,6 @@
 import https from "node:https"
 import { basename } from "node:path"
-import { setTimeout as delay } from "node:timers/promises"
+import { setTimeout as sleep } from "node:timers/promises"
 import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./messages.ts"
 import { orderlyWrites } from "./orderly-writes.ts"
 
@@ -56,11 +56,11 @@ async function link(request: LinkingRequest): Promise<LinkingMessage> {
       if (isLoggedOut && retries >= retriesAfterLogout) return { type: "failed", message: "Logged out" }
       if (retries === maxRetries) return { type: "failed", message: connectionFailed }
       log(`Reconnecting in 1s... (Attempt ${retries + 1}/${maxRetries})`)
-      await delay(second)
+      await sleep(second)
     } catch (error) {
       log(`Fatal Connect Error: ${messageOf(error)}`)
       if (retries === maxRetries) throw error
-      await delay(2 * second)
+      await sleep(2 * second)
     }
   }
 }
@@ -106,8 +106,8 @@ async function connect(library: Library, { folder, second }: LinkingRequest, whe
   })
 
   const linked = open.promise
-    .then(() => Promise.race([saved.promise, delay(15 * second)]))
-    .then(() => delay(3 * second))
+    .then(() => Promise.race([saved.promise, sleep(15 * second)]))
+    .then(() => sleep(3 * second))
   const end = await Promise.race([linked, closed.promise])
   if (!end) log("Finishing login, closing socket to hand over to Gateway...")
   socket.end(undefined)

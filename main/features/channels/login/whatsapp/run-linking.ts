@@ -5,7 +5,7 @@ import { utilityProcess } from "#shell"
 import { logger } from "../../../../core/logger.ts"
 import { getBrantlixPackageRealDir } from "../../../../gateway/config/paths.ts"
 import { endWithApplication } from "../../../../gateway/process/live-children.ts"
-import { currentProxyEnv } from "../../../network/proxy-env.ts"
+import { currentProxyEnv } from "../../../../network/proxy-env.ts"
 import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./messages.ts"
 
 const script = join(import.meta.dirname, "linking-process.ts")

@@ -1,4 +1,4 @@
-import { setTimeout as delay } from "node:timers/promises"
+import { setTimeout as sleep } from "node:timers/promises"
 import type { ChannelLoginPayloads } from "../../../../../common/host-events.ts"
 import { logger } from "../../../../core/logger.ts"
 import { messageOf } from "../../../../core/text-of.ts"
@@ -66,7 +66,7 @@ export class WhatsAppLogin {
       }
       await runLinking({ library, folder, second }, { signal, onCode })
       // The gateway uses the same keys, and the service must have noticed by then that this connection has ended.
-      await delay(5 * second, undefined, { signal })
+      await sleep(5 * second, undefined, { signal })
       putFreshLoginInPlace(folder, accountId)
       logger.info("whatsapp:login-success", { accountId })
       this.#end(login, "success", { accountId })

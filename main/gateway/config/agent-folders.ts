@@ -1,6 +1,6 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
-import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
+import { getBrantlixStateDir } from "./paths.ts"
 
 /** The agents that have files, also those that the settings no longer name. */
 export async function listAgentFolders(): Promise<string[]> {

@@ -1,4 +1,3 @@
-import { net } from "#shell"
 import { hasPlatformAddress } from "./endpoints.ts"
 
 const mostRedirects = 5
@@ -25,7 +24,8 @@ export async function sendToPlatform(
 async function follow(url: string, request: RequestInit & { headers: Headers }): Promise<Response> {
   let at = new URL(url)
   for (let count = 0; count <= mostRedirects; count++) {
-    const response = await net.fetch(at, { ...request, redirect: "manual" })
+    // On purpose without the user's proxy.
+    const response = await fetch(at, { ...request, redirect: "manual" })
     const location = response.headers.get("location")
     if (![301, 302, 303, 307, 308].includes(response.status) || !location) return response
     await response.body?.cancel()

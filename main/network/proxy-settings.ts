@@ -1,4 +1,4 @@
-import type { AppSettings } from "../../../common/app-settings.ts"
+import type { AppSettings } from "../../common/app-settings.ts"
 
 export type ProxySettings = Pick<
   AppSettings,

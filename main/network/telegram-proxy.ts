@@ -1,6 +1,6 @@
-import { logger } from "../../core/logger.ts"
-import { isPlainObject } from "../../core/plain-object.ts"
-import { updateGatewayConfig } from "../../gateway/config/gateway-config.ts"
+import { logger } from "../core/logger.ts"
+import { isPlainObject } from "../core/plain-object.ts"
+import { updateGatewayConfig } from "../gateway/config/gateway-config.ts"
 import { oneProxyOf, type ProxySettings, resolveProxySettings, withoutLogin } from "./proxy-settings.ts"
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest"
-import { app, safeStorage } from "../../../shell/double.ts"
-import { temporaryHome } from "../../testing/temporary-home.ts"
+import { app, safeStorage } from "../../shell/double.ts"
+import { temporaryHome } from "../testing/temporary-home.ts"
 import * as store from "./key-store.ts"
 
 const home = temporaryHome()

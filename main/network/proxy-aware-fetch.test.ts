@@ -2,7 +2,7 @@ import { once } from "node:events"
 import { type AddressInfo, createServer } from "node:net"
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { net } from "#shell"
-import { net as realNet, setFetchProxy } from "../../../shell/net/net.ts"
+import { net as realNet, setFetchProxy } from "../../shell/net/net.ts"
 import { proxyAwareFetch } from "./proxy-aware-fetch.ts"
 
 const nobody = "http://127.0.0.1:9"

@@ -3,7 +3,7 @@ import { hideValues } from "./hide-values.ts"
 import { getPlatformApiKey } from "./key-store.ts"
 import { sendToPlatform } from "./send.ts"
 
-export class LumarixApiKeyMissingError extends Error {
+class LumarixApiKeyMissingError extends Error {
   override readonly name = "LumarixApiKeyMissingError"
 
   constructor() {
@@ -11,7 +11,7 @@ export class LumarixApiKeyMissingError extends Error {
   }
 }
 
-export interface PlatformApiOptions extends Omit<RequestInit, "body"> {
+interface PlatformApiOptions extends Omit<RequestInit, "body"> {
   /** In place of the stored one. */
   apiKey?: string
   /** Stands between the platform's address and the path. */

@@ -1,3 +1,5 @@
+import { outsideSetting } from "../core/outside-setting.ts"
+
 /** What is to be known of LumarixAI, each with the environment variable that sets it. */
 const settings = {
   /** The platform itself. Without it nothing is ever asked. */
@@ -15,10 +17,9 @@ const settings = {
   catalogUrl: { value: "", variable: "TESSRO_LUMARIX_MODEL_CATALOG_URL" },
 } as const
 
-/** Without a slash at its end. */
 export function platformSetting(name: keyof typeof settings): string {
   const { value, variable } = settings[name]
-  return process.env[variable]?.trim().replace(/\/+$/, "") || value
+  return outsideSetting(variable, value)
 }
 
 /** Whether this version knows where the platform is. */

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from "node:fs"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { app } from "../../../../shell/double.ts"
-import { temporaryHome } from "../../../testing/temporary-home.ts"
+import { app } from "../../../shell/double.ts"
+import { temporaryHome } from "../../testing/temporary-home.ts"
 import { runBrantlixDoctor } from "./run-doctor.ts"
 
 const home = temporaryHome()

@@ -1,5 +1,5 @@
 import { app, net } from "#shell"
-import { logger } from "../../core/logger.ts"
+import { logger } from "../core/logger.ts"
 import { networkAddress } from "./endpoints.ts"
 
 const patienceMs = 2000

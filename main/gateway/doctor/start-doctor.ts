@@ -11,8 +11,8 @@ import {
   getResourceBinDir,
 } from "../config/paths.ts"
 import { keepCopyAside } from "../config/set-aside.ts"
-import { startGatewayCommand } from "./gateway-command.ts"
-import { forceKillProcessTree } from "./stop-process-tree.ts"
+import { startGatewayCommand } from "../process/gateway-command.ts"
+import { forceKillProcessTree } from "../process/stop-process-tree.ts"
 
 export const doctorArgs: Record<DoctorMode, string[]> = {
   diagnose: ["doctor", "--non-interactive"],

@@ -1,7 +1,7 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { logger } from "../../core/logger.ts"
-import { getBrantlixHome } from "../../gateway/config/paths.ts"
+import { logger } from "../core/logger.ts"
+import { getBrantlixHome } from "../gateway/config/paths.ts"
 import { networkAddress } from "./endpoints.ts"
 import { getRegionMirrorDecision } from "./region-mirrors.ts"
 

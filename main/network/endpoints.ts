@@ -1,4 +1,4 @@
-import { buildSettings } from "../../../common/build-settings.ts"
+import { buildSettings } from "../../common/build-settings.ts"
 
 /** Each has an environment variable that goes before the value of the build. */
 const variables = {
@@ -7,6 +7,6 @@ const variables = {
   connectivityCheckUrl: "TESSRO_CONNECTIVITY_CHECK_URL",
 } as const
 
-/** "" when this version has none. */
+/** "" when this version has none. A mirror's last slash belongs to its address. */
 export const networkAddress = (name: keyof typeof variables): string =>
   process.env[variables[name]]?.trim() || buildSettings[name]

@@ -1,0 +1,12 @@
+import http from "node:http"
+import { expect, onTestFinished, test } from "vitest"
+import { hasFailedAtProxy } from "./failed-at-proxy.ts"
+
+test.each([
+  ["a model behind it", "https://model.example/v1", true],
+  ["a model on this machine that isn't there either", "http://127.0.0.1:8/v1", false],
+])("a proxy that is gone is to blame for %s: %s", async (_, url, expected) => {
+  onTestFinished(http.setGlobalProxyFromEnv({ https_proxy: "http://127.0.0.1:9", no_proxy: "127.0.0.1" }))
+  const error = await fetch(url).catch(error => error)
+  expect(hasFailedAtProxy(error, url)).toBe(expected)
+})

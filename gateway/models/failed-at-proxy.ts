@@ -1,0 +1,26 @@
+import { isIP } from "node:net"
+
+interface Attempt {
+  cause?: unknown
+  /** One for each address of the same name. */
+  errors?: unknown[]
+  /** Where nobody took the connection. */
+  port?: number
+  address?: string
+  /** A name that wasn't found. */
+  hostname?: string
+}
+
+/** Whether the connection that failed was one to the user's proxy, and not to the server itself. */
+export function hasFailedAtProxy(error: unknown, server: unknown): boolean {
+  const { cause, errors, port, address, hostname } = Object(error) as Attempt
+  const inner = errors?.[0] ?? cause
+  if (inner) return hasFailedAtProxy(inner, server)
+  const url = URL.parse(String(server))
+  if (!url) return false
+  const host = url.hostname.replace(/^\[(.*)\]$/, "$1")
+  if (hostname) return hostname !== host
+  if (!port) return false
+  const usualPort = url.protocol === "https:" ? 443 : 80
+  return port !== (Number(url.port) || usualPort) || (isIP(host) !== 0 && address !== host)
+}
