@@ -6,7 +6,7 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 /** How long something takes on a busy machine says nothing about the code. */
 const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
 
-/** Tests that start the application or a gateway on its fixed port: one after another, never beside the others. */
+/** Tests that start the application or a gateway. */
 const wholeApplication = ["tests/*.test.ts", "**/*faults.test.ts"]
 /** Tests of whole pages, without the application behind them. */
 const pages = ["tests/page/*.test.ts"]
@@ -45,9 +45,9 @@ export default defineConfig({
         test: {
           name: "application",
           include: wholeApplication,
-          setupFiles: "tests/print-logs.ts",
+          setupFiles: ["tests/own-port.ts", "tests/print-logs.ts"],
           exclude: notOurs,
-          fileParallelism: false,
+          maxWorkers: "50%",
           ...patience,
         },
       },

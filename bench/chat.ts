@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import type { HostBridge } from "../common/bridge.ts"
-import { assertPortFree, until } from "../main/gateway/manager/faults-application.ts"
+import { until, untilPortIsFree } from "../main/gateway/manager/faults-application.ts"
 import { callHost } from "../tests/call-host.ts"
 import { startApplication } from "../tests/start-application.ts"
 import { startShell } from "../tests/start-shell.ts"
@@ -19,7 +19,7 @@ const messageCount = 5000
 const longSession = "agent:main:session-1"
 
 export async function run(): Promise<string> {
-  await assertPortFree()
+  await untilPortIsFree()
   const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
   const folder = join(home, "work")
   mkdirSync(folder)

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { startGateway } from "../gateway/testing/gateway.ts"
-import { Application, assertPortFree } from "../main/gateway/manager/faults-application.ts"
+import { Application, untilPortIsFree } from "../main/gateway/manager/faults-application.ts"
 import { spread } from "./measure/compare.ts"
 import { writeLongSession } from "./measure/long-session.ts"
 
@@ -61,7 +61,7 @@ async function measureSteps() {
 
 /** One second of the second time is the pause before the first reconnect. */
 export async function run(): Promise<string> {
-  await assertPortFree()
+  await untilPortIsFree()
   const results = []
   for (let count = 0; count < runs; count++) results.push(await measure())
   const step = await measureSteps()

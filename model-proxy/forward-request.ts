@@ -62,7 +62,7 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     console.error(`[model-proxy] upstream request failed ${JSON.stringify(report)}`)
     // What is missing of a reply that has begun must not look like its end.
     if (response.headersSent) response.destroy()
-    else answer(response, status, { code, message })
+    else answer(response, status, { code, message, server: originOf(url), attempt: attemptOf(error) })
   } finally {
     clearTimeout(silence)
     // A question that was answered before its end has to be read all the same: the next one follows on its connection.
@@ -70,7 +70,14 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
   }
 }
 
-function answer(response: ServerResponse, status: number, body: { code: string; message: string }): void {
+/** Where no connection came about: the gateway finds out whether that was the user's proxy. */
+function attemptOf(error: unknown) {
+  const { errors, ...only } = Object(error) as { errors?: unknown[] }
+  const { port, address, hostname } = Object(errors?.[0] ?? only) as Record<string, unknown>
+  return { port, address, hostname }
+}
+
+function answer(response: ServerResponse, status: number, body: object): void {
   response.writeHead(status, { "content-type": "application/json; charset=utf-8" })
   response.end(JSON.stringify(body))
 }

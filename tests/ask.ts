@@ -6,12 +6,9 @@ export async function ask(page: Page, question: string): Promise<void> {
   const input = page.getByTestId("chat-composer-input")
   await expect.poll(() => input.isEnabled(), { timeout: 30_000 }).toBe(true)
   await input.fill(question)
+  await input.press("Enter")
   // It stays in the composer while the gateway restarts.
-  const send = async () => {
-    await input.press("Enter")
-    return input.inputValue()
-  }
-  await expect.poll(send, { timeout: 30_000, interval: 200 }).toBe("")
+  await expect.poll(() => input.inputValue(), { timeout: 30_000 }).toBe("")
 }
 
 export const lastReply = (page: Page) => page.getByTestId("acp-assistant-message").last().innerText()

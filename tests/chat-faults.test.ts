@@ -69,7 +69,8 @@ test.each(["the gateway", "the agent's process", "everything"] as const)(
 test.each(["the gateway", "the agent's process"] as const)("%s is killed right after Enter", async name => {
   const question = `And if ${name} never hears of it?`
   await find("sidebar-new-chat").click()
-  play({ text: "Here is the answer." })
+  // A reply that is cut off at its last word is written once more.
+  play({ waitMs: 300 }, { text: "Here is the answer." })
   await ask(application.page, question)
   kill(name)
   await soon(shown).toContain("Here is the answer.")

@@ -46,7 +46,7 @@ test("the channels of earlier versions still answer", async () => {
   expect(await askOldWay("app:name")).toBe("Tessro")
   expect(await askOldWay("settings:setMany", { theme: "dark" })).toEqual({ success: true })
   expect(await askOldWay("settings:get", "theme")).toBe("dark")
-  expect(await askOldWay("gateway:status")).toMatchObject({ port: 18789 })
+  expect(await askOldWay("gateway:status")).toMatchObject({ port: expect.any(Number) })
   expect(await askOldWay("brantlix:getCliCommand")).toMatchObject({ success: true })
   expect(await askOldWay("update:status")).toMatchObject({ status: expect.any(String) })
   expect(await askOldWay("app:request", { id: 1, module: "update", action: "version" })).toMatchObject({

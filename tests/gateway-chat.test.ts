@@ -171,8 +171,7 @@ test("a conversation with a messenger can be watched here, and is whole on the o
   play([{ text: "Good night." }])
   telegram.says("42", "Enough")
   await soon(() => timesShown("Good night.")).toBe(1)
-  // The rows near the view are drawn a moment after it has moved.
   for (const text of ["Good morning", "How many words?", "Word 1,", "Enough"]) {
-    await soon(() => timesShown(text)).toBe(1)
+    expect([text, await timesShown(text)]).toEqual([text, 1])
   }
 })

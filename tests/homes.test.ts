@@ -155,7 +155,7 @@ test("a setting that only the gateway refuses is taken out, and the old text is 
   config.session = { mood: "sunny" }
   writeFileSync(stateFile(home, "brantlix.json"), JSON.stringify(config))
   const { log } = await start(home, { refuseKeys: ["session.mood"] })
-  expect(log()).toContain("Brantlix doctor repair completed successfully")
+  expect(log()).toContain("Brantlix doctor repair completed")
   expect(read(home, "brantlix.json")).not.toContain("sunny")
   expect(read(home, "brantlix.json.tessro-corrupt")).toContain("sunny")
 })

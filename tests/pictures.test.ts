@@ -35,6 +35,18 @@ const pictures = () => page.getByTestId("acp-image-part").getByRole("img")
 const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
 const view = () => page.getByTestId("chat-scroll-container")
 const placeOf = async (element: Locator) => Math.round((await element.boundingBox())!.y)
+/** Where it stands once the view has stopped scrolling. */
+async function restingPlaceOf(element: Locator): Promise<number> {
+  let place = await placeOf(element)
+  const isAtRest = async () => {
+    const last = place
+    await page.waitForTimeout(500)
+    place = await placeOf(element)
+    return place === last
+  }
+  await soon(isAtRest).toBe(true)
+  return place
+}
 async function scrollToStart(): Promise<void> {
   await view().hover()
   await page.mouse.wheel(0, -100_000)
@@ -61,13 +73,12 @@ test("a picture comes below its call while the chat goes on, and moves nothing",
   await view().hover()
   await page.mouse.wheel(0, -300)
   await page.getByTestId("chat-scroll-to-latest").waitFor()
-  await page.waitForTimeout(500)
-  const place = () => placeOf(page.getByText("Line 45."))
-  const before = await place()
+  const line = page.getByText("Line 45.")
+  const before = await restingPlaceOf(line)
   images.will("picture")
   await expect.poll(pendingPictures, { timeout: 20_000 }).toBe(0)
   await page.waitForTimeout(500)
-  expect(await place()).toBe(before)
+  expect(await placeOf(line)).toBe(before)
   await scrollToStart()
   await soon(() => pictures().count()).toBe(1)
 })
@@ -108,9 +119,8 @@ test("what is read below the call stays in its place", async () => {
   await soon(() => call.getAttribute("data-expanded")).toBe("false")
   // Half of the call is still in view.
   await page.mouse.wheel(0, (await placeOf(call)) + 14 - (await placeOf(view())))
-  await page.waitForTimeout(500)
   const row = page.getByText("Row 3.", { exact: true })
-  const before = await placeOf(row)
+  const before = await restingPlaceOf(row)
   images.will("picture")
   await soon(() => pictures().count()).toBe(1)
   expect(await placeOf(row)).toBe(before)

@@ -49,9 +49,13 @@ test.each([
 ])("the page, the application and the agents use %s", async (_, startProxy) => {
   const proxy = await startProxy()
   const has = (host: string) => expect.arrayContaining([expect.stringContaining(host)])
+  /** The browser doesn't know the proxy's login in the first moment. */
+  const expectPicture = async (host: string) => {
+    const show = () => showPicture(application.page, `https://${host}/a.png`).then(() => proxy.asked)
+    await expect.poll(show).toEqual(has(host))
+  }
   await setProxy(application.page, { proxyEnabled: true, proxyServer: proxy.address })
-  await showPicture(application.page, "https://picture.example/a.png")
-  expect(proxy.asked).toEqual(has("picture.example"))
+  await expectPicture("picture.example")
 
   const options = { baseUrl: "http://key-check.example/v1" }
   await callHost(application.page, "providers", "validateKey", { vendorId: "custom", apiKey: "key", options })
@@ -65,8 +69,7 @@ test.each([
   await application.end()
   application = await startApplication(application.home, {})
   const { page, home } = application
-  await showPicture(page, "https://first.example/a.png")
-  expect(proxy.asked).toEqual(has("first.example"))
+  await expectPicture("first.example")
 
   await setProxy(page, { proxyEnabled: false })
   await showPicture(page, "https://later.example/a.png")

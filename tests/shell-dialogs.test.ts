@@ -88,6 +88,20 @@ test("of two questions the upper one is answered first, then the other has the k
   await lower!.getByText("Lower").waitFor()
   await press("Tab", "Tab", "Enter")
   expect((await answers).map(({ response }) => response)).toEqual([2, 1])
+  await closedOverlay(shell.page)
+})
+
+test("a page that takes the focus gets the keyboard only after the answer", async () => {
+  const answer = shell.run(({ dialog }) =>
+    dialog.showMessageBox({ message: "Ready?", buttons: ["No", "Yes"], defaultId: 1 }),
+  )
+  await openedOverlay(shell.page)
+  await shell.page.locator("textarea").focus()
+  await press("Enter")
+  expect((await answer).response).toBe(1)
+  await closedOverlay(shell.page)
+  await press("a")
+  expect(await shell.page.locator("textarea").inputValue()).toBe("a")
 })
 
 test("a question finds the user while the window is hidden", async () => {

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Page } from "playwright-core"
-import { assertPortFree } from "../main/gateway/manager/faults-application.ts"
+import { untilPortIsFree } from "../main/gateway/manager/faults-application.ts"
 import { connectToWindow } from "./connect-to-window.ts"
 
 export interface RunningApplication {
@@ -29,7 +29,7 @@ const {
   ...environment
 } = process.env
 
-/** There is one at a time: the gateway's port is fixed. */
+/** A test file has one at a time. */
 export let newestApplication: RunningApplication | undefined
 
 /** In this mode the gateway starts only when the page or a test asks for it. */
@@ -40,7 +40,7 @@ export async function startApplication(
   home = mkdtempSync(join(tmpdir(), "tessro-application-")),
   variables: Record<string, string> = testMode,
 ): Promise<RunningApplication> {
-  await assertPortFree()
+  await untilPortIsFree()
   const userData = join(home, ".config/tessro")
   const portFile = join(userData, "browser/DevToolsActivePort")
   rmSync(portFile, { force: true })

@@ -5,7 +5,7 @@ import type { ComposerAttachment } from "../chat-view/composer/draft-types.ts"
 
 type Texts = { [key: string]: string | Texts }
 
-export interface NavItem {
+interface NavItem {
   to: string
   icon: ComponentType<{ size?: number; className?: string; "aria-hidden"?: boolean }>
   /** Goes before `label`. */

@@ -27,6 +27,7 @@ export function ToastArea({ theme }: { theme: "light" | "dark" | "system" }) {
   return (
     <Toaster
       position="bottom-right"
+      offset={16}
       containerAriaLabel={t("notifications")}
       richColors
       closeButton

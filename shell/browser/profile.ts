@@ -8,12 +8,14 @@ const lockFiles = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
 
 /**
  * What has no switch. A download asks for its place, and the browser's own list of them doesn't cover the page. It
- * looks up no host that a page only mentions. Its colour shows until the page is painted, and concerns no page.
+ * looks up no host that a page only mentions. It doesn't keep what is typed into fields, a proxy's password among it.
+ * Its colour shows until the page is painted, and concerns no page.
  */
 const preferences = (isDark: boolean) => ({
   download: { prompt_for_download: true },
   download_bubble: { partial_view_enabled: false },
   net: { network_prediction_options: 2 },
+  autofill: { profile_enabled: false },
   browser: { theme: { color_scheme2: isDark ? 2 : 0 } },
 })
 

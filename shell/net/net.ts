@@ -8,8 +8,10 @@ const thisMachine = "localhost,127.0.0.1,::1"
 let agent: (() => Promise<Dispatcher>) | undefined
 
 export function setFetchProxy(config: ProxyConfig): void {
-  agent = undefined
-  if (config.mode === "direct") return
+  if (config.mode === "direct") {
+    agent = undefined
+    return
+  }
   const servers = readProxyRules(config)
   const bypass = `${config.proxyBypassRules?.replaceAll(";", ",") ?? ""},${thisMachine}`
   let made: Promise<Dispatcher> | undefined

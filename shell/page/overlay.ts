@@ -8,6 +8,8 @@ interface OpenOverlay {
   frame: HTMLIFrameElement
   /** In the page, or in the overlay below. */
   focusedBefore: HTMLElement | null
+  /** In the overlay itself. */
+  focused: HTMLElement | null
   receive: undefined | ((message: never) => void)
 }
 
@@ -24,9 +26,20 @@ export function createOverlays(
     const hide = (event: Event) => {
       if (!open.length) return
       const { target, relatedTarget } = event as FocusEvent
-      if (open.some(({ host }) => host === target || host === relatedTarget)) event.stopImmediatePropagation()
+      const isOurs = open.some(({ host }) => host === target || host === relatedTarget)
+      const isTaken = !isOurs && type === "focus" && target instanceof HTMLElement
+      if (isOurs || isTaken) event.stopImmediatePropagation()
+      if (isTaken) keepFocus(target)
     }
     addEventListener(type, hide, true)
+  }
+
+  /** What a page focuses meanwhile, as one that has just loaded, gets the keyboard after the last overlay. */
+  const keepFocus = (wanted: HTMLElement) => {
+    const { frame, focused } = open.at(-1)!
+    open[0]!.focusedBefore = wanted
+    frame.contentWindow!.focus()
+    focused?.focus()
   }
 
   const close = (id: number) => {
@@ -51,11 +64,14 @@ export function createOverlays(
       const below = open.at(-1)?.frame.contentDocument ?? document
       const focusedBefore = below.activeElement as HTMLElement | null
       const { host, frame } = createHost()
-      const overlay: OpenOverlay = { id, host, frame, focusedBefore, receive: undefined }
+      const overlay: OpenOverlay = { id, host, frame, focusedBefore, focused: null, receive: undefined }
       open.push(overlay)
       document.documentElement.append(host)
       host.showPopover()
       frame.contentWindow!.focus()
+      frame.contentDocument!.addEventListener("focusin", ({ target }) => {
+        overlay.focused = target as HTMLElement
+      })
       const draw = overlays[message.name] as DrawOverlay
       const tell = (answer: unknown) => send(id, answer)
       const surface: Overlay = {

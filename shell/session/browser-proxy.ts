@@ -25,7 +25,7 @@ export function loginsIn(config: ProxyConfig): ProxyLogins {
     servers
       .filter(({ protocol, username, password }) => /^http/.test(protocol) && (username || password))
       .map(url => [
-        `${url.hostname}:${portOf(url)}`,
+        url.origin,
         { username: decodeURIComponent(url.username), password: decodeURIComponent(url.password) },
       ]),
   )

@@ -3,7 +3,7 @@ import type { Browser } from "../browser/browser.ts"
 import type { ProxyConfig } from "../types.ts"
 import { remember, remembered } from "../window/remembered.ts"
 import { loginsIn, setBrowserProxy, withoutLogins } from "./browser-proxy.ts"
-import { answerWithLogins, type ProxyLogins } from "./proxy-logins.ts"
+import { introduceLogins, type ProxyLogins } from "./proxy-logins.ts"
 
 interface PageProxy {
   config: ProxyConfig
@@ -19,12 +19,7 @@ function wantedProxy(): PageProxy {
 }
 
 /** What a browser process goes by. */
-interface Followed {
-  proxy: PageProxy
-  logins?: Awaited<ReturnType<typeof answerWithLogins>> | undefined
-}
-
-const followed = new WeakMap<Browser, Followed>()
+const followed = new WeakMap<Browser, PageProxy>()
 /** The one with the application's windows. */
 let current: Browser | undefined
 let last: Promise<void> = Promise.resolve()
@@ -37,7 +32,7 @@ export function proxyAtStart(): { flags: string[]; startedWith(browser: Browser)
     mode === "direct"
       ? ["--no-proxy-server"]
       : [`--proxy-server=${proxyRules}`, `--proxy-bypass-list=${proxyBypassRules ?? ""}`]
-  return { flags, startedWith: browser => void followed.set(browser, { proxy: { config, logins: {} } }) }
+  return { flags, startedWith: browser => void followed.set(browser, { config, logins: {} }) }
 }
 
 export async function setPageProxy(config: ProxyConfig): Promise<void> {
@@ -57,12 +52,14 @@ export function followProxy(browser: Browser): Promise<void> {
 async function follow(browser: Browser): Promise<void> {
   const proxy = wantedProxy()
   const before = followed.get(browser)
-  if (isDeepStrictEqual(before?.proxy, proxy)) return
+  if (isDeepStrictEqual(before, proxy)) return
   const connection = await browser.connection
-  const hasLogins = Object.keys(proxy.logins).length > 0
-  const logins = hasLogins ? await answerWithLogins(connection, proxy.logins) : undefined
-  await setBrowserProxy(connection, proxy.config)
-  await logins?.introduce()
-  before?.logins?.close()
-  followed.set(browser, { proxy, logins })
+  if (!isDeepStrictEqual(before?.config, proxy.config)) await setBrowserProxy(connection, proxy.config)
+  followed.set(browser, proxy)
+  if (!Object.keys(proxy.logins).length) return
+  const isWanted = () => followed.get(browser) === proxy && !browser.isEnding
+  // Nothing waits for it: the page itself needs no proxy.
+  introduceLogins(connection, proxy.logins, isWanted).catch(
+    error => isWanted() && console.warn("The browser doesn't know the proxy's login:", error),
+  )
 }

@@ -17,6 +17,7 @@ import { join } from "node:path"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import type { UpdateProgress } from "../../common/update-status.ts"
 import { app } from "../double.ts"
+import { Installation } from "./installation.ts"
 import { ReleaseUpdater } from "./release-updater.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-updater-"))
@@ -84,6 +85,16 @@ test("a download stands beside the running version, with the tools that were ins
   // After another start it is still there.
   await updater.downloadUpdate(() => {})
   expect(timesSent).toBe(1)
+})
+
+test("a version that was tried and came back is fetched anew: it may be damaged", async () => {
+  await updater.checkForUpdates()
+  await updater.downloadUpdate(() => {})
+  new Installation(installed).startNext("0.3.0")
+  expect(readFileSync(join(installed, "next"), "utf8")).toBe("0.3.0")
+  const before = timesSent
+  await updater.downloadUpdate(() => {})
+  expect(timesSent).toBe(before + 1)
 })
 
 test("once it works, a version is the current one, and keeps only the one before it", async () => {

@@ -1,20 +1,18 @@
 import { join } from "node:path"
 import type { Connection } from "../browser/connect.ts"
 
-/** Some things the browser lets only an extension do. The shell has small ones of its own for them. */
-const usual = join(import.meta.dirname, "extension")
+/** Some things the browser lets only an extension do. The shell has a small one of its own for them. */
+const extension = join(import.meta.dirname, "extension")
 
-const loaded = new WeakMap<Connection, Map<string, Promise<string>>>()
+const loaded = new WeakMap<Connection, Promise<string>>()
 
 /** Loaded a second time, it would lose its open pages. */
-function extensionId(connection: Connection, path: string): Promise<string> {
-  const ids = loaded.get(connection) ?? new Map<string, Promise<string>>()
-  loaded.set(connection, ids)
-  const known = ids.get(path)
+function extensionId(connection: Connection): Promise<string> {
+  const known = loaded.get(connection)
   if (known) return known
-  const loading = connection.send("Extensions.loadUnpacked", { path }).then(({ id }) => id)
-  ids.set(path, loading)
-  loading.catch(() => ids.delete(path))
+  const loading = connection.send("Extensions.loadUnpacked", { path: extension }).then(({ id }) => id)
+  loaded.set(connection, loading)
+  loading.catch(() => loaded.delete(connection))
   return loading
 }
 
@@ -24,9 +22,9 @@ export interface ExtensionPage {
 }
 
 /** One that nobody sees. */
-export async function openExtensionPage(connection: Connection, path = usual): Promise<ExtensionPage> {
+export async function openExtensionPage(connection: Connection): Promise<ExtensionPage> {
   const { targetId } = await connection.send("Target.createTarget", {
-    url: `chrome-extension://${await extensionId(connection, path)}/blank.html`,
+    url: `chrome-extension://${await extensionId(connection)}/blank.html`,
     background: true,
     hidden: true,
   })

@@ -21,7 +21,7 @@ export function remembered(): Remembered {
     return {
       background: /^rgb\([\d,]+\)$/.test(background) ? background : nothing.background,
       zoomLevel: Number.isFinite(zoomLevel) ? zoomLevel : nothing.zoomLevel,
-      proxy: proxy?.mode === "fixed_servers" ? proxy : nothing.proxy,
+      proxy: proxy?.mode === "fixed_servers" && typeof proxy.proxyRules === "string" ? proxy : nothing.proxy,
     }
   } catch {
     return nothing

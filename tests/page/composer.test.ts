@@ -144,11 +144,25 @@ test("what is being written can go on while nothing can be sent", async () => {
   await page.keyboard.press("Control+a")
   await page.keyboard.press("Backspace")
   await page.keyboard.type("another one")
-  await page.keyboard.press("Enter")
+  await turn("Disabled")
   expect(await text()).toBe("another one")
+})
+
+test("what can't be sent at once goes as soon as it can, unless it is changed", async () => {
+  const notice = page.getByText("Will be sent as soon as possible")
+  await page.keyboard.type("one")
   await turn("Disabled")
   await page.keyboard.press("Enter")
-  expect(await sent()).toBe("another one")
+  await notice.waitFor()
+  await page.keyboard.type(", two")
+  expect(await notice.count()).toBe(0)
+  await turn("Disabled")
+  expect(await text()).toBe("one, two")
+  await turn("Disabled")
+  await page.keyboard.press("Enter")
+  await turn("Disabled")
+  await expect.poll(sent).toBe("one, two")
+  expect(await text()).toBe("")
 })
 
 test("an input that becomes ready takes the focus, but not from another field", async () => {

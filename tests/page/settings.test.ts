@@ -149,3 +149,15 @@ test("a proxy is saved as the main process has tidied it up; a refused one leave
   expect(await server.inputValue()).toBe(settings.proxyServer)
   expect(await save.isEnabled()).toBe(false)
 })
+
+test("a toast leaves the message field free", async () => {
+  await developer().getByRole("switch", { name: "WS diagnostic mode" }).click()
+  await toast("WS diagnostic mode is on").waitFor()
+  await page.getByTestId("sidebar-new-chat").click()
+  const composer = (await page.getByTestId("chat-composer").boundingBox())!
+  const bottom = async () => {
+    const { y, height } = (await page.locator("[data-sonner-toast]").boundingBox())!
+    return y + height
+  }
+  await expect.poll(bottom).toBeLessThan(composer.y)
+})

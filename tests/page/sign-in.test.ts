@@ -71,6 +71,24 @@ test("where the platform asks for no captcha, none is needed", async () => {
   await page.getByTestId("main-layout").waitFor()
 })
 
+test("why a key can't be stored is told until another way in is chosen", async () => {
+  await page.evaluate(`{
+    const { hostInvoke } = tessro
+    tessro.hostInvoke = async request =>
+      request.action === "acceptLogin"
+        ? { id: request.id, ok: true, data: { success: false, error: "The disk is full" } }
+        : hostInvoke(request)
+  }`)
+  await page.getByTestId("login-method-phone").click()
+  await page.getByTestId("auth-phone-input").fill("13800138000")
+  await page.getByTestId("auth-phone-code-input").fill("123456")
+  await press("Enter")
+  const reason = page.getByRole("main").getByText("The disk is full")
+  await reason.waitFor()
+  await page.getByTestId("login-method-account").click()
+  await reason.waitFor({ state: "detached" })
+})
+
 test("who goes back while a sign-in is on its way isn't signed in", async () => {
   await answer("/phoneLogin", { code: 200, apiKey: "key" }, "later")
   await page.getByTestId("login-method-phone").click()

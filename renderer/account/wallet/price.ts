@@ -28,7 +28,7 @@ export interface Price {
   totalToken: number
 }
 
-export const noPrice: Price = {
+const noPrice: Price = {
   actualPrice: 0,
   originalRate: 0,
   discountRate: 100,

@@ -46,7 +46,7 @@ export async function askPackage(): Promise<RechargePackage | undefined> {
   }
 }
 
-export interface NewOrder {
+interface NewOrder {
   userId: string | number
   packageId: RechargePackage["id"]
   price: Price

@@ -1,10 +1,9 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
+import { pause } from "../../core/pause.ts"
 import { askToLoad, endLoad } from "./host-load.ts"
 import { changePrompt, forgetPrompt, keptPrompts, promptAt } from "./kept-prompts.ts"
 import { showLoadedSession } from "./show-loaded.ts"
 import { visit } from "./visit.ts"
-
-const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
 /**
  * The answer to a prompt of an earlier page never comes to this one. Once its reply has ended, the session is loaded

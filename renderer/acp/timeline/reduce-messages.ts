@@ -24,7 +24,8 @@ export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update
   if (!update.content) return
   const messageId = asText(update.messageId) ?? defaultMessageId(draft, role)
   if (role === "user") openQuestion(draft, messageId)
-  const segment = ensureOpenSegment(draft, role, messageId)
+  const open = ensureOpenSegment(draft, role, messageId)
+  const segment = role === "user" && saysAgain(open, update.content) ? toldAnew(open) : open
   const { segmentIndex, blockCount: blockIndex, optimistic } = segment
   const parts = contentBlockParts(update.content, { role, messageId, segmentIndex, blockIndex })
   const isEcho = role === "user" && optimistic
@@ -38,6 +39,22 @@ export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update
       : parts.reduce((known, part) => foldPart(role, known, part), segment.parts),
   })
 }
+
+/**
+ * After a crash a prompt is sent again, and the agent's copy of it can come twice: as a part of the transcript, and once
+ * more for the second sending.
+ */
+function saysAgain({ parts }: AcpMessageSegment, block: unknown): boolean {
+  const [text] = promptTextBlocks([block])
+  return Boolean(text) && parts.some(part => part.kind === "markdown" && part.text === text)
+}
+
+const toldAnew = (segment: AcpMessageSegment): AcpMessageSegment => ({
+  ...segment,
+  blockCount: 0,
+  optimistic: true,
+  ...(!segment.userPromptTextBlocksOptimistic && { userPromptTextBlocks: [] }),
+})
 
 type TextBlocks = Pick<AcpMessageSegment, "userPromptTextBlocks" | "userPromptTextBlocksOptimistic">
 

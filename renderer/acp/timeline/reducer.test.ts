@@ -198,6 +198,15 @@ describe("the echo of a prompt", () => {
     }
   })
 
+  test("is there once when the agent's copy comes twice", () => {
+    for (const before of [echo, empty]) {
+      const once = fold([chunk(text("hi")), chunk(link)], before)
+      const twice = fold([chunk(text("hi")), chunk(link)], once)
+      expect(shown(twice)).toEqual(["u:0 hi|<f>"])
+      expect(twice.itemsById.get("u:0")).toEqual(once.itemsById.get("u:0"))
+    }
+  })
+
   test("is confirmed in its place, also after the reply has begun", () => {
     const replayed = fold([says("a", "m"), tool("t"), chunk(text("hi")), chunk(link), says("b", "m")], echo)
     expect(shown(replayed)).toEqual(["u:0 hi|<f>", "m:0 a", "tool:t t pending", "m:1 b"])

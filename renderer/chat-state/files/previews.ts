@@ -1,5 +1,6 @@
 import type { Thumbnail, ThumbnailRequest } from "../../../common/host/media.ts"
 import { hostApi } from "../../core/host/host-api.ts"
+import { pause } from "../../core/pause.ts"
 import { contentBlocksText } from "../message-text/content.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
 import { cacheImage, saveImageCache } from "./image-cache.ts"
@@ -21,10 +22,10 @@ const isImage = ({ mimeType }: AttachedFile) => mimeType.startsWith("image/")
 /** Completes the files of the given messages in place. Answers whether anything changed. */
 export async function loadMissingPreviews(messages: readonly ChatMessage[]): Promise<boolean> {
   let isChanged = false
-  for (const pause of pausesMs) {
+  for (const delay of pausesMs) {
     const missing = missingOf(messages)
-    if (missing.length === 0 || (pause > 0 && !missing.some(({ file }) => isImage(file)))) return isChanged
-    if (pause > 0) await new Promise(resolve => setTimeout(resolve, pause))
+    if (missing.length === 0 || (delay > 0 && !missing.some(({ file }) => isImage(file)))) return isChanged
+    if (delay > 0) await pause(delay)
     const paths = [...new Map(missing.map(({ key, request }) => [key, request])).values()]
     const thumbnails = await hostApi.media.thumbnails({ paths }).catch(error => {
       console.warn("[loadMissingPreviews] Failed:", error)

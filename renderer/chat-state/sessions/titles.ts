@@ -1,3 +1,4 @@
+import { pause } from "../../core/pause.ts"
 import { classifyHistoryError } from "../history/load/error-kinds.ts"
 import { getChat, setChat } from "../state.ts"
 import type { ChatSessionSummary } from "../types.ts"
@@ -33,7 +34,7 @@ export async function resolveTitles(): Promise<void> {
   for (const delay of [...retryDelaysMs, null]) {
     requests = requests.filter(beginTitleRequest)
     if (!requests.length || (await request(requests)) || delay === null) return
-    await new Promise(resolve => setTimeout(resolve, delay))
+    await pause(delay)
   }
 }
 

@@ -20,6 +20,7 @@ import { type SendPrompt, sendDraft } from "./send-draft.ts"
 import { MismatchDialog } from "./skills/mismatch-dialog.tsx"
 import { SkillPicker } from "./skills/skill-picker.tsx"
 import { StatusLine } from "./status-line.tsx"
+import { useLateSend } from "./use-late-send.ts"
 import { useFreshProviders } from "./use-providers.ts"
 
 export interface ChatComposerProps {
@@ -67,12 +68,16 @@ export function ChatComposer({
   const field = useRef<HTMLDivElement>(null)
   const [doubtful, setDoubtful] = useState<QuickAccessSkill | null>(null)
 
-  const send = (isConfirmed = false) => {
-    if (isOff || !canSend) return
-    focusComposer()
+  const sendNow = (isConfirmed = false) => {
     sendDraft(onSend, { isConfirmed, onDoubt: setDoubtful }).catch(error =>
       console.error("A message could not be put together:", error),
     )
+  }
+  const { isWaiting, sendLater } = useLateSend(!isOff && canSend, sendNow)
+  const send = (isConfirmed?: boolean) => {
+    focusComposer()
+    if (isOff || !canSend) sendLater()
+    else sendNow(isConfirmed)
   }
 
   return (
@@ -131,7 +136,7 @@ export function ChatComposer({
           />
         </div>
       </div>
-      <StatusLine sending={sending} />
+      <StatusLine sending={sending} isWaiting={isWaiting} />
       <MismatchDialog
         skill={doubtful}
         onCancel={() => setDoubtful(null)}

@@ -29,8 +29,10 @@ keepDraft(useDraft)
 
 const isDraftEmpty = ({ text, attachments }: Draft) => !text && attachments.length === 0
 
-export const canSendDraft = ({ text, attachments }: Draft) =>
-  (text.trim() !== "" || attachments.length > 0) && attachments.every(({ status }) => status === "ready")
+export const isMessage = ({ text, attachments }: Draft) => text.trim() !== "" || attachments.length > 0
+
+export const canSendDraft = (draft: Draft) =>
+  isMessage(draft) && draft.attachments.every(({ status }) => status === "ready")
 
 export const clearDraft = () => setDraft({ text: "", attachments: [], targetAgentId: null })
 

@@ -7,8 +7,14 @@ import { WorkingDots } from "../../ui/working-dots.tsx"
 import { retryFailedAttachments } from "./attachments/pick-files.ts"
 import { useDraft } from "./draft.ts"
 
+interface StatusLineProps {
+  sending: boolean
+  /** The message could not be sent yet. */
+  isWaiting: boolean
+}
+
 /** Below the input: whether the gateway listens, and whether an answer is under way. */
-export function StatusLine({ sending }: { sending: boolean }) {
+export function StatusLine({ sending, isWaiting }: StatusLineProps) {
   const { t } = useTranslation("chat")
   const hasFailed = useDraft(draft => draft.attachments.some(({ status }) => status === "error"))
   return (
@@ -26,7 +32,8 @@ export function StatusLine({ sending }: { sending: boolean }) {
         </button>
       )}
       <span role="status" className="shrink-0">
-        {sending && (
+        {isWaiting && <span className="ml-4 text-ink">{t("composer.sentLater")}</span>}
+        {sending && !isWaiting && (
           <span className="ml-4 flex items-center gap-1.5">
             <span className="flex text-accent">
               <WorkingDots />

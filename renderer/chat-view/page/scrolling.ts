@@ -1,20 +1,7 @@
-const keysUp = new Set(["ArrowUp", "PageUp", "Home"])
+import { flushSync } from "react-dom"
 
-export const isScrollingUpKey = ({ key, shiftKey }: KeyboardEvent) =>
-  keysUp.has(key) || (key === " " && shiftKey)
-
-/** Whether something inside, such as a tool's long output, takes an upward movement of the wheel. */
-export function scrollsInside(target: EventTarget | null, container: HTMLElement): boolean {
-  let element = target instanceof Element ? target : null
-  while (element && element !== container) {
-    const { scrollTop, scrollHeight, clientHeight } = element
-    // What keeps to its own end counts its way from there.
-    const isReversed = getComputedStyle(element).flexDirection === "column-reverse"
-    if (scrollTop > (isReversed ? clientHeight - scrollHeight + 1 : 0)) return true
-    element = element.parentElement
-  }
-  return false
-}
+/** The list would hear of it in the next frame, and draw this one without the rows that come into view. */
+export const tellScrolled = (view: HTMLElement) => flushSync(() => view.dispatchEvent(new Event("scroll")))
 
 const fewestFrames = 2
 const mostFrames = 12

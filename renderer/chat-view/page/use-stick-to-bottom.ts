@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "react"
-import { isScrollingUpKey, scrollsInside, waitUntilSettled } from "./scrolling.ts"
+import { watchGestures } from "./scroll-gestures.ts"
+import { tellScrolled, waitUntilSettled } from "./scrolling.ts"
 
 /** Nearer to the end than this, the view counts as being there. */
 const nearEnd = 70
@@ -24,6 +25,7 @@ export function useStickToBottom(resetKey: string) {
   const isPressed = useRef(false)
   /** A smooth way to the end is under way. */
   const glidingUntil = useRef(0)
+  const pinnedAt = useRef(0)
   const [isAtBottom, setAtBottom] = useState(true)
 
   const setEscaped = useCallback((value: boolean) => {
@@ -35,8 +37,15 @@ export function useStickToBottom(resetKey: string) {
     const { current } = container
     const isFree = escaped.current || isPressed.current || performance.now() < glidingUntil.current
     if (!current || isFree) return
-    if (!opened.current) current.scrollTop = current.scrollHeight
-    else if (distanceToEnd(current) > atEnd) setEscaped(true)
+    if (opened.current) {
+      if (distanceToEnd(current) > atEnd) setEscaped(true)
+      return
+    }
+    current.scrollTop = current.scrollHeight
+    const { scrollTop } = current
+    // New rows are often lower than they were thought to be.
+    if (scrollTop < pinnedAt.current) tellScrolled(current)
+    pinnedAt.current = scrollTop
   }, [setEscaped])
 
   const contentRef = useCallback(
@@ -73,7 +82,6 @@ export function useStickToBottom(resetKey: string) {
       const sizes = new ResizeObserver(pin)
       sizes.observe(element)
       const listeners = new AbortController()
-      const passive = { passive: true, signal: listeners.signal }
       let position = element.scrollTop
       const release = () => {
         if (!overflows(element)) return
@@ -81,59 +89,27 @@ export function useStickToBottom(resetKey: string) {
         position = element.scrollTop
         setEscaped(true)
       }
-      let touchY = 0
-
-      element.addEventListener(
-        "wheel",
-        event => {
-          if (event.deltaY < 0 && !event.ctrlKey && !scrollsInside(event.target, element)) release()
+      const gestures = {
+        onScrollUp: release,
+        onPress: (isMainButton: boolean) => {
+          isPressed.current = isMainButton
         },
-        passive,
-      )
-      element.addEventListener("keydown", event => isScrollingUpKey(event) && release(), passive)
-      element.addEventListener(
-        "touchstart",
-        ({ touches }) => {
-          touchY = touches[0]?.clientY ?? 0
+        onLetGo: () => {
+          if (!isPressed.current) return
+          isPressed.current = false
+          // Much has come meanwhile, and what was selected would be gone.
+          if (!escaped.current && distanceToEnd(element) > nearEnd) release()
+          else pin()
         },
-        passive,
-      )
-      element.addEventListener(
-        "touchmove",
-        ({ touches }) => {
-          const y = touches[0]?.clientY ?? 0
-          if (y > touchY) release()
-          touchY = y
-        },
-        passive,
-      )
-      element.addEventListener(
-        "pointerdown",
-        ({ button }) => {
-          isPressed.current = button === 0
-        },
-        passive,
-      )
-      const letGo = () => {
-        if (!isPressed.current) return
-        isPressed.current = false
-        // Much has come meanwhile, and what was selected would be gone.
-        if (!escaped.current && distanceToEnd(element) > nearEnd) release()
-        else pin()
-      }
-      for (const event of ["pointerup", "pointercancel"]) addEventListener(event, letGo, passive)
-      element.addEventListener(
-        "click",
-        ({ target }) => {
-          if (!(target instanceof Element) || !target.closest("[aria-expanded=false]")) return
+        onOpen: () => {
           opened.current = true
           // By then the change has been drawn and measured.
           setTimeout(() => {
             opened.current = false
           }, 50)
         },
-        { capture: true, signal: listeners.signal },
-      )
+      }
+      watchGestures(element, gestures, listeners.signal)
       element.addEventListener(
         "scroll",
         () => {
@@ -151,7 +127,7 @@ export function useStickToBottom(resetKey: string) {
           if (way < 0 && (isPressed.current || isFocusInside)) release()
           else pin()
         },
-        passive,
+        { passive: true, signal: listeners.signal },
       )
       return () => {
         sizes.disconnect()

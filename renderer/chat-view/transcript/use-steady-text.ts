@@ -1,5 +1,5 @@
 import { createContext, type RefObject, useContext, useLayoutEffect, useRef } from "react"
-import { flushSync } from "react-dom"
+import { tellScrolled } from "../page/scrolling.ts"
 
 /** What the transcript scrolls in. */
 export const ScrolledElement = createContext<RefObject<HTMLElement | null>>({ current: null })
@@ -27,8 +27,7 @@ export function useSteadyText(addition: RefObject<HTMLElement | null>, content: 
       heights.disconnect()
       if (!row.isConnected) return
       if (isRead) view.scrollTop += row.getBoundingClientRect().bottom - top() - before
-      // The list would hear of it in the next frame, and draw this one without the rows at the end of the view.
-      flushSync(() => view.dispatchEvent(new Event("scroll")))
+      tellScrolled(view)
     })
     heights.observe(row)
   }, [addition, content, scrolled])

@@ -10,7 +10,7 @@ export interface ChannelConfigField {
   texts?: "toolUsers"
 }
 
-export interface ChannelMeta {
+interface ChannelMeta {
   connectionType: "token" | "qr" | "webhook"
   /** A plug-in of the gateway serves it. */
   isPlugin?: true
@@ -30,7 +30,7 @@ const secret = (key: string, envVar?: string) => text(key, { isSecret: true, ...
 const toolUsers: ChannelConfigField = { key: "allowedUsers", hasHint: true, texts: "toolUsers" }
 
 /** How each messenger is connected. Its texts are `channels:meta.<type>`. */
-export const channelMeta = {
+const channelMeta = {
   telegram: {
     connectionType: "token",
     steps: 5,

@@ -44,8 +44,7 @@ export function SetupWizard() {
   }
   const finish = () => {
     leave()
-    // Its usual place is that of the first chat's send button.
-    toast.success(t("complete.title"), { position: "top-center" })
+    toast.success(t("complete.title"))
   }
 
   return (

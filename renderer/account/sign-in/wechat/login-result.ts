@@ -2,7 +2,7 @@ import { hostApi } from "../../../core/host/host-api.ts"
 import { isYes } from "../../platform-request.ts"
 import { apiKeyIn, type Fields, fieldsOf, messageIn, payloadOf, reasonOf } from "../ask-platform.ts"
 
-export type WechatResult =
+type WechatResult =
   | { kind: "waiting" }
   /** The WeChat user has to name a phone first. */
   | { kind: "bind"; wechatUser: Fields }

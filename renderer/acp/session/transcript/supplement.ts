@@ -1,4 +1,5 @@
 import { transcriptToSessionUpdates } from "../../../chat-state/session-updates.ts"
+import { pause } from "../../../core/pause.ts"
 import { reduceAcpSessionUpdates } from "../../timeline/reducer.ts"
 import { setTimeline } from "../attachments.ts"
 import { imageEvidence } from "../image-evidence.ts"
@@ -54,7 +55,7 @@ export function supplementTurn(place: Place, liveMessageId: string): void {
 async function followTurn(reading: TranscriptReading): Promise<void> {
   await supplement(reading)
   for (const delay of retryDelays) {
-    await new Promise(resolve => setTimeout(resolve, delay))
+    await pause(delay)
     if (!reading.isCurrent()) return
     await supplement(reading)
     if (!imageEvidence.source?.hasOpenTasks(reading.sessionKey)) return

@@ -1,5 +1,6 @@
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
+import { pause } from "../../../core/pause.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
 import { getChat } from "../../state.ts"
 import type { ChatMessage } from "../../types.ts"
@@ -27,7 +28,6 @@ interface Answer {
 }
 
 const mostRepeats = 3
-const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
 /** The latest messages of a chat, in full. */
 export async function askGateway(request: Request): Promise<Answer> {

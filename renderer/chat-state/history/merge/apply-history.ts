@@ -1,3 +1,4 @@
+import { pause } from "../../../core/pause.ts"
 import { attachBaselines } from "../../file-baselines.ts"
 import { attachMessageRefFiles } from "../../files/message-files.ts"
 import { attachToolArgumentFiles } from "../../files/tool-paths.ts"
@@ -63,7 +64,7 @@ export async function prependHistory(loaded: readonly ChatMessage[]): Promise<vo
   // The first shown one takes the files that tools have brought for it.
   const older = visibleMessages(loaded.slice(0, first + 1)).filter(({ id }) => id !== loaded[first]?.id)
   // Both to prepare and to draw them takes a while: the page must answer in between.
-  await new Promise(resolve => setTimeout(resolve))
+  await pause(0)
   setChat(({ currentSessionKey, messages }) =>
     currentSessionKey === key ? { messages: assignTurnKeys(key, [...older, ...messages]) } : {},
   )

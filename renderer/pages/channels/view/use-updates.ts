@@ -8,6 +8,8 @@ import { endFollowing, followConnections } from "./follow-ups.ts"
 import { useChannelsView } from "./view-store.ts"
 
 const eventIntervalMs = 2000
+/** Nobody tells of a gateway that falls silent. */
+const lookAgainMs = 60_000
 
 /** Keeps the view up to date while the page is shown. */
 export function useUpdates(): void {
@@ -19,9 +21,11 @@ export function useUpdates(): void {
     useAgentsStore.getState().fetchAgents()
 
     const events = atIntervals(load, eventIntervalMs)
+    const lookingAgain = setInterval(() => document.hidden || load(), lookAgainMs)
     const ends = [
       hostEvents.onGatewayChannelStatus(events.ask),
       events.end,
+      () => clearInterval(lookingAgain),
       useGatewayStore.subscribe((gateway, before) => {
         if (gateway.status.state === before.status.state) return
         if (gateway.status.state === "running") followConnections()
