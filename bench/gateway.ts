@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { startGateway } from "../gateway/testing/gateway.ts"
-import { Application, untilPortIsFree } from "../main/gateway/manager/faults-application.ts"
+import { Application, untilPortIsFree } from "../main/gateway/manager/testing/faults-application.ts"
 import { spread } from "./measure/compare.ts"
 import { writeLongSession } from "./measure/long-session.ts"
 

@@ -4,10 +4,10 @@ import type {
   AcpSessionUpdateEnvelope,
 } from "./acp-events.ts"
 import type { ChannelLoginStep } from "./channel-types.ts"
-import type { hostEventChannels } from "./channels.ts"
 import type { ChatAdmission } from "./chat-admission.ts"
 import type { CronResult } from "./cron-result.ts"
 import type { GatewayStatus } from "./gateway-status.ts"
+import type { hostEventChannels } from "./ipc-channels.ts"
 import type { RuntimeEvent } from "./runtime-event.ts"
 import type { UpdateStatus } from "./update-status.ts"
 

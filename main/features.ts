@@ -1,11 +1,11 @@
 import { chat } from "./chat/index.ts"
-import { core } from "./core/host/index.ts"
-import type { Feature } from "./core/startup/parts.ts"
+import type { Feature } from "./feature.ts"
 import { account } from "./features/account/index.ts"
 import { agents } from "./features/agents/index.ts"
 import { channels } from "./features/channels/index.ts"
 import { commandLine } from "./features/command-line/index.ts"
 import { cron } from "./features/cron/index.ts"
+import { desktop } from "./features/desktop/index.ts"
 import { extensions } from "./features/extensions/index.ts"
 import { knowledge } from "./features/knowledge/index.ts"
 import { media } from "./features/media/index.ts"
@@ -23,7 +23,7 @@ import { providers } from "./providers/index.ts"
 export const features: readonly Feature[] = [
   // Before anything else can send.
   network,
-  core,
+  desktop,
   gateway,
   // Before the providers: their start needs its key.
   account,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import type { DesktopBridge, HostBridge } from "../common/bridge.ts"
-import { hostEventChannels } from "../common/channels.ts"
+import { hostEventChannels } from "../common/ipc-channels.ts"
 import { installBridge } from "./index.ts"
 
 const event = { sender: "the shell's own" }

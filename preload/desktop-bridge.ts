@@ -1,6 +1,6 @@
 import type { DesktopBridge, EventListener } from "../common/bridge.ts"
 import { pageServerVariable } from "../common/development.ts"
-import { legacyInvokeChannels } from "../common/legacy-channels.ts"
+import { legacyInvokeChannels } from "../common/legacy-ipc-channels.ts"
 import type { PreloadShell } from "../shell/types.ts"
 import { isAllowedEventChannel } from "./event-filter.ts"
 

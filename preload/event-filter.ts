@@ -1,4 +1,4 @@
-import { hostEventChannels } from "../common/channels.ts"
+import { hostEventChannels } from "../common/ipc-channels.ts"
 
 const named = new Set<string>(Object.values(hostEventChannels).flatMap(group => Object.values(group)))
 const channelLogin = /^channel:[a-z0-9_-]+-(?:qr|success|error)$/i

@@ -1,6 +1,6 @@
 import type { HostBridge } from "../common/bridge.ts"
-import { hostInvokeChannel } from "../common/channels.ts"
 import type { HostResponse } from "../common/host-api.ts"
+import { hostInvokeChannel } from "../common/ipc-channels.ts"
 import type { PreloadShell } from "../shell/types.ts"
 import { createDesktopBridge } from "./desktop-bridge.ts"
 import { freezeDeep } from "./freeze-deep.ts"

@@ -18,14 +18,14 @@ applyTheme(theme)
 i18next.on("languageChanged", language => {
   document.documentElement.lang = language
 })
-startTexts(language)
+const texts = startTexts(language)
 registerExtensions()
 
 const path = () => location.hash.slice(1) || "/"
 // Before the first render: the chat would flash up, and open a session.
 if (leadsToSetup(path(), setupComplete)) goTo("/setup")
 
-Promise.allSettled([loadFont(), loadFirstPage(path())]).then(() =>
+Promise.allSettled([texts, loadFont(), loadFirstPage(path())]).then(() =>
   createRoot(document.getElementById("root")!).render(
     <StrictMode>
       <HashRouter>

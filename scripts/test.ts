@@ -1,17 +1,16 @@
 import { spawnSync } from "node:child_process"
 import { buildPage } from "./build-page.ts"
-import { runCommand } from "./command-error.ts"
+import { CommandError, runCommand } from "./command-error.ts"
 import { installBrowser } from "./install-browser.ts"
 import { inProject, projectFolder } from "./project.ts"
 
 type Check = [name: string, run: () => boolean]
 
+const vitest = "vitest/vitest.mjs"
 const filters = process.argv.slice(2)
-const tests: Check[] = [
-  ["unit tests", () => vitest("unit")],
-  ["page tests", () => vitest("page")],
-  ["whole-application tests", () => vitest("application")],
-]
+const tests = { unit: "unit tests", page: "page tests", application: "whole-application tests" }
+type Project = keyof typeof tests
+
 const checks: Check[] = [
   [
     "types",
@@ -23,7 +22,9 @@ const checks: Check[] = [
 
 await runCommand(() => {
   installBrowser()
-  const results = (filters.length ? tests : [...checks, ...tests]).map(([name, run]) => {
+  const wanted = filters.length ? filteredProjects() : (Object.keys(tests) as Project[])
+  const testRuns = wanted.map((project): Check => [tests[project], () => runTests(project)])
+  const results = [...(filters.length ? [] : checks), ...testRuns].map(([name, run]) => {
     console.log(`\n— ${name}`)
     return { name, passed: run() }
   })
@@ -32,7 +33,20 @@ await runCommand(() => {
   process.exitCode = results.every(result => result.passed) ? 0 : 1
 })
 
-function vitest(project: "unit" | "page" | "application"): boolean {
+/** Those that have a file for the filters. */
+function filteredProjects(): Project[] {
+  const { stdout } = spawnSync(
+    process.execPath,
+    [inProject("node_modules", vitest), "list", "--filesOnly", ...filters, "--json"],
+    { cwd: projectFolder, encoding: "utf8", stdio: ["ignore", "pipe", "inherit"] },
+  )
+  const files: { projectName: Project }[] = JSON.parse(stdout || "[]")
+  if (!files.length) throw new CommandError(`No test file has ${filters.join(" or ")} in its path.`)
+  const found = new Set(files.map(({ projectName }) => projectName))
+  return (Object.keys(tests) as Project[]).filter(project => found.has(project))
+}
+
+function runTests(project: Project): boolean {
   if (project === "application") {
     try {
       buildPage()
@@ -41,7 +55,7 @@ function vitest(project: "unit" | "page" | "application"): boolean {
       return false
     }
   }
-  return tool("vitest/vitest.mjs", "run", "--project", project, "--passWithNoTests", ...filters)
+  return tool(vitest, "run", "--project", project, ...filters)
 }
 
 function tool(script: string, ...args: string[]): boolean {

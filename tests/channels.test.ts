@@ -52,3 +52,18 @@ test("what was written there can be read in the window", async () => {
   await page.getByTestId("acp-user-message").getByText("How many orders are there?").waitFor()
   await page.getByTestId("acp-assistant-message").getByText("Three orders came in.").waitFor()
 })
+
+test("a task's result goes to whom the user chose from those who have written", async () => {
+  await page.getByTestId("sidebar-nav-cron").click()
+  await page.getByTestId("cron-new-task-button").click()
+  await field("Task Name").fill("Orders")
+  await field("Message / Prompt").fill("How many orders are there now?")
+  await page.getByRole("radio", { name: /^External channel/ }).click()
+  await field("Recipient / Target").click()
+  await page.getByRole("option", { name: "User 42 (42)" }).click()
+  await page.getByRole("button", { name: "Create Task" }).click()
+  await page.getByTestId(/^cron-job-card-title/).hover()
+  await page.getByRole("button", { name: "Run Now" }).click()
+  await expect.poll(() => telegram.heard().length, { timeout: 30_000 }).toBe(2)
+  expect(telegram.heard()[1]).toEqual({ to: "42", text: "Three orders came in." })
+})

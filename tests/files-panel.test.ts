@@ -75,3 +75,22 @@ test("a new file appears in the workspace, and what the user looks at there stay
   await tree.evaluate(element => element.scrollTo({ top: 0 }))
   await file("a-new.md").waitFor()
 })
+
+test("the line that is read keeps its place when the agent changes the file above and below it", async () => {
+  const { page } = application
+  const lines = Array.from({ length: 300 }, (_, index) => `line ${index}`)
+  writeFileSync(join(home, ".brantlix/workspace/c-long.txt"), lines.join("\n"))
+  await page.getByRole("button", { name: "Refresh", exact: true }).click()
+  await page.getByRole("treeitem", { name: "c-long.txt" }).click()
+  const line = (text: string) => page.locator(".cm-line").getByText(text, { exact: true })
+  await line("line 0").waitFor()
+  await line("line 0").hover()
+  await page.mouse.wheel(0, 2000)
+  const read = line("line 110")
+  const place = await read.boundingBox()
+
+  const edits = [20, 250].map(index => ({ oldText: `line ${index}\n`, newText: "new\n".repeat(201) }))
+  await ask("Change", { tool: { name: "edit", input: { path: "c-long.txt", edits } } })
+  await page.locator(".cm-lineNumbers").getByText("311", { exact: true }).waitFor()
+  expect(await read.boundingBox()).toEqual(place)
+})

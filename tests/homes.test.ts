@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
 import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { afterEach, expect, test } from "vitest"
@@ -158,6 +167,19 @@ test("a setting that only the gateway refuses is taken out, and the old text is 
   expect(log()).toContain("Brantlix doctor repair completed")
   expect(read(home, "brantlix.json")).not.toContain("sunny")
   expect(read(home, "brantlix.json.tessro-corrupt")).toContain("sunny")
+})
+
+test("accounts and browser preferences that can't be read keep nobody from the chat", async () => {
+  const home = makeHome("by-hand")
+  const userData = join(home, ".config/tessro")
+  mkdirSync(join(userData, "browser/Default/Preferences/mine"), { recursive: true })
+  // Nobody can follow it, not even root.
+  const accounts = join(userData, "tessro-providers.json")
+  symlinkSync(accounts, accounts)
+  const { page } = await start(home)
+  await ask(page, "Are you there?")
+  await expect.poll(() => lastReply(page)).toContain("All is well.")
+  await expect(callHost(page, "providers", "accounts")).rejects.toThrow(accounts)
 })
 
 test("a file that can't be written is named, and Restart tries again", async () => {

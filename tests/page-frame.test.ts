@@ -75,7 +75,7 @@ test("language and theme change at once and are there in the first frame after a
   await page.getByText("Русский").click()
   await page.getByRole("radio").nth(1).click()
   const look = "[document.documentElement.className, document.documentElement.lang]"
-  expect(await page.evaluate(look)).toEqual(["dark", "ru"])
+  await expect.poll(() => page.evaluate(look)).toEqual(["dark", "ru"])
   await page.addInitScript(`requestAnimationFrame(() => { globalThis.firstFrame = ${look} })`)
   await page.reload()
   await page.locator("#settings-page").waitFor()

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Page } from "playwright-core"
-import { untilPortIsFree } from "../main/gateway/manager/faults-application.ts"
+import { untilPortIsFree } from "../main/gateway/manager/testing/faults-application.ts"
 import { connectToWindow } from "./connect-to-window.ts"
 
 export interface RunningApplication {

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import type { HostServices } from "../../common/host-api.ts"
-import { createHostDispatcher } from "../../main/core/host-dispatcher.ts"
+import { createHostDispatcher } from "../../main/core/host-api/host-dispatcher.ts"
 import { app, BrowserWindow, ipcMain } from "../../shell/index.ts"
 
 /** The built page in its real window, with as many chats as the measurement asks for and no gateway. */
@@ -69,4 +69,4 @@ process.on("message", async (command: SidebarCommand) => {
   process.send?.("done")
 })
 window.once("ready-to-show", () => process.send?.("ready"))
-await window.loadFile(join(root, "build/page/index.html"))
+await window.loadFile(join(root, "build/page/index.html"), { query: { e2eSkipSetup: "1" } })

@@ -4,12 +4,14 @@ import { writeFileAtomic } from "./write-file.ts"
 
 type Content = Record<string, unknown>
 
-/** Nothing when there is no such file. */
+/** Nothing when there is no such file. A folder in its place is a damaged one. */
 export function readText(path: string): string | undefined {
   try {
     return readFileSync(path, "utf8")
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    const { code } = error as NodeJS.ErrnoException
+    if (code === "ENOENT") return undefined
+    if (code === "EISDIR") return ""
     throw error
   }
 }

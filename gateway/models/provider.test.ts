@@ -347,13 +347,17 @@ test("a fault outside of every catch ends its run, and the program goes on", asy
 })
 
 test("a provider that is not set up is named, and a chat with a model of its own says what to do", async () => {
-  const gateway = await start({ config: { agents: { defaults: { model: "nowhere/m" } } } })
+  const agents = { defaults: { model: "nowhere/m" } }
+  const gateway = await start({ config: { agents } })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain('"nowhere"')
   await gateway.call("sessions.patch", { key: chat, model: "gone/m" })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain("is gone: add one in Settings → AI Providers")
-  gateway.configure({ models: { providers: { acme: { baseUrl: "http://127.0.0.1:9" } } } })
+  gateway.configure({ agents, models: { providers: { acme: { baseUrl: "http://127.0.0.1:9" } } } })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain("choose another model in this chat")
+  await gateway.call("sessions.patch", { key: chat, model: null })
+  await send(gateway, "Hi")
+  expect(messages(gateway).at(-1).errorMessage).toContain("choose another model for the agent")
 })

@@ -8,7 +8,6 @@ import {
   type ProviderEntry,
 } from "../config/config.ts"
 import { findAgent } from "../config/find-agent.ts"
-import { configFile } from "../config/paths.ts"
 import { configSchema } from "../config/schema.ts"
 import { readEntry } from "../sessions/index-file.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
@@ -63,12 +62,11 @@ export function findModel(
   const configured = models?.providers?.[provider]
   const registered = registeredProvider(agentDir, provider)
   if (!configured && !registered) {
-    throw new ModelError(
-      "other",
-      isOfChat
-        ? `The provider of this chat's model ${reference} is gone: ${waysOut(models)}`
-        : `The provider "${provider}" of the model ${reference} is not set up in ${configFile()}`,
-    )
+    const trouble = isOfChat
+      ? `The provider of this chat's model ${reference} is gone`
+      : `The provider "${provider}" of the model ${reference} is not set up`
+    const place = isOfChat ? "in this chat" : "for the agent on the page Agents"
+    throw new ModelError("other", `${trouble}: ${waysOut(models, place)}`)
   }
   const find = (entry?: ProviderEntry) => entry?.models?.find(model => model.id === id)
   const entry = { ...registered, ...withoutGaps(configured) }
@@ -83,9 +81,9 @@ export function findModel(
 }
 
 /** Without any provider there is no other model to choose. */
-const waysOut = (models: Config["models"]) =>
+const waysOut = (models: Config["models"], place: string) =>
   Object.keys(models?.providers ?? {}).length
-    ? "choose another model in this chat, or add the provider in Settings"
+    ? `choose another model ${place}, or add the provider in Settings`
     : "add one in Settings → AI Providers"
 
 /** What the agent's own registry knows of a provider: it fills the gaps of the configuration. */

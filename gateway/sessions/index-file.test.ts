@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { changeEntry, ensureEntry, readIndex } from "./index-file.ts"
+import { recordFolder } from "./replay-table.ts"
 import { appendMessage, readMessages, SessionGone } from "./transcript.ts"
 
 let state: string
@@ -67,6 +68,27 @@ test.each([
   write(damage(JSON.stringify(Object.fromEntries(keys), null, 2)))
   expect(Object.keys(readIndex("main"))).toEqual(saved.map(name => `agent:main:${name}`))
   expect(readdirSync(folder()).filter(name => name.includes("broken"))).toHaveLength(1)
+})
+
+test("an entry that is none gives way to a new one", () => {
+  write('{"agent:main:a": "text", "agent:main:b": {"sessionId": 5}}')
+  for (const key of ["agent:main:a", "agent:main:b"]) {
+    ensureEntry(key)
+    appendMessage(key, message("Hello"))
+    expect(readMessages(key)).toHaveLength(1)
+  }
+})
+
+test("an emptied session list is made anew from the transcripts that are there", () => {
+  for (const name of ["kept", "deleted"]) {
+    const key = `agent:main:${name}`
+    const { sessionId } = ensureEntry(key)
+    recordFolder(key, sessionId, state)
+    if (name === "kept") appendMessage(key, message("Hello"))
+  }
+  write("")
+  expect(Object.keys(readIndex("main"))).toEqual(["agent:main:kept"])
+  expect(readMessages("agent:main:kept")).toHaveLength(1)
 })
 
 test("a damaged session list stays for a later rescue while the disk is full", () => {

@@ -55,9 +55,13 @@ function load(agentId: string): { text?: string; index: Index } {
 /** Every session of an agent by its key; {} when it has none yet. */
 export const readIndex = (agentId: string): Readonly<Index> => load(agentId).index
 
-export function readEntry(sessionKey: string): Readonly<SessionEntry> | undefined {
-  const index = readIndex(parseSessionKey(sessionKey).agentId)
-  return Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
+export const readEntry = (sessionKey: string): Readonly<SessionEntry> | undefined =>
+  entryIn(readIndex(parseSessionKey(sessionKey).agentId), sessionKey)
+
+/** What leads to no transcript is none. */
+function entryIn(index: Readonly<Index>, sessionKey: string): SessionEntry | undefined {
+  const entry = Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
+  return typeof entry?.sessionId === "string" ? entry : undefined
 }
 
 /**
@@ -72,7 +76,7 @@ function editEntry(
   const path = indexPath(agentId)
   for (;;) {
     const { text: before, index } = load(agentId)
-    const entry = change(Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined)
+    const entry = change(entryIn(index, sessionKey))
     if (!entry) return undefined
     const changed = { ...index, [sessionKey]: entry }
     const text = JSON.stringify(changed, null, 2)

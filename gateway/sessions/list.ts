@@ -1,4 +1,5 @@
 import { readdirSync } from "node:fs"
+import { homedir } from "node:os"
 import { activeRuns } from "../agent/active-run.ts"
 import { log } from "../config/log.ts"
 import { homePath, statePath } from "../config/paths.ts"
@@ -38,9 +39,13 @@ function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, folde
     // A word for "over" would end the turn on the page while it still runs.
     status: hasActiveRun ? "running" : "idle",
     // The page has a spelling of its own for the default folder, and compares by text.
-    workspacePath: folder === homePath("workspace") ? undefined : folder,
+    workspacePath: folder === homePath("workspace") ? undefined : spelledAsInSettings(folder),
   }
 }
+
+/** The folders that the application makes for its agents stand there with a tilde, and so on its page. */
+const spelledAsInSettings = (folder: string) =>
+  folder.startsWith(homePath("workspace-")) ? folder.replace(homedir(), "~") : folder
 
 /** A list without folders is better than none. */
 function allFolders(): Map<string, string> {

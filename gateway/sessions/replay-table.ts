@@ -36,12 +36,17 @@ export function recordFolder(sessionKey: string, sessionId: string, cwd: string)
 export const recordedFolder = (sessionKey: string) => recordedFolders(sessionKey).get(sessionKey)
 
 /** The folder of each session that has one, or of a single one. */
-export function recordedFolders(sessionKey?: string): Map<string, string> {
+export const recordedFolders = (sessionKey?: string) => recorded("cwd", sessionKey)
+
+/** The id of each session that has a folder. */
+export const recordedIds = () => recorded("session_id")
+
+function recorded(column: "cwd" | "session_id", sessionKey?: string): Map<string, string> {
   if (!existsSync(path())) return new Map()
   const rows = withDatabase(database =>
     database
-      .prepare("SELECT session_key, cwd FROM acp_replay_sessions WHERE ?1 IS NULL OR session_key = ?1")
+      .prepare(`SELECT session_key, ${column} FROM acp_replay_sessions WHERE ?1 IS NULL OR session_key = ?1`)
       .all(sessionKey ?? null),
   )
-  return new Map(rows.map(row => [String(row.session_key), String(row.cwd)]))
+  return new Map(rows.map(row => [String(row.session_key), String(row[column])]))
 }

@@ -1,4 +1,4 @@
-import { forwardToRenderer } from "../core/page-events.ts"
+import { forwardToRenderer } from "../core/host-api/page-events.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { AcpSessionAccessRegistry } from "./acp/access-grants.ts"
 import { RunRecoveryCoordinator } from "./acp/run-recovery.ts"

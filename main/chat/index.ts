@@ -1,8 +1,8 @@
-import type { Feature } from "../core/startup/parts.ts"
+import type { Feature } from "../feature.ts"
 import { createChatParts } from "./chat-parts.ts"
 import { createChatHostService } from "./chat-service.ts"
 import { createFilesHostService } from "./files/files-service.ts"
-import { registerLegacyFileChannels } from "./files/legacy-channels.ts"
+import { registerLegacyFileChannels } from "./files/legacy-ipc-channels.ts"
 import { createSessionsHostService } from "./sessions/sessions-service.ts"
 
 /** Chats with their files, and the process in which the agent runs. */

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { shell } from "../../shell/double.ts"
+import { createShellHostService } from "../features/desktop/shell.ts"
 import { openExternalLink } from "./external-links.ts"
-import { createShellHostService } from "./host/shell.ts"
-import { canonicalLocalHtmlUrl } from "./local-html-url.ts"
+import { canonicalLocalHtmlUrl } from "./files/local-html-url.ts"
 
 beforeEach(() => {
   vi.restoreAllMocks()

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import { app } from "../../shell/double.ts"
-import { createLogsHostService } from "./host/logs.ts"
+import { createLogsHostService } from "../features/desktop/logs.ts"
 import { formatLogLine } from "./log-line.ts"
 import { createLogger, logger } from "./logger.ts"
 

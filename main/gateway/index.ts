@@ -1,5 +1,5 @@
 import { logger } from "../core/logger.ts"
-import type { Feature } from "../core/startup/parts.ts"
+import type { Feature } from "../feature.ts"
 import { createGatewayHostService } from "./host/gateway-service.ts"
 import { forwardGatewayEvents } from "./host/page-events.ts"
 

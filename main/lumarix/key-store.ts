@@ -1,8 +1,8 @@
 import { join } from "node:path"
 import { app } from "#shell"
-import { type JsonStore, openJsonStore } from "../core/json-store.ts"
 import { logger } from "../core/logger.ts"
 import { openSecret, sealSecret } from "../core/secret-text.ts"
+import { type JsonStore, openJsonStore } from "../core/settings/json-store.ts"
 
 type Listener = (key: string | undefined) => void
 

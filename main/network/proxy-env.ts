@@ -1,4 +1,4 @@
-import { getAllSettings } from "../core/settings-store.ts"
+import { getAllSettings } from "../core/settings/settings-store.ts"
 import { bypassedHosts, type ProxySettings, resolveProxySettings } from "./proxy-settings.ts"
 
 /**

@@ -1,7 +1,7 @@
 import { session } from "#shell"
 import type { ProxyConfig } from "../../shell/types.ts"
 import { logger } from "../core/logger.ts"
-import { getAllSettings } from "../core/settings-store.ts"
+import { getAllSettings } from "../core/settings/settings-store.ts"
 import {
   bypassedHosts,
   oneProxyOf,

@@ -2,7 +2,7 @@ import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.t
 import { messageOf } from "../core/text-of.ts"
 import { getProviderAccount } from "./accounts/records.ts"
 import { checkAnthropicKey, checkGoogleKey, checkOpenAiKey, checkOpenRouterKey } from "./key-check/checks.ts"
-import { getProviderConfig } from "./registry.ts"
+import { getProviderConfig } from "./vendors.ts"
 
 /** Tries a key, for an account or before there is one. What the request leaves open comes from the account. */
 export async function validateKey(request: ValidateKeyRequest): Promise<KeyCheck> {

@@ -11,8 +11,8 @@ import { getApiKey, hasApiKey } from "./accounts/secrets.ts"
 import type { RefreshableGateway } from "./gateway-files/gateway-refresh.ts"
 import { answered, createOlderActions } from "./older-api/actions.ts"
 import { payloadReader } from "./payloads.ts"
-import { listProviderVendors } from "./registry.ts"
 import { loadSignIns } from "./sign-in/load-sign-ins.ts"
+import { listProviderVendors } from "./vendors.ts"
 
 const read = payloadReader("providers")
 

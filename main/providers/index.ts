@@ -1,5 +1,5 @@
 import { logger } from "../core/logger.ts"
-import type { Feature } from "../core/startup/parts.ts"
+import type { Feature } from "../feature.ts"
 import { scheduleGatewayRefresh } from "./gateway-files/gateway-refresh.ts"
 import { syncCustomProviderRoutes } from "./gateway-files/sync-before-start.ts"
 import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"

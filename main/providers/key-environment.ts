@@ -1,10 +1,11 @@
+import { logger } from "../core/logger.ts"
 import type { EnvironmentPart } from "../gateway/launch/types.ts"
 import { getPlatformApiKey } from "../lumarix/key-store.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey } from "./accounts/secrets.ts"
-import { getProviderEnvVar, listProviderEnvVars } from "./registry.ts"
+import { getProviderEnvVar, listProviderEnvVars } from "./vendors.ts"
 
-/** The stored keys in the variables in which the gateway looks for them. */
+/** The stored keys in the variables in which the gateway looks for them. It has them in files of its own, too. */
 export function buildProviderKeyEnv(): EnvironmentPart {
   const env: NodeJS.ProcessEnv = {}
   let providerKeyCount = 0
@@ -14,10 +15,14 @@ export function buildProviderKeyEnv(): EnvironmentPart {
     providerKeyCount++
   }
 
-  const defaultId = getDefaultProviderAccountId()
-  const account = defaultId && getProviderAccount(defaultId)
-  if (account) add(getProviderEnvVar(account.vendorId), getApiKey(account.id))
-  for (const id of listProviderEnvVars()) add(getProviderEnvVar(id), getApiKey(id))
-  add("LUMARIX_API_KEY", getPlatformApiKey()?.trim())
+  try {
+    const defaultId = getDefaultProviderAccountId()
+    const account = defaultId && getProviderAccount(defaultId)
+    if (account) add(getProviderEnvVar(account.vendorId), getApiKey(account.id))
+    for (const id of listProviderEnvVars()) add(getProviderEnvVar(id), getApiKey(id))
+    add("LUMARIX_API_KEY", getPlatformApiKey()?.trim())
+  } catch (error) {
+    logger.warn("The Gateway starts without the stored keys, which can't be read:", error)
+  }
   return { env, providerKeyCount }
 }

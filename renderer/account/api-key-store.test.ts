@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { fakeHost } from "../core/stores/fake-host.ts"
+import { fakeHost } from "../core/stores/testing/fake-host.ts"
 import { usePlatformApiKeyStore } from "./api-key-store.ts"
 
 const host = fakeHost()

@@ -1,13 +1,13 @@
 import i18next from "i18next"
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
-import { fakeHost } from "../core/stores/fake-host.ts"
 import { useGatewayStore } from "../core/stores/gateway.ts"
 import { useSettingsStore } from "../core/stores/settings.ts"
+import { fakeHost } from "../core/stores/testing/fake-host.ts"
 import chatTexts from "../locales/en/chat.json" with { type: "json" }
 import { resetChatStateForAccountSwitch } from "./account-switch.ts"
 import { extractMessageText } from "./message-text/display-text.ts"
-import { settled, simulatedGateway } from "./simulated-gateway.ts"
 import { useChatStore } from "./store.ts"
+import { settled, simulatedGateway } from "./testing/simulated-gateway.ts"
 
 const host = fakeHost()
 const chat = useChatStore.getState

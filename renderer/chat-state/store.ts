@@ -70,10 +70,10 @@ const eventActions: ChatEventActions = {
 /**
  * The chats, and the one that is shown. Each group of actions joins the state here.
  *
- * The way of a message that is sent from the second chat page: `turn/send/` shows it at once and brings it to the
+ * The way of a message that is sent from the legacy chat page: `turn/send/` shows it at once and brings it to the
  * gateway. What comes of its reply arrives in `turn/events/`, and moves the turn by the steps of `turn/transitions.ts`.
  * In between and at the end `history/load/` asks for the whole chat, and `history/merge/` joins that with what is shown.
- * `gateway-chat/conversation/` makes rows of it, and `gateway-chat/page/` draws them.
+ * `legacy-chat/conversation/` makes rows of it, and `legacy-chat/page/` draws them.
  */
 export const useChatStore = chatStore as unknown as UseBoundStore<StoreApi<ChatStore>>
 useChatStore.setState({ ...sessionActions, ...historyActions, ...turnActions, ...eventActions })

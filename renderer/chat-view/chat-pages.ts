@@ -7,7 +7,7 @@ import type { ChatRuntime } from "./chat-runtimes.ts"
 export const chatPages: Record<string, ComponentType> = {
   acp: AcpChatPage,
   legacy: onDemand(async () => {
-    const { LegacyChatPage } = await import("../gateway-chat/page/legacy-chat-page.tsx")
+    const { LegacyChatPage } = await import("../legacy-chat/page/legacy-chat-page.tsx")
     return { default: LegacyChatPage }
   }),
 } satisfies Record<ChatRuntime, ComponentType>

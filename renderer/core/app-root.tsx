@@ -1,8 +1,8 @@
-import i18next from "i18next"
 import { Suspense, useEffect, useLayoutEffect } from "react"
 import { ToastArea } from "../ui/toast-area.tsx"
 import { TooltipProvider } from "../ui/tooltip.tsx"
 import { RenderErrorBoundary } from "./error-boundary.tsx"
+import { changeLanguage } from "./i18n.ts"
 import { UpdateToasts } from "./layout/update-toasts.tsx"
 import { PageRoutes } from "./page-routes.tsx"
 import { startPage } from "./startup.ts"
@@ -15,7 +15,7 @@ export function AppRoot() {
   useEffect(startPage, [])
   useLayoutEffect(() => applyTheme(theme), [theme])
   useLayoutEffect(() => {
-    if (i18next.language !== language) i18next.changeLanguage(language).catch(console.error)
+    changeLanguage(language).catch(error => console.error("The language could not be changed:", error))
   }, [language])
 
   return (

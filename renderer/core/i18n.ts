@@ -1,4 +1,4 @@
-import i18next, { type Resource, type ResourceLanguage } from "i18next"
+import i18next from "i18next"
 import { initReactI18next } from "react-i18next"
 import type { UiLanguage } from "../../common/app-settings.ts"
 import { menuLabels } from "../../common/menu-labels.ts"
@@ -14,6 +14,7 @@ import type knowledge from "../locales/en/knowledge.json"
 import type settings from "../locales/en/settings.json"
 import type setup from "../locales/en/setup.json"
 import type skills from "../locales/en/skills.json"
+import * as english from "../locales/en.ts"
 import type extra from "../locales/extra/en.json"
 
 export const localeNamespaces = [
@@ -39,40 +40,25 @@ export const supportedLanguages: { code: UiLanguage; label: string }[] = [
   { code: "ru", label: "Русский" },
 ]
 
-const catalogFiles = import.meta.glob<ResourceLanguage[string]>("../locales/{en,zh,ja,ru}/*.json", {
-  eager: true,
-  import: "default",
-})
-const extraFiles = import.meta.glob<ResourceLanguage>("../locales/extra/*.json", {
-  eager: true,
-  import: "default",
-})
-
-export const localeCatalogs: Resource = Object.fromEntries(
-  supportedLanguages.map(({ code }) => [code, { menu: menuLabels[code] } as ResourceLanguage]),
-)
-for (const [path, texts] of Object.entries(catalogFiles)) {
-  const [language, file] = path.split("/").slice(-2) as [UiLanguage, string]
-  localeCatalogs[language]![file.replace(".json", "")] = language === "ru" ? withRussianPlurals(texts) : texts
+/** The texts of one language, as `locales/<language>.ts` brings them. */
+interface Texts {
+  files: Record<string, unknown>
+  extra: Record<string, object>
 }
 
-/** Russian has forms of its own for 2 and for 5, where its texts read as for any other number. */
-function withRussianPlurals<T>(texts: T): T {
-  if (typeof texts !== "object" || texts === null || Array.isArray(texts)) return texts
-  const entries = Object.entries(texts).flatMap(([key, value]) => {
-    const stem = key.endsWith("_other") ? key.slice(0, -"other".length) : undefined
-    const forms = stem ? [`${stem}few`, `${stem}many`, key] : [key]
-    return forms.map(form => [form, withRussianPlurals(value)])
-  })
-  return Object.fromEntries(entries)
+/** English is there from the beginning, for what another language lacks. These load when they are wanted. */
+const translations: Record<Exclude<UiLanguage, "en">, () => Promise<Texts>> = {
+  zh: () => import("../locales/zh.ts"),
+  ja: () => import("../locales/ja.ts"),
+  ru: () => import("../locales/ru.ts"),
 }
 
-/** Starts the texts in a language, before the first render. */
-export function startTexts(language: UiLanguage): void {
+/** Starts the texts in a language, before the first render. They have come when this ends; English has at once. */
+export function startTexts(language: UiLanguage): Promise<void> {
   i18next
     .use(initReactI18next)
     .init({
-      resources: localeCatalogs,
+      resources: Object.fromEntries(supportedLanguages.map(({ code }) => [code, { menu: menuLabels[code] }])),
       ns: localeNamespaces,
       defaultNS: "common",
       lng: language,
@@ -81,12 +67,43 @@ export function startTexts(language: UiLanguage): void {
       interpolation: { escapeValue: false },
     })
     .catch(error => console.error("The texts could not be loaded:", error))
-  for (const [path, namespaces] of Object.entries(extraFiles)) {
-    const code = path.split("/").at(-1)!.replace(".json", "")
-    for (const [namespace, texts] of Object.entries(namespaces)) {
-      i18next.addResourceBundle(code, namespace, texts, true, false)
-    }
+  addTexts("en", english)
+  return loadTexts(language)
+}
+
+let wanted: UiLanguage | undefined
+
+/** Shows the page in a language as soon as its texts are there. */
+export async function changeLanguage(language: UiLanguage): Promise<void> {
+  wanted = language
+  await loadTexts(language)
+  if (wanted === language && i18next.language !== language) await i18next.changeLanguage(language)
+}
+
+async function loadTexts(language: UiLanguage): Promise<void> {
+  if (language === "en" || i18next.hasResourceBundle(language, "common")) return
+  addTexts(language, await translations[language]())
+}
+
+function addTexts(language: UiLanguage, { files, extra }: Texts): void {
+  const add = (namespace: string, texts: unknown) =>
+    i18next.addResourceBundle(language, namespace, texts, true, false)
+  for (const [path, texts] of Object.entries(files)) {
+    const namespace = path.split("/").at(-1)!.replace(".json", "")
+    add(namespace, language === "ru" ? withRussianPlurals(texts) : texts)
   }
+  for (const [namespace, texts] of Object.entries(extra)) add(namespace, texts)
+}
+
+/** Russian has forms of its own for 2 and for 5, where its texts read as for any other number. */
+function withRussianPlurals(texts: unknown): unknown {
+  if (typeof texts !== "object" || texts === null || Array.isArray(texts)) return texts
+  const entries = Object.entries(texts).flatMap(([key, value]) => {
+    const stem = key.endsWith("_other") ? key.slice(0, -"other".length) : undefined
+    const forms = stem ? [`${stem}few`, `${stem}many`, key] : [key]
+    return forms.map(form => [form, withRussianPlurals(value)])
+  })
+  return Object.fromEntries(entries)
 }
 
 declare module "i18next" {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest"
 import type { Page } from "../pages/page.ts"
 import { followPageEvents, sendToPages } from "./page-events.ts"
-import { fakeHost } from "./stores/fake-host.ts"
+import { fakeHost } from "./stores/testing/fake-host.ts"
 
 const host = fakeHost()
 const page = (path: string, on: Page["on"]): Page => ({ path, load: async () => () => null, on })

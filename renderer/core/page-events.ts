@@ -1,5 +1,5 @@
-import { hostEventChannels } from "../../common/channels.ts"
 import type { HostEventChannel, HostEventPayload } from "../../common/host-events.ts"
+import { hostEventChannels } from "../../common/ipc-channels.ts"
 import type { Page } from "../pages/page.ts"
 import { subscribeHostEvent } from "./host/subscribe-host-event.ts"
 

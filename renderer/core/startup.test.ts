@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest"
 import { startPage } from "./startup.ts"
-import { fakeHost } from "./stores/fake-host.ts"
 import { useGatewayStore } from "./stores/gateway.ts"
+import { fakeHost } from "./stores/testing/fake-host.ts"
 
 const host = fakeHost()
 host.answers["updates.status"] = { status: "idle" }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { hostname } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
@@ -26,9 +26,24 @@ const preferences = (isDark: boolean) => ({
 export function prepareProfile(profile: string, isDark: boolean): void {
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   for (const file of lockFiles) rmSync(join(profile, file), { force: true })
-  const file = join(profile, "Default", "Preferences")
+  try {
+    writePreferences(join(profile, "Default", "Preferences"), isDark)
+  } catch (error) {
+    console.warn("The browser starts with the preferences that it has:", error)
+  }
+}
+
+function writePreferences(file: string, isDark: boolean): void {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-  writeFileSync(file, JSON.stringify(merge(readPreferences(file), preferences(isDark))))
+  const text = JSON.stringify(merge(readPreferences(file), preferences(isDark)))
+  // On a full disk the old ones stay whole.
+  const temporary = `${file}.tessro`
+  try {
+    writeFileSync(temporary, text, { mode: 0o600 })
+    renameSync(temporary, file)
+  } finally {
+    rmSync(temporary, { force: true })
+  }
 }
 
 /** A new profile has none, and a full disk leaves an empty file. */

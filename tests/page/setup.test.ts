@@ -23,6 +23,13 @@ async function start(address: string): Promise<void> {
 const next = () => page.getByTestId("setup-next-button")
 const step = (id: string) => page.getByTestId(`setup-${id}-step`)
 const gateway = () => page.getByTestId("setup-runtime-gateway")
+async function goToInstallation() {
+  await next().click()
+  // A second click on the step that is left counts for nothing.
+  await step("runtime").waitFor()
+  await next().click()
+  await step("installing").waitFor()
+}
 const seconds = (count: number) => page.clock.runFor(count * 1000)
 
 test("every path leads to the wizard until it is over, and again after a sign-in", async () => {
@@ -115,9 +122,7 @@ test("why the gateway fails can be read as a whole", async () => {
 
 test("who skips the installation and comes back isn't led on by the first one", async () => {
   await start("/#/setup")
-  await next().click()
-  await next().click()
-  await step("installing").waitFor()
+  await goToInstallation()
   await seconds(1.5)
   await step("installing").getByText("100%").waitFor()
   await seconds(1)
@@ -136,9 +141,7 @@ test("who skips the installation and comes back isn't led on by the first one", 
 
 test("a failed installation tells why, and can be skipped", async () => {
   await start("/?python=failing#/setup")
-  await next().click()
-  await next().click()
-  await step("installing").waitFor()
+  await goToInstallation()
   await seconds(1.5)
   await page.getByRole("alert").getByText("Chats work without it").waitFor()
   await page.getByRole("button", { name: "Skip this step" }).click()

@@ -3,6 +3,7 @@ import { clockTime } from "./clock.ts"
 import type { Job } from "./job.ts"
 import { changeState, readJobs } from "./jobs-file.ts"
 import { findRunLine, logRun, type RunLine } from "./run-log.ts"
+import { tellFailure } from "./tell-failure.ts"
 
 /** Brings the result of a run to the messenger, for minutes when that cannot be reached. */
 export async function report(job: Job, line: RunLine) {
@@ -26,6 +27,7 @@ export async function report(job: Job, line: RunLine) {
       // A run that failed has the better reason.
       ...(reason && lastStatus !== "error" && { lastStatus: "error", lastError: reason }),
     }))
+    if (reason) tellFailure(line.sessionKey, reason)
   } catch (error) {
     log.error(`The report of task ${job.id}: ${(error as Error).message}`)
   }

@@ -10,6 +10,7 @@ import { changeState, findJob } from "./jobs-file.ts"
 import { report } from "./report.ts"
 import { findRunLine, logRun, type RunLine, type RunResult, type TaskRun } from "./run-log.ts"
 import { resultOf, wasInterrupted } from "./run-result.ts"
+import { tellFailure } from "./tell-failure.ts"
 
 /** What is going, by the id of the task. */
 const running = new Map<string, TaskRun>()
@@ -42,7 +43,9 @@ export function startTask(job: Job): string {
       onEnd: (end, { stop }) => settle(run, resultOf(run, end, stop.signal.reason)),
     })
   } catch (error) {
-    settle(run, { status: "error", error: failureText(error) })
+    const message = failureText(error)
+    settle(run, { status: "error", error: message })
+    tellFailure(run.sessionKey, message, run.sessionId)
   }
   return run.sessionId
 }

@@ -118,6 +118,7 @@ test("a report that does not arrive is an error, and the agent runs once", async
   expect(first).toMatchObject({ status: "ok", summary: "Done" })
   expect(second).toMatchObject({ status: "error", error: expect.stringContaining("is not connected") })
   expect(second).not.toHaveProperty("sessionId")
+  await gateway.event("agent", told => told.data.error?.includes("is not connected"))
   expect((await find(gateway, job)).state).toMatchObject({ lastStatus: "error" })
 })
 
@@ -214,14 +215,16 @@ test("the page learns in which folder an agent does its tasks", async () => {
   await gateway.call("cron.run", { id: job.id, mode: "force" })
   await logged(gateway, job, 1)
   expect(await gateway.call("sessions.list")).toMatchObject({
-    sessions: [{ key: chatOf(job), workspacePath: gateway.path("workspace-writer") }],
+    sessions: [{ key: chatOf(job), workspacePath: "~/.brantlix/workspace-writer" }],
   })
 })
 
-test("a task of an agent that is gone fails without bringing its folder back", async () => {
+test("a task of an agent that is gone fails audibly, without bringing its folder back", async () => {
   const gateway = await start()
   const job = await add(gateway, { ...daily, agentId: "writer" })
-  await gateway.call("cron.run", { id: job.id, mode: "force" })
+  const { runId } = await gateway.call("cron.run", { id: job.id, mode: "force" })
+  const end = await gateway.event("agent", told => told.runId === runId)
+  expect(end.data).toMatchObject({ phase: "error", origin: "task", error: expect.stringContaining("writer") })
   expect(log(gateway, job)).toMatchObject([
     { status: "error", error: expect.stringContaining('"writer" no longer exists') },
   ])

@@ -1,4 +1,4 @@
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { realDirectory } from "../files/real-directory.ts"
 
 /** The folders of a loaded session, as real paths. */

@@ -3,8 +3,8 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, expect, it, vi } from "vitest"
 import { snapshotAcpTrace } from "../trace-ring.ts"
-import { startChat } from "./faults-chat.ts"
-import { allLines, ask, kinds, lineCount, lines, short } from "./faults-turns.ts"
+import { startChat } from "./testing/faults-chat.ts"
+import { allLines, ask, kinds, lineCount, lines, short } from "./testing/faults-turns.ts"
 
 const { home, folder, controlFile, control, page, gateway, chat, end } = await startChat()
 afterAll(end)

@@ -1,7 +1,7 @@
 import type { ChildProcess } from "node:child_process"
 import type { ClientConnection, RequestPermissionOutcome } from "@agentclientprotocol/sdk"
 import type { AcpPermissionRequestEnvelope, AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
-import type { forwardToRenderer } from "../../core/page-events.ts"
+import type { forwardToRenderer } from "../../core/host-api/page-events.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import type { AttachmentAccess, StagedAttachments } from "../attachments/types.ts"
 import type { ComposeMediaMessage } from "../compose-message.ts"

@@ -1,6 +1,6 @@
 import { lstat, realpath } from "node:fs/promises"
 import { join } from "node:path"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { realDirectory } from "../files/real-directory.ts"
 
 /** The folders "media" in which the gateway keeps what it sends, as real paths. */

@@ -1,7 +1,7 @@
 import type { Stats } from "node:fs"
 import { realpath, stat } from "node:fs/promises"
 import { join } from "node:path"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { getBrantlixConfigDir, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { openRealPath } from "../files/open-for-reading.ts"

@@ -1,6 +1,6 @@
 import { isAbsolute, resolve, win32 } from "node:path"
 import { fileURLToPath } from "node:url"
-import { expandTildePath } from "../../core/expand-tilde.ts"
+import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { AttachmentError } from "./attachment-error.ts"
 
 const longestReference = 4096

@@ -1,5 +1,5 @@
 import { realpath, stat } from "node:fs/promises"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import type { AccessGrant, AcpSessionAccessRegistry } from "../acp/access-grants.ts"

@@ -1,6 +1,6 @@
 import { lstat, mkdir, realpath, stat } from "node:fs/promises"
 import { join } from "node:path"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 
 /** A folder as it was found. It must stay this very folder as long as files are put below it. */
 interface DirectoryRecord {

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { constants } from "node:fs"
 import { type FileHandle, open, realpath, stat, unlink } from "node:fs/promises"
 import { join } from "node:path"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { ensureStagingDirectory, verifyStagingDirectory } from "./staging-directory.ts"
 

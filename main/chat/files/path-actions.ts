@@ -9,9 +9,9 @@ import type {
   FilesActions,
   TextFile,
 } from "../../../common/host/files.ts"
+import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
-import { writeFileAtomic } from "../../core/write-file-atomic.ts"
 import { fileTypeOf } from "../mime-types.ts"
 import { fileStatus } from "./file-status.ts"
 import { readFileTree } from "./file-tree.ts"

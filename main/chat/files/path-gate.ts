@@ -1,8 +1,8 @@
 import { realpath } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { app } from "#shell"
-import { expandTildePath } from "../../core/expand-tilde.ts"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { expandTildePath } from "../../core/files/expand-tilde.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 export type Intent = "read" | "write"

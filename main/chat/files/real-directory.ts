@@ -1,5 +1,5 @@
 import { realpath, stat } from "node:fs/promises"
-import { expandTildePath } from "../../core/expand-tilde.ts"
+import { expandTildePath } from "../../core/files/expand-tilde.ts"
 
 /** The folder's real path. `label` names it in the error of a path that leads to something else. */
 export async function realDirectory(path: string, label: string): Promise<string> {

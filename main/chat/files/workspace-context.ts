@@ -1,5 +1,5 @@
 import type { FilesActions } from "../../../common/host/files.ts"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { realDirectory } from "./real-directory.ts"
 import { WorkspaceError, workspaceFailure } from "./workspace-failure.ts"

@@ -1,4 +1,4 @@
-import { editLiveFile } from "../../core/edit-live-file.ts"
+import { editLiveFile } from "../../core/files/edit-live-file.ts"
 import { parseSessionIndex, type SessionIndex, sessionIndexPath } from "./session-index.ts"
 
 /** Changes the list of an agent's chats, which the gateway writes as well. */

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs"
 import { expect, test } from "vitest"
 import { scrubStaleMediaMarkers } from "./scrub-media-markers.ts"
-import { messageLine, testSessions } from "./test-sessions.ts"
+import { messageLine, testSessions } from "./testing/test-sessions.ts"
 
 const key = "agent:main:one"
 

@@ -1,4 +1,4 @@
-import { editLiveFile } from "../../core/edit-live-file.ts"
+import { editLiveFile } from "../../core/files/edit-live-file.ts"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"

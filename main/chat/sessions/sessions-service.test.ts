@@ -3,7 +3,7 @@ import { dirname, join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { expect, test } from "vitest"
 import { createSessionsHostService } from "./sessions-service.ts"
-import { messageLine, testSessions } from "./test-sessions.ts"
+import { messageLine, testSessions } from "./testing/test-sessions.ts"
 
 const sessions = createSessionsHostService()
 const key = "agent:main:one"

@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, expect, test, vi } from "vitest"
 import { redCircle } from "../../../gateway/testing/services/red-circle.ts"
-import { startChat } from "../acp/faults-chat.ts"
-import { short } from "../acp/faults-turns.ts"
+import { startChat } from "../acp/testing/faults-chat.ts"
+import { short } from "../acp/testing/faults-turns.ts"
 import { createStagingActions } from "../attachments/stage-files.ts"
 
 const platform = vi.hoisted(() => ({ answers: [] as Response[] }))

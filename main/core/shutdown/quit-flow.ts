@@ -1,6 +1,6 @@
 import type { CancellableEvent } from "../../../shell/types.ts"
 import { logger } from "../logger.ts"
-import { markAppQuitting } from "../quitting.ts"
+import { markAppQuitting } from "./quitting.ts"
 
 interface QuitCleanupState {
   cleanupStarted: boolean

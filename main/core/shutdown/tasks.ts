@@ -1,4 +1,4 @@
-import type { Parts } from "../startup/parts.ts"
+import type { Parts } from "../../feature.ts"
 
 export interface ShutdownTask {
   /** As the log calls it. */

@@ -1,6 +1,6 @@
 import { app } from "#shell"
 import { logger } from "../logger.ts"
-import { markAppQuitting } from "../quitting.ts"
+import { markAppQuitting } from "./quitting.ts"
 import { forceStop, isDoneWithin } from "./stop-everything.ts"
 import type { ShutdownTask } from "./tasks.ts"
 

@@ -1,10 +1,10 @@
 import { app, dialog } from "#shell"
+import type { Parts } from "../../feature.ts"
 import { logger } from "../logger.ts"
-import { markAppQuitting } from "../quitting.ts"
+import { markAppQuitting } from "../shutdown/quitting.ts"
 import { stopEverything } from "../shutdown/stop-everything.ts"
 import { shutdownTasks } from "../shutdown/tasks.ts"
 import { messageOf } from "../text-of.ts"
-import type { Parts } from "./parts.ts"
 
 /** Without a window nobody could see that something is wrong, or end the application. */
 export async function endAfterFailedStart(parts: Parts, error: unknown): Promise<void> {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest"
+import { Parts } from "../../feature.ts"
 import { initializeApp } from "./initialize-app.ts"
 import { readLaunchSwitches } from "./launch-switches.ts"
-import { Parts } from "./parts.ts"
 import type { StartupStep } from "./step.ts"
 
 for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue()

@@ -1,5 +1,5 @@
+import type { Parts } from "../../feature.ts"
 import { logger } from "../logger.ts"
-import type { Parts } from "./parts.ts"
 import type { StartupStep } from "./step.ts"
 
 /** Walks the steps. A failure of one that is awaited ends it; the others' failures are only logged. */

@@ -1,15 +1,15 @@
 import { app } from "#shell"
+import { Parts } from "../../feature.ts"
 import { logger } from "../logger.ts"
-import { focusMainWindow, getMainWindow, showMainWindow } from "../main-window.ts"
-import { isAppQuitting } from "../quitting.ts"
 import { createQuitFlow } from "../shutdown/quit-flow.ts"
+import { isAppQuitting } from "../shutdown/quitting.ts"
 import { stopEverything } from "../shutdown/stop-everything.ts"
 import { shutdownTasks } from "../shutdown/tasks.ts"
 import { endAfterUncaughtErrors } from "../shutdown/uncaught-errors.ts"
+import { focusMainWindow, getMainWindow, showMainWindow } from "../window/main-window.ts"
 import { endAfterFailedStart } from "./failed-start.ts"
 import { initializeApp } from "./initialize-app.ts"
 import type { LaunchSwitches } from "./launch-switches.ts"
-import { Parts } from "./parts.ts"
 import { startupSteps } from "./steps.ts"
 
 /** Answers the system and the user from now on, and initialises the application once the shell is ready. */

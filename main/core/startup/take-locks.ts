@@ -1,5 +1,5 @@
 import { app } from "#shell"
-import { acquireInstanceLock, type InstanceLock } from "../instance-lock.ts"
+import { acquireInstanceLock, type InstanceLock } from "./instance-lock.ts"
 
 /** Makes this the only copy that uses its data folder. A duplicate ends here; the first one comes forward. */
 export async function takeLocks(): Promise<Pick<InstanceLock, "release">> {

@@ -1,5 +1,5 @@
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import type { Feature } from "../../feature.ts"
 import { loadPlatformApiKey } from "../../lumarix/key-store.ts"
 
 /** The user's account on the LumarixAI platform: its key, and the models that come with it. */

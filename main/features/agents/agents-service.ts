@@ -8,10 +8,8 @@ import { scheduleGatewayRefresh } from "../../providers/gateway-files/gateway-re
 import { syncProviderAuth } from "../../providers/gateway-files/sync-credentials.ts"
 import { assignChannelToAgent } from "./assign-channels.ts"
 import { createAgent } from "./create-agent.ts"
-import { deleteAgent } from "./delete-agent.ts"
 import { endChatsOf } from "./end-chats.ts"
 import { getAgentsSnapshot } from "./read-snapshot.ts"
-import { removeChannelOfAgent } from "./remove-channel.ts"
 import { removeAgentWorkspace } from "./remove-folder.ts"
 import { renameAgent, updateAgentModel } from "./update-agent.ts"
 import { ensureAppContextMerged } from "./workspace-files/merge-context.ts"
@@ -20,6 +18,10 @@ type Gateway = Pick<
   GatewayManager,
   "debouncedReload" | "debouncedRestart" | "getStatus" | "isConnected" | "restart" | "rpc"
 >
+
+/** The page asks for the agents at its start, and these bring the code of all messengers. */
+const loadDeletion = () => import("./delete-agent.ts")
+const loadChannelRemoval = () => import("./remove-channel.ts")
 
 export function createAgentsHostService(gateway: Gateway): HostService<"agents"> {
   const reload = (occasion: string) =>
@@ -63,6 +65,7 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
 
     async delete(payload) {
       const id = requiredText("id", payload?.id)
+      const { deleteAgent } = await loadDeletion()
       const { snapshot, removedEntry } = await deleteAgent(id, () => endChatsOf(id, gateway))
       await restartAfterDeletion(gateway)
       await removeAgentWorkspace(removedEntry)
@@ -78,7 +81,9 @@ export function createAgentsHostService(gateway: Gateway): HostService<"agents">
 
     async removeChannel(payload) {
       const id = requiredText("id", payload?.id)
-      const snapshot = await removeChannelOfAgent(id, requiredText("channelType", payload.channelType))
+      const channelType = requiredText("channelType", payload.channelType)
+      const { removeChannelOfAgent } = await loadChannelRemoval()
+      const snapshot = await removeChannelOfAgent(id, channelType)
       reload("removing a channel")
       return answer(snapshot)
     },

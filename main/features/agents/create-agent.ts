@@ -2,6 +2,7 @@ import { existsSync } from "node:fs"
 import type { AgentsSnapshot } from "../../../common/host/agents.ts"
 import { logger } from "../../core/logger.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
+import { managedWorkspaceOf, runtimeDirOf } from "../../gateway/config/agent-folders.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { readJsonObject } from "../../gateway/config/json-files.ts"
 import { listAt } from "../../gateway/config/object-path.ts"
@@ -13,7 +14,6 @@ import {
   listAgentEntries,
   workspaceOf,
 } from "./agent-entries.ts"
-import { managedWorkspaceOf, runtimeDirOf } from "./agent-folders.ts"
 import { editAgents } from "./edit-agents.ts"
 import { makeFolders, removeFolders } from "./make-folders.ts"
 import { newAgentId } from "./new-agent-id.ts"

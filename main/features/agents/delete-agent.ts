@@ -2,6 +2,7 @@ import type { AgentsSnapshot } from "../../../common/host/agents.ts"
 import { isSafeId } from "../../chat/sessions/session-key.ts"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { runtimeDirOf } from "../../gateway/config/agent-folders.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { listAt, setAt } from "../../gateway/config/object-path.ts"
 import { deleteChannelAccountsOfAgent } from "../channels/config/delete-channel.ts"
@@ -13,7 +14,6 @@ import {
   requireAgentEntry,
   storedAgentEntries,
 } from "./agent-entries.ts"
-import { runtimeDirOf } from "./agent-folders.ts"
 import { accountsOwnedBy, buildAgentsSnapshot } from "./agents-snapshot.ts"
 import { bindingsWithout } from "./bindings.ts"
 import { editAgents } from "./edit-agents.ts"

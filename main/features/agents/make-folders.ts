@@ -3,9 +3,9 @@ import { copyFile, mkdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { logger } from "../../core/logger.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
+import { managedWorkspaceOf, runtimeDirOf } from "../../gateway/config/agent-folders.ts"
 import { expandHomePath } from "../../gateway/config/paths.ts"
 import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
-import { managedWorkspaceOf, runtimeDirOf } from "./agent-folders.ts"
 import { seedWorkspaceIdentity } from "./workspace-files/identity.ts"
 
 const inheritedFiles = [

@@ -1,17 +1,17 @@
 import { rm } from "node:fs/promises"
 import { resolve } from "node:path"
 import { isSafeId } from "../../chat/sessions/session-key.ts"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { logger } from "../../core/logger.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
+import { managedWorkspaceOf } from "../../gateway/config/agent-folders.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { readJsonObject } from "../../gateway/config/json-files.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { expandHomePath, getBrantlixConfigPath } from "../../gateway/config/paths.ts"
 import { canonicalPathKey } from "../../gateway/plugins/files/real-path.ts"
 import { type AgentEntry, agentDirOf, listAgentEntries, mainAgentId, workspaceOf } from "./agent-entries.ts"
-import { managedWorkspaceOf } from "./agent-folders.ts"
 
 /** Removes the folder in which a deleted agent worked, when it was made for that agent. The user's own ones stay. */
 export async function removeAgentWorkspace(entry: AgentEntry): Promise<void> {

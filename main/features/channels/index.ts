@@ -1,5 +1,5 @@
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import type { Feature } from "../../feature.ts"
 import type { RefreshableGateway } from "../../providers/gateway-files/gateway-refresh.ts"
 import type { createLoginActions } from "./login-actions.ts"
 

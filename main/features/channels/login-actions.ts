@@ -1,6 +1,6 @@
 import { channelEventName } from "../../../common/channel-types.ts"
 import type { HostService } from "../../../common/host-api.ts"
-import { forwardToRenderer } from "../../core/page-events.ts"
+import { forwardToRenderer } from "../../core/host-api/page-events.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import type { RefreshableGateway } from "../../providers/gateway-files/gateway-refresh.ts"
 import { scheduleChannelApply } from "./apply-change.ts"

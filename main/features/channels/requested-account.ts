@@ -1,5 +1,5 @@
 import { isCanonicalAccountId, toGatewayChannelId } from "../../../common/channel-types.ts"
-import { isFileName } from "../../core/is-file-name.ts"
+import { isFileName } from "../../core/files/is-file-name.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 import { requiredText, trimmedText } from "../../core/text-of.ts"
 import { accountIdsIn } from "../../gateway/config/channel-lists.ts"

@@ -1,6 +1,6 @@
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import type { Feature } from "../../feature.ts"
 import { getBrantlixPackageStatus } from "../../gateway/config/package-status.ts"
 import { ensureDir, getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
 

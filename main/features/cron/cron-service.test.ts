@@ -55,6 +55,12 @@ test("without the gateway the tasks come from its file, and nothing is repaired"
   expect(sent("cron.update")).toEqual([])
 })
 
+test("tasks in a damaged file don't pass for none", async () => {
+  rpc.mockRejectedValue(new Error("cron.json cannot be read"))
+  write("cron/cron.json", '{ "jobs": [{ "id": "a", "na')
+  await expect(cron.list()).rejects.toThrow("cron.json is damaged")
+})
+
 test("what older versions have stored is repaired, by one pass at a time", async () => {
   write("brantlix.json", {
     bindings: [

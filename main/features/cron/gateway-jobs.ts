@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { parseJson } from "../../core/parse-json.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { textIn } from "../../core/text-of.ts"
+import { DamagedFileError } from "../../gateway/config/json-files.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
 /** What the tasks need of the gateway manager. */
@@ -20,12 +21,17 @@ const listTimeoutMs = 8000
 export const requestJobs = async (gateway: CronGateway) =>
   jobsIn(await gateway.rpc("cron.list", { includeDisabled: true }, listTimeoutMs))
 
-/** What there is to show while the gateway doesn't answer. */
+/**
+ * What there is to show while the gateway doesn't answer, or can't read the file either. Fails for a damaged one: it
+ * would look as if there were no tasks.
+ */
 export async function readStoredJobs(): Promise<GatewayJob[]> {
+  const path = join(getBrantlixHome(), "cron", "cron.json")
   try {
-    return jobsIn(parseJson(await readFile(join(getBrantlixHome(), "cron", "cron.json"), "utf8")))
-  } catch {
-    return []
+    return jobsIn(parseJson(await readFile(path, "utf8")))
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
+    throw error instanceof SyntaxError ? new DamagedFileError(path) : error
   }
 }
 

@@ -1,5 +1,5 @@
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import type { Feature } from "../../feature.ts"
 import { startRepairTimer } from "./repair-timer.ts"
 
 /** Tasks that an agent does by itself at their time. */

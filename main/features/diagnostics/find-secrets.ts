@@ -1,7 +1,7 @@
 import { glob, readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
-import { getAllSettings } from "../../core/settings-store.ts"
+import { getAllSettings } from "../../core/settings/settings-store.ts"
 import {
   getBrantlixConfigPath,
   getBrantlixStateDir,

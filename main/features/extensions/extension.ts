@@ -1,5 +1,5 @@
 import type { BrowserWindow } from "../../../shell/types.ts"
-import type { HostApiContribution } from "../../core/host-registry.ts"
+import type { HostApiContribution } from "../../core/host-api/host-registry.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import type { MarketplaceProvider } from "../skills/marketplace/provider.ts"
 

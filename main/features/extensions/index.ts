@@ -1,6 +1,6 @@
 import { logger } from "../../core/logger.ts"
-import { getMainWindow } from "../../core/main-window.ts"
-import type { Feature, Parts } from "../../core/startup/parts.ts"
+import { getMainWindow } from "../../core/window/main-window.ts"
+import type { Feature, Parts } from "../../feature.ts"
 import { noMarketplace, setMarketplaceProvider } from "../skills/marketplace/provider.ts"
 import type { ExtensionContext } from "./extension.ts"
 import { loadExtensionsFromManifest } from "./load.ts"

@@ -1,7 +1,7 @@
 import type { HostService } from "../../../common/host-api.ts"
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import type { Feature } from "../../feature.ts"
 
 let service: Promise<HostService<"knowledge">> | undefined
 

@@ -1,7 +1,7 @@
 import { statSync } from "node:fs"
 import { join, resolve } from "node:path"
 import { cloudRoot, localRoot } from "../../../common/knowledge-notes.ts"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { failure } from "./failure.ts"
 
 export interface Place {

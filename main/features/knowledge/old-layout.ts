@@ -1,7 +1,7 @@
 import { cp, lstat, mkdir, readdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
 import { basename, dirname, extname, join } from "node:path"
 import { cloudRoot, localRoot } from "../../../common/knowledge-notes.ts"
-import { freeName } from "../../core/free-name.ts"
+import { freeName } from "../../core/files/free-name.ts"
 import { logger } from "../../core/logger.ts"
 import { isSkipped } from "./skipped-names.ts"
 

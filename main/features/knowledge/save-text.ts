@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { renameSync, writeFileSync } from "node:fs"
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
-import { writeFileAtomic } from "../../core/write-file-atomic.ts"
+import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { isSkipped } from "./skipped-names.ts"
 
 /** Nothing in a vault is ever half written: a text is first whole in a folder of its own. */

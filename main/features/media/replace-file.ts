@@ -1,7 +1,7 @@
 import { rename, rm } from "node:fs/promises"
 import { getSystemErrorMessage } from "node:util"
+import { placesFor } from "../../core/files/write-file-atomic.ts"
 import { messageOf } from "../../core/text-of.ts"
-import { placesFor } from "../../core/write-file-atomic.ts"
 
 /** `write` fills a file beside the chosen one, so that a full disk doesn't cost what was there. */
 export async function replaceFile(path: string, write: (temporary: string) => Promise<void>): Promise<void> {

@@ -1,7 +1,7 @@
 import { readdir, realpath, rm } from "node:fs/promises"
 import { homedir } from "node:os"
 import { dirname, resolve } from "node:path"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { logger } from "../../core/logger.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"

@@ -1,4 +1,4 @@
-import { getAllSettings } from "../../core/settings-store.ts"
+import { getAllSettings } from "../../core/settings/settings-store.ts"
 import { buildProxyEnv } from "../../network/proxy-env.ts"
 
 /** For a program that downloads: through the proxy of the settings, or else the one that Tessro was started with. */

@@ -1,8 +1,8 @@
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { logger } from "../../core/logger.ts"
 import { messageOf } from "../../core/text-of.ts"
-import { writeFileAtomic } from "../../core/write-file-atomic.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 
 /** Exists while Python lies in the fallback folder, and names that folder. */

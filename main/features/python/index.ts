@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises"
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import type { Feature } from "../../feature.ts"
 import { getResourceBinDir } from "../../gateway/config/paths.ts"
 import { applyRecordedPythonDir } from "./fallback-record.ts"
 

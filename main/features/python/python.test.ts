@@ -12,7 +12,7 @@ const mirrors = vi.hoisted((): { env: NodeJS.ProcessEnv } => ({ env: {} }))
 vi.mock("../../network/uv-mirrors.ts", () => ({ getUvMirrorEnv: async () => mirrors.env }))
 
 const settings = vi.hoisted((): Partial<AppSettings> => ({}))
-vi.mock("../../core/settings-store.ts", () => ({ getAllSettings: async () => settings }))
+vi.mock("../../core/settings/settings-store.ts", () => ({ getAllSettings: async () => settings }))
 
 const home = temporaryHome()
 const standIns = join(import.meta.dirname, "testing")

@@ -1,6 +1,6 @@
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import type { Feature } from "../../feature.ts"
 
 /** Folders that teach an agent one way of working each. */
 export const skills: Feature = {

@@ -1,4 +1,4 @@
-import type { Feature } from "../../core/startup/parts.ts"
+import type { Feature } from "../../feature.ts"
 import { startTelemetry } from "./telemetry.ts"
 
 /** A few events for the makers of Tessro, unless the user says no. */

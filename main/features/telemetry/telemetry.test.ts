@@ -14,7 +14,7 @@ async function start(settings: object = {}) {
   vi.resetModules()
   const { app } = await import("#shell")
   app.setPath("userData", home.path("data"))
-  const store = await import("../../core/settings-store.ts")
+  const store = await import("../../core/settings/settings-store.ts")
   await store.setSettingsPatch(settings)
   const { telemetry } = await import("./index.ts")
   await telemetry.start!({ switches: { testMode: false } } as never)

@@ -1,6 +1,6 @@
 import { app } from "#shell"
 import { logger } from "../../core/logger.ts"
-import { getSetting, setSetting } from "../../core/settings-store.ts"
+import { getSetting, setSetting } from "../../core/settings/settings-store.ts"
 import { type AnalyticsClient, openAnalyticsClient } from "./analytics-client.ts"
 import { readMachineId } from "./machine-id.ts"
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { app } from "#shell"
 import type { UpdateInfo } from "../../../common/update-status.ts"
-import { isAppQuitting } from "../../core/quitting.ts"
+import { isAppQuitting } from "../../core/shutdown/quitting.ts"
 import { AppUpdater } from "./app-updater.ts"
 import { compareVersions } from "./compare-versions.ts"
 import { feedAddress } from "./feed-address.ts"

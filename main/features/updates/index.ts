@@ -1,8 +1,8 @@
 import { app, autoUpdater, dialog } from "#shell"
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
-import { firstPaint } from "../../core/main-window.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import { firstPaint } from "../../core/window/main-window.ts"
+import type { Feature } from "../../feature.ts"
 
 const load = () => import("./host.ts")
 

@@ -1,6 +1,6 @@
 import { ipcMain } from "#shell"
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import type { Feature } from "../../feature.ts"
 
 const history = () => import("./token-history.ts")
 

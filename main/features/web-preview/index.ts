@@ -1,7 +1,7 @@
-import { loadedOnUse } from "../../core/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
-import { firstPaint } from "../../core/main-window.ts"
-import type { Feature } from "../../core/startup/parts.ts"
+import { firstPaint } from "../../core/window/main-window.ts"
+import type { Feature } from "../../feature.ts"
 
 /** Pages that an agent has written, shown beside the chat and shut in. */
 export const webPreview: Feature = {

@@ -1,4 +1,4 @@
-import { canonicalLocalHtmlUrl } from "../../core/local-html-url.ts"
+import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
 
 export function isCanonicalLocalHtmlUrl(url: string): boolean {
   try {

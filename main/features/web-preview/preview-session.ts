@@ -3,7 +3,7 @@ import { session } from "#shell"
 import { previewPartition } from "../../../common/web-preview.ts"
 import type { FileRequest, Session } from "../../../shell/types.ts"
 import { shownFolder } from "../../chat/files/shown-folder.ts"
-import { isPathInside } from "../../core/is-path-inside.ts"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
 import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
 import { isCanonicalLocalHtmlUrl } from "./is-canonical.ts"
 

@@ -1,5 +1,5 @@
 import type { HostService } from "../../../common/host-api.ts"
-import { onMainWindow } from "../../core/main-window.ts"
+import { onMainWindow } from "../../core/window/main-window.ts"
 import { WebBrowserGuestRegistry } from "./guest-registry.ts"
 import { createWebBrowserHostService } from "./host.ts"
 import { createWebBrowserSession } from "./preview-session.ts"

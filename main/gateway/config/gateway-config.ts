@@ -7,21 +7,31 @@ import { setAt, valueAt } from "./object-path.ts"
 import { ensureDir, getBrantlixConfigDir, getBrantlixConfigPath } from "./paths.ts"
 import { mergePrivateConfig, writePrivateConfig } from "./private-config.ts"
 
-/** The configuration with the application's own keys, for a look: {} when the file is missing or damaged. */
+/** The configuration with the application's own keys, for a look: {} when there is none. */
 export async function readGatewayConfig(): Promise<JsonObject> {
   const path = getBrantlixConfigPath()
   try {
     ensureDir(getBrantlixConfigDir())
-    return (await fileExists(path)) ? await mergePrivateConfig(await readJsonObject(path)) : {}
+    return (await fileExists(path)) ? await mergePrivateConfig(await readInForce(path)) : {}
   } catch (error) {
     logger.error("Failed to read Brantlix config", error)
     return {}
   }
 }
 
-/** The file as it stands, for a look: {} also when it is damaged. */
+/** The file as it stands, for a look. */
 export async function readGatewayConfigRaw(): Promise<JsonObject> {
-  return readJsonObject(getBrantlixConfigPath()).catch(() => ({}))
+  return readInForce(getBrantlixConfigPath()).catch(() => ({}))
+}
+
+/** While the file is damaged the gateway works with its last good copy, and the page shows that one too. */
+async function readInForce(path: string): Promise<JsonObject> {
+  try {
+    return await readJsonObject(path)
+  } catch (error) {
+    logger.error("Failed to read Brantlix config", error)
+    return readJsonObject(`${path}.last-good`)
+  }
 }
 
 /** Changes the configuration in place. An answer of false leaves the file as it is. */

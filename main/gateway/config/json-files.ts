@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs"
 import { access, readFile } from "node:fs/promises"
+import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { parseJson } from "../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { writeFileAtomic } from "../../core/write-file-atomic.ts"
 
 /** The gateway may write several times in a row. A try takes a few milliseconds. */
 const maxTries = 20
@@ -63,8 +63,9 @@ function readText(path: string): string | undefined {
   try {
     return readFileSync(path, "utf8")
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
-    throw error
+    const { code } = error as NodeJS.ErrnoException
+    if (code === "ENOENT") return undefined
+    throw code === "EISDIR" ? new DamagedFileError(path) : error
   }
 }
 

@@ -1,7 +1,7 @@
 import { constants, copyFile, readFile } from "node:fs/promises"
-import { lookForName } from "../../core/free-name.ts"
+import { lookForName } from "../../core/files/free-name.ts"
+import { asideEnding, setAside } from "../../core/files/set-aside.ts"
 import { logger } from "../../core/logger.ts"
-import { asideEnding, setAside } from "../../core/set-aside.ts"
 import { DamagedFileError, fileExists, readJsonObject } from "./json-files.ts"
 
 /** Renames a file that holds no JSON object, so that a new one can be written in its place. */

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { logger } from "../../core/logger.ts"
-import { getSetting } from "../../core/settings-store.ts"
+import { getSetting } from "../../core/settings/settings-store.ts"
 import { messageOf } from "../../core/text-of.ts"
 import { getBrantlixEntryScript } from "../config/paths.ts"
 import { startGatewayCommand } from "../process/gateway-command.ts"

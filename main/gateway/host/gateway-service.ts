@@ -1,6 +1,6 @@
 import type { HostService } from "../../../common/host-api.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { getSetting } from "../../core/settings-store.ts"
+import { getSetting } from "../../core/settings/settings-store.ts"
 import type { GatewayManager } from "../manager/gateway-manager.ts"
 import type { ChatHistoryLimiter } from "./chat-history-limiter.ts"
 import { buildControlUiUrl } from "./control-ui-url.ts"

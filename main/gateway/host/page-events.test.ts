@@ -1,8 +1,8 @@
 import { EventEmitter } from "node:events"
 import { expect, test } from "vitest"
 import type { BrowserWindow } from "../../../shell/double.ts"
-import { getMainWindow, showMainWindow } from "../../core/main-window.ts"
 import { readLaunchSwitches } from "../../core/startup/launch-switches.ts"
+import { getMainWindow, showMainWindow } from "../../core/window/main-window.ts"
 import type { GatewayManagerEvents } from "../protocol/manager-events.ts"
 import { forwardGatewayEvents } from "./page-events.ts"
 

@@ -1,4 +1,4 @@
-import { forwardEvent } from "../../core/page-events.ts"
+import { forwardEvent } from "../../core/host-api/page-events.ts"
 import type { GatewayEmitter } from "../protocol/manager-events.ts"
 
 const unchanged = <T>(value: T): T => value

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { app } from "#shell"
 import { logMetric } from "../../core/log-metric.ts"
-import { getAllSettings } from "../../core/settings-store.ts"
+import { getAllSettings } from "../../core/settings/settings-store.ts"
 import { getBrantlixPackageStatus } from "../config/package-status.ts"
 import { getResourceBinDir } from "../config/paths.ts"
 import { findBundledNode } from "../process/node-entry.ts"

@@ -1,5 +1,5 @@
+import { setAside } from "../../core/files/set-aside.ts"
 import { logger } from "../../core/logger.ts"
-import { setAside } from "../../core/set-aside.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 import { isRefusedBySystem, repairFailure } from "../upkeep/repair-failure.ts"
 import { completeUpgradeSnapshotOnce } from "../upkeep/snapshot/complete.ts"

@@ -1,6 +1,6 @@
 import { WebSocket } from "ws"
 import { logger } from "../../core/logger.ts"
-import { getSetting } from "../../core/settings-store.ts"
+import { getSetting } from "../../core/settings/settings-store.ts"
 import { connectGatewaySocket } from "../protocol/connect-socket.ts"
 import type { DeviceIdentity } from "../protocol/device-keys.ts"
 import { terminateSocket } from "../protocol/gateway-socket.ts"

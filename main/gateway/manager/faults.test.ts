@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { beforeAll, expect, it } from "vitest"
-import { Application, until, untilPortIsFree } from "./faults-application.ts"
+import { Application, until, untilPortIsFree } from "./testing/faults-application.ts"
 
 beforeAll(untilPortIsFree)
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest"
 import { startGateway, type TestGateway } from "../../../gateway/testing/gateway.ts"
 import { app } from "../../../shell/double.ts"
-import { defaultSettings } from "../../core/default-settings.ts"
+import { defaultSettings } from "../../core/settings/default-settings.ts"
 import { getBrantlixPackageDir } from "../config/paths.ts"
 import { runPrelaunchMaintenance } from "../launch/maintenance.ts"
 import { removeManagedInstallRecords } from "./records/trust-plugin.ts"

@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs"
+import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { isKeyRingOpen, isSealed, openSecret, sealSecret } from "../../core/secret-text.ts"
-import { writeFileAtomicSync } from "../../core/write-file-atomic.ts"
 import { type DeviceIdentity, deriveDeviceId, generateDeviceIdentity } from "./device-keys.ts"
 
 /** The private key in the form of `sealSecret`. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest"
-import { startChat } from "../../chat/acp/faults-chat.ts"
-import { allLines, lineCount, lines, short } from "../../chat/acp/faults-turns.ts"
+import { startChat } from "../../chat/acp/testing/faults-chat.ts"
+import { allLines, lineCount, lines, short } from "../../chat/acp/testing/faults-turns.ts"
 
 type Chat = Awaited<ReturnType<typeof startChat>>
 let chat: Chat | undefined

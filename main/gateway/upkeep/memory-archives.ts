@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, renameSync } from "node:fs"
 import { join } from "node:path"
-import { freeName } from "../../core/free-name.ts"
+import { freeName } from "../../core/files/free-name.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
 
 const ending = ".migrated"

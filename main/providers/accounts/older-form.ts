@@ -1,5 +1,5 @@
 import type { ProviderAccount, ProviderConfig } from "../../../common/provider-account.ts"
-import { getDefaultAuthMode, getProviderConfig } from "../registry.ts"
+import { getDefaultAuthMode, getProviderConfig } from "../vendors.ts"
 
 /** Vendors whose accounts each have an address and a list of models of their own. */
 export const isCustomLike = (vendorId: string) => vendorId === "custom" || vendorId === "ollama"

@@ -3,7 +3,7 @@ import type { ProviderAccount, ProviderApiProtocol } from "../../../common/provi
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { endpoint } from "../endpoints.ts"
 import { isModelProxyAddress } from "../model-proxy/proxy.ts"
-import { getProviderRegistryEntry } from "../registry.ts"
+import { getProviderRegistryEntry } from "../vendors.ts"
 import { readCatalog } from "./catalog.ts"
 import { getProviderAccount } from "./records.ts"
 

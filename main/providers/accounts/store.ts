@@ -1,7 +1,8 @@
 import { join } from "node:path"
 import { app } from "#shell"
 import type { ProviderAccount, ProviderConfig } from "../../../common/provider-account.ts"
-import { type JsonStore, openJsonStore } from "../../core/json-store.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
+import { type JsonStore, openJsonStore } from "../../core/settings/json-store.ts"
 import { providerToAccount } from "./older-form.ts"
 
 export type ProviderSecret =
@@ -44,19 +45,23 @@ let opened: JsonStore<ProviderStore> | undefined
 /** A fresh copy of everything. */
 export function readProviderStore(): ProviderStore {
   opened ??= openJsonStore(join(app.getPath("userData"), "tessro-providers.json"))
-  const store = {
+  const stored = opened.read()
+  const store: ProviderStore = {
     schemaVersion: 0,
-    providers: {},
-    providerAccounts: {},
-    apiKeys: {},
-    providerSecrets: {},
     defaultProvider: null,
     defaultProviderAccountId: null,
-    ...opened.read(),
+    ...stored,
+    providers: recordsIn(stored.providers),
+    providerAccounts: recordsIn(stored.providerAccounts),
+    apiKeys: recordsIn(stored.apiKeys),
+    providerSecrets: recordsIn(stored.providerSecrets),
   }
   if (takeOverOlderRecords(store)) opened.write(store)
   return store
 }
+
+/** A text editor may have left anything in their place. */
+const recordsIn = <T>(value?: Record<string, T>) => fieldsOf(value) as Record<string, T>
 
 /** Read, changed and written in one step. */
 export function changeProviderStore(change: (store: ProviderStore) => void): void {

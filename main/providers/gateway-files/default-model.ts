@@ -3,7 +3,7 @@ import type { ProviderAccount } from "../../../common/provider-account.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
 import { fillAt, setAt } from "../../gateway/config/object-path.ts"
 import { getProviderAccount } from "../accounts/records.ts"
-import { getProviderDefaultModel } from "../registry.ts"
+import { getProviderDefaultModel } from "../vendors.ts"
 
 /** The account's model by its full name; undefined when neither account nor vendor names one. */
 export function defaultModelRefFor(account: ProviderAccount): string | undefined {

@@ -7,7 +7,7 @@ import { isCustomLike } from "../accounts/older-form.ts"
 import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
 import { endpoint } from "../endpoints.ts"
 import { setupModelProxyRoute } from "../model-proxy/proxy.ts"
-import { getProviderConfig } from "../registry.ts"
+import { getProviderConfig } from "../vendors.ts"
 import { normalizeProviderBaseUrl } from "./base-url.ts"
 import { buildModelEntry, collectModelIds, type ModelEntry } from "./model-entries.ts"
 

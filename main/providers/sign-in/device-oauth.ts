@@ -2,7 +2,7 @@ import { setTimeout as delay } from "node:timers/promises"
 import { openExternalLink } from "../../core/external-links.ts"
 import { endpoint, oauthClientId } from "../endpoints.ts"
 import { miniMaxModelAddress } from "../gateway-files/base-url.ts"
-import { getProviderDefaultModel } from "../registry.ts"
+import { getProviderDefaultModel } from "../vendors.ts"
 import type { SignInOptions } from "./events.ts"
 import {
   type MiniMaxService,

@@ -1,5 +1,5 @@
 import type { EventEmitter } from "node:events"
-import { forwardEvent } from "../../core/page-events.ts"
+import { forwardEvent } from "../../core/host-api/page-events.ts"
 import { type RefreshableGateway, scheduleGatewayRefresh } from "../gateway-files/gateway-refresh.ts"
 import type { SignInEvents } from "./events.ts"
 

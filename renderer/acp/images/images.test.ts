@@ -1,7 +1,7 @@
 import i18next from "i18next"
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
-import { asked, says, startPage, type TestPage } from "../session/test-kit.ts"
+import { asked, says, startPage, type TestPage } from "../session/testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest"
-import { SimulatedHost } from "./simulated-host.ts"
-import { placeOf, startPage, type TestPage } from "./test-kit.ts"
+import { SimulatedHost } from "./testing/simulated-host.ts"
+import { placeOf, startPage, type TestPage } from "./testing/test-kit.ts"
 
 const chats = ["agent:main:a", "agent:main:b", "agent:main:c"]
 let page: TestPage

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
-import { asked, placeOf, reports, says, startPage, type TestPage } from "./test-kit.ts"
+import { asked, placeOf, reports, says, startPage, type TestPage } from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest"
 import type { RunRecord } from "../../chat-state/types.ts"
-import { asked, says, startPage, type TestPage } from "./test-kit.ts"
+import { asked, says, startPage, type TestPage } from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
 let page: TestPage

@@ -132,7 +132,7 @@ function rowsOf(
 
   const contents =
     group.kind === "user"
-      ? promptRows(group, { deliveries, answeredId, recovery })
+      ? promptRows(group, { deliveries, answeredId, admission, recovery })
       : turnRows(group, { timings, delivery, isGroupFolded, run, admission, recovery, changedFiles })
   const rows = contents.map(([key, content]) => ({ key, groupId: group.id, ...content }))
   known.set(group, { parts, rows })
@@ -144,16 +144,18 @@ export const toolsPerRow = 20
 
 type KeyedContent = [key: string, content: RowContent]
 
-interface PromptSources extends Pick<RowSources, "deliveries">, Pick<GroupPlace, "answeredId"> {
+interface PromptSources extends Pick<RowSources, "deliveries">, GroupPlace {
   recovery?: RecoveryText
 }
 
 function promptRows(
   { id, items, attachments }: AcpUserGroup,
-  { deliveries, answeredId, recovery }: PromptSources,
+  { deliveries, answeredId, admission, recovery }: PromptSources,
 ): KeyedContent[] {
+  // The gateway has it, and answers in too many other chats.
+  const waiting = admission?.state === "queued" ? ({ status: "queued" } as const) : undefined
   const rows: KeyedContent[] = items.map(item => {
-    const delivery = deliveries[item.messageId]
+    const delivery = deliveries[item.messageId] ?? (item === items.at(-1) ? waiting : undefined)
     // Why a reply was cut is told at its end.
     const isToldBelow = item.messageId === answeredId && delivery?.status === "failed"
     return [item.id, { kind: "prompt", item, delivery: isToldBelow ? undefined : delivery }]

@@ -57,12 +57,13 @@ test("a reply that was cut says so at its end, in place of how long it took", ()
   expect(shown.at(-1)).toContain(cut)
 })
 
+const times = { sequence: 1, acceptedAt: 0, updatedAt: 0 }
+
 test("what became of a prompt stands at its own answer alone", () => {
   const turns = [{ question: "One", reply: [{ text: "Answer" }] }]
   const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
   const [id] = groups.flatMap(group => (group.kind === "assistant-turn" ? (group.userMessageId ?? []) : []))
   const hasStatus = (runId: string) => {
-    const times = { sequence: 1, acceptedAt: 0, updatedAt: 0 }
     const admission = {
       idempotencyKey: "a",
       runId,
@@ -74,4 +75,25 @@ test("what became of a prompt stands at its own answer alone", () => {
     return rows.some(row => row.kind === "turn-head" && row.admission !== undefined)
   }
   expect([hasStatus(id!), hasStatus("a later one")]).toEqual([true, false])
+})
+
+test("a prompt says that it waits as long as the gateway has no place for it", () => {
+  const turns = [
+    { question: "One", reply: [{ text: "Answer" }] },
+    { question: "Two", reply: [] },
+  ]
+  const groups = groupTimelineTurns(sampleTimeline({ sessionKey: "agent:main:a", cwd: "/", turns }))
+  const waiting = (state: "accepted" | "queued") => {
+    const admission = {
+      idempotencyKey: "a",
+      runId: "a",
+      sessionKey: "agent:main:a",
+      state,
+      ...times,
+    } as const
+    const rows = buildRows({ groups, timings: {}, deliveries: {}, isGroupFolded: () => false, admission })
+    return rows.filter(row => row.kind === "prompt").map(row => row.delivery?.status)
+  }
+  expect(waiting("accepted")).toEqual([undefined, undefined])
+  expect(waiting("queued")).toEqual([undefined, "queued"])
 })

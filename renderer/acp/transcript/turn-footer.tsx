@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { CopyButton } from "../../chat-view/transcript/copy-button.tsx"
+import { CopyReplyButton } from "../../chat-view/transcript/copy-reply-button.tsx"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpAssistantTurn } from "../timeline/turns.ts"
 import { PromptFailure } from "./prompt-failure.tsx"
@@ -29,7 +29,7 @@ export function TurnFooter({ turn, timing, failure, hasText, isHovered }: TurnFo
         <span />
       )}
       {hasText && (
-        <CopyButton
+        <CopyReplyButton
           data-testid="acp-assistant-copy"
           text={() => turnCopyText(turn.items)}
           isShown={isHovered}

@@ -19,7 +19,12 @@ export function AcpMessageBubble({ item, delivery }: MessageBubbleProps) {
         <AcpMessagePartView key={index} part={part} tone="user" />
       ))}
       {delivery?.status === "queued" && (
-        <p role="status" data-testid="acp-prompt-queued" className="text-[12px] text-faint">
+        // Comes into view late: most prompts wait for a moment only.
+        <p
+          role="status"
+          data-testid="acp-prompt-queued"
+          className="animate-fade-in-late text-[12px] text-faint"
+        >
           {t("acp.promptQueued")}
         </p>
       )}

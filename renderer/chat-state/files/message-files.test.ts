@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest"
-import { fakeHost } from "../../core/stores/fake-host.ts"
+import { fakeHost } from "../../core/stores/testing/fake-host.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
 import { dedupeAttachments, mergeAttachedFiles } from "./attached-files.ts"
 import { toolResultAttachments } from "./event-files.ts"

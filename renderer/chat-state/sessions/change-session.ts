@@ -3,6 +3,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { logged, succeeded } from "../../core/stores/succeeded.ts"
 import { getChat, setChat } from "../state.ts"
 import type { ChannelSession, SessionFields } from "../types.ts"
+import { workspaceOf } from "../workspace.ts"
 import { findSession, withEntry, withoutSessions } from "./entries.ts"
 import { unlistedSessions } from "./memory.ts"
 import { recordTitleOutcome, titleVersion } from "./title-requests.ts"
@@ -75,7 +76,7 @@ export function upsertChannelSession({ agentId, channelType, accountId, channelN
   const { sessions, sessionLabels, sessionLastActivity } = getChat()
   if (!findSession(sessions, key)) unlistedSessions.add(key)
   setChat({
-    sessions: withEntry(sessions, key, { displayName: label, label }),
+    sessions: withEntry(sessions, key, { displayName: label, label, workspacePath: workspaceOf(key) }),
     sessionLabels: { ...sessionLabels, [key]: label },
     sessionLastActivity: { ...sessionLastActivity, [key]: sessionLastActivity[key] ?? Date.now() },
   })

@@ -1,6 +1,6 @@
 import i18next from "i18next"
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
-import { fakeHost } from "../../core/stores/fake-host.ts"
+import { fakeHost } from "../../core/stores/testing/fake-host.ts"
 import common from "../../locales/en/common.json" with { type: "json" }
 import { resetChatStateForAccountSwitch } from "../account-switch.ts"
 import { historyLoaders } from "../history-loaders.ts"

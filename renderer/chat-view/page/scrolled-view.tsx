@@ -1,7 +1,7 @@
 import { ArrowDown } from "lucide-react"
 import type { ReactNode } from "react"
 import { useTranslation } from "react-i18next"
-import { WaitingMark } from "../../core/sessions/waiting-mark.tsx"
+import { WaitingMark } from "../../core/chat-list/waiting-mark.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { useHeight } from "./use-height.ts"
 import type { useStickToBottom } from "./use-stick-to-bottom.ts"

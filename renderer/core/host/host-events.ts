@@ -1,6 +1,6 @@
 import { type ChannelLoginStep, channelEventName } from "../../../common/channel-types.ts"
-import { hostEventChannels } from "../../../common/channels.ts"
 import type { ChannelLoginPayloads, HostEventChannel, HostEventPayload } from "../../../common/host-events.ts"
+import { hostEventChannels } from "../../../common/ipc-channels.ts"
 import { subscribeHostEvent } from "./subscribe-host-event.ts"
 
 const { gateway, chat, oauth, updates, app } = hostEventChannels

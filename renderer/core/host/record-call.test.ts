@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { createTestStorage } from "../../dev/test-storage.ts"
-import { fakeHost } from "../stores/fake-host.ts"
+import { fakeHost } from "../stores/testing/fake-host.ts"
 import { clearUiTelemetry, useUiTelemetry } from "../ui-telemetry.ts"
 import { hostApi } from "./host-api.ts"
 import { setDiagnosticMode } from "./record-call.ts"

@@ -2,8 +2,8 @@ import { PanelLeftClose, PanelLeftOpen } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import icon from "../../../resources/icons/icon.svg"
 import { cx } from "../../ui/cx.ts"
-import { useShownChat } from "../sessions/use-shown-chat.ts"
-import { WaitingMark } from "../sessions/waiting-mark.tsx"
+import { useShownChat } from "../chat-list/use-shown-chat.ts"
+import { WaitingMark } from "../chat-list/waiting-mark.tsx"
 import { useSettingsStore } from "../stores/settings.ts"
 
 export function SidebarHeader({ collapsed }: { collapsed: boolean }) {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { gatewayFailure } from "../gateway-state.ts"
-import { fakeHost } from "./fake-host.ts"
+import { fakeHost } from "./testing/fake-host.ts"
 
 let host: ReturnType<typeof fakeHost>
 let store: typeof import("./gateway.ts")["useGatewayStore"]

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { useAgentsStore } from "./agents.ts"
-import { fakeHost } from "./fake-host.ts"
 import { useProvidersStore } from "./providers.ts"
+import { fakeHost } from "./testing/fake-host.ts"
 
 let host: ReturnType<typeof fakeHost>
 

@@ -1,7 +1,7 @@
 import i18next from "i18next"
 import { beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { createTestStorage } from "../../dev/test-storage.ts"
-import { fakeHost } from "./fake-host.ts"
+import { fakeHost } from "./testing/fake-host.ts"
 
 let host: ReturnType<typeof fakeHost>
 

@@ -2,7 +2,7 @@ import i18next from "i18next"
 import { toast } from "sonner"
 import { create } from "zustand"
 import { persist } from "zustand/middleware"
-import type { AppSettings, Theme, UiLanguage } from "../../../common/app-settings.ts"
+import type { AppSettings, Theme } from "../../../common/app-settings.ts"
 import { defaultWorkspacePath } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
 import { hostApi } from "../host/host-api.ts"
@@ -76,7 +76,6 @@ export const useSettingsStore = create<SettingsStore>()(
             const fields = readFields({ ...host, ...workspaces })
             for (const key of localFields) if (remembered.has(key)) delete fields[key]
             set(fields)
-            if (fields.language) switchLanguage(fields.language)
             tellHost(changedFields(host, workspaces))
           } catch {
             // Without the host, what the page remembers stands.
@@ -84,11 +83,7 @@ export const useSettingsStore = create<SettingsStore>()(
         },
 
         setTheme: share("theme"),
-        setLanguage: language => {
-          const code = resolveUiLanguage(language)
-          switchLanguage(code)
-          share("language")(code)
-        },
+        setLanguage: language => share("language")(resolveUiLanguage(language)),
         setStartMinimized: keep("startMinimized"),
         setLaunchAtStartup: share("launchAtStartup"),
         setTelemetryEnabled: share("telemetryEnabled"),
@@ -170,10 +165,6 @@ function tellHost(settings: Partial<AppSettings>): void {
 
 const sayNotSaved = ({ message }: Error) =>
   toast.error(i18next.t("settings:notSaved", { error: message }), { id: "settings-not-saved" })
-
-function switchLanguage(language: UiLanguage): void {
-  i18next.changeLanguage(language).catch(error => console.error("The language could not be changed:", error))
-}
 
 function changedFields(host: AppSettings, normal: WorkspaceSettings): Partial<WorkspaceSettings> {
   const keys = Object.keys(normal) as (keyof WorkspaceSettings)[]

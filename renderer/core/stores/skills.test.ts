@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import type { SkillRecord } from "../../../common/skill-record.ts"
-import { fakeHost } from "./fake-host.ts"
 import { trackSkillWorkshopApply } from "./skill-workshop.ts"
 import { useSkillsStore } from "./skills.ts"
+import { fakeHost } from "./testing/fake-host.ts"
 
 const store = useSkillsStore
 const initial = store.getState()

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { fakeHost } from "./fake-host.ts"
+import { fakeHost } from "./testing/fake-host.ts"
 
 let host: ReturnType<typeof fakeHost>
 let store: typeof import("./updates.ts")["useUpdatesStore"]

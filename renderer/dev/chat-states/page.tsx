@@ -75,7 +75,7 @@ setChat({
 if (state.session) sessionStore.setState(state.session)
 
 applyTheme(theme)
-startTexts(language)
+await startTexts(language)
 const buttonToPress =
   state.press && i18next.t(state.press as "composer.send", { ns: "chat", ...state.pressValues })
 Object.assign(window, { stateNames: Object.keys(chatStates), buttonToPress })

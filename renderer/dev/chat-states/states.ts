@@ -3,7 +3,7 @@ import type { AcpSessionState } from "../../acp/session/types.ts"
 import type { AcpTimeline } from "../../acp/timeline/types.ts"
 import type { ChatState } from "../../chat-state/types.ts"
 import type { ComposerAttachment } from "../../chat-view/composer/draft-types.ts"
-import { gatewayChatStates } from "./gateway-chat.ts"
+import { legacyChatStates } from "./legacy-chat.ts"
 import { mediaStates } from "./media.ts"
 import {
   answer,
@@ -174,5 +174,5 @@ export const chatStates: Record<string, () => ChatStateSample> = {
   footnotes: () => ({ session: running(timelineOf([turn({ text: footnotes })])) }),
   "wide-table": () => ({ session: finished(timelineOf([turn({ text: wideTable })])) }),
   ...mediaStates,
-  ...gatewayChatStates,
+  ...legacyChatStates,
 }

@@ -1,7 +1,7 @@
 import type { ChatMessage } from "../../chat-state/types.ts"
 import { AgentMark } from "../../chat-view/transcript/agent-mark.tsx"
 import { RowFrame } from "../../chat-view/transcript/row-frame.tsx"
-import { ChatMessageView, type ChatMessageViewProps } from "../../gateway-chat/messages/chat-message-view.tsx"
+import { ChatMessageView, type ChatMessageViewProps } from "../../legacy-chat/messages/chat-message-view.tsx"
 import { image } from "./media.tsx"
 
 const file = (fileName: string, mimeType: string, preview: string | null = null) => ({

@@ -1,3 +1,4 @@
+import { diff } from "@codemirror/merge"
 import { Compartment, EditorState, Text } from "@codemirror/state"
 
 /**
@@ -10,11 +11,17 @@ const slot = new Compartment()
 
 export const lineEndsOf = (text: string) => slot.of(EditorState.lineSeparator.of(separatorOf(text)))
 
-/** A transaction that puts another text in place of the editor's. */
+/** A transaction that turns the editor's text into another one. What is alike stays, and with it the line in view. */
 export function replaceText({ doc }: EditorState, text: string) {
   const separator = separatorOf(text)
+  const next = Text.of(text.split(separator))
+  const changes = diff(doc.toString(), next.toString(), { scanLimit: 500 })
   return {
-    changes: { from: 0, to: doc.length, insert: Text.of(text.split(separator)) },
+    changes: changes.map(({ fromA, toA, fromB, toB }) => ({
+      from: fromA,
+      to: toA,
+      insert: next.slice(fromB, toB),
+    })),
     effects: slot.reconfigure(EditorState.lineSeparator.of(separator)),
   }
 }

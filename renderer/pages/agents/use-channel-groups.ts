@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react"
 import { hostApi } from "../../core/host/host-api.ts"
 import { hostEvents } from "../../core/host/host-events.ts"
-import { keepEqual } from "../../core/sessions/keep-equal.ts"
+import { keepEqual } from "../../core/keep-equal.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import type { ChannelGroup } from "./bound-accounts.ts"
 

@@ -11,6 +11,7 @@ export interface ChannelConfigField {
 }
 
 interface ChannelMeta {
+  name: string
   connectionType: "token" | "qr" | "webhook"
   /** A plug-in of the gateway serves it. */
   isPlugin?: true
@@ -32,11 +33,13 @@ const toolUsers: ChannelConfigField = { key: "allowedUsers", hasHint: true, text
 /** How each messenger is connected. Its texts are `channels:meta.<type>`. */
 const channelMeta = {
   telegram: {
+    name: "Telegram",
     connectionType: "token",
     steps: 5,
     configFields: [secret("botToken", "TELEGRAM_BOT_TOKEN"), text("allowedUsers", { hasHint: true })],
   },
   discord: {
+    name: "Discord",
     connectionType: "token",
     steps: 6,
     configFields: [
@@ -46,15 +49,28 @@ const channelMeta = {
       toolUsers,
     ],
   },
-  whatsapp: { connectionType: "qr", steps: 4, configFields: [] },
-  wechat: { connectionType: "qr", isPlugin: true, steps: 4, configFields: [] },
+  whatsapp: {
+    name: "WhatsApp",
+    connectionType: "qr",
+    steps: 4,
+    configFields: [],
+  },
+  wechat: {
+    name: "WeChat",
+    connectionType: "qr",
+    isPlugin: true,
+    steps: 4,
+    configFields: [],
+  },
   dingtalk: {
+    name: "DingTalk",
     connectionType: "token",
     isPlugin: true,
     steps: 3,
     configFields: [text("clientId"), secret("clientSecret"), toolUsers],
   },
   feishu: {
+    name: "Feishu / Lark",
     connectionType: "token",
     isPlugin: true,
     steps: 4,
@@ -65,25 +81,39 @@ const channelMeta = {
     ],
   },
   wecom: {
+    name: "WeCom",
     connectionType: "token",
     isPlugin: true,
     steps: 3,
     configFields: [text("botId"), secret("secret"), toolUsers],
   },
   qqbot: {
+    name: "QQ Bot",
     connectionType: "token",
     steps: 3,
     configFields: [text("appId"), secret("clientSecret"), toolUsers],
   },
-  signal: { connectionType: "token", steps: 3, configFields: [text("phoneNumber")] },
-  imessage: { connectionType: "token", steps: 3, configFields: [text("serverUrl"), secret("password")] },
+  signal: {
+    name: "Signal",
+    connectionType: "token",
+    steps: 3,
+    configFields: [text("phoneNumber")],
+  },
+  imessage: {
+    name: "iMessage",
+    connectionType: "token",
+    steps: 3,
+    configFields: [text("serverUrl"), secret("password")],
+  },
   matrix: {
+    name: "Matrix",
     connectionType: "token",
     isPlugin: true,
     steps: 3,
     configFields: [text("homeserver"), secret("accessToken")],
   },
   line: {
+    name: "LINE",
     connectionType: "token",
     isPlugin: true,
     steps: 3,
@@ -93,6 +123,7 @@ const channelMeta = {
     ],
   },
   msteams: {
+    name: "Microsoft Teams",
     connectionType: "token",
     isPlugin: true,
     steps: 4,
@@ -101,8 +132,14 @@ const channelMeta = {
       secret("appPassword", "MSTEAMS_APP_PASSWORD"),
     ],
   },
-  googlechat: { connectionType: "webhook", steps: 4, configFields: [text("serviceAccountKey")] },
+  googlechat: {
+    name: "Google Chat",
+    connectionType: "webhook",
+    steps: 4,
+    configFields: [text("serviceAccountKey")],
+  },
   mattermost: {
+    name: "Mattermost",
     connectionType: "token",
     isPlugin: true,
     steps: 3,

@@ -13,10 +13,10 @@ import { WorkingButton } from "../../ui/working-button.tsx"
 import { deleteNote, startEditing, stopEditing } from "./change-notes.ts"
 import { NoteEditor } from "./note-editor.tsx"
 import { column, noteWidth } from "./note-layout.ts"
+import { useNoteMeta } from "./note-meta.ts"
 import { NoteText } from "./note-text.tsx"
 import { isChanged, type OpenNote, useNotesStore } from "./notes-store.ts"
 import { useShownNames } from "./shown-names.ts"
-import { timeText } from "./time-text.ts"
 import { useSaving } from "./use-saving.ts"
 import { useWork } from "./use-work.ts"
 
@@ -85,16 +85,21 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
 function NoteHeading({ note, hint }: { note: OpenNote; hint: string | false }) {
   const path = useShownNames().pathOf(note.relPath)
   const title = noteTitle(note.content, note.relPath)
+  const meta = useNoteMeta(note.ctime)
   return (
     <div className="min-w-0">
       <h2 title={title} className="line-clamp-4 wrap-anywhere font-semibold text-[18px] leading-[30px]">
         {title}
       </h2>
       <p className="flex text-[12px] text-faint">
-        <span title={path} className="truncate">
+        <span title={path} className="shrink-2 truncate">
           {path}
         </span>
-        {note.ctime > 0 && <span className="shrink-0 whitespace-pre"> · {timeText(note.ctime)}</span>}
+        {meta && (
+          <span title={meta} className="truncate whitespace-pre">
+            {` · ${meta}`}
+          </span>
+        )}
       </p>
       {hint && <p className="mt-1 text-[12px] text-warn">{hint}</p>}
     </div>

@@ -1,7 +1,7 @@
 import { parseModelRef } from "../../../../common/model-refs.ts"
 import { sessionIndexEntries } from "../../../chat/sessions/all-sessions.ts"
 import { sessionIndexPath, sessionsDirOf } from "../../../chat/sessions/session-index.ts"
-import { editLiveFile } from "../../../core/edit-live-file.ts"
+import { editLiveFile } from "../../../core/files/edit-live-file.ts"
 import { parseJsonObject } from "../../../core/parse-json.ts"
 import type { JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"

@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs"
 import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
+import { writeFileAtomic } from "../../../core/files/write-file-atomic.ts"
 import { logger } from "../../../core/logger.ts"
-import { writeFileAtomic } from "../../../core/write-file-atomic.ts"
 import { isManagedFolder, listWorkspaces } from "./workspaces.ts"
 
 const identity = `# IDENTITY.md - Tessro

@@ -1,6 +1,6 @@
 import { realpath } from "node:fs/promises"
 import { join, resolve } from "node:path"
-import { isPathInside } from "../../../core/is-path-inside.ts"
+import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { readGatewayConfigRaw } from "../../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"

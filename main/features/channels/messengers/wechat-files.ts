@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { normalizeAccountId } from "../../../../common/channel-types.ts"
-import { isFileName } from "../../../core/is-file-name.ts"
+import { isFileName } from "../../../core/files/is-file-name.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { readJsonFile, writeJsonFile } from "../../../gateway/config/json-files.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../../gateway/config/paths.ts"

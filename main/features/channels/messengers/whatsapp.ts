@@ -1,6 +1,6 @@
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
-import { isFileName } from "../../../core/is-file-name.ts"
+import { isFileName } from "../../../core/files/is-file-name.ts"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../../gateway/config/paths.ts"
 import type { Messenger } from "./messenger.ts"

@@ -7,7 +7,7 @@ import {
   sessionsDirOf,
 } from "../../../chat/sessions/session-index.ts"
 import { millisecondsOf } from "../../../chat/sessions/transcript-record.ts"
-import { isFileName } from "../../../core/is-file-name.ts"
+import { isFileName } from "../../../core/files/is-file-name.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
 import { type CronGateway, promptOf, requestJobs } from "../gateway-jobs.ts"

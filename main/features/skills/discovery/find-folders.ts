@@ -1,7 +1,7 @@
 import type { Dirent } from "node:fs"
 import { readdir, realpath, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
-import { isPathInside } from "../../../core/is-path-inside.ts"
+import { isPathInside } from "../../../core/files/is-path-inside.ts"
 
 /** A skill on the disk: its folder, links followed, and its SKILL.md. */
 export interface SkillFolder {

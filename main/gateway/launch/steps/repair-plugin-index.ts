@@ -1,5 +1,5 @@
+import { setAside } from "../../../core/files/set-aside.ts"
 import { logger } from "../../../core/logger.ts"
-import { setAside } from "../../../core/set-aside.ts"
 import { getInstallIndexPath, repairLegacyPluginInstallIndex } from "../../upkeep/plugin-install-index.ts"
 import { repairFailure } from "../../upkeep/repair-failure.ts"
 import type { MaintenanceStep } from "../types.ts"

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
-import { runningGateway } from "./gateway-double.ts"
 import { Reloads } from "./reloads.ts"
+import { runningGateway } from "./testing/gateway-double.ts"
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {

@@ -1,6 +1,6 @@
 import { realpathSync } from "node:fs"
 import { resolve } from "node:path"
-import { isPathInside } from "../../../core/is-path-inside.ts"
+import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { toLongPath } from "./long-path.ts"
 
 export function resolveRealPath(path: string): string {

@@ -1,6 +1,6 @@
 import { readdirSync, rmdirSync, unlinkSync } from "node:fs"
 import { dirname, join } from "node:path"
-import { isPathInside } from "../../../core/is-path-inside.ts"
+import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { entryAt } from "./entry-at.ts"
 import { toLongPath } from "./long-path.ts"
 import { resolveRealPath } from "./real-path.ts"

@@ -1,9 +1,9 @@
 import { readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { app } from "#shell"
+import { writeFileAtomicSync } from "../../../core/files/write-file-atomic.ts"
 import { parseJson } from "../../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
-import { writeFileAtomicSync } from "../../../core/write-file-atomic.ts"
 import { canonicalJson } from "./signatures.ts"
 
 const schemaVersion = 1

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { readdir, readlink, rm } from "node:fs/promises"
 import { join, resolve } from "node:path"
-import { isPathInside } from "../../../core/is-path-inside.ts"
+import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getBrantlixPackageDir, getBrantlixPackageRealDir } from "../../config/paths.ts"
 import type { CleanupResult } from "./result.ts"

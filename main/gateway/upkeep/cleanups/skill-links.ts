@@ -1,7 +1,7 @@
 import { type Dirent, existsSync, readdirSync, realpathSync, rmSync } from "node:fs"
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
-import { isPathInside } from "../../../core/is-path-inside.ts"
+import { isPathInside } from "../../../core/files/is-path-inside.ts"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getBrantlixSkillsDir } from "../../config/paths.ts"
 import { addResults, type CleanupResult } from "./result.ts"

@@ -1,6 +1,6 @@
 import { existsSync, renameSync } from "node:fs"
-import { freeName } from "../../../core/free-name.ts"
-import { asideEnding } from "../../../core/set-aside.ts"
+import { freeName } from "../../../core/files/free-name.ts"
+import { asideEnding } from "../../../core/files/set-aside.ts"
 import { isDamagedDatabase } from "./check.ts"
 
 export interface DatabaseRepair {

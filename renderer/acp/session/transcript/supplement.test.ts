@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
-import { says, startPage, type TestPage } from "../test-kit.ts"
+import { says, startPage, type TestPage } from "../testing/test-kit.ts"
 
 const a = "agent:main:a"
 const b = "agent:main:b"

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import { fakeHost } from "../../../core/stores/fake-host.ts"
+import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
 import { classifyHistoryError } from "./error-kinds.ts"
 import { historyLoadingTimeout, shouldRetryHistoryLoad } from "./load-rules.ts"
 import { repairTruncatedContent, repairTruncatedHistory } from "./truncation.ts"

@@ -10,6 +10,7 @@ import { deletingSessions, deletions, isSessionRemoved } from "../../sessions/me
 import { openSession } from "../../sessions/switch.ts"
 import { getChat } from "../../state.ts"
 import type { ChatTurnActions } from "../../types.ts"
+import { workspaceOf } from "../../workspace.ts"
 import { changeTurn } from "../change-turn.ts"
 import { cancelDeferredFailure } from "../events/fail-turn.ts"
 import { beginTurn } from "../transitions.ts"
@@ -79,7 +80,7 @@ function showMessage(
       const begun = beginTurn({ ...turn, messages: frozen }, message.id)
       return { messages: frozen, ...begun, error: null, runError: null }
     },
-    writtenIn(getChat(), sessionKey, { text: typed }),
+    writtenIn(getChat(), sessionKey, { workspacePath: workspaceOf(sessionKey), text: typed }),
   )
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { initialModelFields, overrideToStore } from "./model-fields.ts"
+import { initialModelFields, overrideToStore, withProvider } from "./model-fields.ts"
 
 const choices = [{ runtimeProviderKey: "openai", accountId: "a", label: "Mine" }]
 
@@ -10,6 +10,19 @@ test.each([
   ["the first provider", { overrideModelRef: null, modelRef: "bare" }, null, ["openai", ""]],
 ])("the fields begin with %s", (_, agent, defaultModelRef, [providerKey, modelId]) => {
   expect(initialModelFields(agent, defaultModelRef, choices)).toEqual({ providerKey, modelId })
+})
+
+test.each([
+  ["a", "large", "small"],
+  ["a", " ", "small"],
+  ["a", "typed", "typed"],
+  ["gone", "old", "old"],
+])("from %s with the model %j another provider is chosen with %j", (providerKey, modelId, next) => {
+  const providers = [
+    { runtimeProviderKey: "a", accountId: "1", label: "A", configuredModelId: "large" },
+    { runtimeProviderKey: "b", accountId: "2", label: "B", configuredModelId: "small" },
+  ]
+  expect(withProvider({ providerKey, modelId }, "b", providers)).toEqual({ providerKey: "b", modelId: next })
 })
 
 test.each([

@@ -20,6 +20,18 @@ export const initialModelFields = (
   parseModelRef(agent?.modelRef) ??
   parseModelRef(defaultModelRef) ?? { ...noModel, providerKey: choices[0]?.runtimeProviderKey ?? "" }
 
+/** Another provider comes with its own model, unless somebody has typed one: it rarely has that of the last one. */
+export function withProvider(
+  { providerKey: last, modelId }: ModelFields,
+  providerKey: string,
+  choices: readonly ProviderChoice[],
+): ModelFields {
+  const configured = (key: string) =>
+    choices.find(choice => choice.runtimeProviderKey === key)?.configuredModelId ?? ""
+  const isTyped = modelId.trim() && modelId !== configured(last)
+  return { providerKey, modelId: isTyped ? modelId : configured(providerKey) }
+}
+
 /** The model's full name; empty while one half is missing. */
 export function composeModelRef({ providerKey, modelId }: ModelFields): string {
   const id = modelId.trim()

@@ -13,16 +13,18 @@ import {
   type ModelFields,
   noModel,
   overrideToStore,
+  withProvider,
 } from "./model-fields.ts"
 
 /** Which model the agent has, until another one is chosen. */
 export function useModelForm(agent: AgentRecord | undefined, onClose: () => void) {
   const { t } = useTranslation("agents", { keyPrefix: "toast" })
+  const ownEndpoint = useTranslation("settings").t("aiProviders.custom")
   const { accounts, statuses, vendors, defaultAccountId, hasLoaded } = useProvidersStore()
-  const choices = useMemo(
-    () => providerChoicesForRuntime(accounts, statuses, vendors, defaultAccountId),
-    [accounts, statuses, vendors, defaultAccountId],
-  )
+  const choices = useMemo(() => {
+    const names = [...vendors, { id: "custom", name: ownEndpoint, canSignIn: false }]
+    return providerChoicesForRuntime(accounts, statuses, names, defaultAccountId)
+  }, [accounts, statuses, vendors, defaultAccountId, ownEndpoint])
   const defaultModelRef = useAgentsStore(store => store.defaultModelRef)
   const [typed, setTyped] = useState<ModelFields>()
   const [isSaving, setSaving] = useState(false)
@@ -67,8 +69,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
     hasNoChoice: hasLoaded && choices.length === 0,
     chosen: choices.find(choice => choice.runtimeProviderKey === fields.providerKey),
     chooseProvider(providerKey: string) {
-      const configured = choices.find(choice => choice.runtimeProviderKey === providerKey)?.configuredModelId
-      setTyped({ providerKey, modelId: fields.modelId.trim() ? fields.modelId : (configured ?? "") })
+      setTyped(withProvider(fields, providerKey, choices))
     },
     typeModelId: (modelId: string) => setTyped({ ...fields, modelId }),
     useDefault: () => setTyped(parseModelRef(defaultModelRef) ?? noModel),

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { applyChannelStatus } from "../../../core/gateway-events/channel-status.ts"
-import { fakeHost } from "../../../core/stores/fake-host.ts"
+import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
 import { useChannelsStore } from "./channels-store.ts"
 
 let host: ReturnType<typeof fakeHost>

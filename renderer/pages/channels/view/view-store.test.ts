@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest"
-import { fakeHost } from "../../../core/stores/fake-host.ts"
+import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
 import { useChannelsView } from "./view-store.ts"
 
 afterEach(() => void vi.unstubAllGlobals())

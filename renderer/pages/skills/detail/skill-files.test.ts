@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { DirEntry } from "../../../../common/host/files.ts"
-import { fakeHost } from "../../../core/stores/fake-host.ts"
+import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
 import { scanSkillFiles } from "./skill-files.ts"
 
 /** A host whose disk holds these files, in this order. */

@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync } from "node:fs"
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
-import { isFileName } from "../../../../core/is-file-name.ts"
+import { isFileName } from "../../../../core/files/is-file-name.ts"
 import { getBrantlixHome } from "../../../../gateway/config/paths.ts"
 import { swapFolder } from "../../../../gateway/plugins/install/swap-folder.ts"
 

@@ -1,0 +1,47 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { vi } from "vitest"
+import { app } from "#shell"
+import type { TestControl } from "../../../../gateway/testing/control/test-control.ts"
+import { GatewayManager, type GatewayManagerOptions } from "../../../gateway/manager/gateway-manager.ts"
+import { untilPortIsFree } from "../../../gateway/manager/testing/faults-application.ts"
+import { createChatParts } from "../../chat-parts.ts"
+import { createChatHostService } from "../../chat-service.ts"
+import { Page } from "./faults-page.ts"
+
+/** A chat with the real gateway and the real agent's process, in a home folder of its own. */
+export async function startChat(timings: GatewayManagerOptions["timings"] = {}) {
+  await untilPortIsFree()
+  const home = mkdtempSync(join(tmpdir(), "tessro-acp-faults-"))
+  const folder = join(home, "work")
+  const controlFile = join(home, "control.json")
+  const control = (value: TestControl) => writeFileSync(controlFile, JSON.stringify(value))
+  vi.stubEnv("HOME", home)
+  vi.stubEnv("BRANTLIX_TEST_CONTROL", controlFile)
+  app.setPath("userData", join(home, "data"))
+  for (const level of ["debug", "info", "warn", "error"] as const)
+    vi.spyOn(console, level).mockImplementation(() => {})
+  mkdirSync(folder)
+  control({})
+
+  const page = new Page(folder)
+  const gateway = new GatewayManager({ timings })
+  const chat = createChatParts(gateway, page.hear)
+  page.chat = createChatHostService({ gatewayManager: gateway, chat })
+  await gateway.start()
+  return {
+    home,
+    folder,
+    controlFile,
+    control,
+    page,
+    gateway,
+    chat,
+    async end() {
+      await chat.runtime.close()
+      await gateway.stop()
+      rmSync(home, { recursive: true, force: true })
+    },
+  }
+}

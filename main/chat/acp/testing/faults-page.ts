@@ -1,0 +1,73 @@
+import type {
+  AcpPermissionRequestEnvelope,
+  AcpRunRecoveryEnvelope,
+  AcpSessionUpdateEnvelope,
+} from "../../../../common/acp-events.ts"
+import type { ChatMediaItem } from "../../../../common/file-refs.ts"
+import type { HostService } from "../../../../common/host-api.ts"
+import type { forwardToRenderer } from "../../../core/host-api/page-events.ts"
+import type { SessionUpdate } from "../update-record.ts"
+
+/** Stands in for the page: folds load answers and events into one text for each message, and filters nothing. */
+export class Page {
+  readonly #folder: string
+  chat!: HostService<"chat">
+  /** By session key and generation, then by message. */
+  readonly #texts = new Map<string, Map<string, string>>()
+  readonly recoveries: AcpRunRecoveryEnvelope[] = []
+  readonly questions: AcpPermissionRequestEnvelope[] = []
+  readonly updates: SessionUpdate[] = []
+  sessionKey = ""
+  generation = 0
+
+  constructor(folder: string) {
+    this.#folder = folder
+  }
+
+  readonly hear: typeof forwardToRenderer = (channel, ...[payload]) => {
+    if (channel === "chat:acp-session-update") this.#fold(payload as AcpSessionUpdateEnvelope)
+    if (channel === "chat:acp-run-recovery") this.recoveries.push(payload as AcpRunRecoveryEnvelope)
+    if (channel === "chat:acp-permission-request")
+      this.questions.push(payload as AcpPermissionRequestEnvelope)
+  }
+
+  async load(sessionKey: string, createIfMissing = false) {
+    const folders = { workspaceRoot: this.#folder, cwd: this.#folder }
+    const answer = await this.chat.loadAcpSession({ sessionKey, ...folders, createIfMissing })
+    if (!answer.success) return answer
+    this.sessionKey = sessionKey
+    this.generation = answer.generation!
+    for (const envelope of answer.sessionUpdates ?? []) this.#fold(envelope)
+    return answer
+  }
+
+  prompt(message: string, media: ChatMediaItem[] = []) {
+    return this.chat.sendAcpPrompt({ sessionKey: this.sessionKey, cwd: this.#folder, message, media })
+  }
+
+  /** As the page does it: a session that was lost is loaded once. */
+  async ask(message: string) {
+    const answer = await this.prompt(message)
+    if (answer.success || answer.error !== "ACP session is not loaded") return answer
+    await this.load(this.sessionKey)
+    return this.prompt(message)
+  }
+
+  /** What the agent said in the session, as it stands on the screen. */
+  get reply(): string {
+    const texts = this.#texts.get(`${this.sessionKey} ${this.generation}`) ?? new Map<string, string>()
+    return [...texts].flatMap(([message, text]) => (message.startsWith("agent") ? [text] : [])).join("")
+  }
+
+  #fold({ sessionKey, generation, notification }: AcpSessionUpdateEnvelope) {
+    const update = notification.update as SessionUpdate
+    this.updates.push(update)
+    const { sessionUpdate, messageId, content } = update
+    const key = `${sessionKey} ${generation}`
+    const texts = this.#texts.get(key) ?? new Map<string, string>()
+    this.#texts.set(key, texts)
+    const message = `${sessionUpdate} ${messageId}`
+    const text = (content as { text?: string } | undefined)?.text
+    if (sessionUpdate.endsWith("message_chunk")) texts.set(message, (texts.get(message) ?? "") + text)
+  }
+}

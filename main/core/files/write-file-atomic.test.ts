@@ -1,0 +1,72 @@
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { DatabaseSync } from "node:sqlite"
+import { beforeEach, expect, test, vi } from "vitest"
+import { updateJsonFile } from "../../gateway/config/json-files.ts"
+import { writeFileAtomic, writeFileAtomicSync } from "./write-file-atomic.ts"
+
+let folder: string
+let path: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "write-"))
+  path = join(folder, "file.json")
+  vi.stubEnv("BRANTLIX_STATE_DIR", folder)
+})
+
+test("a file that can't be replaced leaves nothing else behind", async () => {
+  mkdirSync(join(path, "in-the-way"), { recursive: true })
+  await expect(writeFileAtomic(path, "text")).rejects.toThrow()
+  expect(() => writeFileAtomicSync(path, "text")).toThrow()
+  expect(readdirSync(folder)).toEqual(["file.json"])
+})
+
+test("a name as long as the system allows can be written", async () => {
+  const long = join(folder, "長".repeat(85))
+  await writeFileAtomic(long, "text")
+  expect(readFileSync(long, "utf8")).toBe("text")
+})
+
+test("no change is lost while another program counts in the same file", async () => {
+  writeFileSync(path, '{"ours":0,"theirs":0}')
+  const other = spawn(process.execPath, ["--input-type=module", "-e", countAsTheGatewayDoes, path, folder])
+  const ended = once(other, "exit")
+  for (let count = 0; count < 200; ) {
+    const update = updateJsonFile(path, ({ ours, ...rest }) => ({ ...rest, ours: Number(ours) + 1 }))
+    // It may give up: the other one hardly ever pauses.
+    await update.then(
+      () => count++,
+      () => {},
+    )
+  }
+  expect(await ended).toEqual([0, null])
+  expect(JSON.parse(readFileSync(path, "utf8"))).toEqual({ ours: 200, theirs: 200 })
+})
+
+test("a lock that nobody gives back holds up no write", async () => {
+  const lock = new DatabaseSync(join(folder, "write.lock"))
+  lock.exec("BEGIN IMMEDIATE")
+  await updateJsonFile(path, () => ({ written: true }))
+  expect(readFileSync(path, "utf8")).toContain("written")
+  lock.close()
+})
+
+const countAsTheGatewayDoes = `
+  import { readFileSync, renameSync, writeFileSync } from "node:fs"
+  import { DatabaseSync } from "node:sqlite"
+  const [path, folder] = process.argv.slice(1)
+  for (let count = 0; count < 200; ) {
+    const text = readFileSync(path, "utf8")
+    const counts = JSON.parse(text)
+    writeFileSync(path + ".other", JSON.stringify({ ...counts, theirs: counts.theirs + 1 }))
+    const lock = new DatabaseSync(folder + "/write.lock", { timeout: 5000 })
+    lock.exec("BEGIN IMMEDIATE")
+    if (readFileSync(path, "utf8") === text) {
+      renameSync(path + ".other", path)
+      count++
+    }
+    lock.close()
+  }`

@@ -1,0 +1,17 @@
+import type { HostActionName, HostModuleName, HostParameters, HostResult } from "../../../common/host-api.ts"
+import type { HostApiRegistry } from "./host-registry.ts"
+
+export type AskHost = ReturnType<typeof hostAsker>
+
+/** Calls the host modules' own functions, for requests that came another way than the page's. */
+export const hostAsker =
+  (registry: HostApiRegistry) =>
+  async <M extends HostModuleName, A extends HostActionName<M>>(
+    module: M,
+    action: A,
+    ...payload: HostParameters<M, A>
+  ): Promise<HostResult<M, A>> => {
+    const run = registry.resolve(module, action)
+    if (!run) throw new Error(`Unsupported host request: ${module}.${action}`)
+    return (await run(...payload)) as HostResult<M, A>
+  }

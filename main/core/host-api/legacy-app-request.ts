@@ -1,0 +1,113 @@
+import { app } from "#shell"
+import type { SettingsKey } from "../../../common/host/settings.ts"
+import { olderTokenHistory } from "../../features/usage/token-history.ts"
+import type { RefreshableGateway } from "../../providers/gateway-files/gateway-refresh.ts"
+import { createLegacyProviderModule } from "../../providers/older-api/app-request.ts"
+import { isPlainObject } from "../plain-object.ts"
+import { messageOf } from "../text-of.ts"
+import type { AskHost } from "./ask-host.ts"
+
+type LegacyErrorCode = "VALIDATION" | "UNSUPPORTED" | "TIMEOUT" | "PERMISSION" | "GATEWAY" | "INTERNAL"
+
+type LegacyAppReply =
+  | { id: unknown; ok: true; data: unknown }
+  | { id: unknown; ok: false; error: { code: LegacyErrorCode; message: string } }
+
+type LegacyAction = (payload: unknown) => unknown
+
+/** What pages of earlier versions may still ask for. A module that is not here answers "UNSUPPORTED". */
+const legacyModules = (
+  ask: AskHost,
+  gateway: RefreshableGateway,
+): Record<string, Record<string, LegacyAction>> => ({
+  app: {
+    version: () => app.getVersion(),
+    name: () => app.getName(),
+    platform: () => process.platform,
+  },
+  provider: createLegacyProviderModule(gateway),
+  update: {
+    status: () => ask("updates", "status"),
+    version: () => ask("updates", "version"),
+    check: () => ask("updates", "check"),
+    download: () => ask("updates", "download"),
+    install: () => ask("updates", "install"),
+    setChannel: payload => ask("updates", "setChannel", { channel: channelOf(payload) }),
+    setAutoDownload: payload => ask("updates", "setAutoDownload", { enable: flagOf(payload) }),
+    cancelAutoInstall: () => ask("updates", "cancelAutoInstall"),
+  },
+  settings: {
+    getAll: () => ask("settings", "getAll"),
+    get: payload => ask("settings", "get", settingOf(payload, "get")),
+    set: payload => ask("settings", "set", settingOf(payload, "set")),
+    async setMany(patch = {}) {
+      await ask("settings", "setMany", { patch: patch as object })
+      return { success: true }
+    },
+    reset: () => ask("settings", "reset"),
+  },
+  usage: { recentTokenHistory: olderTokenHistory },
+})
+
+/** These pages send a list of arguments or an object. */
+function settingOf(payload: unknown, action: string) {
+  const { key, value } = Array.isArray(payload)
+    ? { key: payload[0], value: payload[1] }
+    : isPlainObject(payload)
+      ? payload
+      : {}
+  if (!key) throw new Error(`Invalid settings.${action} payload`)
+  return { key: key as SettingsKey, value }
+}
+
+function channelOf(payload: unknown): string {
+  const channel = isPlainObject(payload) ? payload.channel : payload
+  if (typeof channel === "string" && channel) return channel
+  throw new Error("Invalid update.setChannel payload")
+}
+
+function flagOf(payload: unknown): boolean {
+  const enable = isPlainObject(payload) ? payload.enable : payload
+  if (typeof enable === "boolean") return enable
+  throw new Error("Invalid update.setAutoDownload payload")
+}
+
+const errorWords: [LegacyErrorCode, string[]][] = [
+  ["TIMEOUT", ["timeout"]],
+  ["PERMISSION", ["permission", "denied", "forbidden"]],
+  ["GATEWAY", ["gateway"]],
+  ["VALIDATION", ["invalid", "required"]],
+]
+
+function classifyLegacyError(error: unknown): LegacyErrorCode {
+  const message = messageOf(error).toLowerCase()
+  return errorWords.find(([, words]) => words.some(word => message.includes(word)))?.[0] ?? "INTERNAL"
+}
+
+export function createLegacyAppRequest(ask: AskHost, gateway: RefreshableGateway) {
+  const modules = legacyModules(ask, gateway)
+
+  function findAction(module: string, action: string): LegacyAction | undefined {
+    const actions = Object.hasOwn(modules, module) ? modules[module]! : {}
+    return Object.hasOwn(actions, action) ? actions[action] : undefined
+  }
+
+  return async (request: unknown): Promise<LegacyAppReply> => {
+    const { id, module, action, payload } = isPlainObject(request) ? request : {}
+    const failed = (code: LegacyErrorCode, message: string): LegacyAppReply => ({
+      id,
+      ok: false,
+      error: { code, message },
+    })
+    if (typeof module !== "string" || typeof action !== "string") {
+      return failed("VALIDATION", "Invalid app request format")
+    }
+    const run = findAction(module, action)
+    if (!run) return failed("UNSUPPORTED", `APP_REQUEST_UNSUPPORTED:${module}.${action}`)
+    try {
+      return { id, ok: true, data: await run(payload) }
+    } catch (error) {
+      return failed(classifyLegacyError(error), messageOf(error))
+    }
+  }
+}

@@ -1,0 +1,68 @@
+import { app, ipcMain } from "#shell"
+import type { MessageBoxOptions, OpenDialogOptions } from "../../../common/host/dialog.ts"
+import type { SettingsKey } from "../../../common/host/settings.ts"
+import { openExternalLink } from "../external-links.ts"
+import { logger } from "../logger.ts"
+import type { AskHost } from "./ask-host.ts"
+
+type Answer = (...values: never[]) => unknown
+
+/** One channel for each request, with its values one by one: so asked the pages of earlier versions. */
+const channels = (ask: AskHost): Record<string, Answer> => ({
+  "gateway:status": () => ask("gateway", "status"),
+
+  async "brantlix:status"() {
+    const status = await ask("brantlix", "status")
+    logger.info("brantlix:status IPC called", status)
+    return status
+  },
+  "brantlix:getSkillsDir": () => ask("brantlix", "getSkillsDir"),
+  "brantlix:getCliCommand": () => ask("brantlix", "getCliCommand"),
+
+  // The bridge's own shortcut for links, too. Who asks here never hears of a failure.
+  "shell:openExternal": async (url: string) => void (await openExternalLink(url)),
+  "shell:showItemInFolder": (path: string) => ask("shell", "showItemInFolder", { path }),
+  "shell:openPath": (path: string) => ask("shell", "openPath", { path }),
+
+  "dialog:open": (options: OpenDialogOptions) => ask("dialog", "open", options),
+  "dialog:message": (options: MessageBoxOptions) => ask("dialog", "message", options),
+
+  "app:version": () => app.getVersion(),
+  "app:name": () => app.getName(),
+  "app:platform": () => process.platform,
+
+  "settings:get": (key: SettingsKey) => ask("settings", "get", { key }),
+  "settings:getAll": () => ask("settings", "getAll"),
+  "settings:set": (key: SettingsKey, value: unknown) => ask("settings", "set", { key, value }),
+  async "settings:setMany"(patch: object = {}) {
+    await ask("settings", "setMany", { patch })
+    return { success: true }
+  },
+  "settings:reset": () => ask("settings", "reset"),
+
+  "window:minimize": () => ask("window", "minimize"),
+  "window:maximize": () => ask("window", "maximize"),
+  "window:close": () => ask("window", "close"),
+  "window:isMaximized": () => ask("window", "isMaximized"),
+  "window:syncTrafficLightPosition"(sidebarCollapsed: unknown) {
+    if (typeof sidebarCollapsed === "boolean")
+      return ask("window", "syncTrafficLightPosition", { sidebarCollapsed })
+  },
+
+  "update:status": () => ask("updates", "status"),
+  "update:version": () => ask("updates", "version"),
+  async "update:check"() {
+    const answer = await ask("updates", "check")
+    return answer.success ? answer : { ...answer, error: `Error: ${answer.error}` }
+  },
+  "update:download": () => ask("updates", "download"),
+  "update:install": () => ask("updates", "install"),
+  "update:setChannel": (channel: string) => ask("updates", "setChannel", { channel }),
+  "update:setAutoDownload": (enable: boolean) => ask("updates", "setAutoDownload", { enable }),
+  "update:cancelAutoInstall": () => ask("updates", "cancelAutoInstall"),
+})
+
+export function registerLegacyChannels(ask: AskHost): void {
+  for (const [channel, answer] of Object.entries(channels(ask)))
+    ipcMain.handle(channel, (_event, ...values: never[]) => answer(...values))
+}

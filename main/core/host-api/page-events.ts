@@ -1,0 +1,32 @@
+import type { EventEmitter } from "node:events"
+import type {
+  ChannelLoginChannel,
+  HostEventArguments,
+  HostEventChannel,
+} from "../../../common/host-events.ts"
+import { getMainWindow } from "../window/main-window.ts"
+import { sendToPage } from "./send-to-page.ts"
+
+/** Tells the page of the main window. Without one the event is dropped. */
+export function forwardToRenderer<Channel extends HostEventChannel | ChannelLoginChannel>(
+  channel: Channel,
+  ...payload: HostEventArguments<Channel>
+): void {
+  sendToPage(getMainWindow(), channel, ...payload)
+}
+
+/** One row: this event of the emitter reaches the page on that channel, as `payload` makes it. */
+export function forwardEvent<
+  Events extends Record<keyof Events, unknown[]>,
+  Event extends keyof Events & string,
+  Channel extends HostEventChannel | ChannelLoginChannel,
+>(
+  emitter: EventEmitter<Events>,
+  event: Event,
+  channel: Channel,
+  payload: (...values: Events[Event]) => HostEventArguments<Channel>[0],
+): void {
+  const listener = (...values: Events[Event]) =>
+    forwardToRenderer(channel, ...([payload(...values)] as HostEventArguments<Channel>))
+  emitter.on(event, listener as never)
+}

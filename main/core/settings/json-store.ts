@@ -1,0 +1,40 @@
+import { readFileSync, statSync } from "node:fs"
+import { setAside } from "../files/set-aside.ts"
+import { writeFileAtomicSync } from "../files/write-file-atomic.ts"
+import { parseJson, parseJsonObject } from "../parse-json.ts"
+
+/** One object in one file. Nobody else writes that file while the application runs. */
+export interface JsonStore<T extends object> {
+  /** A fresh copy. Fails when the file is there but can't be read. */
+  read(): Partial<T>
+  /** On the disk when it returns. Fails, and leaves the file alone, when that file couldn't be read before. */
+  write(values: Partial<T>): void
+}
+
+export function openJsonStore<T extends object>(path: string): JsonStore<T> {
+  let text: string | undefined
+
+  function read(): Partial<T> {
+    text ??= load(path)
+    return parseJson(text) as Partial<T>
+  }
+
+  return {
+    read,
+    write(values) {
+      read()
+      const newText = JSON.stringify(values, null, 2)
+      writeFileAtomicSync(path, `${newText}\n`)
+      text = newText
+    },
+  }
+}
+
+function load(path: string): string {
+  const found = statSync(path, { throwIfNoEntry: false })
+  if (!found) return "{}"
+  const text = found.isDirectory() ? "" : readFileSync(path, "utf8")
+  if (parseJsonObject(text)) return text
+  setAside(path)
+  return "{}"
+}

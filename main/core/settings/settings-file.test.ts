@@ -1,0 +1,137 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { beforeEach, expect, test, vi } from "vitest"
+import { app, safeStorage } from "../../../shell/double.ts"
+import { defaultSettings } from "./default-settings.ts"
+import { openSettings } from "./settings-file.ts"
+
+let folder: string
+let path: string
+const inFile = () => JSON.parse(readFileSync(path, "utf8"))
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  for (const level of ["warn", "error"] as const) vi.spyOn(console, level).mockReturnValue()
+  folder = mkdtempSync(join(tmpdir(), "settings-"))
+  path = join(folder, "settings.json")
+})
+
+test("the first run writes every key, and the token never in the clear", () => {
+  vi.spyOn(app, "getPreferredSystemLanguages").mockReturnValue(["ja_JP", "en"])
+  const { gatewayToken } = openSettings(path).all()
+  expect(gatewayToken).toMatch(/^tessro-[0-9a-f]{32}$/)
+  expect(Object.keys(inFile()).sort()).toEqual([...Object.keys(defaultSettings()), "gatewayToken"].sort())
+  expect(inFile()).toMatchObject({ language: "ja", gatewayToken: expect.stringMatching(/^enc:v1:/) })
+  expect(readFileSync(path, "utf8")).not.toContain(gatewayToken)
+  expect(statSync(path).mode & 0o777).toBe(0o600)
+  expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
+})
+
+test("the other settings never wait for the key ring", () => {
+  const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable")
+  const settings = openSettings(path)
+  settings.patch({ theme: "dark" })
+  expect(settings.all().theme).toBe("dark")
+  expect(keyRing).not.toHaveBeenCalled()
+})
+
+test("a key ring that stays closed is asked once, not at every look at the token", () => {
+  const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable").mockReturnValue(false)
+  const settings = openSettings(path)
+  const { gatewayToken } = settings.all()
+  expect(settings.all().gatewayToken).toBe(gatewayToken)
+  expect(keyRing).toHaveBeenCalledOnce()
+  settings.patch({ gatewayToken: "tessro-mine" })
+  expect(settings.all().gatewayToken).toBe("tessro-mine")
+  expect(inFile().gatewayToken).toBe("tessro-mine")
+})
+
+test("an older file keeps its values, gets the missing ones, and its plain token is encrypted", () => {
+  writeFileSync(path, JSON.stringify({ theme: "dark", gatewayToken: "tessro-old", fromTheFuture: 1 }))
+  const settings = openSettings(path)
+  expect(settings.all()).toMatchObject({ theme: "dark", gatewayToken: "tessro-old", gatewayPort: 18789 })
+  expect(inFile()).toMatchObject({ theme: "dark", sidebarCollapsed: false, fromTheFuture: 1 })
+  expect(inFile().gatewayToken).toMatch(/^enc:v1:/)
+})
+
+test.each(["enc:v1:AAAA", 7])("a token that can't be read (%j) gives way to this run's new one", kept => {
+  writeFileSync(path, JSON.stringify({ gatewayToken: kept }))
+  const { gatewayToken } = openSettings(path).all()
+  expect(gatewayToken).toMatch(/^tessro-/)
+  expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
+})
+
+test("one run without the key ring leaves the token for the next", () => {
+  const { gatewayToken } = openSettings(path).all()
+  const keyRing = vi.spyOn(safeStorage, "isEncryptionAvailable").mockReturnValue(false)
+  vi.spyOn(safeStorage, "decryptString").mockImplementationOnce(() => {
+    throw new Error("The key ring is not available.")
+  })
+  expect(openSettings(path).all().gatewayToken).not.toBe(gatewayToken)
+  keyRing.mockRestore()
+  expect(openSettings(path).all().gatewayToken).toBe(gatewayToken)
+})
+
+test("a reset brings back the defaults and the token of this run", () => {
+  writeFileSync(path, JSON.stringify({ theme: "dark", gatewayToken: "tessro-old" }))
+  const settings = openSettings(path)
+  settings.reset()
+  expect(settings.all().theme).toBe("system")
+  expect(settings.all().gatewayToken).toMatch(/^tessro-[0-9a-f]{32}$/)
+})
+
+test("an absent value in a patch gives the default back, and folder names may hold dots", () => {
+  const settings = openSettings(path)
+  settings.patch({ workspaceLabels: { "/home/a.b/c": "C" }, theme: "dark" })
+  settings.patch({ theme: undefined })
+  expect(settings.all()).toMatchObject({ workspaceLabels: { "/home/a.b/c": "C" }, theme: "system" })
+})
+
+test.each(["", "[]", '{"theme": "da'])("a damaged file (%j) is set aside, and the start goes on", damaged => {
+  writeFileSync(path, damaged)
+  writeFileSync(`${path}.tessro-corrupt`, "an earlier one")
+  expect(openSettings(path).all().theme).toBe("system")
+  expect(inFile().theme).toBe("system")
+  expect(readdirSync(folder)).toContain("settings.json.tessro-corrupt.2")
+  expect(readFileSync(`${path}.tessro-corrupt.2`, "utf8")).toBe(damaged)
+})
+
+test("a byte order mark is no damage", () => {
+  writeFileSync(path, '\uFEFF{ "theme": "dark" }')
+  expect(openSettings(path).all().theme).toBe("dark")
+  expect(readdirSync(folder)).toEqual(["settings.json"])
+})
+
+test("a file that is kept elsewhere stays there", () => {
+  const elsewhere = join(folder, "dotfiles.json")
+  writeFileSync(elsewhere, '{ "theme": "dark" }')
+  symlinkSync(elsewhere, path)
+  openSettings(path).patch({ theme: "light" })
+  expect(JSON.parse(readFileSync(elsewhere, "utf8")).theme).toBe("light")
+})
+
+test("a folder in the file's place is set aside too", () => {
+  mkdirSync(join(path, "mine"), { recursive: true })
+  openSettings(path).patch({ theme: "dark" })
+  expect(inFile().theme).toBe("dark")
+  expect(readdirSync(`${path}.tessro-corrupt`)).toEqual(["mine"])
+})
+
+test("a file that can't be read is never written over", () => {
+  // Nobody can follow it, not even root.
+  symlinkSync(path, path)
+  const settings = openSettings(path)
+  expect(settings.all().theme).toBe("system")
+  expect(settings.all().gatewayToken).toBe(settings.all().gatewayToken)
+  expect(() => settings.patch({ theme: "dark" })).toThrow()
+  expect(readdirSync(folder)).toEqual(["settings.json"])
+})

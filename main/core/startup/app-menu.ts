@@ -1,9 +1,0 @@
-import { buildAppMenu } from "../app-menu.ts"
-import type { StartupStep } from "./step.ts"
-
-export const appMenuStep: StartupStep = {
-  name: "application menu",
-  inTestMode: true,
-  awaited: true,
-  run: () => buildAppMenu(),
-}

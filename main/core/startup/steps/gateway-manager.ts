@@ -1,0 +1,52 @@
+import { logger } from "../../logger.ts"
+import type { StartupStep } from "../step.ts"
+
+export const gatewayManagerStep: StartupStep = {
+  name: "gateway manager",
+  inTestMode: true,
+  awaited: true,
+  async run(parts) {
+    const [{ GatewayManager }, { ChatHistoryLimiter }, { syncCustomProviderRoutes }, upgrade] =
+      await Promise.all([
+        import("../../../gateway/manager/gateway-manager.ts"),
+        import("../../../gateway/host/chat-history-limiter.ts"),
+        import("../../../providers/gateway-files/sync-before-start.ts"),
+        import("../../../gateway/launch/upgrade-snapshot.ts"),
+      ])
+    parts.gatewayManager = new GatewayManager({
+      beforeLaunch: upgrade.takeUpgradeSnapshot,
+      async beforeManagedProcessSpawn() {
+        if (parts.gatewayPreparationFailure) {
+          await upgrade.takeUpgradeSnapshot()
+          parts.gatewayPreparationFailure = undefined
+          await syncKeys()
+        }
+        await syncCustomProviderRoutes().catch(error =>
+          logger.warn(
+            "The Gateway starts with the providers that it has, the accounts can't be read:",
+            error,
+          ),
+        )
+      },
+      backgroundTasks: parts.switches.testMode ? [loadMaintenance] : [loadMaintenance, checkPython],
+      onGatewayReady: upgrade.finishUpgrade,
+    })
+    parts.chatHistoryLimiter = new ChatHistoryLimiter()
+  },
+}
+
+/** The start-up had to leave it out. */
+async function syncKeys(): Promise<void> {
+  const { syncProviderAuth } = await import("../../../providers/gateway-files/sync-credentials.ts")
+  await syncProviderAuth().catch(error => logger.warn("Failed to give the Gateway the keys:", error))
+}
+
+/** Much code, needed in a moment: it loads while the start still looks for another gateway. */
+async function loadMaintenance(): Promise<void> {
+  await import("../../../gateway/launch/maintenance.ts")
+}
+
+async function checkPython(): Promise<void> {
+  const { ensureManagedPythonInBackground } = await import("../../../features/python/background-check.ts")
+  await ensureManagedPythonInBackground()
+}

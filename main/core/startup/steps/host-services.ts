@@ -1,0 +1,36 @@
+import { ipcMain } from "#shell"
+import type { Parts } from "../../../feature.ts"
+import { hostAsker } from "../../host-api/ask-host.ts"
+import { registerLegacyChannels } from "../../host-api/legacy-ipc-channels.ts"
+import type { StartupStep } from "../step.ts"
+
+export const hostServicesStep: StartupStep = {
+  name: "host services",
+  inTestMode: true,
+  awaited: true,
+  async run(parts) {
+    try {
+      const { features } = await import("../../../features.ts")
+      parts.features = features
+      for (const { host } of features) if (host) parts.hostRegistry.registerCoreServices(host(parts))
+      for (const { pageEvents } of features) pageEvents?.(parts)
+      registerLegacyChannels(hostAsker(parts.hostRegistry))
+      answerLegacyAppRequests(parts)
+    } finally {
+      parts.hostServicesReady.resolve()
+    }
+  },
+}
+
+/** Only pages of earlier versions ask this way. */
+function answerLegacyAppRequests(parts: Parts): void {
+  const load = async () => {
+    const { createLegacyAppRequest } = await import("../../host-api/legacy-app-request.ts")
+    return createLegacyAppRequest(hostAsker(parts.hostRegistry), parts.gatewayManager)
+  }
+  let answer: ReturnType<typeof load> | undefined
+  ipcMain.handle("app:request", async (_event, request: unknown) => {
+    answer ??= load()
+    return (await answer)(request)
+  })
+}

@@ -1,0 +1,20 @@
+import type { InputEvent, WebContents } from "../../../shell/types.ts"
+
+/** Ctrl (or Cmd) with plus, minus or zero zooms the page, whatever has the focus there. */
+export function installZoomShortcuts(contents: WebContents): void {
+  contents.on("before-input-event", (event, input) => {
+    const step = zoomStep(input)
+    if (step === undefined) return
+    event.preventDefault()
+    if (input.type === "keyDown") contents.setZoomLevel(step === 0 ? 0 : contents.getZoomLevel() + step)
+  })
+}
+
+function zoomStep({ key, code, control, meta, alt }: InputEvent): -1 | 0 | 1 | undefined {
+  if (!(control || meta) || alt) return undefined
+  const pressed = (...names: string[]) => names.includes(key) || names.includes(code)
+  if (pressed("+", "=", "Equal", "NumpadAdd")) return 1
+  if (pressed("-", "Minus", "NumpadSubtract")) return -1
+  if (pressed("0", "Digit0", "Numpad0")) return 0
+  return undefined
+}

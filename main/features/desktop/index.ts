@@ -1,0 +1,35 @@
+import { buildAppMenu } from "../../core/window/app-menu.ts"
+import type { Feature } from "../../feature.ts"
+import { createDialogHostService } from "./dialog.ts"
+import { applyLaunchAtStartup } from "./launch-at-startup.ts"
+import { createLogsHostService } from "./logs.ts"
+import { createSettingsHostService } from "./settings.ts"
+import { createShellHostService } from "./shell.ts"
+import { createWindowHostService } from "./window.ts"
+
+/** The desktop around the page: its window, links, dialogs, settings and logs. */
+export const desktop: Feature = {
+  name: "desktop",
+  host: parts => ({
+    shell: createShellHostService(),
+    dialog: createDialogHostService(),
+    window: createWindowHostService(),
+    settings: createSettingsHostService(parts),
+    logs: createLogsHostService(),
+  }),
+  async start({ switches }) {
+    if (!switches.testMode) await applyLaunchAtStartup()
+  },
+  async settingsChanged(changed) {
+    if (Object.hasOwn(changed, "launchAtStartup")) await applyLaunchAtStartup()
+    if (Object.hasOwn(changed, "language")) await showLanguage(changed.language)
+  },
+}
+
+/** Without a language the stored one applies. */
+async function showLanguage(value: unknown) {
+  const language = typeof value === "string" ? value : undefined
+  await buildAppMenu(language)
+  const { buildTrayMenu } = await import("../../core/window/tray.ts")
+  await buildTrayMenu(language)
+}

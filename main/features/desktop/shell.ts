@@ -1,0 +1,28 @@
+import { shell } from "#shell"
+import type { HostService } from "../../../common/host-api.ts"
+import { openExternalLink } from "../../core/external-links.ts"
+import { expandTildePath } from "../../core/files/expand-tilde.ts"
+import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
+
+export function createShellHostService(): HostService<"shell"> {
+  return {
+    async openExternal(payload) {
+      const url = required("url", payload?.url)
+      // The chat can open a local web page in the browser; any other file would be run, not shown.
+      if (URL.parse(url)?.protocol === "file:") return shell.openExternal(canonicalLocalHtmlUrl(url))
+      const outcome = await openExternalLink(url)
+      if (!outcome.opened) throw new Error(outcome.reason)
+    },
+    async showItemInFolder(payload) {
+      shell.showItemInFolder(expandTildePath(required("path", payload?.path)))
+    },
+    async openPath(payload) {
+      return shell.openPath(expandTildePath(required("path", payload?.path)))
+    },
+  }
+}
+
+function required(name: string, value: unknown): string {
+  if (typeof value === "string" && value.trim()) return value
+  throw new Error(`${name} is required`)
+}

@@ -1,0 +1,147 @@
+import { type ChildProcess, fork } from "node:child_process"
+import { once } from "node:events"
+import { readdirSync, readFileSync } from "node:fs"
+import { connect } from "node:net"
+import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import type { GatewayStatus } from "../../../../common/gateway-status.ts"
+import { gatewayPort as port } from "../gateway-port.ts"
+import type { HostCommand } from "./faults-host.ts"
+
+const waitLimitMs = 25_000
+
+/** Waits for a condition, not for a time: a busy machine only takes longer. */
+export async function until(what: string, check: () => boolean | Promise<boolean>): Promise<void> {
+  for (const end = Date.now() + waitLimitMs; Date.now() < end; await sleep(25)) if (await check()) return
+  throw new Error(`Waited in vain for: ${what}`)
+}
+
+/** Whatever listens there would be ended by the first start. A process that was killed holds its port for a moment. */
+export const untilPortIsFree = () =>
+  until(`port ${port} (perhaps your own Tessro has it)`, async () => !(await isPortTaken()))
+
+async function isPortTaken(): Promise<boolean> {
+  const socket = connect(port, "127.0.0.1")
+  try {
+    await once(socket, "connect")
+    return true
+  } catch {
+    return false
+  } finally {
+    socket.destroy()
+  }
+}
+
+/** The application that a fault happens to, with a home folder of its own. */
+export class Application {
+  readonly home: string
+  readonly #process: ChildProcess
+  readonly #answers = new Map<number, PromiseWithResolvers<void>>()
+  /** All that it logged, to explain a test that failed. */
+  log = ""
+  #lastId = 0
+  /** Every status that was reported, the latest last. */
+  readonly statuses: GatewayStatus[] = [{ state: "stopped", port }]
+
+  constructor(home: string) {
+    this.home = home
+    const env = { ...process.env, HOME: home, TESSRO_USER_DATA_DIR: join(home, "data") }
+    this.#process = fork(join(import.meta.dirname, "faults-host.ts"), { env, execArgv: [], silent: true })
+    for (const output of [this.#process.stdout, this.#process.stderr]) {
+      output?.on("data", text => {
+        this.log += text
+      })
+    }
+    this.#process.once("exit", () => {
+      for (const answer of this.#answers.values()) answer.reject(new Error("The application has ended"))
+    })
+    this.#process.on("message", (message: { id?: number; error?: string; status?: GatewayStatus }) => {
+      if (message.status) this.statuses.push(message.status)
+      const answer = message.id && this.#answers.get(message.id)
+      if (!answer) return
+      this.#answers.delete(message.id!)
+      if (message.error) answer.reject(new Error(message.error))
+      else answer.resolve()
+    })
+  }
+
+  get status() {
+    return this.statuses.at(-1)!
+  }
+
+  run(command: HostCommand): Promise<void> {
+    this.#lastId += 1
+    const answer = Promise.withResolvers<void>()
+    this.#answers.set(this.#lastId, answer)
+    this.#process.send({ id: this.#lastId, command })
+    return answer.promise
+  }
+
+  signal(signal: NodeJS.Signals) {
+    this.#process.kill(signal)
+  }
+
+  async quit() {
+    const exit = once(this.#process, "exit")
+    this.#process.send({ id: 0, command: "quit" satisfies HostCommand })
+    await exit
+  }
+
+  /** The first status from now on that fulfils the condition, this one included. */
+  untilStatus(what: string, check: (status: GatewayStatus) => unknown): Promise<GatewayStatus> {
+    if (check(this.status)) return Promise.resolve(this.status)
+    return new Promise((resolve, reject) => {
+      const settle = (status?: GatewayStatus) => {
+        clearTimeout(timer)
+        this.#process.off("message", look)
+        if (status) resolve(status)
+        else reject(new Error(`Waited in vain for: ${what}`))
+      }
+      const look = ({ status }: { status?: GatewayStatus }) => {
+        if (status && check(status)) settle(status)
+      }
+      const timer = setTimeout(settle, waitLimitMs)
+      this.#process.on("message", look)
+    })
+  }
+
+  untilReady(otherThan?: number) {
+    return this.untilStatus(
+      "a ready gateway",
+      ({ state, gatewayReady, pid }) => state === "running" && gatewayReady && pid !== otherThan,
+    )
+  }
+
+  async startGateway() {
+    await this.run("start")
+    const { pid, connectedAt } = await this.untilReady()
+    return { pid: pid!, connectedAt }
+  }
+
+  /** The gateway processes of this home folder; ended ones that nobody has collected yet do not count. */
+  gatewayPids(): number[] {
+    return readdirSync("/proc")
+      .map(Number)
+      .filter(pid => pid > 0 && isGatewayOf(this.home, pid))
+  }
+
+  async end() {
+    this.signal("SIGKILL")
+    for (const pid of this.gatewayPids()) process.kill(pid, "SIGKILL")
+    await until("the end of all processes", () => this.gatewayPids().length === 0)
+  }
+}
+
+function isGatewayOf(home: string, pid: number) {
+  const read = (file: string) => readFileSync(`/proc/${pid}/${file}`, "utf8")
+  try {
+    const isGateway = /brantlix\.mjs.gateway./.test(read("cmdline"))
+    return (
+      isGateway &&
+      read("environ").split("\0").includes(`HOME=${home}`) &&
+      !/^State:\s+Z/m.test(read("status"))
+    )
+  } catch {
+    return false
+  }
+}

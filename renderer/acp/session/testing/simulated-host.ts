@@ -1,0 +1,171 @@
+import type { HostCall } from "../../../dev/test-host.ts"
+import { asked, reports, says, type TestPage } from "./test-kit.ts"
+
+type Call<Action extends "loadAcpSession" | "sendAcpPrompt" | "cancelAcpSession"> = HostCall<"chat", Action>
+
+interface Run {
+  sessionKey: string
+  generation: number
+  messageId: string
+  promptAttemptId?: string
+  /** Undefined once the prompt has been answered: then only reports tell of the run. */
+  answer?: Call<"sendAcpPrompt">["answer"]
+}
+
+interface Message {
+  id: string
+  text: string
+  isQuestion: boolean
+  error?: string
+}
+
+/**
+ * Answers a page as the main process and its agent do. What it sends goes one by one, and a test decides when: so the
+ * page does other things meanwhile.
+ */
+export class SimulatedHost {
+  readonly #page: TestPage
+  readonly #transcripts = new Map<string, Message[]>()
+  readonly #runs = new Map<string, Run>()
+  #onTheWay: (() => void)[] = []
+  #shown = { sessionKey: "", generation: 0 }
+  #generations = 0
+  #words = 0
+
+  constructor(page: TestPage) {
+    this.#page = page
+    page.host.always("sessions", "history", payload => ({
+      success: true,
+      messages: this.#said("sessionKey" in payload ? payload.sessionKey : "").map(
+        ({ id, isQuestion, error }) => ({
+          ...{ id, role: isQuestion ? "user" : "assistant" },
+          ...(error && { stopReason: "error", errorMessage: error }),
+        }),
+      ),
+    }))
+  }
+
+  get runs(): Run[] {
+    return [...this.#runs.values()]
+  }
+
+  /** What was said in a chat, as `page.shown()` tells it. */
+  transcript(sessionKey: string): string[] {
+    return this.#said(sessionKey).flatMap(({ text, isQuestion }) => {
+      if (isQuestion) return [`> ${text}`]
+      return text ? [text] : []
+    })
+  }
+
+  /** Brings the next messages to the page, and takes what the page asks for. */
+  async deliver(count = Number.POSITIVE_INFINITY): Promise<void> {
+    const { host } = this.#page
+    for (const arrive of this.#onTheWay.splice(0, count)) arrive()
+    await host.settled()
+    for (const name of host.waiting()) {
+      if (name === "chat.loadAcpSession") this.#load(await host.call("chat", "loadAcpSession"))
+      if (name === "chat.sendAcpPrompt") this.#prompt(await host.call("chat", "sendAcpPrompt"))
+      if (name === "chat.cancelAcpSession") this.#cancel(await host.call("chat", "cancelAcpSession"))
+    }
+  }
+
+  get isQuiet(): boolean {
+    return !this.#runs.size && !this.#onTheWay.length && !this.#page.host.waiting().length
+  }
+
+  speak({ sessionKey, generation, messageId, promptAttemptId }: Run): void {
+    const id = `reply to ${messageId} ${promptAttemptId}`
+    const text = `${++this.#words} `
+    const last = this.#said(sessionKey).at(-1)
+    if (last?.id === id) last.text += text
+    else this.#said(sessionKey).push({ id, text, isQuestion: false })
+    this.#send("chat:acp-session-update", says(sessionKey, generation, text, id))
+  }
+
+  end(run: Run, error?: string): void {
+    const { sessionKey, generation, messageId, answer } = run
+    this.#runs.delete(sessionKey)
+    if (error) {
+      this.#said(sessionKey).push({ id: `end of ${messageId}`, text: "", isQuestion: false, error })
+    }
+    this.#report(run, "terminal")
+    const result = error ? { success: false as const, error } : { success: true as const, generation }
+    if (answer) this.#onTheWay.push(() => answer(result))
+  }
+
+  /** The connection breaks, and the run goes on. */
+  lose(run: Run): void {
+    const { answer } = run
+    run.answer = undefined
+    const recovery = this.#report(run, "recovering")
+    if (answer) this.#onTheWay.push(() => answer({ success: true, recovering: true, recovery }))
+  }
+
+  /** The process that carried the prompt died before the gateway had it. */
+  mislay(run: Run): void {
+    const { sessionKey, messageId } = run
+    const said = this.#said(sessionKey)
+    if (said.at(-1)?.id !== messageId) return
+    said.pop()
+    this.lose(run)
+    this.#runs.delete(sessionKey)
+    this.#report(run, "blocked", "recovery_not_found")
+  }
+
+  block(run: Run): void {
+    this.#runs.delete(run.sessionKey)
+    this.#report(run, "blocked")
+  }
+
+  #load({ payload: { sessionKey }, answer }: Call<"loadAcpSession">): void {
+    const run = this.#runs.get(sessionKey)
+    const generation = run?.generation ?? ++this.#generations
+    this.#shown = { sessionKey, generation }
+    const sessionUpdates = this.#said(sessionKey)
+      .filter(({ text }) => text)
+      .map(({ id, text, isQuestion }) =>
+        isQuestion ? asked(sessionKey, generation, text) : says(sessionKey, generation, text, id),
+      )
+    const content = run ? { resumedActivePrompt: true as const } : { sessionUpdates }
+    this.#onTheWay.push(() => answer({ success: true, generation, ...content }))
+  }
+
+  #prompt({ payload, answer }: Call<"sendAcpPrompt">): void {
+    const { sessionKey, messageId = "", promptAttemptId } = payload
+    const isRefused = this.#shown.sessionKey !== sessionKey || this.#runs.has(sessionKey)
+    if (isRefused) {
+      this.#onTheWay.push(() => answer({ success: false, error: "refused" }))
+      return
+    }
+    const { generation } = this.#shown
+    this.#runs.set(sessionKey, { sessionKey, generation, messageId, promptAttemptId, answer })
+    const said = this.#said(sessionKey)
+    if (said.findLast(({ isQuestion }) => isQuestion)?.id !== messageId) {
+      said.push({ id: messageId, text: messageId, isQuestion: true })
+    }
+    this.#send("chat:acp-session-update", asked(sessionKey, generation, messageId))
+  }
+
+  #cancel({ payload: { sessionKey }, answer }: Call<"cancelAcpSession">): void {
+    const run = this.#runs.get(sessionKey)
+    if (run) this.end(run)
+    this.#onTheWay.push(() => answer({ success: true }))
+  }
+
+  #report(run: Run, state: Parameters<typeof reports>[3], reason?: string) {
+    const { sessionKey, generation, messageId, promptAttemptId } = run
+    const report = { ...reports(sessionKey, generation, messageId, state, reason), promptAttemptId }
+    this.#send("chat:acp-run-recovery", report)
+    return report
+  }
+
+  #send: TestPage["host"]["send"] = (...event) => {
+    this.#onTheWay.push(() => this.#page.host.send(...event))
+  }
+
+  #said(sessionKey: string) {
+    const said = this.#transcripts.get(sessionKey) ?? []
+    this.#transcripts.set(sessionKey, said)
+    return said
+  }
+}

@@ -1,0 +1,107 @@
+import { vi } from "vitest"
+import type { AcpRunRecoveryEnvelope, AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
+import { installTestHost } from "../../../dev/test-host.ts"
+import type { AcpMessagePart, AcpTimelineItem } from "../../timeline/types.ts"
+
+/** The session store of a page that has just begun, with the host in the test's hands. */
+export async function startPage(storage = new Map<string, unknown>()) {
+  vi.resetModules()
+  vi.doMock("../../../core/lasting-storage.ts", () => ({
+    readLasting: async (key: string) => storage.get(key),
+    writeLasting: async (key: string, value: unknown) => void storage.set(key, structuredClone(value)),
+  }))
+  const host = installTestHost()
+  host.always("diagnostics", "recordAcpTrace", () => ({ success: true }))
+  host.always("sessions", "history", () => ({ success: true, messages: [] }))
+  host.always("sessions", "turnTimings", () => ({ success: true, timings: [] }))
+  const { useAcpSessionStore } = await import("../store.ts")
+  const { subscribeAcpHostEvents } = await import("../events.ts")
+  subscribeAcpHostEvents()
+  const session = useAcpSessionStore.getState
+
+  return {
+    host,
+    storage,
+    session,
+
+    /** Opens a session as the page does, and lets the host answer with a generation and its history. */
+    async open(sessionKey: string, generation: number, updates: AcpSessionUpdateEnvelope[] = []) {
+      const isLoaded = session().loadSession(placeOf(sessionKey))
+      const call = await host.call("chat", "loadAcpSession")
+      await call.answer({ success: true, generation, sessionUpdates: updates })
+      return isLoaded
+    },
+
+    /** Goes to a session whose prompt still runs. */
+    async comeBack(sessionKey: string, generation: number) {
+      const isLoaded = session().loadSession(placeOf(sessionKey))
+      const call = await host.call("chat", "loadAcpSession")
+      await call.answer({ success: true, generation, resumedActivePrompt: true })
+      return isLoaded
+    },
+
+    async send(sessionKey: string, message: string) {
+      const isAccepted = session().sendPrompt({ sessionKey, cwd: "/w", message, messageId: message })
+      return { isAccepted, call: await host.call("chat", "sendAcpPrompt") }
+    },
+
+    /** The transcript as text, one line for each item. */
+    shown: () => {
+      const { timeline, promptDeliveries } = session()
+      return timeline.itemOrder.map(id => {
+        const item = timeline.itemsById.get(id)!
+        const delivery = item.kind === "message-segment" && promptDeliveries[item.messageId]?.status
+        return `${itemText(item)}${delivery ? ` (${delivery})` : ""}`
+      })
+    },
+  }
+}
+
+export type TestPage = Awaited<ReturnType<typeof startPage>>
+
+export const placeOf = (sessionKey: string) => ({ sessionKey, workspaceRoot: "/w", cwd: "/w" })
+
+function itemText(item: AcpTimelineItem): string {
+  if (item.kind === "permission") return `${item.title}? ${item.status}`
+  if (item.kind !== "message-segment") return item.id
+  return `${item.role === "user" ? "> " : ""}${item.parts.map(partText).join("|")}`
+}
+
+function partText(part: AcpMessagePart): string {
+  if (part.kind === "markdown") return part.text
+  return part.kind === "attachment" ? `<${part.reference.name} ${part.access.status}>` : part.kind
+}
+
+export function says(
+  sessionKey: string,
+  generation: number,
+  text: string,
+  messageId = "reply",
+): AcpSessionUpdateEnvelope {
+  const update = { sessionUpdate: "agent_message_chunk", messageId, content: { type: "text", text } } as const
+  return { sessionKey, generation, notification: { sessionId: sessionKey, update } }
+}
+
+/** The agent's copy of a prompt. */
+export function asked(sessionKey: string, generation: number, text: string): AcpSessionUpdateEnvelope {
+  const content = { type: "text", text } as const
+  const update = { sessionUpdate: "user_message_chunk", messageId: text, content } as const
+  return { sessionKey, generation, notification: { sessionId: sessionKey, update } }
+}
+
+export function asks(sessionKey: string, generation: number, requestId: string) {
+  const options = [{ optionId: "yes", name: "Yes", kind: "allow_once" as const }]
+  const request = { sessionId: sessionKey, toolCall: { toolCallId: "t", title: requestId }, options }
+  return { sessionKey, generation, requestId, request }
+}
+
+export function reports(
+  sessionKey: string,
+  generation: number,
+  messageId: string,
+  state: AcpRunRecoveryEnvelope["state"],
+  reason?: string,
+): AcpRunRecoveryEnvelope {
+  const run = { originRunId: messageId, runId: messageId, attempt: 0 }
+  return { sessionKey, generation, messageId, ...run, state, ...(reason && { reason }) }
+}

@@ -1,0 +1,81 @@
+import { useEffect, useMemo, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { useChatStore } from "../../chat-state/store.ts"
+import { keepEqual } from "../keep-equal.ts"
+import { useSettingsStore } from "../stores/settings.ts"
+import { buildHistory, type HistoryBlock } from "./history.ts"
+
+const minuteMs = 60_000
+const calmMs = 2000
+const pageLoadTime = Date.now()
+
+/**
+ * The history list as it is now. Blocks and rows that did not change are the same objects as before. While a chat is
+ * being renamed the rows keep their places: one that moves to another heading would lose what was typed.
+ */
+export function useHistory(isRenaming: boolean): HistoryBlock[] {
+  const defaultLabel = useTranslation("chat").t("workspace.defaultLabel")
+  const chatWorkspacePath = useSettingsStore(settings => settings.chatWorkspacePath)
+  const sessions = useChatStore(chat => chat.sessions)
+  const sessionLabels = useChatStore(chat => chat.sessionLabels)
+  const sessionUserActivity = useChatStore(chat => chat.sessionUserActivity)
+  const sessionLastActivity = useCalmActivity(isRenaming)
+  const now = useMinutes(isRenaming)
+
+  const previous = useRef<HistoryBlock[]>([])
+  return useMemo(() => {
+    const blocks = buildHistory({
+      sessions,
+      sessionLabels,
+      sessionLastActivity,
+      sessionUserActivity,
+      chatWorkspacePath,
+      defaultLabel,
+      now,
+    })
+    previous.current = keepEqual(previous.current, blocks)
+    return previous.current
+  }, [
+    sessions,
+    sessionLabels,
+    sessionLastActivity,
+    sessionUserActivity,
+    chatWorkspacePath,
+    defaultLabel,
+    now,
+  ])
+}
+
+/** The activity times change with every streamed event; the list follows them with a pause. */
+function useCalmActivity(isPaused: boolean) {
+  const [times, setTimes] = useState(() => useChatStore.getState().sessionLastActivity)
+  useEffect(() => {
+    if (isPaused) return
+    let timer: number | undefined
+    const follow = () => {
+      timer = undefined
+      setTimes(useChatStore.getState().sessionLastActivity)
+    }
+    follow()
+    const end = useChatStore.subscribe((chat, before) => {
+      if (chat.sessionLastActivity !== before.sessionLastActivity) timer ??= window.setTimeout(follow, calmMs)
+    })
+    return () => {
+      end()
+      clearTimeout(timer)
+    }
+  }, [isPaused])
+  return times
+}
+
+function useMinutes(isPaused: boolean): number {
+  const [now, setNow] = useState(pageLoadTime)
+  useEffect(() => {
+    if (isPaused) return
+    const follow = () => setNow(Date.now())
+    follow()
+    const timer = setInterval(follow, minuteMs)
+    return () => clearInterval(timer)
+  }, [isPaused])
+  return now
+}

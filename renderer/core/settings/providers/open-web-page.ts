@@ -1,8 +1,0 @@
-import { toast } from "sonner"
-import { errorMessage } from "../../errors.ts"
-import { hostApi } from "../../host/host-api.ts"
-
-/** Opens a page of a provider in the user's browser. */
-export function openWebPage(url: string): void {
-  hostApi.shell.openExternal(url).catch(error => toast.error(errorMessage(error)))
-}

@@ -1,0 +1,42 @@
+import { vi } from "vitest"
+import type { HostRequest } from "../../../../common/host-api.ts"
+
+/**
+ * For tests: a main process whose answers the test sets, by "module.action". A function makes its answer of the payload,
+ * and an error is thrown at the page.
+ */
+export function fakeHost() {
+  const answers: Record<string, unknown> = {}
+  const requests: [action: string, payload: unknown][] = []
+  const listeners = new Map<string, Set<(payload: unknown) => void>>()
+  vi.stubGlobal("window", {
+    get localStorage() {
+      return localStorage
+    },
+    tessro: {
+      async hostInvoke({ id, module, action, payload }: HostRequest) {
+        const name = `${module}.${action}`
+        requests.push([name, payload])
+        const given = answers[name]
+        const answer = await (typeof given === "function" ? given(payload) : given)
+        if (!(answer instanceof Error)) return { id, ok: true, data: answer }
+        return { id, ok: false, error: { code: "INTERNAL", message: answer.message } }
+      },
+    },
+    desktopBridge: {
+      ipc: {
+        on(channel: string, listener: (payload: unknown) => void) {
+          const all = listeners.get(channel) ?? new Set()
+          listeners.set(channel, all.add(listener))
+          return () => all.delete(listener)
+        },
+      },
+    },
+  })
+  const sent = (name: string) => requests.filter(([action]) => action === name).map(([, payload]) => payload)
+  const emit = (channel: string, payload: unknown) => {
+    for (const listener of listeners.get(channel) ?? []) listener(payload)
+  }
+  const listenerCount = (channel: string) => listeners.get(channel)?.size ?? 0
+  return { answers, sent, emit, listenerCount }
+}

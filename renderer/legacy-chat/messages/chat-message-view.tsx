@@ -1,0 +1,124 @@
+import { Sparkles } from "lucide-react"
+import { memo, useMemo } from "react"
+import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { extractToolCalls } from "../../chat-state/message-text/tool-calls.ts"
+import { isToolResultRole } from "../../chat-state/message-text/visibility.ts"
+import type { AttachedFile, ChatMessage, StreamingToolRecord } from "../../chat-state/types.ts"
+import { CopyReplyButton } from "../../chat-view/transcript/copy-reply-button.tsx"
+import { UserBubble } from "../../chat-view/transcript/user-bubble.tsx"
+import { AssistantMarkdown } from "./assistant-markdown.tsx"
+import { contentImagesOf, imageToCopy } from "./content-images.ts"
+import { isSamePath } from "./files-elsewhere.ts"
+import { MessageFiles } from "./message-files.tsx"
+import { MessageTime } from "./message-time.tsx"
+import { filesOf, isUserVisible } from "./shown-files.ts"
+import { StreamingToolStatusBar } from "./streaming-tools.tsx"
+import { useExistingFiles } from "./use-existing-files.ts"
+
+export interface ChatMessageViewProps {
+  message: ChatMessage
+  /** Shown instead of the message's own text. */
+  textOverride?: string
+  /** The message's tool calls are shown elsewhere: with nothing else in it, it isn't drawn. */
+  suppressToolCards?: boolean
+  /** Files that were only used on the way have no card beside other content. */
+  suppressProcessAttachments?: boolean
+  suppressAssistantText?: boolean
+  /** Paths of files that the turn shows at another place. Always the same list, or the message is drawn anew. */
+  filesElsewhere?: readonly string[]
+  /** The end of a long text, when what stands before it has rows of its own. */
+  lastPiece?: { text: string; addresses: string; isContinued: boolean }
+  /** Takes room below the message, also while it isn't shown. */
+  hasCopyBar?: boolean
+  isStreaming?: boolean
+  streamingTools?: readonly StreamingToolRecord[]
+  onOpenFile?: (file: AttachedFile) => void
+}
+
+const none: readonly never[] = []
+
+/** A message with its pictures and files, as it stands in its row. */
+export const ChatMessageView = memo((props: ChatMessageViewProps) =>
+  isToolResultRole(props.message.role) ? null : <MessageContent {...props} />,
+)
+
+function MessageContent({
+  message,
+  textOverride,
+  suppressToolCards = false,
+  suppressProcessAttachments = false,
+  suppressAssistantText = false,
+  filesElsewhere = none,
+  lastPiece,
+  hasCopyBar = true,
+  isStreaming = false,
+  streamingTools = none,
+  onOpenFile,
+}: ChatMessageViewProps) {
+  const isUser = message.role === "user"
+  const { _attachedFiles: attached = none, timestamp } = message
+  const text = textOverride ?? extractMessageText(message)
+  const shownText = isUser || !suppressAssistantText ? text.trim() && text : ""
+  const images = useMemo(() => contentImagesOf(message), [message])
+  const hasPreview = attached.some(({ mimeType, preview }) => mimeType.startsWith("image/") && preview)
+  const contentImages = isUser && hasPreview ? none : images
+
+  // What a reply names is looked for when it is whole: its files may not be written before.
+  const searched = isUser || isStreaming ? "" : text
+  const named = useMemo(
+    () =>
+      filesOf(attached, searched).filter(
+        ({ filePath }) => !filePath || !filesElsewhere.some(path => isSamePath(path, filePath)),
+      ),
+    [attached, searched, filesElsewhere],
+  )
+  const existing = useExistingFiles(String(message._renderKey ?? message.id ?? timestamp), named)
+  const hasCalls = !suppressToolCards && extractToolCalls(message).length > 0
+  const hasOther = Boolean(shownText) || contentImages.length > 0 || hasCalls
+  const files = suppressProcessAttachments && hasOther ? existing.filter(isUserVisible) : existing
+
+  const tools = isStreaming && !isUser ? streamingTools : none
+  if (!hasOther && files.length === 0 && tools.length === 0) return null
+  const content = (
+    <MessageFiles isUser={isUser} images={contentImages} files={files} onOpenFile={onOpenFile} />
+  )
+  const image = imageToCopy(files, contentImages)
+  return isUser ? (
+    <div className="group/message relative ml-auto flex w-fit max-w-4/5 flex-col items-end gap-1.5">
+      {content}
+      {shownText && (
+        <UserBubble text={shownText}>
+          <ChosenSkill skill={message._selectedSkill} />
+        </UserBubble>
+      )}
+      <span className="absolute top-full whitespace-nowrap text-[12px] text-faint opacity-0 group-hover/message:opacity-100">
+        <MessageTime timestamp={timestamp} />
+      </span>
+    </div>
+  ) : (
+    <div className="group/message flex flex-col gap-[12px]">
+      {tools.length > 0 && <StreamingToolStatusBar tools={tools} />}
+      {shownText && <AssistantMarkdown {...(lastPiece ?? { text: shownText })} isStreaming={isStreaming} />}
+      {content}
+      {hasCopyBar && (shownText || image) && (
+        <div className="flex min-h-[20px] items-center justify-between gap-3 text-[12px] text-faint opacity-0 group-focus-within/message:opacity-100 group-hover/message:opacity-100">
+          <span>
+            <MessageTime timestamp={timestamp} />
+          </span>
+          <CopyReplyButton data-testid="chat-message-copy" text={() => shownText} image={image} isShown />
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** What the composer sent the message with. */
+function ChosenSkill({ skill }: { skill: unknown }) {
+  const { name } = (skill ?? {}) as { name?: unknown }
+  if (typeof name !== "string" || !name) return null
+  return (
+    <span data-testid="chat-message-skill" className="flex items-center gap-1.5 text-[13px] text-accent">
+      <Sparkles size={13} aria-hidden />/{name}
+    </span>
+  )
+}

@@ -1,0 +1,114 @@
+import { CircleAlert, RotateCw, TriangleAlert } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import { RechargeButton } from "../../account/wallet/recharge-button.tsx"
+import { failureText, lacksCredit } from "../../chat-state/credit.ts"
+import { useChatStore } from "../../chat-state/store.ts"
+import type { RunRecord } from "../../chat-state/types.ts"
+import { admissionText } from "../../chat-view/admission-text.ts"
+import { Banner } from "../../chat-view/page/banner.tsx"
+import { findAdmission, findRun } from "../../chat-view/runs.ts"
+import { isGatewayReady } from "../../core/gateway-state.ts"
+import { messageText } from "../../core/message-text.ts"
+import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { Button } from "../../ui/button.tsx"
+
+/** What stands above the message field: what went wrong, and what the gateway does with the last message. */
+export function ChatNotices() {
+  const { t } = useTranslation("chat")
+  const error = useChatStore(chat => chat.error)
+  const runError = useChatStore(chat => chat.runError)
+  const sessionKey = useChatStore(chat => chat.currentSessionKey)
+  const { clearError } = useChatStore.getState()
+  return (
+    <>
+      <div className="flex flex-col gap-2 not-empty:pb-2">
+        {runError && (
+          <Banner
+            data-testid="chat-run-error"
+            icon={TriangleAlert}
+            tone="danger"
+            title={t("runError.title")}
+            message={messageText(failureText(runError, sessionKey))}
+          >
+            {lacksCredit(runError, sessionKey) && <RechargeButton />}
+          </Banner>
+        )}
+        <RunRecovery />
+        {error && (
+          <Banner
+            data-testid="chat-error"
+            icon={CircleAlert}
+            tone="danger"
+            title={messageText(failureText(error, sessionKey))}
+            onDismiss={clearError}
+          >
+            {lacksCredit(error, sessionKey) && <RechargeButton />}
+          </Banner>
+        )}
+      </div>
+      <div className="flex h-[22px] items-center justify-between gap-4 px-2 text-[11px] text-faint">
+        <span data-testid="chat-runs-freely" className="min-w-0 truncate">
+          {t("legacyChat.commandsRunFreely")}
+        </span>
+        <AdmissionLine />
+      </div>
+    </>
+  )
+}
+
+function AdmissionLine() {
+  const { t } = useTranslation("chat")
+  const admission = useChatStore(chat => findAdmission(chat.admissions, chat.currentSessionKey))
+  if (!admission) return null
+  return (
+    <span
+      role="status"
+      data-testid="chat-admission-state"
+      className="max-w-full shrink-0 truncate text-muted"
+    >
+      {admission.reason === "queued_behind_active_work"
+        ? t("admission.queuedBehindActiveWork")
+        : admissionText(admission, t)}
+    </span>
+  )
+}
+
+/** The run that can go on: the active one, else the chat's latest. */
+function RunRecovery() {
+  const { t } = useTranslation("chat")
+  const run = useChatStore((chat): RunRecord | undefined => {
+    // After a broken connection a run may go on all the same.
+    if (chat.sending) return undefined
+    const runs = [
+      chat.runtimeRuns[chat.activeRunId ?? ""],
+      findRun(chat.runtimeRuns, chat.currentSessionKey, undefined),
+    ]
+    return runs.find(one => one?.canContinue) ?? undefined
+  })
+  const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
+  if (!run) return null
+  const goOn = () =>
+    useChatStore
+      .getState()
+      .continueRun(run.runId)
+      .catch(error => console.error("A run could not be continued:", error))
+  return (
+    <Banner
+      data-testid="chat-run-recovery"
+      icon={RotateCw}
+      tone="warn"
+      title={t("runError.recoveryFailed")}
+      message={run.partialOutput && `${t("runError.partialOutput")}: ${run.partialOutput}`}
+    >
+      <Button
+        data-testid="chat-continue-recovery"
+        size="sm"
+        variant="outline"
+        disabled={!isReady}
+        onClick={goOn}
+      >
+        {t("runError.continueExecution")}
+      </Button>
+    </Banner>
+  )
+}

@@ -1,0 +1,4 @@
+import extra from "./extra/ja.json"
+
+export const files = import.meta.glob("./ja/*.json", { eager: true, import: "default" })
+export { extra }

@@ -1,0 +1,4 @@
+import extra from "./extra/ru.json"
+
+export const files = import.meta.glob("./ru/*.json", { eager: true, import: "default" })
+export { extra }

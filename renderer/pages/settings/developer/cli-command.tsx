@@ -1,0 +1,66 @@
+import { useEffect, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { platform } from "../../../core/platform.ts"
+import { Button } from "../../../ui/button.tsx"
+import { copyText } from "./copy-text.ts"
+import { Tool } from "./tool.tsx"
+import { ValueField } from "./value-field.tsx"
+
+interface CliCommandState {
+  command: string
+  /** Why there is none. */
+  error: string
+}
+
+/** The command that runs the gateway's tool in a terminal. It is loaded anew whenever developer mode is turned. */
+export function useCliCommand(devMode: boolean): CliCommandState {
+  const [state, setState] = useState<CliCommandState>({ command: "", error: "" })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: turning developer mode is what asks again.
+  useEffect(() => {
+    let isNewest = true
+    readCommand().then(answer => isNewest && setState(answer))
+    return () => {
+      isNewest = false
+    }
+  }, [devMode])
+  return state
+}
+
+async function readCommand(): Promise<CliCommandState> {
+  try {
+    const answer = await hostApi.brantlix.getCliCommand()
+    if (answer?.success && answer.command) return { command: answer.command, error: "" }
+    return { command: "", error: (!answer?.success && answer?.error) || "Brantlix CLI unavailable" }
+  } catch (error) {
+    return { command: "", error: String(error) }
+  }
+}
+
+export function CliCommand({ command, error }: CliCommandState) {
+  const { t } = useTranslation(["settings", "common"])
+  const label = t("developer.cli")
+  return (
+    <Tool
+      label={label}
+      description={
+        <>
+          {t("developer.cliDesc")}
+          {platform() === "win32" && <div>{t("developer.cliPowershell")}</div>}
+        </>
+      }
+      buttons={
+        <Button
+          variant="outline"
+          size="sm"
+          disabled={!command}
+          onClick={() => copyText(command, t("developer.cmdCopied"), "Failed to copy command")}
+        >
+          {t("common:actions.copy")}
+        </Button>
+      }
+    >
+      <ValueField label={label} value={command} placeholder={error || t("developer.cmdUnavailable")} />
+    </Tool>
+  )
+}

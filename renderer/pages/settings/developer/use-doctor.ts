@@ -1,0 +1,39 @@
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { DoctorMode, DoctorResult } from "../../../../common/host/app.ts"
+import { describeAppError } from "../../../core/errors.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+
+/** One run at a time of the gateway's own search for faults. */
+export function useDoctor() {
+  const { t } = useTranslation("settings", { keyPrefix: "developer" })
+  const [running, setRunning] = useState<DoctorMode | null>(null)
+  const [result, setResult] = useState<DoctorResult | null>(null)
+
+  const run = async (mode: DoctorMode) => {
+    setRunning(mode)
+    const answer = await hostApi.app
+      .brantlixDoctor(mode)
+      .catch(error => resultOfNoRun(mode, describeAppError(error)))
+    setResult(answer)
+    setRunning(null)
+    const isFix = mode === "fix"
+    if (answer.success) toast.success(t(isFix ? "doctorFixSucceeded" : "doctorSucceeded"))
+    else toast.error(answer.error || t(isFix ? "doctorFixFailed" : "doctorFailed"))
+  }
+
+  return { running, result, run }
+}
+
+const resultOfNoRun = (mode: DoctorMode, error: string): DoctorResult => ({
+  mode,
+  success: false,
+  exitCode: null,
+  stdout: "",
+  stderr: "",
+  command: "brantlix doctor",
+  cwd: "",
+  durationMs: 0,
+  error,
+})

@@ -1,0 +1,82 @@
+import { useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { AppSettings } from "../../../../common/app-settings.ts"
+import { describeAppError } from "../../../core/errors.ts"
+import { hostApi } from "../../../core/host/host-api.ts"
+import { useSettingsStore } from "../../../core/stores/settings.ts"
+import { recordUiTelemetry } from "../../../core/ui-telemetry.ts"
+
+const textKeys = [
+  "proxyServer",
+  "proxyHttpServer",
+  "proxyHttpsServer",
+  "proxyAllServer",
+  "proxyBypassRules",
+] as const
+
+type ProxyText = (typeof textKeys)[number]
+type ProxyFields = Pick<AppSettings, ProxyText | "proxyEnabled">
+
+const proxyFields = (source: ProxyFields): ProxyFields => ({
+  proxyEnabled: source.proxyEnabled,
+  ...mapTexts(key => source[key]),
+})
+
+/** What the user has typed about the proxy; it applies once it is saved. */
+export function useProxyForm() {
+  const { t } = useTranslation("settings", { keyPrefix: "gateway" })
+  const [isSaving, setSaving] = useState(false)
+  const stored = useSettingsStore()
+  const [seen, setSeen] = useState(() => proxyFields(stored))
+  const [drafts, setDrafts] = useState(seen)
+
+  const changed = Object.entries(proxyFields(stored)).filter(
+    ([key, value]) => seen[key as ProxyText] !== value,
+  )
+  if (changed.length) {
+    setSeen(proxyFields(stored))
+    setDrafts({ ...drafts, ...Object.fromEntries(changed) })
+  }
+
+  const sent: ProxyFields = { proxyEnabled: drafts.proxyEnabled, ...mapTexts(key => drafts[key].trim()) }
+  const isDirty = Object.entries(sent).some(([key, value]) => stored[key as ProxyText] !== value)
+
+  const save = async () => {
+    setSaving(true)
+    try {
+      const { settings } = await hostApi.settings.setMany(sent)
+      const saved = proxyFields({ ...sent, ...settings })
+      keep(saved)
+      // Also where the main process has only tidied up what was typed.
+      setDrafts(saved)
+      toast.success(t("proxySaved"))
+      recordUiTelemetry("settings.proxy_saved", { enabled: saved.proxyEnabled })
+    } catch (error) {
+      await useSettingsStore.getState().init()
+      toast.error(`${t("proxySaveFailed")}: ${describeAppError(error)}`)
+    }
+    setSaving(false)
+  }
+
+  return {
+    drafts,
+    isDirty,
+    isSaving,
+    save,
+    change: (fields: Partial<ProxyFields>) => setDrafts(now => ({ ...now, ...fields })),
+  }
+}
+
+const mapTexts = (read: (key: ProxyText) => string) =>
+  Object.fromEntries(textKeys.map(key => [key, read(key)])) as Record<ProxyText, string>
+
+function keep(saved: ProxyFields): void {
+  const store = useSettingsStore.getState()
+  store.setProxyServer(saved.proxyServer)
+  store.setProxyHttpServer(saved.proxyHttpServer)
+  store.setProxyHttpsServer(saved.proxyHttpsServer)
+  store.setProxyAllServer(saved.proxyAllServer)
+  store.setProxyBypassRules(saved.proxyBypassRules)
+  store.setProxyEnabled(saved.proxyEnabled)
+}

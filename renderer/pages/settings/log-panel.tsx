@@ -1,0 +1,72 @@
+import { useLayoutEffect, useRef, useState } from "react"
+import { hostApi } from "../../core/host/host-api.ts"
+import { Button } from "../../ui/button.tsx"
+import { PrintedText } from "./printed-text.tsx"
+
+interface LogPanelProps {
+  /** From `useRecentLog`. */
+  log: string
+  texts: {
+    title: string
+    openFolder: string
+    close: string
+    /** Stands in place of an empty log. */
+    empty: string
+  }
+  onClose: () => void
+}
+
+export function LogPanel({ log, texts, onClose }: LogPanelProps) {
+  const lines = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new text is read from its end, the newest lines.
+  useLayoutEffect(() => {
+    lines.current?.scrollTo({ top: lines.current.scrollHeight })
+  }, [log])
+
+  return (
+    <div className="p-3.5">
+      <div className="mb-2.5 flex items-center gap-2">
+        <h3 className="min-w-0 flex-1 truncate font-medium">{texts.title}</h3>
+        <Button variant="ghost" size="sm" onClick={() => openLogFolder().catch(() => {})}>
+          {texts.openFolder}
+        </Button>
+        <Button variant="ghost" size="sm" onClick={onClose}>
+          {texts.close}
+        </Button>
+      </div>
+      <PrintedText ref={lines} role="log" aria-label={texts.title} className="max-h-[268px]">
+        {log || texts.empty}
+      </PrintedText>
+    </div>
+  )
+}
+
+/** The log is null until its button is pressed, which has the focus again afterwards. */
+export function useRecentLog() {
+  const [log, setLog] = useState<string | null>(null)
+  const button = useRef<HTMLButtonElement>(null)
+  return {
+    log,
+    buttonProps: {
+      ref: button,
+      "aria-expanded": log !== null,
+      onClick: async () => setLog(await readRecentLog()),
+    },
+    closeLog: () => {
+      setLog(null)
+      button.current?.focus()
+    },
+  }
+}
+
+/** Answers in any case: why there is no log is told in its place. */
+const readRecentLog = () =>
+  hostApi.logs.recent(100).then(
+    ({ content }) => content,
+    () => "(Failed to load logs)",
+  )
+
+async function openLogFolder() {
+  const { dir } = await hostApi.logs.dir()
+  if (dir) await hostApi.shell.showItemInFolder(dir)
+}

@@ -1,0 +1,46 @@
+import { flushSync } from "react-dom"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { ProviderAccount } from "../../../../common/provider-account.ts"
+import { errorMessage } from "../../../core/errors.ts"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { ConfirmDialog } from "../../../ui/confirm-dialog.tsx"
+
+interface DeleteAccountDialogProps {
+  account: ProviderAccount | null
+  onClose: () => void
+  /** After the dialog has closed: the button that opened it is gone with its row. */
+  onDeleted: () => void
+}
+
+export function DeleteAccountDialog({ account, onClose, onDeleted }: DeleteAccountDialogProps) {
+  const { t } = useTranslation(["settings", "common"])
+
+  const remove = async () => {
+    if (!account) return
+    const { deleteAccount, defaultAccountId } = useProvidersStore.getState()
+    await deleteAccount(account.id)
+    const next = useProvidersStore.getState().defaultAccountId
+    const isHandedOver = next !== null && next !== defaultAccountId
+    toast.success(t(isHandedOver ? "aiProviders.toast.defaultUpdated" : "aiProviders.toast.deleted"))
+    flushSync(onClose)
+    onDeleted()
+  }
+
+  return (
+    <ConfirmDialog
+      open={account !== null}
+      variant="destructive"
+      title={t("aiProviders.card.delete")}
+      message={t("common:sidebar.deleteSessionConfirm", { label: account?.label })}
+      confirmLabel={t("common:actions.delete")}
+      cancelLabel={t("common:actions.cancel")}
+      onConfirm={remove}
+      onCancel={onClose}
+      onError={error => {
+        toast.error(t("aiProviders.toast.failedDelete"), { description: errorMessage(error) })
+        onClose()
+      }}
+    />
+  )
+}

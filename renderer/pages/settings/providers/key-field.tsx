@@ -1,0 +1,64 @@
+import { Check } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import type { KeyCheck } from "../../../../common/host/providers.ts"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { Button } from "../../../ui/button.tsx"
+import { Field } from "../../../ui/field.tsx"
+import { LinkButton } from "../../../ui/link-button.tsx"
+import { PasswordInput } from "../../../ui/password-input.tsx"
+import type { FieldsProps } from "./name-and-address.tsx"
+import { openWebPage } from "./open-web-page.ts"
+
+export function KeyField({ subject, form }: FieldsProps) {
+  const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
+  const { draft, change, test } = form
+  const hasKey = useProvidersStore(({ statuses }) =>
+    statuses.some(({ id, hasKey }) => id === subject.id && hasKey),
+  )
+  const { apiKeyUrl } = subject.vendor
+  const refusalText = ({ valid, authFailure, error }: KeyCheck) => {
+    if (valid) return undefined
+    const kind = authFailure && t("toast.invalidKey")
+    const reason = [kind, error].filter(Boolean).join(": ")
+    return reason || t(draft.apiKey.trim() ? "dialog.failed" : "dialog.apiKeyMissing")
+  }
+  const help = t(hasKey ? "dialog.replaceApiKeyHelp" : "dialog.apiKeyStored")
+
+  return (
+    <Field
+      label={t(hasKey ? "dialog.replaceApiKey" : "dialog.apiKey")}
+      error={test.check && refusalText(test.check)}
+      help={
+        <>
+          {help}{" "}
+          {apiKeyUrl && (
+            <LinkButton onClick={() => openWebPage(apiKeyUrl)}>{t("oauth.getApiKey")}</LinkButton>
+          )}
+        </>
+      }
+    >
+      {control => (
+        <div className="flex gap-2">
+          <PasswordInput
+            {...control}
+            value={draft.apiKey}
+            onChange={event => change({ apiKey: event.target.value })}
+          />
+          <Button
+            variant="outline"
+            busy={test.isRunning}
+            disabled={!draft.apiKey.trim()}
+            onClick={test.run}
+            // The check mark stands in place of the words, so that the field keeps its width.
+            className="[&>span]:grid [&>span]:*:[grid-area:1/1]"
+          >
+            <span className={test.check?.valid ? "invisible" : undefined}>{t("dialog.validate")}</span>
+            <span role="status" className="justify-self-center">
+              {test.check?.valid && <Check size={16} aria-label="OK" className="text-ok" />}
+            </span>
+          </Button>
+        </div>
+      )}
+    </Field>
+  )
+}

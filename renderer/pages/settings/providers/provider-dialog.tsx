@@ -1,0 +1,109 @@
+import { useEffect, useId, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
+import type { ProviderAccount } from "../../../../common/provider-account.ts"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { Button } from "../../../ui/button.tsx"
+import { Dialog } from "../../../ui/dialog.tsx"
+import { LinkButton } from "../../../ui/link-button.tsx"
+import { AccountStep, hasFields } from "./account-step.tsx"
+import { customVendor, existingAccount, newAccountOf, type Subject } from "./subject.ts"
+import { useAccountForm } from "./use-account-form.ts"
+import { VendorList } from "./vendor-list.tsx"
+
+interface ProviderDialogProps {
+  open: boolean
+  /** Without it a new one is added. */
+  account?: ProviderAccount
+  onClose: () => void
+}
+
+export function ProviderDialog({ open, account, onClose }: ProviderDialogProps) {
+  const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
+  const [isChoosing, setChoosing] = useState(!account)
+  const [subject, setSubject] = useState(() =>
+    account
+      ? existingAccount(account, useProvidersStore.getState().vendors)
+      : newAccountOf(customVendor, "custom"),
+  )
+  const isNew = !subject.account
+  const finish = () => {
+    toast.success(t(isNew ? "toast.added" : "toast.updated"))
+    onClose()
+  }
+  const form = useAccountForm(subject, finish)
+  const formId = useId()
+
+  const content = useRef<HTMLDivElement>(null)
+  const focusFirst = () => content.current?.querySelector<HTMLElement>("input, button")?.focus()
+  // What had the focus is gone with the step before. The first focus is the dialog's own matter.
+  const focusedStep = useRef(isChoosing)
+  useEffect(() => {
+    if (focusedStep.current !== isChoosing) focusFirst()
+    focusedStep.current = isChoosing
+  })
+  useEffect(() => {
+    if (form.refusals) content.current?.querySelector<HTMLElement>("[aria-invalid]")?.focus()
+  }, [form.refusals])
+
+  const choose = (chosen: Subject) => {
+    form.leave()
+    setSubject(chosen)
+    setChoosing(false)
+  }
+  const goBack = () => {
+    form.leave()
+    setChoosing(true)
+  }
+  const close = () => {
+    if (form.phase === "saving") return
+    form.leave()
+    onClose()
+  }
+  const saves = !isNew || form.test.check?.valid === false
+  const vendorName = subject.kind === "custom" ? t("custom") : subject.vendor.name
+
+  return (
+    <Dialog
+      open={open}
+      onClose={close}
+      holdsWork={!isChoosing}
+      title={isChoosing || isNew ? t("dialog.title") : subject.account?.label}
+      description={
+        isChoosing ? (
+          t("dialog.desc")
+        ) : (
+          <>
+            {vendorName}
+            {!account && (
+              <LinkButton className="ml-2.5" onClick={goBack}>
+                {t("dialog.change")}
+              </LinkButton>
+            )}
+          </>
+        )
+      }
+      initialFocus={focusFirst}
+      footer={
+        <>
+          <Button variant="outline" onClick={close}>
+            {t("dialog.cancel")}
+          </Button>
+          {!isChoosing && hasFields(subject) && (
+            <Button type="submit" form={formId} busy={form.phase !== null}>
+              {t(saves ? "dialog.save" : "dialog.add")}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div ref={content} className="flex flex-col gap-3.5">
+        {isChoosing ? (
+          <VendorList onChoose={choose} />
+        ) : (
+          <AccountStep formId={formId} subject={subject} form={form} onChoose={choose} onSignedIn={finish} />
+        )}
+      </div>
+    </Dialog>
+  )
+}

@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import type { ProviderAccount, ProviderVendor } from "../../../../common/provider-account.ts"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
+import { draftOf, faultyField } from "./account-draft.ts"
+import { saveAccount } from "./save-account.ts"
+import { customVendor, existingAccount, freeKinds, newAccountOf } from "./subject.ts"
+
+const vendor = (id: string, fields?: Partial<ProviderVendor>) => ({
+  id,
+  name: id,
+  canSignIn: false,
+  ...fields,
+})
+const anthropic = vendor("anthropic", { defaultModelId: "opus" })
+const account = (id: string, vendorId: string, fields?: Partial<ProviderAccount>): ProviderAccount => ({
+  id,
+  vendorId,
+  label: "Mine",
+  authMode: "api_key",
+  enabled: true,
+  isDefault: false,
+  createdAt: "",
+  updatedAt: "",
+  ...fields,
+})
+
+let host: ReturnType<typeof fakeHost>
+beforeEach(() => {
+  vi.spyOn(console, "error").mockReturnValue()
+  host = fakeHost()
+  Object.assign(host.answers, {
+    "providers.createAccount": { success: true },
+    "providers.updateAccount": { success: true },
+    "providers.setDefaultAccount": { success: true },
+    "providers.getDefaultAccount": { accountId: null },
+  })
+  useProvidersStore.setState({ defaultAccountId: null })
+})
+
+test("a new account says what its vendor doesn't, and the first one becomes the default", async () => {
+  const subject = newAccountOf(anthropic, "key")
+  await saveAccount(subject, {
+    ...draftOf(subject),
+    apiKey: " sk-1 ",
+    fallbackModels: "sonnet\n\n sonnet\nhaiku",
+  })
+  const [sent] = host.sent("providers.createAccount") as { account: ProviderAccount; apiKey?: string }[]
+  expect(sent).toEqual({
+    apiKey: "sk-1",
+    account: {
+      ...account("anthropic", "anthropic", { label: "anthropic" }),
+      model: "opus",
+      fallbackModels: ["sonnet", "haiku"],
+      createdAt: expect.any(String),
+      updatedAt: expect.any(String),
+    },
+  })
+  expect(host.sent("providers.setDefaultAccount")).toEqual([{ accountId: "anthropic" }])
+
+  host.answers["providers.getDefaultAccount"] = { accountId: "anthropic" }
+  const local = newAccountOf(customVendor, "custom")
+  await saveAccount(local, { ...draftOf(local), baseUrl: "http://localhost:8080/v1", model: "m" })
+  const [, second] = host.sent("providers.createAccount") as { account: ProviderAccount; apiKey?: string }[]
+  expect(second!.apiKey).toBeUndefined()
+  expect(second!.account).toMatchObject({
+    label: "localhost:8080",
+    authMode: "local",
+    apiProtocol: "openai-completions",
+  })
+  expect(host.sent("providers.setDefaultAccount")).toHaveLength(1)
+})
+
+test("only what was changed is sent: an empty key field leaves the stored key, other headers stay", async () => {
+  const stored = account("relay", "custom", {
+    baseUrl: "https://relay.example/v1",
+    model: "custom-relay/vendor/model",
+    headers: { "user-agent": "Old/1", "X-Team": "a" },
+    fallbackModels: ["custom-relay/other"],
+  })
+  const subject = existingAccount(stored, [])
+  const draft = draftOf(subject)
+  expect(draft).toMatchObject({ model: "vendor/model", userAgent: "Old/1", fallbackModels: "other" })
+  await saveAccount(subject, draft)
+  expect(host.sent("providers.updateAccount")).toEqual([])
+  await saveAccount(subject, { ...draft, label: "New", userAgent: "" })
+  await saveAccount(subject, { ...draft, apiKey: "sk-2" })
+  expect(host.sent("providers.updateAccount")).toEqual([
+    { accountId: "relay", updates: { label: "New", headers: { "X-Team": "a" } } },
+    { accountId: "relay", updates: {}, apiKey: "sk-2" },
+  ])
+})
+
+test.each([
+  ["custom", "", "m", "baseUrl"],
+  ["custom", "localhost:8080", "m", "baseUrl"],
+  ["custom", "https://a.example", " ", "model"],
+  ["key", "", "m", undefined],
+] as const)("%s with the address %o and the model %o: %s can't stay", (kind, baseUrl, model, faulty) => {
+  const subject = newAccountOf(kind === "custom" ? customVendor : anthropic, kind)
+  expect(faultyField(subject, { ...draftOf(subject), baseUrl, model })).toBe(faulty)
+})
+
+test("a vendor has one account, OpenAI one with a key and one signed in, a server of one's own any number", () => {
+  const openAi = vendor("openai", { canSignIn: true })
+  const miniMax = vendor("minimax-portal", { defaultAuthMode: "oauth_device" })
+  const withKey = account("openai", "openai")
+  const signedIn = account("openai-codex", "openai", { authMode: "oauth_browser" })
+  expect(freeKinds(anthropic, [withKey])).toEqual(["key"])
+  expect(freeKinds(anthropic, [account("anthropic", "anthropic")])).toEqual([])
+  expect(freeKinds(miniMax, [])).toEqual(["signIn"])
+  expect(freeKinds(openAi, [])).toEqual(["key", "signIn"])
+  expect(freeKinds(openAi, [withKey])).toEqual(["signIn"])
+  expect(freeKinds(vendor("openai"), [withKey])).toEqual([])
+  expect(freeKinds(openAi, [withKey, signedIn])).toEqual([])
+  expect(freeKinds(customVendor, [account("a", "custom")])).toEqual(["custom"])
+})

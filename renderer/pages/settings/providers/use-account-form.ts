@@ -1,0 +1,73 @@
+import { useEffect, useRef, useState } from "react"
+import { errorMessage } from "../../../core/errors.ts"
+import { type AccountDraft, draftOf, faultyField } from "./account-draft.ts"
+import { saveAccount } from "./save-account.ts"
+import type { Subject } from "./subject.ts"
+import { useKeyTest } from "./use-key-test.ts"
+
+export type AccountForm = ReturnType<typeof useAccountForm>
+
+/** The dialog's second step: what was typed, the test of the key, and saving. `onSaved` closes the dialog. */
+export function useAccountForm(subject: Subject, onSaved: () => void) {
+  // Who goes back and chooses the same vendor again finds what was typed.
+  const [drafts, setDrafts] = useState<Record<string, AccountDraft>>({})
+  const draftKey = subject.account?.id ?? `new ${subject.vendor.id}`
+  const draft = drafts[draftKey] ?? draftOf(subject)
+  const test = useKeyTest(subject, draft)
+  /** How often it was submitted with a field that can't stay so. */
+  const [refusals, setRefusals] = useState(0)
+  const [phase, setPhase] = useState<"testing" | "saving" | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const attempts = useRef(0)
+
+  /** What is still being tested won't be saved. */
+  const interrupt = () => {
+    attempts.current++
+    setPhase(null)
+  }
+  const leave = () => {
+    interrupt()
+    setRefusals(0)
+    setFailure(null)
+  }
+  useEffect(() => () => void attempts.current++, [])
+
+  const change = (fields: Partial<AccountDraft>) => {
+    if (phase === "testing") interrupt()
+    setDrafts({ ...drafts, [draftKey]: { ...draft, ...fields } })
+  }
+
+  const submit = async () => {
+    if (phase) return
+    setFailure(null)
+    if (faultyField(subject, draft)) return setRefusals(refusals + 1)
+    const attempt = ++attempts.current
+    const needsKey = subject.kind === "key" && !subject.account
+    if ((needsKey || draft.apiKey.trim()) && !test.check) {
+      setPhase("testing")
+      const { valid } = await test.run()
+      if (attempt !== attempts.current) return
+      if (!valid) return setPhase(null)
+    }
+    setPhase("saving")
+    try {
+      await saveAccount(subject, draft)
+      onSaved()
+    } catch (error) {
+      setFailure(errorMessage(error))
+    }
+    setPhase(null)
+  }
+
+  return {
+    draft,
+    change,
+    test,
+    refusals,
+    faulty: refusals ? faultyField(subject, draft) : undefined,
+    phase,
+    failure,
+    submit,
+    leave,
+  }
+}

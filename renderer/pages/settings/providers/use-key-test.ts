@@ -1,0 +1,44 @@
+import { useRef, useState } from "react"
+import type { KeyCheck } from "../../../../common/host/providers.ts"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+import type { AccountDraft } from "./account-draft.ts"
+import type { Subject } from "./subject.ts"
+
+interface Test {
+  /** Key, address and protocol. When they change, its answer says nothing about them. */
+  of: string
+  answer: Promise<KeyCheck>
+  check?: KeyCheck
+}
+
+/** Asks the provider whether it takes the key that stands in the dialog. No key is a bad one, without a reason. */
+export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDraft) {
+  const [shown, setShown] = useState<Test | null>(null)
+  const newest = useRef<Test | null>(null)
+
+  const apiKey = draft.apiKey.trim()
+  const options = {
+    baseUrl: draft.baseUrl.trim() || vendor.providerConfig?.baseUrl,
+    apiProtocol: kind === "custom" ? draft.apiProtocol : undefined,
+  }
+  const of = JSON.stringify([vendor.id, apiKey, options])
+  const current = shown?.of === of ? shown : null
+
+  const run = (): Promise<KeyCheck> => {
+    if (newest.current?.of === of && !newest.current.check) return newest.current.answer
+    const { validateAccountApiKey } = useProvidersStore.getState()
+    const answer = apiKey
+      ? validateAccountApiKey(account?.id ?? vendor.id, apiKey, options)
+      : Promise.resolve({ valid: false })
+    const test: Test = { of, answer }
+    newest.current = test
+    setShown(test)
+    return test.answer.then(check => {
+      test.check = check
+      if (newest.current === test) setShown({ ...test })
+      return check
+    })
+  }
+
+  return { check: current?.check, isRunning: current !== null && !current.check, run }
+}

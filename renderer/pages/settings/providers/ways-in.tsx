@@ -1,0 +1,30 @@
+import { useTranslation } from "react-i18next"
+import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { ToggleButtons } from "../../../ui/toggle-buttons.tsx"
+import { freeKinds, newAccountOf, type Subject } from "./subject.ts"
+
+interface WaysInProps {
+  subject: Subject
+  onChoose: (subject: Subject) => void
+}
+
+/** For a vendor that takes a key as well as a sign-in. */
+export function WaysIn({ subject, onChoose }: WaysInProps) {
+  const { t } = useTranslation("settings", { keyPrefix: "aiProviders.oauth" })
+  const accounts = useProvidersStore(providers => providers.accounts)
+  const { vendor, kind } = subject
+  if (subject.account || freeKinds(vendor, accounts).length < 2) return null
+  return (
+    <div>
+      <ToggleButtons
+        aria-label={vendor.name}
+        value={kind}
+        onChange={chosen => onChoose(newAccountOf(vendor, chosen))}
+        options={[
+          { value: "key", label: t("apikeyMode") },
+          { value: "signIn", label: t("loginMode") },
+        ]}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+import { useEffect } from "react"
+import { useTranslation } from "react-i18next"
+import { useUpdatesStore } from "../../../core/stores/updates.ts"
+import { Spinner } from "../../../ui/spinner.tsx"
+import { DownloadProgress } from "./download-progress.tsx"
+import { OfferedVersion } from "./offered-version.tsx"
+import { UpdateButtons } from "./update-buttons.tsx"
+import { useUpdateText } from "./use-update-text.ts"
+
+/** The running version, and the way to the next one. */
+export function UpdatesCard() {
+  const { t } = useTranslation("settings", { keyPrefix: "updates" })
+  const { t: common } = useTranslation("common")
+  const { isInitialized, currentVersion } = useUpdatesStore()
+  const text = useUpdateText()
+  useEffect(() => {
+    useUpdatesStore.getState().init()
+  }, [])
+
+  return (
+    <div data-testid="updates-card" className="flex flex-col gap-3 p-3.5">
+      {/* As high from the beginning as it will be: the page may have scrolled to what comes below. */}
+      <div className="flex min-h-12 flex-wrap items-center justify-between gap-x-4 gap-y-2">
+        {isInitialized ? (
+          <>
+            <div>
+              <div className="text-[13px] text-muted">{t("currentVersion")}</div>
+              <div className="text-[20px] leading-7 font-semibold">v{currentVersion}</div>
+            </div>
+            <div className="flex min-w-0 flex-1 items-center justify-end gap-3">
+              <span role="status" className="min-w-0 text-right text-[13px] text-muted wrap-anywhere">
+                {text}
+              </span>
+              <UpdateButtons />
+            </div>
+          </>
+        ) : (
+          <div className="flex items-center gap-2 text-muted">
+            <Spinner />
+            {common("status.loading")}
+          </div>
+        )}
+      </div>
+      <DownloadProgress />
+      <OfferedVersion />
+      <p className="text-[12px] text-muted">{t("help")}</p>
+    </div>
+  )
+}
