@@ -1,5 +1,6 @@
 import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
+import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
 
 const actions = [
@@ -12,15 +13,17 @@ const actions = [
   "removeChannel",
 ] as const
 
+const loadService = () => import("./agents-service.ts")
+
 /** The agents: their names, models and folders, and who of them answers in which messenger. */
 export const agents: Feature = {
   name: "agents",
   host: ({ gatewayManager }) => ({
-    agents: loadedOnUse(actions, async () =>
-      (await import("./agents-service.ts")).createAgentsHostService(gatewayManager),
-    ),
+    agents: loadedOnUse(actions, async () => (await loadService()).createAgentsHostService(gatewayManager)),
   }),
   start(parts) {
+    // They are the first thing that the page asks for, and it begins with its first paint.
+    firstPaint.then(loadService).catch(error => logger.warn("The agents could not be loaded:", error))
     if (parts.switches.testMode) return
     const prepare = async () => {
       // Nothing may write the gateway's files then. Its start tries to save them once more.

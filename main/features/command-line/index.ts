@@ -1,5 +1,7 @@
+import { app } from "#shell"
 import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
 import { logger } from "../../core/logger.ts"
+import { firstPaint } from "../../core/window/main-window.ts"
 import type { Feature } from "../../feature.ts"
 import { getBrantlixPackageStatus } from "../../gateway/config/package-status.ts"
 import { ensureDir, getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
@@ -27,8 +29,10 @@ export const commandLine: Feature = {
     }),
   }),
   start({ switches }) {
-    if (switches.testMode) return
-    import("./install.ts")
+    // A clone leaves the user's terminal alone.
+    if (switches.testMode || !app.isPackaged) return
+    firstPaint
+      .then(() => import("./install.ts"))
       .then(({ installCommandLine }) => installCommandLine())
       .catch(error => logger.warn("CLI auto-install failed:", error))
   },

@@ -1,5 +1,4 @@
 import { existsSync } from "node:fs"
-import { app } from "#shell"
 import { sendToPage } from "../../core/host-api/send-to-page.ts"
 import { logger } from "../../core/logger.ts"
 import { getMainWindow } from "../../core/window/main-window.ts"
@@ -11,7 +10,6 @@ import { ensureWindowsCliOnPath } from "./windows-path.ts"
 
 /** At every start of a release: the command follows the version that runs. */
 export async function installCommandLine(platform = process.platform): Promise<void> {
-  if (!app.isPackaged) return
   await autoInstallCli(path => sendToPage(getMainWindow(), "brantlix:cli-installed", path), platform)
   generateCompletionCache()
   // A "brantlix" of the user's own has other commands.

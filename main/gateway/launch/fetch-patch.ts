@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs"
+import { existsSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { app } from "#shell"
 import { buildSettings } from "../../../common/build-settings.ts"
@@ -28,7 +28,8 @@ export function writeGatewayFetchPreload(): string {
   const path = join(app.getPath("userData"), "gateway-fetch-preload.cjs")
   const script = `(${nameTheApplication})(${JSON.stringify(attribution)})\n;(${hideConsoleWindows})()\n`
   try {
-    writeFileAtomicSync(path, script)
+    // Writing waits for the disk, and the window's first paint would wait too.
+    if (!existsSync(path) || readFileSync(path, "utf8") !== script) writeFileAtomicSync(path, script)
   } catch {
     // An earlier start's script does as well.
   }

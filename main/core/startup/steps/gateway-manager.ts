@@ -1,4 +1,5 @@
 import { logger } from "../../logger.ts"
+import { firstPaint } from "../../window/main-window.ts"
 import type { StartupStep } from "../step.ts"
 
 export const gatewayManagerStep: StartupStep = {
@@ -47,6 +48,7 @@ async function loadMaintenance(): Promise<void> {
 }
 
 async function checkPython(): Promise<void> {
+  await firstPaint
   const { ensureManagedPythonInBackground } = await import("../../../features/python/background-check.ts")
   await ensureManagedPythonInBackground()
 }

@@ -1,6 +1,5 @@
 import { logMetric } from "../../../core/log-metric.ts"
 import { logger } from "../../../core/logger.ts"
-import { runDoctorRepair } from "../../doctor/repair.ts"
 import { findExistingGateway } from "../../process/existing-gateway.ts"
 import { killPortConflicts } from "../../process/port-conflicts.ts"
 import { waitForPortFree } from "../../process/port-free.ts"
@@ -77,7 +76,7 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
       readyAt = Date.now()
     },
     recoverOwnedProcess: () => recoverStaleOwnedProcess(core),
-    runDoctorRepair,
+    runDoctorRepair: async () => (await import("../../doctor/repair.ts")).runDoctorRepair(),
     onDoctorRepairSuccess: () => status.set({ state: "starting", error: undefined, reconnectAttempts: 0 }),
   }
 }
