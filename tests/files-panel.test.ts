@@ -84,8 +84,8 @@ test("the line that is read keeps its place when the agent changes the file abov
   await page.getByRole("treeitem", { name: "c-long.txt" }).click()
   const line = (text: string) => page.locator(".cm-line").getByText(text, { exact: true })
   await line("line 0").waitFor()
-  await line("line 0").hover()
-  await page.mouse.wheel(0, 2000)
+  // At once: what the wheel scrolls may still move when its place is read.
+  await line("line 0").evaluate(first => first.closest(".cm-scroller")!.scrollTo({ top: 2000 }))
   const read = line("line 110")
   const place = await read.boundingBox()
 

@@ -82,6 +82,8 @@ test("an entry that is none gives way to a new one", () => {
 test("an emptied session list is made anew from the transcripts that are there", () => {
   for (const name of ["kept", "deleted"]) {
     const key = `agent:main:${name}`
+    // Opened before it had an entry.
+    recordFolder(key, key, state)
     const { sessionId } = ensureEntry(key)
     recordFolder(key, sessionId, state)
     if (name === "kept") appendMessage(key, message("Hello"))

@@ -24,8 +24,8 @@ function withDatabase<T>(use: (database: DatabaseSync) => T): T {
 }
 
 export function recordFolder(sessionKey: string, sessionId: string, cwd: string) {
-  // A chat is opened far more often than it is moved, and each writing waits for the disk.
-  if (recordedFolder(sessionKey) === cwd) return
+  // A chat is opened far more often than it changes, and each writing waits for the disk.
+  if (recordedFolder(sessionKey) === cwd && recordedIds(sessionKey).get(sessionKey) === sessionId) return
   withDatabase(database =>
     database
       .prepare("INSERT OR REPLACE INTO acp_replay_sessions VALUES (?, ?, ?, ?)")
@@ -38,8 +38,8 @@ export const recordedFolder = (sessionKey: string) => recordedFolders(sessionKey
 /** The folder of each session that has one, or of a single one. */
 export const recordedFolders = (sessionKey?: string) => recorded("cwd", sessionKey)
 
-/** The id of each session that has a folder. */
-export const recordedIds = () => recorded("session_id")
+/** The id of each session that has a folder, or of a single one. */
+export const recordedIds = (sessionKey?: string) => recorded("session_id", sessionKey)
 
 function recorded(column: "cwd" | "session_id", sessionKey?: string): Map<string, string> {
   if (!existsSync(path())) return new Map()

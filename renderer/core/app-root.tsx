@@ -5,6 +5,7 @@ import { RenderErrorBoundary } from "./error-boundary.tsx"
 import { changeLanguage } from "./i18n.ts"
 import { UpdateToasts } from "./layout/update-toasts.tsx"
 import { PageRoutes } from "./page-routes.tsx"
+import { beginAnew } from "./routes.tsx"
 import { startPage } from "./startup.ts"
 import { useSettingsStore } from "./stores/settings.ts"
 import { applyTheme } from "./theme.ts"
@@ -15,7 +16,9 @@ export function AppRoot() {
   useEffect(startPage, [])
   useLayoutEffect(() => applyTheme(theme), [theme])
   useLayoutEffect(() => {
-    changeLanguage(language).catch(error => console.error("The language could not be changed:", error))
+    changeLanguage(language)
+      .catch(beginAnew)
+      .catch(error => console.error("The language could not be changed:", error))
   }, [language])
 
   return (

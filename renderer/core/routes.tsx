@@ -13,8 +13,8 @@ const toRoute = (page: Page): PageRoute => ({
   page: lazy(async () => ({ default: await page.load().catch(beginAnew) })),
 })
 
-/** A newer version was built while this one ran, and its files are gone: the new one shows the page. */
-function beginAnew(error: unknown): Promise<never> {
+/** A newer version was built while this one ran, and its files are gone: the new one takes over. */
+export function beginAnew(error: unknown): Promise<never> {
   // Right after the start it is another fault, and beginning anew would have no end.
   if (performance.now() < 10_000) throw error
   location.reload()

@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
+import { preferredLanguages, systemLocale } from "../app/languages.ts"
 import { proxyAtStart } from "../session/page-proxy.ts"
 import { isDark, remembered } from "../window/remembered.ts"
 import { Browser, type BrowserCommand } from "./browser.ts"
@@ -55,6 +56,8 @@ async function start(): Promise<Browser> {
     program,
     browserFlags: startPage => [
       ...proxy.flags,
+      // At the first start the page speaks the first of them, and the browser itself may know English alone.
+      `--accept-lang=${preferredLanguages(process.env, systemLocale()).join(",")}`,
       ...browserFlags({ ...window, startPage, headless, switches }),
     ],
     windowFlags: startPage => windowFlags({ ...window, startPage }),
