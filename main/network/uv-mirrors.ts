@@ -1,5 +1,6 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises"
-import { dirname, join } from "node:path"
+import { chmod, readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import { logger } from "../core/logger.ts"
 import { getBrantlixHome } from "../gateway/config/paths.ts"
 import { networkAddress } from "./endpoints.ts"
@@ -29,8 +30,8 @@ async function ensureUvConfigFile(index: string, python: string): Promise<string
   try {
     const present = await readFile(path, "utf8").catch(() => undefined)
     if (present === text) return path
-    await mkdir(dirname(path), { recursive: true })
-    await writeFile(path, text, { mode: 0o644 })
+    await writeFileAtomic(path, text)
+    await chmod(path, 0o644)
     return path
   } catch (error) {
     logger.warn("Failed to write Tessro uv config file:", error)
