@@ -15,6 +15,7 @@ test("a chat is shown again as it was shown live", async () => {
     { plan: [{ content: "Look", status: "in_progress" }] },
     { tool: { name: "read", input: { path: "a.txt" } } },
     { tool: { name: "read", input: { path: "missing.txt" } } },
+    { tool: { name: "write", input: { path: "a.txt", content: "new" } } },
     { text: "Done." },
   ]
   const gateway = await start({ turns: [turn] })
@@ -33,6 +34,8 @@ test("a chat is shown again as it was shown live", async () => {
     { sessionUpdate: "tool_call_update", title: "read: a.txt", status: "completed" },
     { sessionUpdate: "tool_call", title: "read: missing.txt" },
     { sessionUpdate: "tool_call_update", status: "failed", content: [] },
+    { sessionUpdate: "tool_call", title: "write: a.txt" },
+    { sessionUpdate: "tool_call_update", rawOutput: { modified: 1, before: "the text" } },
     { sessionUpdate: "agent_message_chunk", content: { text: "Done." } },
   ])
 

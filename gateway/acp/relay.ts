@@ -12,6 +12,7 @@ import { type Methods, optionalText, textParam } from "../server/methods.ts"
 import { isStopping } from "../server/stop.ts"
 import { ensureEntry, readEntry } from "../sessions/index-file.ts"
 import { recordFolder } from "../sessions/replay-table.ts"
+import { withRecords } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { gatewayGone } from "./gateway-gone.ts"
 import { promptText } from "./prompt-text.ts"
@@ -60,6 +61,15 @@ function unfinished(sessionKey: string): Update[] {
   })
 }
 
+function openWithHistory(connection: Connection, sessionKey: string) {
+  // What is held back for an open session is a part of the history that follows.
+  opened.get(connection)?.delete(sessionKey)
+  const isRunning = runsOf(sessionKey).length > 0
+  const updates = [...replay(sessionKey, isRunning), ...unfinished(sessionKey), ...replayWaiting(sessionKey)]
+  for (const update of updates) show(connection, sessionKey, update)
+  open(connection, sessionKey)
+}
+
 const methods: Methods = {
   "acp.create": (params, connection) => {
     const sessionKey = textParam(params, "sessionKey")
@@ -68,22 +78,12 @@ const methods: Methods = {
   },
 
   /** The history goes ahead of the answer; `silent` opens a session again that the child has shown already. */
-  "acp.load": (params, connection) => {
+  "acp.load": async (params, connection) => {
     const sessionKey = textParam(params, "sessionKey")
     const entry = readEntry(sessionKey)
     recordFolder(sessionKey, entry?.sessionId ?? sessionKey, textParam(params, "cwd"))
-    if (!params.silent) {
-      // What is held back for an open session is a part of the history that follows.
-      opened.get(connection)?.delete(sessionKey)
-      const isRunning = runsOf(sessionKey).length > 0
-      const updates = [
-        ...replay(sessionKey, isRunning),
-        ...unfinished(sessionKey),
-        ...replayWaiting(sessionKey),
-      ]
-      for (const update of updates) show(connection, sessionKey, update)
-    }
-    open(connection, sessionKey)
+    if (params.silent) open(connection, sessionKey)
+    else await withRecords(sessionKey, () => openWithHistory(connection, sessionKey))
   },
 
   "acp.prompt": async (params, connection) => {

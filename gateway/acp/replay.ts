@@ -1,11 +1,21 @@
 import { imageTool, readDelivery, taskOfOrder, taskOfSource } from "../features/images/told-texts.ts"
 import type { AssistantMessage, TextBlock } from "../protocol/messages.ts"
 import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
+import { followsCutText } from "../sessions/cut-text.ts"
 import { messageText } from "../sessions/summary.ts"
 import { isNotice, type MessageRecord, readRecords, waitingIn } from "../sessions/transcript.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
-import { messageChunk, planShown, thoughtChunks, toolEnded, toolStarted, type Update } from "./updates.ts"
+import {
+  messageChunk,
+  planShown,
+  summaryTold,
+  textChunk,
+  thoughtChunks,
+  toolEnded,
+  toolStarted,
+  type Update,
+} from "./updates.ts"
 
 /** The whole history of a session, as it was told while it happened. */
 export function replay(sessionKey: string, isRunning: boolean): Update[] {
@@ -14,9 +24,10 @@ export function replay(sessionKey: string, isRunning: boolean): Update[] {
   const calls = new Map<string, ToolCall>()
   /** The calls that began a picture, by the task that makes it. */
   const orders = new Map<string, string>()
-  const updates = readRecords(sessionKey).flatMap(record =>
-    record.type === "message" && record.message ? updatesOf(record, { calls, orders, cwd }) : [],
-  )
+  const updates = readRecords(sessionKey).flatMap((record, place, records) => {
+    if (record.type !== "message" || !record.message) return []
+    return updatesOf(record, { calls, orders, cwd, goesOn: followsCutText(records, place) })
+  })
   if (isRunning) return updates
   const reason: TextBlock = { type: "text", text: "The program stopped before this was done." }
   return [...updates, ...calls.values().map(call => toolEnded(call, [reason], true))]
@@ -35,9 +46,15 @@ function promptShown({ message, prompt }: MessageRecord): Update[] {
     .map(block => messageChunk("user", message.id, block))
 }
 
-type Told = { calls: Map<string, ToolCall>; orders: Map<string, string>; cwd: string }
+type Told = {
+  calls: Map<string, ToolCall>
+  orders: Map<string, string>
+  cwd: string
+  /** With the text before it, which was cut. */
+  goesOn: boolean
+}
 
-function updatesOf(record: MessageRecord, { calls, orders, cwd }: Told): Update[] {
+function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Told): Update[] {
   const { message } = record
   if (message.role === "user") return isNotice(message) ? [] : promptShown(record)
   if (message.role === "assistant" && message.provenance) return pictureDelivered(message, orders)
@@ -46,10 +63,10 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd }: Told): Update[
     calls.delete(message.toolCallId)
     const taskId = message.toolName === imageTool && taskOfOrder(messageText(message))
     if (taskId) orders.set(taskId, message.toolCallId)
-    return call ? [toolEnded(call, message.content, message.isError)] : []
+    return call ? [toolEnded(call, message.content, message.isError, message.details)] : []
   }
-  return message.content.flatMap(block => {
-    if (block.type === "text") return [messageChunk("agent", message.id, block)]
+  const said = message.content.flatMap(block => {
+    if (block.type === "text") return [textChunk(message.id, block, goesOn)]
     if (block.type === "thinking") return thoughtChunks(message.id, block.thinking)
     if (block.name === "plan") return planOf(block.arguments)
     if (!isShownAsCall(block.name)) return []
@@ -57,6 +74,7 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd }: Told): Update[
     calls.set(call.toolCallId, call)
     return [toolStarted(call)]
   })
+  return message.afterSummary ? [summaryTold(message.id), ...said] : said
 }
 
 /** What came of a picture belongs to the call that ordered it: it is no answer to what was asked last. */

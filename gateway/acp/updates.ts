@@ -1,5 +1,5 @@
 import { paragraphs } from "../protocol/join-text.ts"
-import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
+import type { ImageBlock, TextBlock, ToolDetails } from "../protocol/messages.ts"
 import type { PlanEntry, RunEvent, ToolCall } from "../protocol/run-events.ts"
 
 export type Update = { sessionUpdate: string; [field: string]: unknown }
@@ -8,12 +8,18 @@ type Content = (TextBlock | ImageBlock)[]
 
 const longestOutput = 16 * 1024
 
-const text = (value: string) => ({ type: "text", text: value })
+const text = (value: string): TextBlock => ({ type: "text", text: value })
 
 export const messageChunk = (role: "user" | "agent", messageId: string, content: object): Update => ({
   sessionUpdate: `${role}_message_chunk`,
   messageId,
   content,
+})
+
+/** For the page, one that `goesOn` is the rest of the text before it. */
+export const textChunk = (messageId: string, content: TextBlock, goesOn = false): Update => ({
+  ...messageChunk("agent", messageId, content),
+  ...(goesOn && { goesOn }),
 })
 
 /** One for each paragraph: the page makes a block of every chunk. */
@@ -54,7 +60,12 @@ function splitFailure([first, ...others]: Content): { error: string; output: Con
   return { error, output: [{ type: "text", text: lines.join("\n") }, ...others] }
 }
 
-export function toolEnded(call: ToolCall, content: Content, isError: boolean): Update {
+export function toolEnded(
+  call: ToolCall,
+  content: Content,
+  isError: boolean,
+  { modified, before }: Partial<ToolDetails> = {},
+): Update {
   const { error, output } = isError ? splitFailure(content) : { output: content }
   const shown = output.filter(block => block.type !== "text" || block.text.trim())
   const blocks = shown.map(block =>
@@ -71,8 +82,12 @@ export function toolEnded(call: ToolCall, content: Content, isError: boolean): U
     status: isError ? "failed" : "completed",
     content: blocks.map(block => ({ type: "content", content: block })),
     ...(error && { error: shorten(error, call) }),
+    // The page compares a written file with what stood there, as far as that was kept.
+    ...(call.name === "write" && modified ? { rawOutput: { modified, before } } : undefined),
   })
 }
+
+export const summaryTold = (messageId: string): Update => ({ sessionUpdate: "summary", messageId })
 
 export const planShown = (entries: PlanEntry[]): Update => ({ sessionUpdate: "plan", entries })
 
@@ -80,7 +95,9 @@ export const planShown = (entries: PlanEntry[]): Update => ({ sessionUpdate: "pl
 export function updatesFor(event: RunEvent): Update[] {
   switch (event.type) {
     case "text":
-      return [messageChunk("agent", event.messageId, text(event.delta))]
+      return [textChunk(event.messageId, text(event.delta), event.goesOn)]
+    case "summed up":
+      return [summaryTold(event.messageId)]
     case "thought":
       return thoughtChunks(event.messageId, event.delta)
     case "tool started":
@@ -90,7 +107,7 @@ export function updatesFor(event: RunEvent): Update[] {
         toolUpdate(event, { content: [{ type: "content", content: text(shorten(event.output, event)) }] }),
       ]
     case "tool ended":
-      return [toolEnded(event, event.content, event.isError)]
+      return [toolEnded(event, event.content, event.isError, event.details)]
     case "plan":
       return [planShown(event.entries)]
     case "test acp update":

@@ -4,6 +4,7 @@ import { statePath } from "../config/paths.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
+import { withRecords } from "../sessions/transcript.ts"
 import { activeRuns, runsOf } from "./active-run.ts"
 import { placeOf } from "./prompt.ts"
 import { recoverRun } from "./recover.ts"
@@ -54,7 +55,10 @@ export const chatMethods: Methods = {
     return { admissions: finished ? [...active, plain(finished)] : active }
   },
 
-  "chat.recover": params => recoverRun(sessionParam(params), textParam(params, "runId")),
+  "chat.recover": params => {
+    const [sessionKey, runId] = [sessionParam(params), textParam(params, "runId")]
+    return withRecords(sessionKey, () => recoverRun(sessionKey, runId))
+  },
 
   "run.terminal.ack": params => acknowledge(textParam(params, "eventId")),
 }

@@ -1,12 +1,31 @@
 import type { RequestMessage } from "../models/model.ts"
 import { offlineModel } from "../models/offline.ts"
 import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
-import { begunIn, isNotice, readRecords } from "../sessions/transcript.ts"
-import { runById } from "./runs-table.ts"
+import { begunIn, isNotice, type TranscriptRecord } from "../sessions/transcript.ts"
+import { latestTurns } from "./latest-turns.ts"
+import { isPrompt, markStopped, withoutRepeated, withoutWithdrawn } from "./unanswered.ts"
+
+/** What stands up to a prompt, by its record: it is the same at each step of the answer. */
+const known = new WeakMap<TranscriptRecord, RequestMessage[]>()
 
 /** What the next request tells the model of a chat: everything since the last summary. */
 export function readConversation(sessionKey: string): RequestMessage[] {
-  const records = readRecords(sessionKey)
+  const records = latestTurns(sessionKey)
+  const start = records.findLastIndex(isPrompt)
+  const prompt = records[start]
+  const answer = records.slice(start + 1)
+  if (!prompt || answer.some(changesEarlier)) return conversationIn(sessionKey, records)
+  const before = known.get(prompt) ?? conversationIn(sessionKey, records.slice(0, start + 1))
+  known.set(prompt, before)
+  return [...before, ...conversationIn(sessionKey, answer)]
+}
+
+/** A summary takes the place of messages, and what finished tasks tell stands before the prompt. */
+const changesEarlier = (record: TranscriptRecord) =>
+  record.type === "compaction" || (record.type === "message" && record.message && isNotice(record.message))
+
+function conversationIn(sessionKey: string, all: readonly TranscriptRecord[]): RequestMessage[] {
+  const records = withoutWithdrawn(sessionKey, all)
   const last = records.findLastIndex(record => record.type === "compaction")
   const summary = records[last]
   const messages: RequestMessage[] = []
@@ -35,24 +54,6 @@ function noticesFirst(messages: RequestMessage[]): RequestMessage[] {
   const own = turn.filter(message => !isNotice(message))
   return [...messages.slice(0, start), ...turn.filter(isNotice), ...own]
 }
-
-/** A prompt that was refused and sent again later reaches the model once. */
-const withoutRepeated = (messages: RequestMessage[]) =>
-  messages.filter(({ role, id }, index) => {
-    const isUnanswered = role === "user" && messages[index + 1]?.role === "user"
-    return !isUnanswered || messages.findLastIndex(other => other.id === id) === index
-  })
-
-/** A prompt that was stopped before any answer stays in the chat, and must not be answered with the next one. */
-const markStopped = (sessionKey: string, messages: RequestMessage[]) =>
-  messages.map((message, index): RequestMessage => {
-    const isUnanswered = message.role === "user" && messages[index + 1]?.role === "user"
-    if (!isUnanswered || runById(sessionKey, message.id)?.state !== "cancelled") return message
-    return { ...message, content: [...message.content, { type: "text", text: stoppedNote }] }
-  })
-
-const stoppedNote =
-  "[The user stopped this request before you answered. Leave it unless they ask for it again.]"
 
 function withPictures(message: RequestMessage, prompt: PromptBlock[] = []): RequestMessage {
   if (message.role !== "user") return message

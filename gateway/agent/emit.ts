@@ -42,8 +42,9 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
       return [...events.filter(old => old.type !== event.type), { ...event, delta: event.text }]
     case "message":
       return event.message.role === "assistant"
-        ? events.filter(old => old.type !== "text" && old.type !== "thought")
+        ? events.filter(({ type }) => type !== "text" && type !== "thought" && type !== "summed up")
         : events
+    case "summed up":
     case "tool started":
       return [...events, event]
     case "tool output":

@@ -1,5 +1,5 @@
 import { realTarget } from "../config/real-target.ts"
-import { readMessages } from "../sessions/transcript.ts"
+import { readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
 import { versionOf } from "../tools/text-file.ts"
 
 /** Kept with the result of a call: by it a later one knows whether somebody else has changed a file since. */
@@ -16,8 +16,10 @@ export function versionsOf(paths: string[]): Versions {
 /** The version in which a session last read or wrote a file. */
 export function knownVersion(sessionKey: string, path: string): string | undefined {
   const file = realTarget(path)
-  const versionIn = (message: ReturnType<typeof readMessages>[number]) =>
-    message.role === "toolResult" ? (message.details as Versions | undefined)?.versions?.[file] : undefined
-  const last = readMessages(sessionKey).findLast(versionIn)
+  const versionIn = (record: TranscriptRecord) =>
+    record.type === "message" && record.message?.role === "toolResult"
+      ? (record.message.details as Versions | undefined)?.versions?.[file]
+      : undefined
+  const last = readRecords(sessionKey).findLast(versionIn)
   return last && versionIn(last)
 }

@@ -8,7 +8,8 @@ import type { ActiveRun } from "./active-run.ts"
 import { guestInstructions } from "./guest-instructions.ts"
 import { quoteFile } from "./quote-file.ts"
 
-const workspaceFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "TOOLS.md"]
+/** In each agent's workspace. */
+export const workspaceFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "TOOLS.md"]
 
 /** What the model is told before the conversation: where it is, its rules, and the user's own files. */
 export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
@@ -18,7 +19,7 @@ export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
   const files = workspaceFiles.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
   const isDesktop = origin === "acp" || origin === "chat"
-  const rules = hasTools ? [howToWork, toolRules(origin === "acp"), isDesktop && howToShow] : [withoutTools]
+  const rules = hasTools ? [howToWork, toolRules(origin), isDesktop && howToShow] : [withoutTools]
   const added = knownFeatures().map(({ instructions }) => instructions?.(run))
   return [introduction(cwd, origin), ...rules, ...files.map(file => quoteFile(file)), ...added]
     .filter(Boolean)
@@ -48,13 +49,13 @@ const howToShow = `To show files to the user:
 - A picture within the answer is ![what it shows](file:///absolute/path.png), with %20 for each space in the path.
 - Any other file is handed over by a line with nothing else on it: MEDIA:/absolute/path, or MEDIA:"/absolute/path" if there are spaces.`
 
-const toolRules = (canAsk: boolean) => `Rules for the tools:
+const toolRules = (origin: RunOrigin) => `Rules for the tools:
 - Relative paths begin in the folder of this chat.
 - Use read, list and search to look, edit or apply_patch for changes, and write for new files; exec is for everything else.
 - A call that failed says why: change it before you send it again.
 - ${
-  canAsk
+  origin === "acp"
     ? "The user is asked before a command runs and before a file outside the folder is changed. When they reject a call, say so and do not try it in another way."
     : "Nobody can be asked here: files outside the folder cannot be changed, and commands run only if the settings allow it."
 }
-- The user sees the calls themselves: say in a few words what came of them.`
+- ${origin === "channel" ? "The user does not see the calls" : "The user sees the calls themselves"}: say in a few words what came of them.`

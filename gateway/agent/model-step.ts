@@ -3,13 +3,17 @@ import { knownFeatures } from "../features/known.ts"
 import { type Model, ModelError, type ModelRequest, type RequestMessage } from "../models/model.ts"
 import { declarations } from "../tools/index.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { compact, isNearlyFull } from "./compaction.ts"
+import { compact } from "./compaction.ts"
 import { readConversation } from "./conversation.ts"
+import { isNearlyFull } from "./fullness.ts"
 import { instructionsFor } from "./instructions.ts"
 import { mayPass, newPatience } from "./patience.ts"
 import { type Reply, readReply } from "./reply.ts"
 import { keepCutReply } from "./run-end.ts"
 import { waitShown } from "./wait-shown.ts"
+
+/** The first can leave the turn at work as it is, and that alone be too long. */
+const mostSummaries = 2
 
 /** Models whose endpoint has answered in their run: its address is right. */
 const answered = new WeakSet<Model>()
@@ -44,14 +48,14 @@ const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
   error instanceof ModelError && (mayPass(error) || !run.draft?.content.length)
 
 async function askPatiently(run: ActiveRun, model: Model, hasSpare: boolean, note?: string): Promise<Reply> {
-  let shortened = false
+  let summaries = 0
   if (isNearlyFull(run.sessionKey, model)) {
-    shortened = await compact(run, model).then(
-      () => true,
+    summaries = await compact(run, model).then(
+      () => 1,
       error => {
         run.stop.signal.throwIfAborted()
         log.error(`Run ${run.runId}: the chat could not be summarised: ${error.message}`)
-        return false
+        return 0
       },
     )
   }
@@ -70,8 +74,7 @@ async function askPatiently(run: ActiveRun, model: Model, hasSpare: boolean, not
       if (pause !== undefined) {
         keepCutReply(run, { stopReason: "aborted" })
         await waitShown(run, pause, error.message)
-      } else if (error.kind === "context" && !shortened) {
-        shortened = true
+      } else if (error.kind === "context" && summaries++ < mostSummaries) {
         await compact(run, model).catch(() => {
           throw error
         })
@@ -82,19 +85,22 @@ async function askPatiently(run: ActiveRun, model: Model, hasSpare: boolean, not
   }
 }
 
-/** What features add to the user's words. */
-function withAddition(run: ActiveRun, message: RequestMessage): RequestMessage {
-  if (message.role !== "user" || run.isGuest) return message
-  const prompt = message.content.map(block => (block.type === "text" ? block.text : "")).join("\n")
-  const added = knownFeatures().flatMap(({ addition }) => addition?.(prompt, run) || [])
-  return {
-    ...message,
-    content: [...message.content, ...added.map(text => ({ type: "text" as const, text }))],
-  }
+/** Adds to the user's words what features have to say about them. */
+function addTo(messages: RequestMessage[], run: ActiveRun): RequestMessage[] {
+  const additions = knownFeatures().flatMap(({ addition }) => addition ?? [])
+  if (run.isGuest || !additions.length) return messages
+  return messages.map(message => {
+    if (message.role !== "user") return message
+    const prompt = message.content.map(block => (block.type === "text" ? block.text : "")).join("\n")
+    const added = additions.flatMap(add => add(prompt, run) || [])
+    if (!added.length) return message
+    const content = [...message.content, ...added.map(text => ({ type: "text" as const, text }))]
+    return { ...message, content }
+  })
 }
 
 function requestFor(run: ActiveRun, tools: ModelRequest["tools"], note?: string): ModelRequest {
-  const messages = readConversation(run.sessionKey).map(message => withAddition(run, message))
+  const messages = addTo(readConversation(run.sessionKey), run)
   const last = messages.at(-1)?.role
   // Models answer somebody else's words, not their own.
   const text =

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { chat, prompt, results, send, start } from "../testing/chat.ts"
@@ -103,4 +103,54 @@ test.each([
   const gateway = await start({ config: { tools: { exec } }, turns: [[run("touch ran")]] })
   await send(gateway, "Go")
   expect(existsSync(gateway.path("workspace", "ran"))).toBe(runs)
+})
+
+const write = (path: string) => ({ tool: { name: "write", input: { path, content: "x" } } })
+
+/** Rejects all questions of a chat in this folder, and answers what they were. */
+async function questionsIn(cwd: string, gateway: TestGateway): Promise<Sent[]> {
+  const questions = () => gateway.events.filter(one => one.event === "acp.question")
+  await gateway.call("acp.create", { sessionKey: chat, cwd })
+  const text = { type: "text", text: "Go" }
+  let isOver = false
+  const over = gateway
+    .call("acp.prompt", { sessionKey: chat, messageId: "asked", prompt: [text] })
+    .finally(() => (isOver = true))
+  for (let count = 0; ; count++) {
+    await gateway.until(() => isOver || questions().length > count)
+    if (isOver) break
+    const { questionId } = questions()[count]!.payload
+    await gateway.call("acp.answer", { questionId, optionId: "reject" })
+  }
+  await over
+  return questions().map(({ payload }) => payload)
+}
+
+test("in the home folder the settings of all programs are asked about each time, and nothing else", async () => {
+  const gateway = await start()
+  mkdirSync(join(gateway.home, "dotfiles"))
+  symlinkSync(join(gateway.home, "dotfiles", "profile"), join(gateway.home, ".profile"))
+  const settings = [".bashrc", ".config/autostart/x.desktop", "~/.ssh/authorized_keys", "dotfiles/profile"]
+  const free = ["notes.md", "dotfiles/notes.md", "project/.env"]
+  gateway.setTurns([[...settings, ...free].map(write)])
+  const questions = await questionsIn(gateway.home, gateway)
+  expect(questions.map(({ toolCall }) => toolCall.input.path)).toEqual(settings)
+  expect(questions.map(({ options }) => options.length)).toEqual([2, 2, 2, 2])
+  for (const path of free) expect(readFileSync(join(gateway.home, path), "utf8")).toBe("x")
+})
+
+test("the user is asked before an agent changes what all its chats are told", async () => {
+  const gateway = await start()
+  const workspace = gateway.path("workspace")
+  const told = ["IDENTITY.md", "skills/a/SKILL.md", ".agents/skills/a/SKILL.md"]
+  const free = ["notes.md", "project/AGENTS.md", "project/skills/a/SKILL.md"]
+  gateway.setTurns([[...told, ...free].map(write), told.map(write)])
+  const questions = await questionsIn(workspace, gateway)
+  expect(questions.map(({ toolCall }) => toolCall.title)).toEqual(
+    told.map(path => `write: ${join(workspace, path)}\n(This changes what the agent does from now on.)`),
+  )
+  for (const path of free) expect(existsSync(join(workspace, path))).toBe(true)
+  // Nobody would answer there.
+  await send(gateway, "Go")
+  for (const path of told) expect(existsSync(join(workspace, path))).toBe(true)
 })

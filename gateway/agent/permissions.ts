@@ -5,7 +5,10 @@ import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isInside } from "../tools/paths.ts"
 import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { type Allowance, allowanceFor, allowanceForFiles, runsByItself } from "./allowance.ts"
+import { type Allowance, allowanceFor, allowanceForFiles } from "./allowance/allowance.ts"
+import { notePackages } from "./allowance/package-scripts.ts"
+import { runsByItself } from "./allowance/runs-by-itself.ts"
+import { shapesAgent } from "./allowance/shapes-agent.ts"
 import { emit } from "./emit.ts"
 import { leavePlace } from "./queue.ts"
 
@@ -14,21 +17,26 @@ const allowed = new Set<string>()
 
 const openQuestions = new Map<string, (optionId?: string) => void>()
 
-/** Resolves when the call may run, and throws the reason when it may not. */
-export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall) {
+/** Resolves when the call may run, and throws the reason when it may not. With a `doubt` it is asked about each time. */
+export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall, doubt?: string) {
   const files = tool.writes ? call.locations : []
-  const delicate = files.filter(path => !isInside(run.cwd, path) || runsByItself(path))
+  notePackages(files)
+  const doubts = await Promise.all(files.map(path => doubt ?? doubtAbout(path, run)))
+  run.stop.signal.throwIfAborted()
+  const delicate = files.filter((path, index) => doubts[index] || !isInside(run.cwd, path))
   if (!tool.dangerous && !delicate.length) return
+  const reasons = [...new Set(doubts.flatMap(one => one ?? []))]
   if (run.origin === "acp") {
     // A patch names no file in its title, and the name of a link is not the file that is written.
     const title = delicate.length ? `${call.name}: ${delicate.map(realTarget).join("\n")}` : call.title
+    if (reasons.length) return await askUser(run, { ...call, title: `${title}\n(${reasons.join("; ")})` })
     const allowance = delicate.length ? allowanceForFiles(delicate) : allowanceFor(call, run.cwd)
     return await askUser(run, { ...call, title }, allowance)
   }
 
   if (delicate.length) {
     const reason = isInside(run.cwd, delicate[0]!)
-      ? "can make git run something"
+      ? reasons[0]
       : `lies outside the folder of this chat, ${run.cwd}`
     throw new Error(`Not allowed: ${delicate[0]} ${reason}`)
   }
@@ -36,6 +44,12 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
   if (security !== "full" || ask !== "off") {
     throw new Error("Not allowed: the settings (tools.exec) let no command run where nobody can be asked")
   }
+}
+
+/** Why a file is asked about each time, whatever else was allowed. */
+async function doubtAbout(path: string, run: ActiveRun): Promise<string | undefined> {
+  if (run.origin === "acp" && shapesAgent(path)) return "This changes what the agent does from now on."
+  return (await runsByItself(path, run.cwd)) ? "can make another program run something" : undefined
 }
 
 async function askUser(run: ActiveRun, toolCall: ToolCall, allowance?: Allowance) {

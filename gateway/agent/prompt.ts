@@ -19,6 +19,8 @@ export type Prompt = {
   prompt?: PromptBlock[]
   /** The id of that earlier one. */
   earlierPrompt?: string
+  /** The model is told nothing of what was said before; the reader still finds it above. */
+  beginsAnew?: boolean
 }
 
 const messageOf = (run: ActiveRun, text: string): UserMessage => ({
@@ -26,6 +28,7 @@ const messageOf = (run: ActiveRun, text: string): UserMessage => ({
   id: run.runId,
   timestamp: Date.now(),
   content: [{ type: "text", text }],
+  ...(run.origin === "acp" && { byAcp: true }),
 })
 
 /** In the middle of another run's steps a prompt would be taken for a part of them, so it is only kept for now. */
@@ -37,7 +40,7 @@ export function keepPrompt(run: ActiveRun, { text, prompt }: Prompt) {
  * Puts the prompt of a run behind the messages, after those that waited for a turn that never came. When its turn
  * was cut it is there already, and the run goes on from it. Answers whether its reply is there too.
  */
-export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt }: Prompt): boolean {
+export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt, beginsAnew }: Prompt): boolean {
   restoreDrafts()
   const promptId = earlierPrompt ?? run.runId
   const records = readRecords(run.sessionKey)
@@ -51,7 +54,7 @@ export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt }: Pro
   // The chat has gone on without the one that was cut.
   if (!own) return true
   for (const one of waiting.slice(0, kept < 0 ? undefined : kept)) place(run, one)
-  if (run.origin === "task") forgetEarlier(run.sessionKey)
+  if (beginsAnew) forgetEarlier(run.sessionKey)
   place(run, own)
   return false
 }
@@ -59,7 +62,6 @@ export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt }: Pro
 const place = (run: ActiveRun, { message, prompt }: Pick<MessageRecord, "message" | "prompt">) =>
   emit(run, { type: "message", message: { ...message, timestamp: Date.now() }, ...(prompt && { prompt }) })
 
-/** The runs of a task share one chat, and each begins as if it were the first. */
 const forgetEarlier = (sessionKey: string) =>
   appendRecord(sessionKey, {
     type: "compaction",

@@ -3,8 +3,10 @@ import { messageOf } from "../config/message-of.ts"
 import type { Model, ModelPart, ModelRequest } from "../models/model.ts"
 import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
 import type { RunEvent } from "../protocol/run-events.ts"
-import { SessionGone } from "../sessions/transcript.ts"
+import { followsCutText } from "../sessions/cut-text.ts"
+import { readRecords, SessionGone } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { isFirstAfterSummary } from "./compaction.ts"
 import { callsOf } from "./conversation.ts"
 import { emit } from "./emit.ts"
 
@@ -28,10 +30,16 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
     model: model.id,
   }
   const reply = { message, invalid: new Map<string, string>() }
+  const isFirst = isFirstAfterSummary(run.sessionKey)
+  const goesOn = followsCutText(readRecords(run.sessionKey))
   run.draft = message
   for await (const part of model.reply(request, run.stop.signal)) {
     run.stop.signal.throwIfAborted()
-    take(run, reply, part)
+    if (isFirst && !message.afterSummary && part.type !== "finished" && part.type !== "event") {
+      message.afterSummary = true
+      tell(run, { type: "summed up", messageId: message.id })
+    }
+    take(run, reply, part, goesOn)
   }
   run.stop.signal.throwIfAborted()
   if (message.stopReason === "length") {
@@ -54,7 +62,7 @@ function tell(run: ActiveRun, event: RunEvent) {
   }
 }
 
-function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
+function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goesOn: boolean) {
   const { content, id: messageId } = message
   const last = content.at(-1)
   switch (part.type) {
@@ -65,7 +73,7 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart) {
         content.flatMap(block => (block.type === "text" ? [block.text] : [])),
         "",
       )
-      tell(run, { type: "text", messageId, delta: part.delta, text })
+      tell(run, { type: "text", messageId, delta: part.delta, text, goesOn })
       break
     }
     case "thought": {

@@ -3,6 +3,7 @@ import { refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
+import { holdRecords, isSoonRead } from "../sessions/transcript.ts"
 import { openSessionFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, addRun, runAtWork, runsOf, stopRun } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
@@ -58,15 +59,18 @@ export function acceptRun(request: RunRequest): ActiveRun {
 
 async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   let endTurn = () => {}
+  let letGo = () => {}
   let end: RunEnd
   try {
-    // On disk before anything else, so that no crash loses it.
-    const alone = runsOf(run.sessionKey).length === 1
+    // On disk before anything else, so that no crash loses it. To have its place it may have to wait for others, or
+    // until a long transcript is read.
+    const atOnce = runsOf(run.sessionKey).length === 1 && isSoonRead(run.sessionKey)
     let answered = false
-    if (alone) answered = writePrompt(run, request)
+    if (atOnce) answered = writePrompt(run, request)
     else keepPrompt(run, request)
     endTurn = await takeTurn(run, run.stop.signal, () => admit(run, "queued", "queued_behind_active_work"))
-    if (!alone) answered = writePrompt(run, request)
+    letGo = await holdRecords(run.sessionKey)
+    if (!atOnce) answered = writePrompt(run, request)
     refreshConfig()
     run.cwd = openSessionFolder(run.sessionKey)
     run.startedAt = Date.now()
@@ -85,6 +89,7 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   try {
     finish(run, end)
   } finally {
+    letGo()
     endTurn()
   }
   return end

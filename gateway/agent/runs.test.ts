@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
+import { join } from "node:path"
 import { expect, test } from "vitest"
 import { chat, chatEvents, ended, lastText, messages, prompt, results, send, start } from "../testing/chat.ts"
 import type { TestGateway } from "../testing/gateway.ts"
@@ -128,7 +138,8 @@ test("a reply that reached the output limit is gone on with by a new run", async
   const gateway = await start({
     turns: [[{ text: "Once upon" }, { stop: "length" }], [{ text: " a time" }]],
   })
-  const id = await send(gateway, "Tell")
+  const id = "cut"
+  expect(await prompt(gateway, "Tell", id)).toEqual({ stopReason: "max_tokens" })
   await gateway.event("agent", told => told.runId === id && told.data.stopReason === "length")
   const recover = (runId: string) =>
     gateway.call("chat.recover", { sessionKey: chat, runId, reason: "length_truncated" })
@@ -136,10 +147,29 @@ test("a reply that reached the output limit is gone on with by a new run", async
   const next = await gateway.event("agent", told => told.resumedFromRunId === id)
   await ended(gateway, next.runId)
   expect(lastText(gateway)).toBe(" a time")
+  const shown = () => gateway.events.filter(one => one.event === "acp.update").at(-1)?.payload.update
+  const rest = { content: { text: " a time" }, goesOn: true }
+  expect(shown()).toMatchObject(rest)
+  await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
+  expect(shown()).toMatchObject(rest)
   expect((await recover("never")).state).toBe("not_found")
   // By now it is whole, and the application is told so.
   expect((await recover(id)).state).toBe("recovering")
   await gateway.event("agent", told => told.runId === id && told.data.phase === "completed")
+})
+
+test("where nobody recovers it, the same run goes on with it, up to ten times", async () => {
+  const piece = { repeat: 12, steps: [{ text: "{n} " }, { stop: "length" as const }] }
+  const gateway = await start({
+    turns: [[{ text: "Once upon" }, { stop: "length" }, { text: " a time" }], [piece]],
+  })
+  await send(gateway, "Tell")
+  expect(messages(gateway).map(one => one.content[0].text)).toEqual(["Tell", "Once upon", " a time"])
+  expect(chatEvents(gateway).filter(one => one.state === "final")).toHaveLength(1)
+
+  await send(gateway, "Count")
+  expect(messages(gateway).at(-2).content[0].text).toBe("11 ")
+  expect(chatEvents(gateway).at(-1).errorMessage).toContain("output limit 11 times")
 })
 
 test("a chat that is deleted while it runs does not come back", async () => {
@@ -233,4 +263,27 @@ test("a question leaves its place to others", async () => {
   prompt(gateway, "Go").catch(() => {})
   await gateway.event("acp.question")
   await send(gateway, "Me too", "agent:main:session-2")
+})
+
+test("in a long chat that was not read yet each prompt has its place once", async () => {
+  const gateway = await start({ turns: [[{ text: "Done" }]] })
+  await prompt(gateway, "First", "one")
+  await gateway.end()
+  const sessions = gateway.path("agents", "main", "sessions")
+  const { sessionFile } = JSON.parse(readFileSync(join(sessions, "sessions.json"), "utf8"))[chat]
+  const long = { type: "begun", id: "x".repeat(3_000_000), timestamp: "" }
+  appendFileSync(join(sessions, sessionFile), `${JSON.stringify(long)}\n`)
+
+  const again = await start({ home: gateway.home, turns: [[{ text: "Done" }]] })
+  await Promise.all([prompt(again, "First", "one"), prompt(again, "Second", "two")])
+  await prompt(again, "Third", "three")
+  const placed = again.transcript(chat).filter(({ type }) => type === "message")
+  expect(placed.map(({ message }) => message.content[0].text)).toEqual([
+    "First",
+    "Done",
+    "Second",
+    "Done",
+    "Third",
+    "Done",
+  ])
 })

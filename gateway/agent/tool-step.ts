@@ -5,7 +5,7 @@ import { requireFolder } from "../sessions/workspaces.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import { findTool, toolNames } from "../tools/index.ts"
-import type { Tool, ToolResult } from "../tools/tool.ts"
+import type { Tool, ToolContext, ToolResult } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
@@ -67,22 +67,23 @@ async function execute(
     const reasons = input.error.issues.map(issue => `${issue.path.join(".") || "input"}: ${issue.message}`)
     throw new Error(`invalid arguments: ${reasons.join("; ")}`)
   }
-  await requirePermission(run, tool, call)
+  const context: ToolContext = {
+    run,
+    callId: call.toolCallId,
+    cwd: run.cwd,
+    signal: run.stop.signal,
+    showOutput: output => emit(run, { type: "tool output", ...call, output }),
+    showPlan: entries => emit(run, { type: "plan", entries }),
+    showApproval: status => emit(run, { type: "approval", status, ...call }),
+    knownVersion: path => knownVersion(run.sessionKey, path),
+  }
+  await requirePermission(run, tool, call, tool.check?.(input.data, context))
   requireFolder(run.cwd)
   noteBegin(run, tool, call.toolCallId)
   const before = tool.kind === "read" ? versionsOf(call.locations) : undefined
   run.waitsFor = "tool"
   try {
-    const answer = await tool.run(input.data, {
-      run,
-      callId: call.toolCallId,
-      cwd: run.cwd,
-      signal: run.stop.signal,
-      showOutput: output => emit(run, { type: "tool output", ...call, output }),
-      showPlan: entries => emit(run, { type: "plan", entries }),
-      showApproval: status => emit(run, { type: "approval", status, ...call }),
-      knownVersion: path => knownVersion(run.sessionKey, path),
-    })
+    const answer = await tool.run(input.data, context)
     const result: ToolResult =
       typeof answer === "string" ? { content: [{ type: "text", text: answer }] } : answer
     const versions = tool.writes ? versionsOf(call.locations) : before

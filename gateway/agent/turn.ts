@@ -1,10 +1,14 @@
 import { modelsFor } from "../models/choose.ts"
 import type { RunEnd } from "../protocol/run-events.ts"
+import { readRecords, turnsIn } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { callsOf } from "./conversation.ts"
 import { nextReply } from "./model-step.ts"
 import { watchRepeats } from "./repeated-calls.ts"
 import { runTool } from "./tool-step.ts"
+
+/** A model that found no end by then will not find one. */
+const mostContinuations = 10
 
 /** Asks the model and runs its tools until it answers without a call. */
 export async function runTurn(run: ActiveRun): Promise<RunEnd> {
@@ -13,7 +17,13 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
   for (let note: string | undefined; ; ) {
     const { message, invalid } = await nextReply(run, models, note)
     const calls = callsOf(message)
-    if (!calls.length) return { outcome: message.stopReason === "length" ? "length" : "completed" }
+    if (!calls.length) {
+      if (message.stopReason !== "length") return { outcome: "completed" }
+      checkLength(run)
+      // The application has a run of its own go on with its prompts.
+      if (run.origin === "acp") return { outcome: "length" }
+      continue
+    }
     const step = []
     for (const call of calls) {
       step.push({ call, result: await runTool(run, call, invalid.get(call.id)) })
@@ -21,4 +31,18 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
     }
     note = noteAfter(step)
   }
+}
+
+/** Throws for a reply that the output limit has cut too often. It can stand in several runs. */
+function checkLength(run: ActiveRun) {
+  let pieces = 0
+  for (const message of turnsIn(readRecords(run.sessionKey)).reverse()) {
+    // A reply that ended so was asked for again.
+    if (message.role !== "assistant" || /toolUse|error/.test(message.stopReason ?? "")) break
+    if (message.stopReason === "length") pieces++
+  }
+  if (pieces <= mostContinuations) return
+  throw new Error(
+    `This reply reached the model's output limit ${pieces} times and ends here. Ask for the rest if you need it.`,
+  )
 }

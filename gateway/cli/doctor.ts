@@ -1,7 +1,8 @@
-import { copyFileSync, existsSync, renameSync } from "node:fs"
+import { chmodSync, copyFileSync, existsSync, renameSync, statSync } from "node:fs"
 import { parseArgs } from "node:util"
 import { editSettings, lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
 import { configFile } from "../config/paths.ts"
+import { realTarget } from "../config/real-target.ts"
 import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
 import { features } from "../features/index.ts"
@@ -30,12 +31,14 @@ export async function doctor(args: string[]): Promise<number> {
 }
 
 function repair() {
-  const file = configFile()
+  // A link stays a link.
+  const file = realTarget(configFile())
   // Throws for a file that this user may not read: that is no fault of its content.
   readConfigText()
   if (loadConfig().fault) {
     const aside = `${file}.broken-${Date.now()}`
     renameSync(file, aside)
+    makePrivate(aside)
     const hasCopy = existsSync(lastGoodFile())
     if (hasCopy) copyFileSync(lastGoodFile(), file)
     console.log(`Moved the unreadable settings to ${aside}`)
@@ -44,7 +47,7 @@ function repair() {
     )
   }
   if (!findRefusedKeys(loadConfig().raw).length) return
-  const before = `${file}.before-fix`
+  const before = `${configFile()}.before-fix`
   writeFileAtomic(before, readConfigText()!)
   let removed: string[][] = []
   editSettings(settings => {
@@ -54,4 +57,13 @@ function repair() {
   })
   for (const path of removed) console.log(`Removed ${path.join(".")}`)
   console.log(`The settings as they were are in ${before}`)
+}
+
+/** The user may have written the file by hand, with keys in it. */
+function makePrivate(path: string) {
+  try {
+    if (statSync(path).isFile()) chmodSync(path, 0o600)
+  } catch {
+    // It belongs to somebody else, and the repair goes on.
+  }
 }

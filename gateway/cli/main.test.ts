@@ -1,5 +1,15 @@
 import { spawnSync } from "node:child_process"
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import {
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, test } from "vitest"
@@ -34,6 +44,21 @@ test("doctor names the models that could answer nothing", async () => {
     expect.stringContaining('The baseUrl of the provider "b" is no address: localhost:11434'),
     expect.stringMatching(/^warning: agents\.list\.main\.model: The provider "nowhere" .* is not set up/),
   ])
+})
+
+test("doctor mends settings that lie elsewhere, and keeps the old ones for their owner alone", async () => {
+  const own = mkdtempSync(join(home, "linked-"))
+  const dotfiles = join(own, "dotfiles")
+  for (const folder of [dotfiles, join(own, ".brantlix")]) mkdirSync(folder)
+  const link = join(own, ".brantlix", "brantlix.json")
+  writeFileSync(join(dotfiles, "brantlix.json"), '{ "key": ', { mode: 0o644 })
+  symlinkSync(join(dotfiles, "brantlix.json"), link)
+  writeFileSync(`${link}.last-good`, "{}", { mode: 0o600 })
+  expect(await runCommand(own, "doctor", "--fix")).toMatchObject({ code: 0 })
+  expect(lstatSync(link).isSymbolicLink()).toBe(true)
+  expect(readFileSync(link, "utf8")).toBe("{}")
+  const modes = readdirSync(dotfiles).map(name => statSync(join(dotfiles, name)).mode & 0o777)
+  expect(modes).toEqual([0o600, 0o600])
 })
 
 test("an unknown command is answered with the known ones", async () => {

@@ -6,6 +6,7 @@ export function messageOf(error: unknown): string {
   if (code === "ENOSPC" || code === "EDQUOT") return `The disk is full: ${path ?? stateDir()}`
   if (code === "ENOENT" && path) return `${path} does not exist`
   if (code === "ENOTDIR" && path) return `${path} is no folder`
-  if ((code === "EACCES" || code === "EPERM" || code === "EROFS") && path) return `No permission for ${path}`
+  if (code === "EROFS" && path) return `The disk can only be read: ${path}`
+  if ((code === "EACCES" || code === "EPERM") && path) return `No permission for ${path}`
   return message || String(error)
 }

@@ -32,6 +32,9 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
       return true
     }
     return isShared ? underWriteLock(exchange) : exchange()
+  } catch (error) {
+    // The temporary file says nothing to anybody, and a full disk names no file at all.
+    throw Object.assign(error as Error, { path: target })
   } finally {
     rmSync(temporary, { force: true })
   }

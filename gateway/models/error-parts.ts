@@ -2,11 +2,13 @@ import type { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
 
 /** The packages read the reason out of most answers in JSON. A plain text is one itself, a web page is none. */
-export function answerText({ data, responseBody = "", message, url }: APICallError): string {
+export function answerText({ data, responseBody = "", message, url, responseHeaders }: APICallError): string {
   if (data !== undefined) return message
   const answer = parseAnswer(responseBody)
   if (isObject(answer)) return errorText(answer)
-  return responseBody && !/^\s*</.test(responseBody) ? responseBody : `${message} at ${addressOf(url)}`
+  return responseBody && !/^\s*</.test(responseBody)
+    ? responseBody
+    : `${message} at ${addressOf(url, responseHeaders)}`
 }
 
 /** Errors that come in the middle of a stream are plain objects of the provider. */
@@ -24,8 +26,12 @@ export function parseAnswer(text = ""): unknown {
   }
 }
 
-/** Without a name and password that may stand in it. */
-export function addressOf(url = ""): string {
+/**
+ * Without a name and password that may stand in it. The application's own proxy, which the user knows nothing of, names
+ * in the headers of an answer the address that it was for.
+ */
+export function addressOf(asked = "", headers: Record<string, string> = {}): string {
+  const url = headers["x-upstream-base-url"] ?? asked
   if (!URL.canParse(url)) return url
   const { origin, pathname } = new URL(url)
   return origin + pathname

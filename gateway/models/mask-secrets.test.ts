@@ -7,6 +7,8 @@ test.each([
   ["Bearer abcdef123456 was refused", "Bearer … was refused"],
   ['{"api_key": "abc12345678"}', '{"api_key": "…"}'],
   ["no access for AIza5yD0123456789abcdefghijklmnopqrstuv", "no access for …"],
+  ["no access for AIzaSyD-x3_kQ9aBcDeFgHiJkLmNoPqRsTuVwXy", "no access for …"],
+  ["at /bot7481029365:AAHk3sxQ-w8vLm_2nPzR5tYc7Bd9Fg1Hj4K/getMe", "at /bot…/getMe"],
   // What a user needs to read stays.
   ["model large-sonnet-4-20250514 not found", "model large-sonnet-4-20250514 not found"],
   ["no file in ~/sk-learn-demo, ask ollama", "no file in ~/sk-learn-demo, ask ollama"],

@@ -2,6 +2,9 @@
 const lookalikes = [
   // One of its parts has letters and digits mixed: "sk-learn-demo" is a folder.
   /(?<![A-Za-z0-9])sk-(?=[\w-]{0,100}?(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z0-9]{8,})[\w-]{8,}/g,
+  /(?<![A-Za-z0-9])AIza[\w-]{30,}/g,
+  // A Telegram bot's.
+  /(?<!\d)\d{6,12}:[\w-]{35}(?![\w-])/g,
   /\b(?=[a-z_]*\d)\w{32,}/gi,
   // Behind such a word, whatever has a digit and is long enough.
   /(?<=(?<![a-z])(?:bearer|key|token|secret|password)\b(?: provided| is)?["'`]?[\s:=]{1,3}["'`]?)(?=[^\s\d]*\d)[^\s"'`,;)]{8,}/gi,

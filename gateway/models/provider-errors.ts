@@ -7,8 +7,15 @@ import { ModelError } from "./model.ts"
 const longestQuote = 600
 
 /** How providers say that a request holds more than the model can take. */
-const tooLong =
-  /context[_ -]?length|maximum context|context (window|limit|size)|(prompt|input|request) is too long|too many (input )?tokens|token (count|limit).*exceed|exceeds? .*tokens|prompt too large|reduce the length/i
+const tooLong = new RegExp(
+  [
+    "context[_ -]?length|maximum (context|prompt|model length)|context (window|limit|size)|max_seq_len",
+    "(prompt|input|request) is too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
+    "token (count|limit).*exceed|exceeds? .*tokens|exceeded model token limit|exceeds max length",
+    "range of input length",
+  ].join("|"),
+  "i",
+)
 
 /** How they say in the middle of a reply that another try may help. */
 const passing =
@@ -39,7 +46,8 @@ type Exchange = {
   name: string
   url?: string
   secrets: string[]
-  contentType?: string
+  /** Of an answer that was accepted. */
+  headers?: Record<string, string>
   /** Its name was sent as the key. */
   unsetVariable?: string
 }
@@ -47,12 +55,14 @@ type Exchange = {
 /** Turns what a provider's package throws into a text for the user. A key never gets into it. */
 export function toModelError(error: unknown, exchange: Exchange): ModelError {
   if (error instanceof ModelError) return error
-  const { name, url, secrets, contentType } = exchange
+  const { name, url, secrets, headers = {} } = exchange
   const quote = (text: string) => maskSecrets(text, secrets).trim().slice(0, longestQuote)
   if (isCut(error)) {
-    return contentType && !contentType.includes("event-stream")
-      ? new ModelError("other", `${name} did not answer as a model. Is its baseUrl right? ${addressOf(url)}`)
-      : new ModelError("cut", `${name} ended its reply before it was complete`)
+    const contentType = headers["content-type"]
+    if (!contentType || contentType.includes("event-stream"))
+      return new ModelError("cut", `${name} ended its reply before it was complete`)
+    const address = addressOf(url, headers)
+    return new ModelError("other", `${name} did not answer as a model. Is its baseUrl right? ${address}`)
   }
   if (isUnreadable(error)) {
     return new ModelError("other", `${name} sent a reply that cannot be read. Is its "api" right?`)

@@ -245,10 +245,15 @@ test("what a provider answers instead of a reply is told in words that help", as
   const plain = (status: number, message: string, type: string) => ({
     status,
     message,
-    headers: { "content-type": type },
+    // As the application's own proxy adds it.
+    headers: { "content-type": type, "x-upstream-base-url": "https://me:pw@acme.example/v1" },
   })
   const cases: [Scripted, string][] = [
-    [plain(200, "<html>", "text/html"), "Acme Cloud did not answer as a model. Is its baseUrl right?"],
+    [
+      plain(200, "<html>", "text/html"),
+      "Acme Cloud did not answer as a model. Is its baseUrl right? https://acme.example/v1",
+    ],
+    [plain(404, "<html>", "text/html"), "Not Found at https://acme.example/v1"],
     [plain(400, "no tools here", "text/plain"), "Acme Cloud answered 400: no tools here"],
     [
       { events: [{ error: { message: "No such luck" } }] },
@@ -360,4 +365,10 @@ test("a provider that is not set up is named, and a chat with a model of its own
   await gateway.call("sessions.patch", { key: chat, model: null })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain("choose another model for the agent")
+  // Added again, it would have another id.
+  await gateway.call("sessions.patch", { key: chat, model: "custom-1a2b3c4d/m" })
+  await send(gateway, "Hi")
+  expect(messages(gateway).at(-1).errorMessage).toBe(
+    "The provider of this chat's model m is gone: choose another model in this chat",
+  )
 })

@@ -33,7 +33,7 @@ async function* reply(
   const silence = (entry.request?.timeoutSeconds || usualSilence) * 1000
   const tooSilent = new AbortController()
   let timer = setTimeout(() => tooSilent.abort(), silence)
-  let contentType: string | undefined
+  let headers: Record<string, string> | undefined
   try {
     const prepared = await prepareModel(settings, silence)
     const { stream, response } = await prepared.model.doStream({
@@ -43,7 +43,7 @@ async function* reply(
       providerOptions: prepared.providerOptions,
       abortSignal: AbortSignal.any([signal, tooSilent.signal]),
     } as CallOptions)
-    contentType = response?.headers?.["content-type"]
+    headers = response?.headers
     const notes: Notes = new Map()
     let end: FinishReason | undefined
     let isEmpty = true
@@ -65,7 +65,7 @@ async function* reply(
       name,
       url: entry.baseUrl,
       secrets: secretsOf(settings),
-      contentType,
+      headers,
       unsetVariable: unsetVariable(settings),
     })
   } finally {

@@ -12,6 +12,7 @@ import { configSchema } from "../config/schema.ts"
 import { readEntry } from "../sessions/index-file.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { agentFolder } from "./agent-folders.ts"
+import { missingProvider } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
 
 /** A model as the settings describe it. */
@@ -51,7 +52,7 @@ export const resolveModel = (reference: string, agentId: string, isOfChat = fals
 /** The same where no configuration is in force. */
 export function findModel(
   reference: string,
-  { models }: Config,
+  config: Config,
   agentDir: string,
   isOfChat = false,
 ): ModelSettings {
@@ -59,15 +60,9 @@ export function findModel(
   if (slash < 1)
     throw new ModelError("other", `The model "${reference}" names no provider: write <provider>/<model>`)
   const [provider, id] = [reference.slice(0, slash), reference.slice(slash + 1)]
-  const configured = models?.providers?.[provider]
+  const configured = config.models?.providers?.[provider]
   const registered = registeredProvider(agentDir, provider)
-  if (!configured && !registered) {
-    const trouble = isOfChat
-      ? `The provider of this chat's model ${reference} is gone`
-      : `The provider "${provider}" of the model ${reference} is not set up`
-    const place = isOfChat ? "in this chat" : "for the agent on the page Agents"
-    throw new ModelError("other", `${trouble}: ${waysOut(models, place)}`)
-  }
+  if (!configured && !registered) throw missingProvider(provider, id, isOfChat, config)
   const find = (entry?: ProviderEntry) => entry?.models?.find(model => model.id === id)
   const entry = { ...registered, ...withoutGaps(configured) }
   return {
@@ -79,12 +74,6 @@ export function findModel(
     agentDir,
   }
 }
-
-/** Without any provider there is no other model to choose. */
-const waysOut = (models: Config["models"], place: string) =>
-  Object.keys(models?.providers ?? {}).length
-    ? `choose another model ${place}, or add the provider in Settings`
-    : "add one in Settings → AI Providers"
 
 /** What the agent's own registry knows of a provider: it fills the gaps of the configuration. */
 function registeredProvider(agentDir: string, provider: string): ProviderEntry | undefined {

@@ -1,7 +1,7 @@
-import { readFile } from "node:fs/promises"
 import type { AssistantMessage, ImageBlock, TextBlock } from "../protocol/messages.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
+import { readPicture } from "./picture.ts"
 
 type Prompt = CallOptions["prompt"]
 type UserParts = Extract<Prompt[number], { role: "user" }>["content"]
@@ -77,9 +77,9 @@ function whyHidden({ takesImages }: Reader, next?: RequestMessage["role"]): stri
 async function userParts(blocks: (TextBlock | ImageBlock)[], hidden?: string): Promise<UserParts> {
   const parts = blocks.map(async (block): Promise<UserParts[number]> => {
     if (block.type === "text") return { type: "text", text: block.text }
-    const data = hidden ? undefined : await readFile(block.path).catch(() => undefined)
-    if (!data) return { type: "text", text: `[Picture ${block.path}, ${hidden ?? "which is gone"}]` }
-    return { type: "file", mediaType: block.mimeType, data: { type: "data", data } }
+    const picture = hidden ? undefined : await readPicture(block).catch(() => undefined)
+    if (!picture) return { type: "text", text: `[Picture ${block.path}, ${hidden ?? "which is gone"}]` }
+    return { type: "file", mediaType: picture.mediaType, data: { type: "data", data: picture.data } }
   })
   return await Promise.all(parts)
 }

@@ -38,6 +38,8 @@ export type UserMessage = {
   id: string
   timestamp: number
   content: TextBlock[]
+  /** Sent in the ACP chat, which gives a prompt back to the input when its run fails at once. */
+  byAcp?: true
   provenance?: Provenance
 }
 
@@ -53,6 +55,8 @@ export type AssistantMessage = {
   /** Of an aborted one. Without it the program ended in mid-reply. */
   stoppedBy?: "user"
   errorMessage?: string
+  /** The first one that goes by a summary of what stands above it. */
+  afterSummary?: true
   provenance?: Provenance
 }
 

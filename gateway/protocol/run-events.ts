@@ -7,9 +7,14 @@ import type { ImageBlock, Message, PromptBlock, TextBlock, ToolDetails } from ".
 export type RunEvent =
   /** Sent again when the run is recovered while it is still going. */
   | { type: "started"; startedAt: number; resumedFromRunId?: string }
-  /** `delta` is the new piece, `text` the whole text of this message so far; `messageId` is that of the transcript. */
-  | { type: "text"; messageId: string; delta: string; text: string }
+  /**
+   * `delta` is the new piece, `text` the whole text of this message so far; `messageId` is that of the transcript. One
+   * that `goesOn` does so with the text before it, which was cut.
+   */
+  | { type: "text"; messageId: string; delta: string; text: string; goesOn?: boolean }
   | { type: "thought"; messageId: string; delta: string; text: string }
+  /** The message that begins goes by a summary of the earlier ones. */
+  | { type: "summed up"; messageId: string }
   /** A finished message, in the order of the transcript. It is on disk when later listeners hear of it. */
   | { type: "message"; message: Message; prompt?: PromptBlock[] }
   | ({ type: "tool started" } & ToolCall)
@@ -63,7 +68,7 @@ export type PlanEntry = {
 
 export type RunEnd =
   | { outcome: "completed" }
-  /** The model reached its output limit. */
+  /** The model reached its output limit. Only `acp` runs end so: the application has another one go on with them. */
   | { outcome: "length" }
   | { outcome: "aborted" }
   /** `code` "upstream_timeout": the model was silent for too long, the prompt can be sent again. */

@@ -30,14 +30,17 @@ function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
     case "started":
       progress.startedAt = event.startedAt
       return { state: "started", startedAt: event.startedAt }
+    case "summed up":
+      progress.message = { ...newMessage(event.messageId), afterSummary: true }
+      return undefined
     case "text":
     case "thought":
       progress.message = grown(progress, event)
       return { state: "delta", message: progress.message }
     case "message":
       if (event.message.role === "user") return undefined
-      // The end of the run tells of a message that was cut.
-      if ("stopReason" in event.message && /error|aborted/.test(event.message.stopReason ?? "")) {
+      // One that was cut is gone on with, or the end of the run tells of it.
+      if ("stopReason" in event.message && /error|aborted|length/.test(event.message.stopReason ?? "")) {
         progress.message = event.message
         return undefined
       }
@@ -52,14 +55,20 @@ function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
   }
 }
 
+const newMessage = (id: string): AssistantMessage => ({
+  role: "assistant",
+  id,
+  timestamp: Date.now(),
+  content: [],
+})
+
 /** The whole message so far, not the new piece. */
 function grown(
   { message }: Progress,
   event: Extract<RunEvent, { type: "text" | "thought" }>,
 ): AssistantMessage {
   const { messageId: id, text } = event
-  const old =
-    message?.id === id ? message : { role: "assistant" as const, id, timestamp: Date.now(), content: [] }
+  const old = message?.id === id ? message : newMessage(id)
   const type = event.type === "text" ? "text" : "thinking"
   const block =
     event.type === "text" ? { type: "text" as const, text } : { type: "thinking" as const, thinking: text }

@@ -3,6 +3,7 @@ import { countParam, optionalText, textParam } from "../server/methods.ts"
 import { readHistory } from "./history.ts"
 import { changeEntry, ensureEntry, readEntry } from "./index-file.ts"
 import { listSessions } from "./list.ts"
+import { withRecords } from "./transcript.ts"
 
 export const sessions: Feature = {
   name: "sessions",
@@ -17,13 +18,11 @@ export const sessions: Feature = {
       changeEntry(key, { modelOverride })
     },
 
-    "chat.history": params => {
+    "chat.history": async params => {
       const key = textParam(params, "sessionKey")
-      const messages = readHistory(
-        key,
-        countParam(params, "limit", 200),
-        countParam(params, "maxChars", 500_000),
-      )
+      const limit = countParam(params, "limit", 200)
+      const maxChars = countParam(params, "maxChars", 500_000)
+      const messages = await withRecords(key, () => readHistory(key, limit, maxChars))
       return { messages, thinkingLevel: readEntry(key)?.thinkingLevel }
     },
   },

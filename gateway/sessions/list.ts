@@ -1,29 +1,31 @@
 import { readdirSync } from "node:fs"
-import { homedir } from "node:os"
 import { activeRuns } from "../agent/active-run.ts"
 import { log } from "../config/log.ts"
-import { homePath, statePath } from "../config/paths.ts"
+import { statePath } from "../config/paths.ts"
 import { readIndex, type SessionEntry } from "./index-file.ts"
 import { recordedFolders } from "./replay-table.ts"
-import { agentWorkspace } from "./workspaces.ts"
+import { agentWorkspace, workspaceSpellings } from "./workspaces.ts"
 
 /** Every session of every agent, the latest first. Reads no transcript. */
 export function listSessions() {
   const running = new Set(activeRuns().map(run => run.sessionKey))
-  const folders = allFolders()
+  const folders = orNone(recordedFolders)
+  const spellings = orNone(workspaceSpellings)
   return agentIds()
     .flatMap(agentId => {
       const entries = entriesOf(agentId).filter(([, entry]) => !entry.unlisted)
       // Not every chat was opened on the page, in a folder of its own: a task's begins in the agent's.
       const workspace = agentWorkspace(agentId)
-      return entries.map(([key, entry]) =>
-        describe(key, entry, running.has(key), folders.get(key) ?? workspace),
-      )
+      return entries.map(([key, entry]) => {
+        const folder = folders.get(key) ?? workspace
+        // The page compares folders by their text.
+        return describe(key, entry, running.has(key), spellings.get(folder) ?? folder)
+      })
     })
     .sort((one, other) => other.updatedAt - one.updatedAt)
 }
 
-function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, folder: string) {
+function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, workspacePath: string) {
   const { sessionId, updatedAt, label, displayName, derivedTitle, lastMessagePreview, thinkingLevel } = entry
   return {
     key,
@@ -38,19 +40,14 @@ function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, folde
     hasActiveRun,
     // A word for "over" would end the turn on the page while it still runs.
     status: hasActiveRun ? "running" : "idle",
-    // The page has a spelling of its own for the default folder, and compares by text.
-    workspacePath: folder === homePath("workspace") ? undefined : spelledAsInSettings(folder),
+    workspacePath,
   }
 }
 
-/** The folders that the application makes for its agents stand there with a tilde, and so on its page. */
-const spelledAsInSettings = (folder: string) =>
-  folder.startsWith(homePath("workspace-")) ? folder.replace(homedir(), "~") : folder
-
 /** A list without folders is better than none. */
-function allFolders(): Map<string, string> {
+function orNone(readFolders: () => Map<string, string>): Map<string, string> {
   try {
-    return recordedFolders()
+    return readFolders()
   } catch (error) {
     log.error(`The folders of the chats cannot be read: ${(error as Error).message}`)
     return new Map()

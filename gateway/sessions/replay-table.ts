@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync } from "node:fs"
 import { DatabaseSync } from "node:sqlite"
-import { statePath } from "../config/paths.ts"
+import { homePath, statePath } from "../config/paths.ts"
 
 const path = () => statePath("state", "brantlix.sqlite")
 
@@ -25,7 +25,11 @@ function withDatabase<T>(use: (database: DatabaseSync) => T): T {
 
 export function recordFolder(sessionKey: string, sessionId: string, cwd: string) {
   // A chat is opened far more often than it changes, and each writing waits for the disk.
-  if (recordedFolder(sessionKey) === cwd && recordedIds(sessionKey).get(sessionKey) === sessionId) return
+  const isKnown =
+    recorded("cwd", sessionKey).get(sessionKey) === cwd &&
+    recorded("session_id", sessionKey).get(sessionKey) === sessionId
+  // A chat whose folder is gone is opened to be read, and the folder can come back.
+  if (isKnown || !existsSync(cwd)) return
   withDatabase(database =>
     database
       .prepare("INSERT OR REPLACE INTO acp_replay_sessions VALUES (?, ?, ?, ?)")
@@ -36,10 +40,19 @@ export function recordFolder(sessionKey: string, sessionId: string, cwd: string)
 export const recordedFolder = (sessionKey: string) => recordedFolders(sessionKey).get(sessionKey)
 
 /** The folder of each session that has one, or of a single one. */
-export const recordedFolders = (sessionKey?: string) => recorded("cwd", sessionKey)
+export const recordedFolders = (sessionKey?: string) =>
+  new Map([...recorded("cwd", sessionKey)].map(([key, folder]) => [key, inThisHome(folder)]))
 
-/** The id of each session that has a folder, or of a single one. */
-export const recordedIds = (sessionKey?: string) => recorded("session_id", sessionKey)
+const agentsFolder = /[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
+
+/** A home gets another name with its user, or comes back from a backup. The agents' folders have moved along. */
+function inThisHome(folder: string): string {
+  const [, name] = agentsFolder.exec(folder) ?? []
+  return name && !existsSync(folder) ? homePath(name) : folder
+}
+
+/** The id of each session that has a folder. */
+export const recordedIds = () => recorded("session_id")
 
 function recorded(column: "cwd" | "session_id", sessionKey?: string): Map<string, string> {
   if (!existsSync(path())) return new Map()

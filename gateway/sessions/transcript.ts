@@ -1,10 +1,11 @@
-import { closeSync, fstatSync, mkdirSync, openSync, readFileSync, readSync, writeSync } from "node:fs"
+import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
 import { dirname, isAbsolute, join } from "node:path"
 import { log } from "../config/log.ts"
 import type { Message, PromptBlock } from "../protocol/messages.ts"
 import { changeEntry, readEntry, sessionsDir } from "./index-file.ts"
 import { parseSessionKey } from "./session-key.ts"
 import { summaryFields } from "./summary.ts"
+import { holdRecordsOf, isSoonReadFrom, recordsOf } from "./transcript-file.ts"
 
 export type MessageRecord = { id: string; timestamp: string; message: Message; prompt?: PromptBlock[] }
 
@@ -79,41 +80,36 @@ export function appendMessage(sessionKey: string, message: Message, prompt?: Pro
   }
 }
 
-interface Known {
-  text: string
-  records: TranscriptRecord[]
-}
-
-/** What was read of each transcript: every step of a run reads its own again, a few lines longer. */
-const known = new Map<string, WeakRef<Known>>()
-
-/** All records, oldest first; none when the session has no transcript. Lines that do not parse are skipped. */
+/** All records, oldest first; none when the session has no transcript. The list grows with the file. */
 export function readRecords(sessionKey: string): readonly TranscriptRecord[] {
   const path = transcriptPath(sessionKey)
-  if (!path) return []
-  let text: string
-  try {
-    text = readFileSync(path, "utf8")
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
-    throw error
-  }
-  const before = known.get(path)?.deref() ?? { text: "", records: [] }
-  const isOnlyLonger = before.text.endsWith("\n") && text.startsWith(before.text)
-  const records = isOnlyLonger ? [...before.records, ...parse(text.slice(before.text.length))] : parse(text)
-  known.set(path, new WeakRef({ text, records }))
-  return records
+  return path ? recordsOf(path) : []
 }
 
-const parse = (text: string): TranscriptRecord[] =>
-  text.split(/\r?\n/).flatMap(line => {
-    try {
-      const record = JSON.parse(line) as TranscriptRecord | null
-      return record && typeof record === "object" ? [record] : []
-    } catch {
-      return []
-    }
-  })
+/** Whether a session's records are at hand, or few enough to be read by the way. */
+export function isSoonRead(sessionKey: string): boolean {
+  const path = transcriptPath(sessionKey)
+  return !path || isSoonReadFrom(path)
+}
+
+/**
+ * Reads the records while others are answered. They stay in memory until the answered function is called: whoever
+ * needs them again and again would read a long transcript anew each time.
+ */
+export async function holdRecords(sessionKey: string): Promise<() => void> {
+  const path = transcriptPath(sessionKey)
+  return path ? await holdRecordsOf(path) : () => {}
+}
+
+/** Does something with the records of a chat that nobody may have read yet. */
+export async function withRecords<T>(sessionKey: string, work: () => T | Promise<T>): Promise<T> {
+  const letGo = await holdRecords(sessionKey)
+  try {
+    return await work()
+  } finally {
+    letGo()
+  }
+}
 
 export const readMessages = (sessionKey: string): Message[] => messagesIn(readRecords(sessionKey))
 
@@ -136,9 +132,17 @@ export const begunIn = (records: readonly TranscriptRecord[]) =>
 /** The prompts that have no place among the messages yet. */
 export function waitingIn(records: readonly TranscriptRecord[]): MessageRecord[] {
   const waiting = new Map<string, MessageRecord>()
+  const answered = new Set<string>()
+  let newest = ""
   for (const record of records) {
-    if (record.type === "waiting") waiting.set(record.id, record)
-    if (record.type === "message") waiting.delete(record.id)
+    // One that comes again, since its answer was lost on the way, has its place already.
+    const isPlaced = record.id === newest || answered.has(record.id)
+    if (record.type === "waiting" && !isPlaced) waiting.set(record.id, record)
+    if (record.type !== "message") continue
+    waiting.delete(record.id)
+    if (!record.message || isNotice(record.message)) continue
+    if (record.message.role === "user") newest = record.id
+    if (record.message.role === "assistant" && record.message.stopReason === "stop") answered.add(newest)
   }
   return [...waiting.values()]
 }

@@ -1,18 +1,26 @@
 import { existsSync, mkdirSync } from "node:fs"
 import { currentConfig } from "../config/config.ts"
 import { findAgent } from "../config/find-agent.ts"
-import { expandPath, homePath } from "../config/paths.ts"
+import { expandPath } from "../config/paths.ts"
+import { realTarget } from "../config/real-target.ts"
 import { recordedFolder } from "./replay-table.ts"
 import { parseSessionKey } from "./session-key.ts"
 
-/** Each agent works in a folder of its own. The default one is the main agent's, and that of agents that are gone. */
-export function agentWorkspace(agentId: string): string {
+const defaultWorkspace = "~/.brantlix/workspace"
+
+/**
+ * Each agent works in a folder of its own. The default one is the main agent's, and that of agents that are gone. It is
+ * spelled as in the settings.
+ */
+function spelledWorkspace(agentId: string): string {
   const agent = findAgent(agentId)
-  const own = expandPath(agent?.workspace)
+  const own = agent?.workspace?.trim()
   if (own) return own
-  if (agent && agentId !== "main") return homePath(`workspace-${agent.id}`)
-  return expandPath(currentConfig().agents?.defaults?.workspace) ?? homePath("workspace")
+  if (agent && agentId !== "main") return `${defaultWorkspace}-${agent.id}`
+  return currentConfig().agents?.defaults?.workspace?.trim() || defaultWorkspace
 }
+
+export const agentWorkspace = (agentId: string): string => expandPath(spelledWorkspace(agentId))!
 
 /** Who answers where nobody else is named. */
 export function defaultAgent(): string {
@@ -42,10 +50,20 @@ export function requireFolder(folder: string) {
   )
 }
 
+const configuredAgents = () => ["main", ...(currentConfig().agents?.list?.map(agent => agent.id) ?? [])]
+
 /** Those of all agents, each once. */
-export function allWorkspaces(): string[] {
-  const ids = currentConfig().agents?.list?.map(agent => agent.id) ?? []
-  return [...new Set(["main", ...ids].map(agentWorkspace))]
+export const allWorkspaces = (): string[] => [...new Set(configuredAgents().map(agentWorkspace))]
+
+/** How the settings spell the agents' folders, by their paths with and without links. */
+export function workspaceSpellings(): Map<string, string> {
+  const spelled = [...configuredAgents().map(spelledWorkspace), defaultWorkspace]
+  return new Map(
+    spelled.flatMap(spelling => {
+      const folder = expandPath(spelling)!
+      return [folder, realTarget(folder)].map((path): [string, string] => [path, spelling])
+    }),
+  )
 }
 
 export function createWorkspaces() {

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs"
 import { StringDecoder } from "node:string_decoder"
 import { stripVTControlCharacters } from "node:util"
 import { z } from "zod"
-import { knownFeatures } from "../features/known.ts"
+import { commandEnvironment } from "./command-environment.ts"
 import { resolvePath } from "./paths.ts"
 import { endGroup, startGroup } from "./process-groups.ts"
 import { defineTool, type ToolContext, type ToolResult } from "./tool.ts"
@@ -38,13 +38,6 @@ export const exec = defineTool({
   },
 })
 
-/** Tools that a command calls may need the user's keys, but nothing that only concerns this program. */
-function environment({ run, cwd }: ToolContext): NodeJS.ProcessEnv {
-  const { BRANTLIX_GATEWAY_TOKEN, NODE_OPTIONS, ...rest } = process.env
-  const added = knownFeatures().map(({ environment }) => environment?.({ ...run, cwd }))
-  return Object.assign(rest, ...added)
-}
-
 /** What a terminal would show in the end: a progress bar writes its line again and again. */
 const asShown = (output: string) =>
   stripVTControlCharacters(output)
@@ -65,7 +58,11 @@ function runCommand(
   context: ToolContext,
 ): Promise<ToolResult> {
   return new Promise((resolve, reject) => {
-    const child = startGroup(command, { cwd, env: environment(context), stdio: ["ignore", "pipe", "pipe"] })
+    const child = startGroup(command, {
+      cwd,
+      env: commandEnvironment(context),
+      stdio: ["ignore", "pipe", "pipe"],
+    })
     let output = ""
     let isCut = false
     let timedOut = false

@@ -2,9 +2,9 @@ import { access, readFile, stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { z } from "zod"
 import { resolvePath } from "./paths.ts"
+import { isBinary, largestShown } from "./text-file.ts"
 import { defineTool } from "./tool.ts"
 
-const largest = 20 * 1024 * 1024
 /** A little less than what a result may hold. */
 const longest = 62 * 1024
 
@@ -44,7 +44,7 @@ export const read = defineTool({
     }
     const bytes = await readSmallFile(file)
     if (!bytes.length) return `${file} is empty`
-    if (bytes.subarray(0, 8000).includes(0)) throw new Error(`${file} is a binary file and no text`)
+    if (isBinary(bytes)) throw new Error(`${file} is a binary file and no text`)
     const lines = bytes.toString("utf8").split("\n")
     if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
     return cutLines(lines.slice(offset - 1, limit && offset - 1 + limit).join("\n"), offset)
@@ -67,7 +67,7 @@ async function readSmallFile(path: string): Promise<Buffer> {
   const info = await stat(path)
   if (info.isDirectory()) throw new Error(`${path} is a folder: list shows what is in it`)
   if (!info.isFile()) throw new Error(`${path} is no ordinary file`)
-  if (info.size > largest)
+  if (info.size > largestShown)
     throw new Error(`${path} is too large to read, ${info.size} bytes: look into it with a command`)
   return await readFile(path)
 }

@@ -25,18 +25,25 @@ export function readText(path: string): string {
   if (modeOf(path) === undefined) throw new Error(`${path} does not exist`)
   const bytes = readFileSync(path)
   try {
-    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
+    return decode(bytes)
   } catch {
     throw new Error(`${path} is not a UTF-8 text`)
   }
 }
 
-const longestShortText = 64 * 1024
+const decode = (bytes: Buffer) => new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
 
-/** A text that can be kept beside the one that replaces it. Nothing for a longer one, or another kind of file. */
-export function shortText(path: string): string | undefined {
+/** In bytes: longer files are not shown to a model. */
+export const largestShown = 20 * 1024 * 1024
+
+export const isBinary = (bytes: Buffer) => bytes.subarray(0, 8000).includes(0)
+
+/** The text of a file that a model can read. Nothing for a longer one, a binary file or another encoding. */
+export function shownText(path: string): string | undefined {
   try {
-    return statSync(path).size <= longestShortText ? readText(path) : undefined
+    if (statSync(path).size > largestShown) return undefined
+    const bytes = readFileSync(path)
+    return isBinary(bytes) ? undefined : decode(bytes)
   } catch {
     return undefined
   }

@@ -52,6 +52,11 @@ export type Tool<Input = unknown> = {
   writes?: boolean
   /** Needs the user's word every time. */
   dangerous?: boolean
+  /**
+   * Called before the user is asked anything: throws when the call is not to run in any case. The answer says why a
+   * call that changes `paths` needs the user's word each time.
+   */
+  check?(input: Input, context: ToolContext): string | undefined
   run(input: Input, context: ToolContext): Promise<ToolResult | string>
 }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
@@ -8,6 +8,7 @@ import type { TestGateway } from "../../testing/gateway.ts"
 import { completion, startProvider } from "../../testing/provider.ts"
 import type { Messenger } from "../../testing/services/messenger.ts"
 import { startTelegram } from "../../testing/services/telegram.ts"
+import type { Sent } from "../../testing/socket.ts"
 
 async function openTelegram() {
   const telegram = await startTelegram()
@@ -122,6 +123,32 @@ test("a guest's model is told nothing of the owner and gets no tools", async () 
   expect(answers()[1]!.text).toBe("Hello")
 })
 
+test("an agent that answers in a messenger hears of nothing that only a window can show", async () => {
+  const provider = await startProvider({ events: [...completion.text("Hello"), completion.end()] })
+  onTestFinished(provider.close)
+  const telegram = await openTelegram()
+  const gateway = await start({
+    config: {
+      channels: { telegram: { ...telegram.account, allowFrom: ["42"] } },
+      models: {
+        providers: { acme: { baseUrl: `${provider.url}/v1`, api: "openai-completions", apiKey: "k" } },
+      },
+      agents: { defaults: { model: "acme/large", imageGenerationModel: "acme/pictures" } },
+    },
+    env: telegram.env,
+  })
+  telegram.says("42", "Draw a cat")
+  await heard(gateway, telegram)
+  await send(gateway, "Draw a cat")
+  const hears = provider.requests.map(({ body }) =>
+    ["image_generate", "sees the calls"].map(words => JSON.stringify(body).includes(words)),
+  )
+  expect(hears).toEqual([
+    [false, false],
+    [true, true],
+  ])
+})
+
 test("whose answer was cut by the end of the program is told so, once", async () => {
   const { telegram, gateway } = await begin({}, { turns: [[{ text: "Half" }, { stall: true }]] })
   telegram.says("42", "Go")
@@ -172,31 +199,45 @@ test("guests who flood the bot are told so once, and keep no user waiting", asyn
   expect(telegram.heard()).toHaveLength(2)
 })
 
-test("the agent of the account answers, and after a silence its chat begins anew", async () => {
+test("the agent of the account answers, and after a week its model begins anew in the same chat", async () => {
+  const answer = (text: string) => ({ events: [...completion.text(text), completion.end()] })
+  const provider = await startProvider(answer("Ode"), answer("Sonnet"))
+  onTestFinished(provider.close)
   const telegram = await openTelegram()
-  const gateway = await start({
-    config: {
-      agents: { list: [{ id: "main" }, { id: "poet" }] },
-      bindings: [
-        { agentId: "main", match: { channel: "telegram" } },
-        { agentId: "poet", match: { channel: "telegram", accountId: "verses" } },
-        { agentId: "main", match: { channel: "telegram", accountId: "verses", peer: { id: "7" } } },
-      ],
-      channels: { telegram: { accounts: { verses: { ...telegram.account, allowFrom: [42] } } } },
-      session: { idleMinutes: 0.01 },
+  const config = {
+    agents: { list: [{ id: "main" }, { id: "poet" }], defaults: { model: "acme/large" } },
+    bindings: [
+      { agentId: "main", match: { channel: "telegram" } },
+      { agentId: "poet", match: { channel: "telegram", accountId: "verses" } },
+      { agentId: "main", match: { channel: "telegram", accountId: "verses", peer: { id: "7" } } },
+    ],
+    channels: { telegram: { accounts: { verses: { ...telegram.account, allowFrom: [42] } } } },
+    models: {
+      providers: { acme: { baseUrl: `${provider.url}/v1`, api: "openai-completions", apiKey: "k" } },
     },
-    env: telegram.env,
-    turns: [[{ text: "Ode" }]],
-  })
+    session: { idleMinutes: 10_080 },
+  }
+  const gateway = await start({ config, env: telegram.env })
+  const sessionKey = "agent:poet:telegram:verses:direct:42"
+  const texts = async ({ call }: TestGateway) =>
+    (await call("chat.history", { sessionKey })).messages.map(({ content }: Sent) => content[0].text)
   telegram.says("42", "First")
   await heard(gateway, telegram)
-  await new Promise(resolve => setTimeout(resolve, 700))
+
+  // Eight days later.
+  const file = gateway.path("agents", "poet", "sessions", "sessions.json")
+  const index = JSON.parse(readFileSync(file, "utf8"))
+  index[sessionKey].updatedAt -= 8 * 24 * 3_600_000
+  writeFileSync(file, JSON.stringify(index))
   telegram.says("42", "Second")
   await heard(gateway, telegram, 2)
-
-  const key = "agent:poet:telegram:verses:direct:42"
-  const { messages } = await gateway.call("chat.history", { sessionKey: key })
-  expect(messages[0].content[0].text).toBe("Second")
-  const names = readdirSync(gateway.path("agents", "poet", "sessions"))
-  expect(names.filter(name => name.includes(".jsonl.reset."))).toHaveLength(1)
+  const told = JSON.stringify(provider.requests[1]!.body.messages)
+  expect(told).toContain("Second")
+  expect(told).not.toMatch(/First|Ode/)
+  const all = ["First", "Ode", "Second", "Sonnet"]
+  expect(await texts(gateway)).toEqual(all)
+  await gateway.end()
+  const later = await start({ home: gateway.home, env: telegram.env })
+  expect(await texts(later)).toEqual(all)
+  expect((await later.call("sessions.list")).sessions).toMatchObject([{ derivedTitle: "First" }])
 })

@@ -10,6 +10,8 @@ const longestPause = 5 * 60_000
 /** A connection that broke sooner than this counts as one more failure. */
 const lasting = 60_000
 const wasClosed = "The account was changed or switched off"
+/** How the packages say that this computer is offline, each in a sentence of its own. */
+const offline = /\b(EAI_AGAIN|ENOTFOUND|ENETDOWN|ENETUNREACH|EHOSTUNREACH)\b/
 
 export type ConnectionStatus = "connected" | "connecting" | "disconnected" | "error"
 
@@ -128,7 +130,9 @@ export class Connection {
 
   #interrupted(error?: unknown) {
     this.isConnected = false
-    this.error = error ? messageOf(error) : `The connection to ${this.channel.name} broke`
+    const { name } = this.channel
+    const reason = error ? messageOf(error) : `The connection to ${name} broke`
+    this.error = offline.test(reason) ? `No connection to ${name}` : reason
     this.#listener.changed()
   }
 
@@ -137,7 +141,7 @@ export class Connection {
     this.#failures = lasted ? 1 : this.#failures + 1
     this.#isRefused = error instanceof LoginRefused
     this.#interrupted(error)
-    log.error(`${this.channel.id} ${this.settings.accountId}: ${this.error}`)
+    log.error(`${this.channel.id} ${this.settings.accountId}: ${messageOf(error)}`)
     this.#drop().catch(() => {})
     if (!this.#isRefused) this.#openAfter(Math.min(1000 * 2 ** (this.#failures - 1), longestPause))
   }

@@ -24,7 +24,8 @@ export function accountProblem(account: AccountSettings): string | undefined {
   if (!channel) return noClient(account.channelId)
   if (/[/\\]|^\.{0,2}$/.test(account.accountId)) return `"${account.accountId}" can't be the id of an account`
   const { missing } = loginOf(channel, account)
-  return missing.length ? `${missing.join(" and ")} ${missing.length > 1 ? "are" : "is"} missing` : undefined
+  if (missing.length > 1) return `${missing.join(" and ")} are missing`
+  return missing[0] && `${missing[0]} is missing`
 }
 
 /** Such an account can still send reports. */

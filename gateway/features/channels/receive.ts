@@ -30,9 +30,16 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
   else if (!runById(sessionKey, runId)) {
     if (isGuest && isTooMuch(sessionKey)) refuse(recipient, tooMuch, message)
     else {
-      const isNew = openSession(sessionKey, settings, message)
+      const { isNew, beginsAnew } = openSession(sessionKey, settings, message)
       keepUnanswered({ runId, sessionKey, recipient, message })
-      const run = acceptRun({ sessionKey, runId, origin: "channel", isGuest, text: message.text })
+      const run = acceptRun({
+        sessionKey,
+        runId,
+        origin: "channel",
+        isGuest,
+        text: message.text,
+        beginsAnew,
+      })
       const hint = isGuest && isNew ? howToTrust(settings, message.sender.id) : undefined
       answer(run, recipient, message, hint).catch(error =>
         log.error(`${channelId}: an answer was lost: ${error.message}`),

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import type { Channel, Incoming } from "./channel.ts"
 import { cutAtParagraphs } from "./cut-at-paragraphs.ts"
 import { admits, limitsOfChannel } from "./messengers/discord-servers.ts"
-import { configuredAccounts } from "./settings.ts"
+import { configuredAccounts, defaultAccountId } from "./settings.ts"
 import { speakerOf } from "./who-may-speak.ts"
 
 const message = (id: string, more: Partial<Incoming> = {}): Incoming => ({
@@ -37,6 +37,16 @@ test("what a channel repeats of its default account is not meant for the others"
     { appId: "2", streaming: true },
     { ...first, streaming: true },
   ])
+})
+
+test.each([
+  [" b ", ["a", "default", "b"], "b"],
+  ["gone", ["a", "default"], "default"],
+  [undefined, ["b", "a"], "a"],
+  ["gone", [], "default"],
+])("the default account is %j of %j: %s", (defaultAccount, ids, expected) => {
+  const accounts = Object.fromEntries(ids.map(id => [id, {}]))
+  expect(defaultAccountId({ channels: { feishu: { defaultAccount, accounts } } }, "feishu")).toBe(expected)
 })
 
 const guilds = {

@@ -2,7 +2,6 @@ import { isDeepStrictEqual } from "node:util"
 import { runsOf } from "../../agent/active-run.ts"
 import { currentConfig } from "../../config/config.ts"
 import { findAgent } from "../../config/find-agent.ts"
-import { beginAnew } from "../../sessions/begin-anew.ts"
 import { changeEntry, ensureEntry, readEntry } from "../../sessions/index-file.ts"
 import { defaultAgent } from "../../sessions/workspaces.ts"
 import type { Incoming } from "./channel.ts"
@@ -14,17 +13,19 @@ export function sessionKeyFor({ channelId, accountId }: AccountSettings, { sende
   return `agent:${agentFor(channelId, accountId)}:${channelId}:${accountId}:${place}`
 }
 
-/** Notes a chat as the page and the list of recipients show it, and answers whether it is a new one. */
+/**
+ * Notes a chat as the page and the list of recipients show it. Tells whether it is a new one, and whether the model
+ * begins anew in it, since nobody has written there for long.
+ */
 export function openSession(
   sessionKey: string,
   { channelId, accountId }: AccountSettings,
   { sender, group, to }: Incoming,
-): boolean {
+): { isNew: boolean; beginsAnew: boolean } {
   const before = readEntry(sessionKey)
   const { updatedAt } = ensureEntry(sessionKey)
-  const idleMinutes = currentConfig().session?.idleMinutes
-  const isOver = before && idleMinutes && Date.now() - updatedAt > idleMinutes * 60_000
-  if (isOver && !runsOf(sessionKey).length) beginAnew(sessionKey)
+  const idleMinutes = currentConfig().session?.idleMinutes || Infinity
+  const isIdle = Date.now() - updatedAt > idleMinutes * 60_000
 
   const label = sender.name || sender.id
   const fields = {
@@ -33,7 +34,7 @@ export function openSession(
     displayName: group ? group.name || group.id : label,
   }
   if (!isDeepStrictEqual({ ...before, ...fields }, before)) changeEntry(sessionKey, fields)
-  return !before
+  return { isNew: !before, beginsAnew: isIdle && !runsOf(sessionKey).length }
 }
 
 /** Who answers: the agent of the account, else that of the messenger, else the default one. */

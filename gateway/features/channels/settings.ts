@@ -48,12 +48,12 @@ function withoutRepeated(fields: Record<string, unknown>, account: Record<string
   )
 }
 
+/** The application chooses in the same order. */
 export function defaultAccountId({ channels }: Config, channelId: string): string {
-  const section = channels?.[channelId]
-  // The application chooses in the same order.
-  const ids = Object.keys(section?.accounts ?? {}).sort((a, b) => a.localeCompare(b))
-  const wanted = section?.defaultAccount ?? "default"
-  return ids.length && !ids.includes(wanted) ? ids[0]! : wanted
+  const { accounts = {}, defaultAccount } = channels?.[channelId] ?? {}
+  const others = Object.keys(accounts).sort((a, b) => a.localeCompare(b))
+  const wanted = [textOf(defaultAccount), "default", ...others]
+  return wanted.find(id => id && Object.hasOwn(accounts, id)) ?? "default"
 }
 
 /** A text without blanks around it; nothing when it is blank or none. People also write numbers. */

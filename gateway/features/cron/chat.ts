@@ -1,12 +1,13 @@
 import { readdirSync, rmSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
-import { runsOf } from "../../agent/active-run.ts"
-import { beginAnew } from "../../sessions/begin-anew.ts"
+import { replaceFile } from "../../config/write-file.ts"
 import { changeEntry, ensureEntry } from "../../sessions/index-file.ts"
-import { readRecords, transcriptPath } from "../../sessions/transcript.ts"
+import { readRecords, type TranscriptRecord, transcriptPath } from "../../sessions/transcript.ts"
 import { type Job, sessionKeyOf } from "./job.ts"
+import { countRuns, partOldRuns } from "./older-runs.ts"
 
 const mostRuns = 200
+const keptRuns = 100
 
 /** Makes the chat of a task ready for its next run. */
 export function openChat(job: Job) {
@@ -16,15 +17,25 @@ export function openChat(job: Job) {
   // The user can give a chat another name.
   if (label !== own && (!label || label.startsWith("Cron: "))) changeEntry(sessionKey, { label: own })
 
-  const begun = readRecords(sessionKey).filter(record => record.type === "compaction" && !record.summary)
-  if (begun.length < mostRuns || runsOf(sessionKey).length) return
-  beginAnew(sessionKey)
-  removeOlder(transcriptPath(sessionKey)!)
+  const records = readRecords(sessionKey)
+  if (countRuns(records) >= mostRuns) putAsideOldRuns(transcriptPath(sessionKey)!, records)
 }
 
-/** Of the transcripts that were put aside only the latest stays: a task may run every minute for years. */
-function removeOlder(transcript: string) {
+/**
+ * Of the files with old runs only the latest stays: a task may run every minute for years. They have names by which
+ * they are counted and deleted with the chat.
+ */
+function putAsideOldRuns(transcript: string, records: readonly TranscriptRecord[]) {
+  const { old, staying } = partOldRuns(records, keptRuns)
+  const start = `${basename(transcript)}.reset.`
   const folder = dirname(transcript)
-  const aside = readdirSync(folder).filter(name => name.startsWith(`${basename(transcript)}.reset.`))
-  for (const name of aside.sort().slice(0, -1)) rmSync(join(folder, name))
+  const latest = start + new Date().toISOString().replaceAll(":", "-")
+  // Where this is cut, the next run does it all again, and what was written here goes as an older file.
+  write(join(folder, latest), old)
+  write(transcript, staying)
+  for (const name of readdirSync(folder))
+    if (name.startsWith(start) && name !== latest) rmSync(join(folder, name))
 }
+
+const write = (path: string, records: readonly TranscriptRecord[]) =>
+  replaceFile(path, records.map(record => `${JSON.stringify(record)}\n`).join(""), { mode: 0o600 })

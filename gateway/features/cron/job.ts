@@ -21,6 +21,8 @@ const stateSchema = z.looseObject({
   lastStatus: z.enum(["ok", "error"]).optional().catch(undefined),
   lastError: text,
   lastDurationMs: time,
+  /** What the recipient of the results heard last, if it was a failure (`failureTold`). */
+  toldFailure: text,
   /** The runs whose results are still on their way to the messenger. */
   unreported: z.array(z.string()).optional().catch(undefined),
 })

@@ -4,6 +4,7 @@ import { clockTime, lookAtClock } from "./clock.ts"
 import { type Job, scheduleOf } from "./job.ts"
 import { addJob, changeJobs, findJob, readJobs, removeJob } from "./jobs-file.ts"
 import { type DeliveryPatch, jobPatch, newJob } from "./params.ts"
+import { removeLog } from "./run-log.ts"
 import { isRunning, startTask, stopTask } from "./run-task.ts"
 import { nextTime } from "./schedule.ts"
 
@@ -47,6 +48,7 @@ export function removeTask(params: Params) {
   const { id } = findTask(params)
   removeJob(id)
   stopTask(id)
+  removeLog(id)
 }
 
 export function runTask(params: Params) {

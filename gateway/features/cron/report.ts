@@ -13,8 +13,8 @@ export async function report(job: Job, line: RunLine) {
     if (!channel) throw new Error("Channel is required")
     if (!to) throw new Error("Recipient is required")
     // Not at the start: it brings all messengers with it.
-    const { deliver } = await import("../channels/deliver.ts")
-    await deliver({ channelId: channel, accountId, to }, reportText(job, line))
+    const { deliverReport } = await import("../channels/deliver-report.ts")
+    await deliverReport({ channelId: channel, accountId, to }, reportText(job, line))
   } catch (error) {
     reason = (error as Error).message
   }
@@ -26,12 +26,17 @@ export async function report(job: Job, line: RunLine) {
       unreported: unreported.filter(id => id !== line.sessionId),
       // A run that failed has the better reason.
       ...(reason && lastStatus !== "error" && { lastStatus: "error", lastError: reason }),
+      ...(reason && { toldFailure: undefined }),
     }))
     if (reason) tellFailure(line.sessionKey, reason)
   } catch (error) {
     log.error(`The report of task ${job.id}: ${(error as Error).message}`)
   }
 }
+
+/** Names a failure and who hears of it: the same at every run is told once. What an agent says is always new. */
+export const failureTold = ({ delivery: { channel, accountId, to } }: Job, { summary, error }: RunLine) =>
+  error && !summary ? [channel, accountId, to, error].join(" ") : undefined
 
 function reportText({ name }: Job, { summary, error }: RunLine): string {
   if (error) return [summary, `The task "${name}" failed: ${error}`].filter(Boolean).join("\n\n")

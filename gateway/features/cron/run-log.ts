@@ -1,6 +1,8 @@
+import { rmSync } from "node:fs"
 import { readText } from "../../config/edit-file.ts"
 import { homePath } from "../../config/paths.ts"
 import { replaceFile } from "../../config/write-file.ts"
+import { knownJobs } from "./jobs-file.ts"
 
 const keptLines = 200
 
@@ -32,9 +34,13 @@ const file = (jobId: string) => homePath("cron", "runs", `${jobId}.jsonl`)
 const linesOf = (jobId: string) => readText(file(jobId))?.split("\n").filter(Boolean) ?? []
 
 export function logRun(line: RunLine | FailedReport) {
+  // The log of a deleted task went along with it, and a last line must not bring it back.
+  if (!knownJobs().some(({ id }) => id === line.jobId)) return
   const lines = [...linesOf(line.jobId), JSON.stringify(line)].slice(-keptLines)
   replaceFile(file(line.jobId), `${lines.join("\n")}\n`, { mode: 0o600 })
 }
+
+export const removeLog = (jobId: string) => rmSync(file(jobId), { force: true })
 
 export function findRunLine(jobId: string, runId: string): RunLine | undefined {
   const text = linesOf(jobId).findLast(line => line.includes(runId))

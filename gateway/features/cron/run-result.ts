@@ -5,7 +5,6 @@ import type { RunResult, TaskRun } from "./run-log.ts"
 
 export const wasInterrupted =
   "The gateway ended while this task was running. It is not repeated before its next time, since it may have done a part."
-const wasTooLong = "The answer was longer than the model can write."
 const wasStopped = "The task was stopped."
 
 /** What came of a run. `cause` is why it was stopped, if it was. */
@@ -21,11 +20,10 @@ export function resultOf(
   switch (end.outcome) {
     case "completed":
       return { status: "ok", summary, ...shared }
-    case "length":
-      return { status: "error", summary, error: wasTooLong, ...shared }
     // The application shows a summary in place of the reason, so there is none.
     case "failed":
       return { status: "error", error: end.message, ...shared }
+    case "length":
     case "aborted":
       return { status: "error", error: cause === "gateway stops" ? wasInterrupted : wasStopped, ...shared }
   }

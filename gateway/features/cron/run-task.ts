@@ -7,7 +7,7 @@ import { openChat } from "./chat.ts"
 import { clockTime } from "./clock.ts"
 import { type Job, sessionKeyOf } from "./job.ts"
 import { changeState, findJob } from "./jobs-file.ts"
-import { report } from "./report.ts"
+import { failureTold, report } from "./report.ts"
 import { findRunLine, logRun, type RunLine, type RunResult, type TaskRun } from "./run-log.ts"
 import { resultOf, wasInterrupted } from "./run-result.ts"
 import { tellFailure } from "./tell-failure.ts"
@@ -40,6 +40,8 @@ export function startTask(job: Job): string {
       runId: run.sessionId,
       origin: "task",
       text: job.payload.message,
+      // All runs share one chat, and each begins as if it were the first.
+      beginsAnew: true,
       onEnd: (end, { stop }) => settle(run, resultOf(run, end, stop.signal.reason)),
     })
   } catch (error) {
@@ -68,7 +70,9 @@ function settle(run: TaskRun, result: RunResult) {
 function takeOver(line: RunLine) {
   const job = findJob(line.jobId)
   if (!job) return
-  const isAnnounced = job.delivery.mode === "announce"
+  const toldFailure = failureTold(job, line)
+  const isKnown = toldFailure !== undefined && toldFailure === job.state.toldFailure
+  const isAnnounced = job.delivery.mode === "announce" && !isKnown
   changeState(line.jobId, ({ unreported = [] }) => ({
     runningAtMs: undefined,
     runningId: undefined,
@@ -76,7 +80,7 @@ function takeOver(line: RunLine) {
     lastStatus: line.status,
     lastError: line.error,
     lastDurationMs: line.durationMs,
-    ...(isAnnounced && { unreported: [...unreported, line.sessionId] }),
+    ...(isAnnounced && { unreported: [...unreported, line.sessionId], toldFailure }),
   }))
   if (isAnnounced) report(job, line)
 }

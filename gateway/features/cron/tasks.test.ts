@@ -6,6 +6,7 @@ import type { TestGateway } from "../../testing/gateway.ts"
 import { completion, startProvider } from "../../testing/provider.ts"
 import type { Messenger } from "../../testing/services/messenger.ts"
 import { startTelegram } from "../../testing/services/telegram.ts"
+import type { Sent } from "../../testing/socket.ts"
 import type { Job } from "./job.ts"
 import type { RunLine } from "./run-log.ts"
 
@@ -116,9 +117,9 @@ test("a report that does not arrive is an error, and the agent runs once", async
   gateway.control({ clockOffsetMs: 11 * minute })
   const [first, second] = await logged(gateway, job, 2)
   expect(first).toMatchObject({ status: "ok", summary: "Done" })
-  expect(second).toMatchObject({ status: "error", error: expect.stringContaining("is not connected") })
+  expect(second).toMatchObject({ status: "error", error: expect.stringContaining("is no longer connected") })
   expect(second).not.toHaveProperty("sessionId")
-  await gateway.event("agent", told => told.data.error?.includes("is not connected"))
+  await gateway.event("agent", told => told.data.error?.includes("is no longer connected"))
   expect((await find(gateway, job)).state).toMatchObject({ lastStatus: "error" })
 })
 
@@ -192,16 +193,18 @@ test("a task that finds no place begins as soon as there is one", async () => {
   expect(await logged(gateway, job, 1)).toMatchObject([{ summary: "Done" }])
 })
 
-test("a removed task ends its run and keeps log and chat", async () => {
-  const gateway = await start({ turns: [[{ stall: true }]] })
+test("a removed task ends its run, takes its log along and keeps its chat", async () => {
+  const gateway = await start({ turns: [[{ text: "Done" }], [{ stall: true }]] })
   const job = await add(gateway, daily)
+  await gateway.call("cron.run", { id: job.id, mode: "force" })
+  await logged(gateway, job, 1)
   const { runId } = await gateway.call("cron.run", { id: job.id, mode: "force" })
   await gateway.event("agent", told => told.runId === runId)
   await gateway.call("cron.remove", { id: job.id })
   await ended(gateway, runId)
   const end = await gateway.event("agent", told => told.runId === runId && told.data.endedAt)
   expect(end.data).toMatchObject({ phase: "aborted", origin: "task" })
-  expect(log(gateway, job)).toMatchObject([{ status: "error", sessionId: runId }])
+  expect(log(gateway, job)).toEqual([])
   expect((await gateway.call("sessions.list")).sessions).toMatchObject([
     { key: chatOf(job), label: "Cron: News" },
   ])
@@ -258,7 +261,7 @@ test("what the user writes in a task's chat is answered with its latest result i
   ])
 })
 
-test("after 200 runs the chat of a task begins anew, and one old transcript stays", async () => {
+test("after 200 runs the oldest 100 leave a task's chat, and what the user wrote stays with its answer", async () => {
   const gateway = await start({ turns: [[{ text: "Done" }]] })
   const job = await add(gateway, daily)
   const run = async (count: number) => {
@@ -266,13 +269,35 @@ test("after 200 runs the chat of a task begins anew, and one old transcript stay
     await logged(gateway, job, count)
   }
   await run(1)
-  const folder = gateway.path("agents", "main", "sessions")
-  const transcript = readdirSync(folder).find(name => name.endsWith(".jsonl"))!
-  writeFileSync(join(folder, `${transcript}.reset.2020`), "")
-  const [begun] = gateway.transcript(chatOf(job))
-  appendFileSync(join(folder, transcript), `${JSON.stringify(begun)}\n`.repeat(199))
+  gateway.setTurns([[{ text: "It rains" }]])
+  await send(gateway, "And the weather?", chatOf(job))
+  gateway.setTurns([[{ text: "Done" }]])
   await run(2)
-  expect(gateway.transcript(chatOf(job)).filter(({ type }) => type === "message")).toHaveLength(2)
-  const aside = readdirSync(folder).filter(name => name.includes(".reset."))
-  expect(aside).toEqual([expect.not.stringContaining("2020")])
+  const records = gateway.transcript(chatOf(job))
+  const folder = gateway.path("agents", "main", "sessions")
+  const transcript = join(folder, readdirSync(folder).find(name => name.endsWith(".jsonl"))!)
+  const lastRun = records.slice(-3).map(record => `${JSON.stringify(record)}\n`)
+  appendFileSync(transcript, lastRun.join("").repeat(198))
+  // One that an earlier move left, and one that was cut after its first step.
+  for (const time of ["2020", "2021"]) writeFileSync(`${transcript}.reset.${time}`, "")
+  // The user's latest question is still being answered.
+  gateway.setTurns([[{ waitMs: 500 }, { text: "Soon" }]])
+  const question = { sessionKey: chatOf(job), message: "When does it stop?", idempotencyKey: "late" }
+  await gateway.call("chat.send", question)
+  await gateway.event("chat.admission", told => told.runId === "late" && told.state === "running")
+  await run(3)
+
+  const texts = (records: Sent[]) =>
+    records.filter(({ type }) => type === "message").map(({ message }) => message.content[0].text)
+  const runs = (count: number) => Array(count).fill(["What is new?", "Done"]).flat()
+  const left = texts(gateway.transcript(chatOf(job)))
+  expect(left).toEqual([
+    ...["And the weather?", "It rains"],
+    ...runs(100),
+    ...["When does it stop?", "Soon", "What is new?", "Soon"],
+  ])
+  const [aside, ...others] = readdirSync(folder).filter(name => name.includes(".reset."))
+  const lines = readFileSync(join(folder, aside!), "utf8").trim().split("\n")
+  expect(texts(lines.map(line => JSON.parse(line)))).toEqual(runs(100))
+  expect(others).toEqual([])
 })

@@ -89,9 +89,10 @@ async function send(
   if (answer.success) return answer.data
   // Some services refuse with the status of a success.
   if (isObject(body) && body.error) throw new Error(errorText(body.error))
+  const address = addressOf(url, Object.fromEntries(response.headers))
   throw new ModelError(
     "other",
-    `${settings.name} did not answer with a picture. Is its baseUrl right? ${addressOf(url)}`,
+    `${settings.name} did not answer with a picture. Is its baseUrl right? ${address}`,
   )
 }
 

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { wrapCalls } from "../../server/methods.ts"
 import { state } from "../../server/state.ts"
-import { testControl } from "./test-control.ts"
+import { hold, testControl } from "./test-control.ts"
 
 let refusedStarts = 0
 
@@ -16,6 +16,7 @@ export function wrapMethods() {
     if (name === "shutdown" && unknownShutdown) throw new Error("unknown method: shutdown")
     const scripted = connection.client ? methods?.[name] : undefined
     if (scripted?.delayMs) await wait(scripted.delayMs)
+    if (scripted?.hold) await hold(scripted.hold)
     if (scripted?.error) throw new Error(scripted.error)
     if (scripted && "answer" in scripted) return scripted.answer
     return await next(name, params, connection)

@@ -1,7 +1,7 @@
 import { setImmediate, setTimeout as wait } from "node:timers/promises"
 import { letAnswer } from "../../models/choose.ts"
 import { type Model, ModelError, type ModelPart } from "../../models/model.ts"
-import { type ScriptStep, testControl } from "./test-control.ts"
+import { hold, type ScriptStep, testControl } from "./test-control.ts"
 
 let runs = 0
 
@@ -45,6 +45,7 @@ const numbered = (steps: ScriptStep[], count: number): ScriptStep[] =>
 
 async function* play(step: ScriptStep, signal: AbortSignal): AsyncGenerator<ModelPart> {
   if (step.waitMs) await wait(step.waitMs, undefined, { signal })
+  if (step.hold) await hold(step.hold, signal)
   if (step.stall)
     await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
   if (step.error) throw new ModelError("other", step.error.message, { code: step.error.code })

@@ -1,4 +1,5 @@
-import { readFileSync, statSync } from "node:fs"
+import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { setTimeout as wait } from "node:timers/promises"
 
 /** What a test can make this program do, told in the file that BRANTLIX_TEST_CONTROL names. */
 export type TestControl = {
@@ -10,7 +11,7 @@ export type TestControl = {
   unknownShutdown?: boolean
   restartInPlace?: boolean
   exitCode?: number
-  methods?: Record<string, { delayMs?: number; error?: string; answer?: unknown }>
+  methods?: Record<string, { delayMs?: number; hold?: string; error?: string; answer?: unknown }>
   refuseKeys?: string[]
   /** Moves the clock of tasks and dreams, also while the program runs. */
   clockOffsetMs?: number
@@ -26,6 +27,7 @@ export type ScriptStep = {
   plan?: unknown
   waitMs?: number
   stall?: boolean
+  hold?: string
   update?: Record<string, unknown>
   agent?: Record<string, unknown>
   error?: { message: string; code?: string }
@@ -52,4 +54,13 @@ export function testControl(): TestControl {
     // Half written: the next use reads it whole.
   }
   return last
+}
+
+/** Waits for the test: a file beside the control file tells it so, and its removal lets this go on. */
+export async function hold(name: string, signal?: AbortSignal) {
+  const file = `${process.env.BRANTLIX_TEST_CONTROL}.${name}`
+  writeFileSync(file, "")
+  signal?.addEventListener("abort", () => rmSync(file, { force: true }))
+  while (existsSync(file)) await wait(5)
+  signal?.throwIfAborted()
 }

@@ -1,11 +1,13 @@
 import { mkdtempSync, readFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import type { Message, UserFromGetMe } from "grammy/types"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { messengers } from "../../../testing/services/messengers.ts"
 import { type Incoming, LoginRefused } from "../channel.ts"
 import { findChannel } from "../list.ts"
 import { silencePackages } from "../silence-packages.ts"
+import { incomingOf } from "./telegram-message.ts"
 
 /** A messenger's client without the gateway around it. `change` is laid over the account. */
 async function open(id: string, change?: (login: Record<string, string>) => void) {
@@ -70,6 +72,14 @@ test("QQ takes no links from a bot, and gets the answer without them", async () 
   const { client, service } = await open("qqbot")
   await client.send("qqbot:c2c:A", "3.5 stars. See https://example.com")
   expect(service.heard()).toMatchObject([{ text: "3.5 stars. See https://example。com" }])
+})
+
+test("an account can get another bot: both of Telegram's count their messages from one", () => {
+  const from = { id: 42, is_bot: false, first_name: "Ann" }
+  const message = { message_id: 1, date: 0, from, chat: { id: 42, type: "private" }, text: "Hello" }
+  const idFor = (id: number) =>
+    incomingOf(message as Message, { id, username: "helper" } as UserFromGetMe)?.id
+  expect(idFor(1)).not.toBe(idFor(2))
 })
 
 test("who wrote is noted for the application, which offers them as recipients", async () => {

@@ -20,9 +20,7 @@ export async function askDingTalk(path: string, body: object, accessToken?: stri
   })
   const answer = (await response.json().catch(() => ({}))) as Answer
   if (response.status === 401 || refusals.includes(answer.code ?? ""))
-    throw new LoginRefused(
-      "DingTalk refuses the app. Copy its client id and secret again from its page for developers.",
-    )
+    throw new LoginRefused("DingTalk refuses the bot. Copy its id and secret again from its page there.")
   // The address for answers says no with an ordinary answer.
   const { message = answer.errmsg, code = answer.errcode } = answer
   if (!response.ok || answer.errcode) throw new Error(`DingTalk: ${message} (${code ?? response.status})`)

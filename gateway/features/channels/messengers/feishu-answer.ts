@@ -12,9 +12,7 @@ export async function answerOf<T extends Answer>(asked: Promise<T>): Promise<T> 
 function fail(error: { message: string; code?: string; response?: { data?: Answer } }): never {
   // The package's words for an app that gets no token.
   if (/^failed to get \w+, code: \d/.test(error.message))
-    throw new LoginRefused(
-      "Feishu refuses the app. Copy its id and secret again from its page for developers.",
-    )
+    throw new LoginRefused("Feishu refuses the bot. Copy its id and secret again from its page there.")
   const { code, msg } = error.response?.data ?? {}
   throw new Error(msg ? `Feishu: ${msg} (${code})` : `Feishu can't be reached: ${error.message}`)
 }

@@ -30,7 +30,7 @@ export const feishu = defineChannel({
         link.receive(incomingOf(message))
       },
     })
-    const { ready, end, done } = opening(link)
+    const { ready, end, done } = opening(link, "Feishu")
     const socket = new lark.WSClient({
       ...app,
       agent: agentFor(app.domain),

@@ -4,7 +4,7 @@ import type { Link } from "../channel.ts"
 const longestOpening = 45_000
 
 /** A connection on its way, for packages that tell by events what becomes of it. */
-export function opening(link: Link) {
+export function opening(link: Link, name: string) {
   const { promise, resolve, reject } = Promise.withResolvers<void>()
   // An end before anybody waits is no fault of the program.
   promise.catch(() => {})
@@ -17,7 +17,7 @@ export function opening(link: Link) {
     end,
     /** Resolves when the connection stands. Else the client is closed, since some go on trying for ever. */
     async done(close: () => unknown) {
-      const timer = setTimeout(() => end(new Error("The service doesn't answer")), longestOpening)
+      const timer = setTimeout(() => end(new Error(`${name} doesn't answer`)), longestOpening)
       try {
         await promise
       } catch (error) {

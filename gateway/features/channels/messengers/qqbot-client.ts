@@ -36,7 +36,7 @@ export async function openClient(login: { appId: string; clientSecret: string },
   }
   await checkLogin(bot, login)
 
-  const { ready, end, done } = opening(link)
+  const { ready, end, done } = opening(link, "QQ")
   bot.receiver.on("ready", ready)
   bot.receiver.on("error", end)
   bot.receiver.on("close", (code: number) => {
@@ -60,9 +60,7 @@ async function checkLogin(bot: Client, login: object) {
     throw new Error(`QQ can't be reached: ${error.message}`)
   })
   if (refusals.includes(data.code))
-    throw new LoginRefused(
-      "QQ refuses the bot. Copy its app id and secret again from its page for developers.",
-    )
+    throw new LoginRefused("QQ refuses the bot. Copy its id and secret again from its page there.")
   if (!data.access_token) throw new Error(`QQ: ${data.message} (${data.code})`)
 }
 

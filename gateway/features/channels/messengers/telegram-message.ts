@@ -23,7 +23,8 @@ export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | und
   const words = text ?? message.caption ?? ""
   const isForBot = mention.test(words) || message.reply_to_message?.from?.id === bot.id
   return {
-    id: `${chat.id}:${message.message_id}`,
+    // Each bot counts from one, and an account can get another bot.
+    id: `${bot.id}:${chat.id}:${message.message_id}`,
     sender: { id: String(from.id), name: [from.first_name, from.last_name].filter(Boolean).join(" ") },
     ...(chat.type !== "private" && { group: { id: String(chat.id), name: chat.title, isForBot } }),
     to: String(chat.id),

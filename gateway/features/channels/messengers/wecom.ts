@@ -25,7 +25,7 @@ export const wecom = defineChannel({
       maxReconnectAttempts: 0,
       maxAuthFailureAttempts: 0,
     })
-    const { ready, end, done } = opening(link)
+    const { ready, end, done } = opening(link, "WeCom")
     client.on("authenticated", ready)
     client.on("error", error => end(plain(error)))
     client.on("disconnected", reason => end(new Error(`WeCom ended the connection: ${reason}`)))
@@ -57,7 +57,7 @@ const passes = /\(code: (-1|45009)\)/
 function plain(error: Error): Error {
   if (!error.message.startsWith("Authentication failed")) return new Error(`WeCom: ${error.message}`)
   if (passes.test(error.message)) return new Error("WeCom is busy")
-  return new LoginRefused("WeCom refuses the bot. Copy its id and secret again from its settings.")
+  return new LoginRefused("WeCom refuses the bot. Copy its id and secret again from its page there.")
 }
 
 /** What the service refuses comes as its answer, not as an error. */

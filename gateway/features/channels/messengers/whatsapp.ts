@@ -39,7 +39,7 @@ export const whatsapp = defineChannel({
       emitOwnEvents: false,
       shouldSyncHistoryMessage: () => false,
     })
-    const { ready, end, done } = opening(link)
+    const { ready, end, done } = opening(link, "WhatsApp")
     socket.ev.on("creds.update", save)
     socket.ev.on("connection.update", ({ connection, lastDisconnect }) => {
       if (connection === "open") ready()

@@ -1,0 +1,51 @@
+type Rule = {
+  /** With such an option it writes any file or starts any program. */
+  unless?: RegExp
+  /** Those before " -- " are its own: with one of them it runs another script, or the same one in another way. */
+  hasOwnOptions?: boolean
+}
+
+const cargo = { unless: / (-C|--config|--manifest-path)(=| |$)/ }
+const go = { unless: / --?(C|o|ldflags|vettool|(tool)?exec)(=| |$)/ }
+
+/** Programs with the subcommands that can be allowed with any arguments. */
+const subcommands: Record<string, Rule> = {
+  "git status": {},
+  "git diff": { unless: /--outp/ },
+  "git log": { unless: /--outp/ },
+  "git add": {},
+  "git commit": {},
+  "npm test": { hasOwnOptions: true },
+  "npm run": { hasOwnOptions: true },
+  "pnpm test": { hasOwnOptions: true },
+  "pnpm run": {},
+  "yarn test": {},
+  "yarn run": {},
+  "cargo build": cargo,
+  "cargo test": cargo,
+  "go build": go,
+  "go test": go,
+}
+
+/** Whatever lets a shell do more than start one program with its arguments. */
+const shellSyntax = /[;&|<>$`()\p{Cc}\u2028\u2029]/u
+
+/** The shell can put an option together from quotes, braces, file names and codes. */
+function mayHave(option: RegExp, command: string): boolean {
+  const words = command.replace(/["'\\]/g, "")
+  return option.test(words) || /(^| )(-[^ ]*)?[*?[{]/.test(words) || /\\[\dxu]/i.test(command)
+}
+
+/** The part of a command that can be allowed with anything behind it; nothing when only the very same text can be. */
+export function knownCommand(command: string): string | undefined {
+  if (shellSyntax.test(command)) return undefined
+  const [program = "", subcommand = "", script = ""] = command.trim().split(/ +/)
+  const name = `${program} ${subcommand}`
+  const rule = Object.hasOwn(subcommands, name) ? subcommands[name]! : undefined
+  if (!rule || (rule.unless && mayHave(rule.unless, command))) return undefined
+  if (subcommand === "run" && !/^\w[\w:./@-]*$/.test(script)) return undefined
+  // Behind a quote the dashes may be a part of a word.
+  const ownPart = /^([^"'\\]*?) --( |$)/.exec(command)?.[1] ?? command
+  if (rule.hasOwnOptions && mayHave(/ -/, ownPart)) return ownPart.trim()
+  return subcommand === "run" ? `${name} ${script}` : name
+}

@@ -1,0 +1,96 @@
+import { expect, test } from "vitest"
+import type { TranscriptRecord } from "../sessions/transcript.ts"
+import { chat, prompt, send, start, startWithProvider } from "../testing/chat.ts"
+import { completion, type Scripted } from "../testing/provider.ts"
+import type { Sent } from "../testing/socket.ts"
+import { withoutWithdrawn } from "./unanswered.ts"
+
+const answer = { events: [...completion.text("Done"), completion.end()] }
+const refusal = { status: 402, message: "No credit left" }
+
+async function startAsking(...script: Scripted[]) {
+  const { gateway, provider } = await startWithProvider(script)
+  const told = () =>
+    provider.requests
+      .at(-1)!
+      .body.messages.flatMap(({ role, content }: Sent) => (role === "user" ? [content] : []))
+  return { gateway, provider, told }
+}
+
+test("a prompt that failed without a word is not sent with the next one, also after a restart", async () => {
+  const { gateway, provider, told } = await startAsking(refusal, answer)
+  await expect(prompt(gateway, "Rename every file")).rejects.toThrow("No credit left")
+  await gateway.end()
+  const again = await start({ home: gateway.home })
+  await prompt(again, "Only list the files")
+  expect(told()).toEqual(["Only list the files"])
+
+  // There the failed one stays visible, and is a part of the conversation.
+  provider.play(refusal, answer)
+  await send(again, "Count them")
+  await send(again, "And now?")
+  expect(told()).toEqual(["Only list the files", "Count them\n\nAnd now?"])
+})
+
+test("a prompt that failed, was repeated and then stopped is sent with a note", async () => {
+  const { gateway, provider, told } = await startAsking(refusal, { events: [], end: "hang" }, answer)
+  await expect(prompt(gateway, "Rename every file", "stopped")).rejects.toThrow("No credit left")
+  const repeated = prompt(gateway, "Rename every file", "stopped")
+  await gateway.until(() => provider.requests.length === 2)
+  expect(told()).toEqual(["Rename every file"])
+  await gateway.call("acp.cancel", { sessionKey: chat })
+  await repeated
+  await prompt(gateway, "Only list the files")
+  expect(told()[0]).toMatch(/^Rename every file\s+\[The user stopped this request/)
+})
+
+const record = (id: string, message: object) =>
+  ({ type: "message", id, timestamp: "", message: { id, timestamp: 0, content: [], ...message } }) as never
+const asked = (id: string) => record(id, { role: "user", byAcp: true })
+const said = (id: string, text = id) =>
+  record(id, { role: "assistant", content: [{ type: "text", text }], stopReason: "stop" })
+const failed = (id: string, ...content: object[]) =>
+  record(id, { role: "assistant", content, stopReason: "error", errorMessage: "No" })
+const cut = (id: string, thinking: string) =>
+  record(id, { role: "assistant", content: [{ type: "thinking", thinking }], stopReason: "aborted" })
+const told = (id: string, role: string) => record(id, { role, provenance: { kind: "inter_session" } })
+const summary = (id: string, more: object) => ({ type: "compaction", id, timestamp: "", ...more }) as never
+
+test.each<[string, TranscriptRecord[], string]>([
+  ["the last one is at work", [asked("a"), failed("x"), asked("b"), failed("y")], "x b y"],
+  ["one that was repeated later", [asked("a"), failed("x"), asked("b"), failed("y"), asked("a")], "x y a"],
+  ["one that failed twice, then was answered", [asked("a"), failed("x"), said("y"), asked("b")], "a x y b"],
+  [
+    "failed after a thought",
+    [asked("a"), failed("x", { type: "thinking", thinking: "Hm" }), asked("b")],
+    "x b",
+  ],
+  ["failed after a thought that was cut", [asked("a"), cut("t", "Hm"), failed("x"), asked("b")], "t x b"],
+  ["failed after words", [asked("a"), failed("x", { type: "text", text: "Hm" }), asked("b")], "a x b"],
+  ["failed after a step", [asked("a"), said("s", ""), failed("x"), asked("b")], "a s x b"],
+  ["cut without a failure", [asked("a"), cut("t", "Hm"), asked("b")], "a t b"],
+  ["from another way or time", [record("a", { role: "user" }), failed("x"), asked("b")], "a x b"],
+  [
+    "what finished tasks tell is no answer, and stays",
+    [asked("a"), failed("x"), told("u", "user"), told("v", "assistant"), asked("b")],
+    "x u v b",
+  ],
+  [
+    "a summary that was made of it",
+    [said("s"), asked("a"), summary("c", { summary: "All of it" }), failed("x"), asked("b")],
+    "s x b",
+  ],
+  [
+    "a summary of what stood before it, and a new beginning",
+    [
+      asked("a"),
+      summary("c", { summary: "Before", keptFrom: "a" }),
+      failed("x"),
+      summary("d", { summary: "" }),
+      asked("b"),
+    ],
+    "c x d b",
+  ],
+])("withdrawn prompts: %s", (_, records, left) => {
+  expect(withoutWithdrawn(chat, records).map(({ id }) => id)).toEqual(left.split(" "))
+})

@@ -1,0 +1,79 @@
+import type { RequestMessage } from "../models/model.ts"
+import type { Message } from "../protocol/messages.ts"
+import { messageText } from "../sessions/summary.ts"
+import { isNotice, type TranscriptRecord, turnsIn } from "../sessions/transcript.ts"
+import { runById } from "./runs-table.ts"
+
+/* What a model is told of the prompts that it did not answer. */
+
+/**
+ * Leaves out those that failed without a word in the ACP chat. There they go back to the input, and what is sent next
+ * takes their place. The last prompt stays in any case: it is being answered.
+ */
+export function withoutWithdrawn(
+  sessionKey: string,
+  records: readonly TranscriptRecord[],
+): readonly TranscriptRecord[] {
+  const prompts = records.flatMap((record, index) => (isPrompt(record) ? [index] : []))
+  const withdrawn = prompts.slice(0, -1).flatMap((start, index) => {
+    const turn = records.slice(start, prompts[index + 1])
+    return isWithdrawn(sessionKey, turn) ? turn.filter(tellsPrompt) : []
+  })
+  if (!withdrawn.length) return records
+  const left = new Set(withdrawn)
+  return records.filter(record => !left.has(record))
+}
+
+export const isPrompt = (record: TranscriptRecord) =>
+  record.type === "message" && record.message?.role === "user" && !isNotice(record.message)
+
+export function isWithdrawn(sessionKey: string, turn: readonly TranscriptRecord[]): boolean {
+  // Nearly all turns, and there can be thousands.
+  if (endsWell(turn.at(-1))) return false
+  const [prompt, ...replies] = turnsIn(turn)
+  return (
+    prompt?.role === "user" &&
+    prompt.byAcp === true &&
+    replies.some(hasFailed) &&
+    replies.every(isWordless) &&
+    // Repeated after the failure, and stopped then.
+    !wasStopped(sessionKey, prompt.id)
+  )
+}
+
+const endsWell = (record: TranscriptRecord | undefined) =>
+  record?.type === "message" &&
+  record.message?.role === "assistant" &&
+  record.message.stopReason === "stop" &&
+  !isNotice(record.message)
+
+const hasFailed = (reply: Message) => reply.role === "assistant" && reply.stopReason === "error"
+
+/** A thought can be cut by a dropped line before the last try fails. */
+const isWordless = (reply: Message) =>
+  reply.role === "assistant" && /error|aborted/.test(reply.stopReason ?? "") && !messageText(reply).trim()
+
+/** A summary that keeps no message was made of the prompt, too. */
+const tellsPrompt = (record: TranscriptRecord) =>
+  isPrompt(record) || (record.type === "compaction" && record.summary && !record.keptFrom)
+
+const wasStopped = (sessionKey: string, promptId: string) =>
+  runById(sessionKey, promptId)?.state === "cancelled"
+
+/** A prompt that was refused and sent again later reaches the model once. */
+export const withoutRepeated = (messages: RequestMessage[]) =>
+  messages.filter(({ role, id }, index) => {
+    const isUnanswered = role === "user" && messages[index + 1]?.role === "user"
+    return !isUnanswered || messages.findLastIndex(other => other.id === id) === index
+  })
+
+/** A prompt that was stopped before any answer stays in the chat, and must not be answered with the next one. */
+export const markStopped = (sessionKey: string, messages: RequestMessage[]) =>
+  messages.map((message, index): RequestMessage => {
+    const isUnanswered = message.role === "user" && messages[index + 1]?.role === "user"
+    if (!isUnanswered || !wasStopped(sessionKey, message.id)) return message
+    return { ...message, content: [...message.content, { type: "text", text: stoppedNote }] }
+  })
+
+const stoppedNote =
+  "[The user stopped this request before you answered. Leave it unless they ask for it again.]"

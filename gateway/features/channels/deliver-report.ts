@@ -1,0 +1,15 @@
+import { currentConfig } from "../../config/config.ts"
+import { deliver, type Recipient } from "./deliver.ts"
+import { channelName } from "./list.ts"
+import { configuredAccounts } from "./settings.ts"
+
+/** Brings a task's report to its recipient. When the messenger was deleted, the reason says what to do. */
+export async function deliverReport(recipient: Recipient, text: string) {
+  try {
+    await deliver(recipient, text)
+  } catch (error) {
+    const { channelId } = recipient
+    if (configuredAccounts(currentConfig()).some(account => account.channelId === channelId)) throw error
+    throw new Error(`${channelName(channelId)} is no longer connected. Choose another channel for this task.`)
+  }
+}

@@ -1,0 +1,26 @@
+import type { Config } from "../config/config.ts"
+import { ModelError } from "./model.ts"
+
+/** The application makes such an id for each account: nobody sees it, and who adds the account again gets another. */
+const isMadeUp = (provider: string) => /^(custom|ollama)-[^-]{8}$/.test(provider)
+
+/** Says that a model's provider is gone, and what helps. */
+export function missingProvider(
+  provider: string,
+  id: string,
+  isOfChat: boolean,
+  { models }: Config,
+): ModelError {
+  const isHidden = isMadeUp(provider)
+  const model = isHidden ? id : `${provider}/${id}`
+  const trouble =
+    isOfChat || isHidden
+      ? `The provider of ${isOfChat ? "this chat's" : "the agent's"} model ${model} is gone`
+      : `The provider "${provider}" of the model ${model} is not set up`
+
+  const anotherModel = `choose another model ${isOfChat ? "in this chat" : "for the agent on the page Agents"}`
+  const wayOut = isHidden ? anotherModel : `${anotherModel}, or add the provider in Settings`
+  // Without any provider there is no other model to choose.
+  const hasOthers = Object.keys(models?.providers ?? {}).length > 0
+  return new ModelError("other", `${trouble}: ${hasOthers ? wayOut : "add one in Settings → AI Providers"}`)
+}

@@ -1,0 +1,115 @@
+import { closeSync, fstatSync, openSync, readSync, statSync } from "node:fs"
+import { setImmediate } from "node:timers/promises"
+import type { TranscriptRecord } from "./transcript.ts"
+
+/** What is read in one go: it holds up everybody else for some ten milliseconds. */
+const pieceSize = 1024 * 1024
+/** By so many bytes before the place where the last reading ended, a file is known to have only grown. */
+const seamSize = 1024
+
+/** What was read of a transcript. A run reads its own again at each step, a few lines longer. */
+type Reading = { inode: number; end: number; seam: Buffer; records: TranscriptRecord[] }
+
+const nothing = () => ({ inode: 0, end: 0, seam: Buffer.alloc(0), records: [] })
+
+const readings = new Map<string, WeakRef<Reading>>()
+const held = new Set<{ reading: Reading }>()
+
+function readingOf(path: string): Reading {
+  const known = readings.get(path)?.deref()
+  if (known) return known
+  const reading = nothing()
+  readings.set(path, new WeakRef(reading))
+  return reading
+}
+
+/** All records of a transcript, none when there is no file. */
+export function recordsOf(path: string): readonly TranscriptRecord[] {
+  const reading = readingOf(path)
+  let rest: string | undefined
+  do rest = readOn(path, reading)
+  while (rest === undefined)
+  return rest ? [...reading.records, ...parse(rest)] : reading.records
+}
+
+/** Reads a transcript while others are answered. It stays in memory until the answered function is called. */
+export async function holdRecordsOf(path: string): Promise<() => void> {
+  const hold = { reading: readingOf(path) }
+  const letGo = () => void held.delete(hold)
+  held.add(hold)
+  try {
+    while (readOn(path, hold.reading) === undefined) await setImmediate()
+    return letGo
+  } catch (error) {
+    letGo()
+    throw error
+  }
+}
+
+/** Whether reading the records holds up nobody. */
+export const isSoonReadFrom = (path: string): boolean =>
+  (statSync(path, { throwIfNoEntry: false })?.size ?? 0) - readingOf(path).end <= pieceSize
+
+/** Takes in the next piece. Once there is no other, answers what stands behind the last whole line. */
+function readOn(path: string, reading: Reading): string | undefined {
+  const file = openIfThere(path)
+  if (file === undefined) {
+    Object.assign(reading, nothing())
+    return ""
+  }
+  try {
+    const { ino, size } = fstatSync(file)
+    const { inode, end, seam } = reading
+    const isOnlyLonger = ino === inode && end <= size && bytesOf(file, end - seam.length, end).equals(seam)
+    if (!isOnlyLonger) Object.assign(reading, nothing(), { inode: ino })
+    return takeLines(file, size, reading)
+  } finally {
+    closeSync(file)
+  }
+}
+
+function takeLines(file: number, size: number, reading: Reading): string | undefined {
+  const start = reading.end
+  // A single line can be longer than a piece.
+  for (let length = pieceSize; ; length *= 2) {
+    const bytes = bytesOf(file, start, Math.min(size, start + length))
+    const whole = bytes.lastIndexOf("\n") + 1
+    const isLast = start + length >= size
+    if (!whole && !isLast) continue
+    if (whole) {
+      reading.end = start + whole
+      reading.seam = bytesOf(file, Math.max(0, reading.end - seamSize), reading.end)
+      for (const record of parse(bytes.toString("utf8", 0, whole))) reading.records.push(record)
+    }
+    return isLast ? bytes.toString("utf8", whole) : undefined
+  }
+}
+
+function openIfThere(path: string): number | undefined {
+  try {
+    return openSync(path, "r")
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    throw error
+  }
+}
+
+/** Fewer when the file was cut meanwhile. */
+function bytesOf(file: number, from: number, to: number): Buffer {
+  const bytes = Buffer.alloc(to - from)
+  let read = 0
+  for (let count = -1; read < bytes.length && count !== 0; read += count)
+    count = readSync(file, bytes, read, bytes.length - read, from + read)
+  return bytes.subarray(0, read)
+}
+
+/** Lines that do not parse are skipped. */
+const parse = (text: string): TranscriptRecord[] =>
+  text.split("\n").flatMap(line => {
+    try {
+      const record = JSON.parse(line) as TranscriptRecord | null
+      return record && typeof record === "object" ? [record] : []
+    } catch {
+      return []
+    }
+  })

@@ -1,0 +1,70 @@
+import { existsSync, mkdirSync, mkdtempSync, realpathSync, renameSync, symlinkSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { start } from "../testing/chat.ts"
+import type { TestGateway } from "../testing/gateway.ts"
+
+const config = { agents: { list: [{ id: "main" }, { id: "poet" }] } }
+const turns = [[{ tool: { name: "write", input: { path: "new.txt", content: "x" } } }, { text: "Done" }]]
+
+const newHome = () => mkdtempSync(join(tmpdir(), "workspaces-"))
+const ask = ({ call }: TestGateway, sessionKey: string) =>
+  call("acp.prompt", { sessionKey, messageId: crypto.randomUUID(), prompt: [{ type: "text", text: "Go" }] })
+const folders = async ({ call }: TestGateway): Promise<Record<string, string>> => {
+  const { sessions } = await call("sessions.list")
+  return Object.fromEntries(
+    sessions.map(({ key, workspacePath }: Record<string, string>) => [key, workspacePath]),
+  )
+}
+
+test("after a home has moved, chats work in the agents' folders that moved along, and in no others", async () => {
+  const before = await start({ config, turns })
+  const chats = {
+    "agent:main:a": ".brantlix/workspace",
+    "agent:poet:b": ".brantlix/workspace",
+    "agent:poet:c": ".brantlix/workspace-poet",
+    "agent:main:d": ".brantlix/workspace/site",
+    "agent:main:e": "projects",
+  }
+  for (const [sessionKey, folder] of Object.entries(chats)) {
+    mkdirSync(join(before.home, folder), { recursive: true })
+    await before.call("acp.create", { sessionKey, cwd: join(before.home, folder) })
+  }
+  await before.end()
+  const home = join(newHome(), "moved")
+  renameSync(before.home, home)
+
+  const after = await start({ home, turns })
+  expect(await folders(after)).toEqual({
+    "agent:main:a": "~/.brantlix/workspace",
+    "agent:poet:b": "~/.brantlix/workspace",
+    "agent:poet:c": "~/.brantlix/workspace-poet",
+    "agent:main:d": join(home, ".brantlix/workspace/site"),
+    "agent:main:e": join(before.home, "projects"),
+  })
+  await expect(ask(after, "agent:main:e")).rejects.toThrow("The folder of this chat is gone")
+  for (const sessionKey of ["agent:poet:b", "agent:poet:c", "agent:main:d"] as const) {
+    await ask(after, sessionKey)
+    expect(existsSync(join(home, chats[sessionKey], "new.txt"))).toBe(true)
+  }
+  expect(existsSync(before.home)).toBe(false)
+
+  // It is opened to be read.
+  await after.call("acp.load", { sessionKey: "agent:main:e", cwd: "~/elsewhere" })
+  expect((await folders(after))["agent:main:e"]).toBe(join(before.home, "projects"))
+})
+
+test.each(["", ".brantlix", ".brantlix/workspace"])(
+  "the folder of a chat is told as the settings spell it where ~/%s is a link",
+  async place => {
+    const home = join(newHome(), "home")
+    mkdirSync(join(home, place, ".."), { recursive: true })
+    symlinkSync(newHome(), join(home, place))
+    const gateway = await start({ home, config })
+    const key = "agent:main:a"
+    const cwd = realpathSync(gateway.path("workspace"))
+    await gateway.call("acp.create", { sessionKey: key, cwd })
+    expect(await folders(gateway)).toEqual({ [key]: "~/.brantlix/workspace" })
+  },
+)
