@@ -10,7 +10,7 @@ export type EventListener = (...args: unknown[]) => void
 
 export interface DesktopBridge {
   ipc: {
-    /** For the older request channels. */
+    /** For the channels in `legacy-ipc-channels.ts`. */
     invoke(channel: string, ...args: unknown[]): Promise<unknown>
     /** Answers a function that ends this one subscription. */
     on(channel: string, listener: EventListener): () => void

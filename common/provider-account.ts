@@ -52,7 +52,7 @@ export interface ProviderAccount {
   updatedAt: string
 }
 
-/** The older form of the same, in which stored files and some callers still have it. */
+/** The legacy form of the same, in which stored files and some callers still have it. */
 export interface ProviderConfig {
   id: string
   name: string

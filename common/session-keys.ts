@@ -1,3 +1,14 @@
+/** Every chat has a key of this form, and each agent a main chat from the beginning. */
+export const agentSessionKey = (agentId: string, chat = "main") => `agent:${agentId}:${chat}`
+
+/** Some callers name a chat in an older way, without its agent. */
+export const isAgentSessionKey = (key: unknown): key is string =>
+  typeof key === "string" && key.startsWith("agent:")
+
+export const isMainSessionKey = (key: string) => key.endsWith(":main")
+
+export const agentIdFromSessionKey = (key: string) => (isAgentSessionKey(key) && key.split(":")[1]) || "main"
+
 export interface CronSessionKey {
   agentId: string
   jobId: string
@@ -14,6 +25,3 @@ export function parseCronSessionKey(key: string): CronSessionKey | null {
 }
 
 export const isCronSessionKey = (key: string) => parseCronSessionKey(key) !== null
-
-export const agentIdFromSessionKey = (key: string) =>
-  (key.startsWith("agent:") && key.split(":")[1]) || "main"

@@ -15,6 +15,9 @@ export function withoutWorkingDirectory(text: string): string {
   return text.replace(workingDirectoryLine, "")
 }
 
+/** A file that was sent along stands on a line of its own, with its title and its address. */
+export const resourceLinks = /(?:^|\n)\[Resource link(?: \((?:\\.|[^\\()[\]])*\))?\](?: .*)?/g
+
 /** A message's text as it was written: one text, or its text blocks, the blank ones left out. */
 export function contentText(content: unknown): string {
   if (typeof content === "string") return content

@@ -8,8 +8,12 @@ export function findUpstream(
   const { pathname = "", search = "" } = URL.parse(requested, "http://127.0.0.1") ?? {}
   const [, id, rest] = /^\/providers\/([^/]+)(.*)$/.exec(pathname) ?? []
   const route = id && routes.get(decoded(id))
-  return route ? { route, url: route.upstreamBaseUrl.replace(/\/+$/, "") + rest + search } : undefined
+  return route ? { route, url: joined(route.upstreamBaseUrl.replace(/\/+$/, ""), rest!) + search } : undefined
 }
+
+/** The gateway adds the version to an address without one. Behind this proxy it can't see whether there is one. */
+const joined = (address: string, path: string) =>
+  (path.startsWith("/v1/") ? address.replace(/\/v1$/, "") : address) + path
 
 function decoded(id: string): string {
   try {

@@ -43,7 +43,9 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     })
     silence.refresh()
     response.sendDate = false
-    response.writeHead(statusCode, passedHeaders(headers))
+    // The gateway names it when the answer is none of a model's.
+    const { origin = "", pathname = "" } = URL.parse(route.upstreamBaseUrl) ?? {}
+    response.writeHead(statusCode, { ...passedHeaders(headers), "x-upstream-base-url": origin + pathname })
     response.flushHeaders()
     for await (const piece of body) {
       silence.refresh()

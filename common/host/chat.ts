@@ -21,6 +21,8 @@ export interface AcpLoadRequest {
   workspaceRoot: string
   cwd: string
   createIfMissing?: boolean
+  /** The chat's folder is gone. What was said can be read all the same. */
+  withoutFolder?: boolean
   /** The page has lost what a prompt in flight has said so far. */
   replay?: boolean
 }

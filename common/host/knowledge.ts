@@ -59,6 +59,9 @@ export interface KnowledgeActions {
   /** Writes a new note, under a free name. Answers that name. */
   ingest(payload: { title: string; content: string; category?: string }): NotePlace
   search(payload: { query: string }): InVault & { results: KnowledgeMatch[] }
-  /** The same for many queries, with one look at each note. Answers a list for each query, in their order. */
+  /**
+   * Many queries with one look at each note, for what is in the texts and in the paths below the root. Answers a list for
+   * each query, in their order.
+   */
   searchAll(payload: { queries: string[] }): InVault & { results: KnowledgeMatch[][] }
 }

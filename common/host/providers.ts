@@ -67,7 +67,7 @@ export interface ProvidersActions {
   /** Hands over the code or address that the user pasted. */
   submitOAuth(payload: { code: string }): Done
 
-  /** The same accounts in their older form. */
+  /** The same accounts in their legacy form. */
   list(): (ProviderConfig & ProviderKeyInfo)[]
   get(payload: { providerId: string }): ProviderConfig | null
   getDefault(): string | null | undefined

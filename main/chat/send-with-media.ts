@@ -2,12 +2,12 @@ import { existsSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import type { SendWithMediaResult } from "../../common/host/chat.ts"
 import { logger } from "../core/logger.ts"
+import { maskSecrets } from "../core/mask-secrets.ts"
 import { isPlainObject } from "../core/plain-object.ts"
 import { textOf } from "../core/text-of.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { parseChatAdmission } from "../gateway/protocol/chat-admission.ts"
 import type { ComposedMessage, ComposeMediaMessage } from "./compose-message.ts"
-import { maskSecrets } from "./mask-secrets.ts"
 import { describableMediaTypes, inlineImageTypes } from "./media-items.ts"
 
 const timeoutMs = 120_000

@@ -1,5 +1,5 @@
+import { maskSecrets } from "../core/mask-secrets.ts"
 import { textOf } from "../core/text-of.ts"
-import { maskSecrets } from "./mask-secrets.ts"
 
 const longestText = 300
 const deepest = 4

@@ -1,8 +1,14 @@
+import { existsSync, readFileSync, statSync } from "node:fs"
+import { dirname } from "node:path"
+import { fileURLToPath } from "node:url"
 import { beforeEach, expect, test, vi } from "vitest"
 import { shell } from "../../shell/double.ts"
 import { createShellHostService } from "../features/desktop/shell.ts"
+import { temporaryHome } from "../testing/temporary-home.ts"
 import { openExternalLink } from "./external-links.ts"
 import { canonicalLocalHtmlUrl } from "./files/local-html-url.ts"
+
+const home = temporaryHome()
 
 beforeEach(() => {
   vi.restoreAllMocks()
@@ -26,6 +32,23 @@ test("a failure names only where the link leads", async () => {
   )
   expect(outcome).toEqual({ opened: false, reason: "Failed to open external URL: https://example.org" })
 })
+
+test.each(["notes.md", "Downloads/notes.md"])(
+  "a token is no argument of the browser: beside %s",
+  async file => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
+    home.write(file, "")
+    const open = vi.fn(async (_url: string) => {})
+    await openExternalLink('http://127.0.0.1:18789/dreaming#token=a&b="c', open)
+    const page = fileURLToPath(open.mock.calls[0]![0])
+    expect(dirname(page)).toBe(dirname(home.path(file)))
+    expect(readFileSync(page, "utf8")).toContain('"0;url=http://127.0.0.1:18789/dreaming#token=a&amp;b=%22c"')
+    expect(statSync(page).mode & 0o777).toBe(0o600)
+    vi.advanceTimersByTime(60_000)
+    expect(existsSync(page)).toBe(false)
+    vi.useRealTimers()
+  },
+)
 
 test.each(["file:///Users/a/site/index.html", "file:///a%20b/FILE.HTM"])("local page %s is fine", url => {
   expect(canonicalLocalHtmlUrl(` ${url} `)).toBe(url)

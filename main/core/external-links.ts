@@ -1,4 +1,5 @@
 import { shell } from "#shell"
+import { writeLeadingPage } from "./leading-page.ts"
 import { logger } from "./logger.ts"
 
 export type LinkOutcome = { opened: true } | { opened: false; reason: string }
@@ -14,12 +15,15 @@ export async function openExternalLink(
     return refuse(`Blocked external link with disallowed protocol: ${url.protocol}`)
   }
   try {
-    await open(url.href)
+    await open(holdsToken(url) ? writeLeadingPage(url.href) : url.href)
     return { opened: true }
   } catch {
     return refuse(`Failed to open external URL: ${url.origin}`)
   }
 }
+
+/** As the address of the gateway's own page does. */
+const holdsToken = ({ hash }: URL) => new URLSearchParams(hash.slice(1)).has("token")
 
 function refuse(reason: string): LinkOutcome {
   logger.warn(reason)

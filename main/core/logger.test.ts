@@ -48,9 +48,9 @@ test("writes each line once and in order, however they come", async () => {
   log.init()
   for (let number = 0; number < 25; number++) log.info(`line ${number}`)
   const written = () => readFileSync(log.getLogFilePath()!, "utf8")
-  await vi.waitFor(() => expect(written()).toContain("line 24"), 5000)
+  await expect.poll(written).toContain("line 24")
   for (let number = 25; number < 70; number++) log.info(`line ${number}`)
-  await vi.waitFor(() => expect(written()).toContain("line 69"), 5000)
+  await expect.poll(written).toContain("line 69")
   log.info("line 70")
   log.flushSync()
 

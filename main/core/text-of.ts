@@ -7,10 +7,20 @@ export function textOf(value: unknown): string {
   }
 }
 
-/** What went wrong, whatever was thrown. */
+/** What went wrong, whatever was thrown, in plain words where the disk speaks in codes. */
 export function messageOf(error: unknown): string {
-  return error instanceof Error ? textOf(error.message) : textOf(error)
+  if (!(error instanceof Error)) return textOf(error)
+  const { code = "", path, syscall } = error as NodeJS.ErrnoException
+  // A limit for watched files has the code of a full disk.
+  const trouble = syscall === "watch" ? undefined : diskTroubles.get(code)
+  return trouble ? [trouble, path].filter(Boolean).join(": ") : textOf(error.message)
 }
+
+const diskTroubles = new Map([
+  ["ENOSPC", "The disk is full"],
+  ["EDQUOT", "The disk is full"],
+  ["EROFS", "The disk can only be read"],
+])
 
 /** A text as it stands, and "" for anything else. */
 export const textIn = (value: unknown): string => (typeof value === "string" ? value : "")

@@ -55,8 +55,10 @@ export function createProviderChanges(gateway: Gateway, sync: SyncStep): Provide
       withConfigLock(async () => {
         const account = getProviderAccount(id)
         if (!account) throw new Error("Provider account not found")
+        // For a damaged configuration the next step fails too, and says so.
+        const former = await getDefaultAccountId().catch(() => null)
         await sync("Failed to set Brantlix default model:", () => reconcileProviderRuntime(account, gateway))
-        setDefaultProviderAccount(id)
+        setDefaultProviderAccount(id, former)
       }),
   }
 }

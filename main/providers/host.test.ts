@@ -3,12 +3,12 @@ import { beforeEach, expect, test, vi } from "vitest"
 import type { ProviderAccount } from "../../common/provider-account.ts"
 import { safeStorage } from "../../shell/double.ts"
 import { logger } from "../core/logger.ts"
-import { getProviderAccount } from "./accounts/records.ts"
+import { getProviderAccount, saveProviderAccount } from "./accounts/records.ts"
 import { getProviderSecret } from "./accounts/secrets.ts"
 import { syncCustomProviderRoutes } from "./gateway-files/sync-before-start.ts"
 import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"
 import { createProvidersHostService } from "./host.ts"
-import { createLegacyProviderModule } from "./older-api/app-request.ts"
+import { createLegacyProviderModule } from "./legacy-api/app-request.ts"
 import { saveSignIn } from "./sign-in/save-sign-in.ts"
 import { providersHome } from "./testing/home.ts"
 
@@ -206,7 +206,7 @@ test("tokens that the gateway has renewed win over the stored ones, until the ne
   expect(home.credentials().profiles["openai-codex:default"].access).toBe("another user's")
 })
 
-test("a renamed sign-in stays one, also through the older form", async () => {
+test("a renamed sign-in stays one, also through the legacy form", async () => {
   await saveSignIn(signIn, tokens)
   expect(await host.getDefaultAccount()).toEqual({ accountId: "openai-codex" })
   await host.updateAccount({ accountId: "openai-codex", updates: { label: "Work" } })
@@ -301,7 +301,7 @@ test("providers written by hand keep their names, and a new label breaks neither
   expect(await listedIds()).toEqual(["ollama", "relay"])
 })
 
-test("what a caller of the older form leaves out stays", async () => {
+test("what a caller of the legacy form leaves out stays", async () => {
   home.write("brantlix.json", {
     models: { providers: { relay: { baseUrl: "https://relay.example", api: "google-generative-ai" } } },
   })
@@ -322,9 +322,17 @@ test("one account that can't be written doesn't keep the gateway from starting",
 test("accounts that a new configuration doesn't know are back before the gateway starts", async () => {
   await saveSignIn(signIn, tokens)
   await host.createAccount({ account: account("deepseek", { model: "m" }), apiKey: key })
+  const { models, ...rest } = home.config()
+  const local = { baseUrl: "http://127.0.0.1:11434", api: "ollama" }
+  home.write("brantlix.json", { ...rest, models: { providers: { ...models.providers, local } } })
+  await host.accounts()
+  saveProviderAccount(account("lumarix-ai", { vendorId: "custom", baseUrl: "https://signed-out.example" }))
   home.write("brantlix.json", { gateway: { port: 1 } })
   await syncCustomProviderRoutes()
-  expect(Object.keys(home.config().models.providers)).toEqual(["openai-codex", "deepseek"])
+  const { providers } = home.config().models
+  expect(Object.keys(providers)).toEqual(["openai-codex", "deepseek", "local"])
+  // It is restored with a protocol that needs the version in the address.
+  expect(providers.local.baseUrl).toBe("http://127.0.0.1:11434/v1")
   expect(defaultModel().primary).toBe("openai-codex/gpt-5.5")
   home.write("brantlix.json", { ...home.config(), agents: { defaults: { model: "deepseek/other" } } })
   await syncCustomProviderRoutes()

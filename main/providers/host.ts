@@ -9,7 +9,7 @@ import { listAccounts } from "./accounts/list-accounts.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey, hasApiKey } from "./accounts/secrets.ts"
 import type { RefreshableGateway } from "./gateway-files/gateway-refresh.ts"
-import { answered, createOlderActions } from "./older-api/actions.ts"
+import { answered, createLegacyActions } from "./legacy-api/actions.ts"
 import { payloadReader } from "./payloads.ts"
 import { loadSignIns } from "./sign-in/load-sign-ins.ts"
 import { listProviderVendors } from "./vendors.ts"
@@ -32,7 +32,7 @@ export function createProvidersHostService(gateway: RefreshableGateway): HostSer
   }
 
   return {
-    ...createOlderActions("providers", loadChanges),
+    ...createLegacyActions("providers", loadChanges),
     accounts: listAccounts,
     vendors: listProviderVendors,
 

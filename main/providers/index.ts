@@ -4,8 +4,8 @@ import { scheduleGatewayRefresh } from "./gateway-files/gateway-refresh.ts"
 import { syncCustomProviderRoutes } from "./gateway-files/sync-before-start.ts"
 import { syncProviderAuth } from "./gateway-files/sync-credentials.ts"
 import { createProvidersHostService } from "./host.ts"
+import { registerProviderChannels } from "./legacy-api/channels.ts"
 import { onModelProxyLost, stopModelRequestProxy } from "./model-proxy/proxy.ts"
-import { registerProviderChannels } from "./older-api/channels.ts"
 
 /** The user's accounts with vendors of models, and everything that the gateway has to know of them. */
 export const providers: Feature = {

@@ -3,7 +3,10 @@ import type { EnvironmentPart } from "../gateway/launch/types.ts"
 import { getPlatformApiKey } from "../lumarix/key-store.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey } from "./accounts/secrets.ts"
+import { managedVariables, ownEnvironment } from "./own-environment.ts"
 import { getProviderEnvVar, listProviderEnvVars } from "./vendors.ts"
+
+const platformVariable = "LUMARIX_API_KEY"
 
 /** The stored keys in the variables in which the gateway looks for them. It has them in files of its own, too. */
 export function buildProviderKeyEnv(): EnvironmentPart {
@@ -20,9 +23,15 @@ export function buildProviderKeyEnv(): EnvironmentPart {
     const account = defaultId && getProviderAccount(defaultId)
     if (account) add(getProviderEnvVar(account.vendorId), getApiKey(account.id))
     for (const id of listProviderEnvVars()) add(getProviderEnvVar(id), getApiKey(id))
-    add("LUMARIX_API_KEY", getPlatformApiKey()?.trim())
+    add(platformVariable, getPlatformApiKey()?.trim())
   } catch (error) {
     logger.warn("The Gateway starts without the stored keys, which can't be read:", error)
   }
   return { env, providerKeyCount }
+}
+
+/** What the agents' commands get in place of these keys: the values of the user's own, or nothing. */
+export function ownProviderVariables(): Record<string, string | null> {
+  const names = [...listProviderEnvVars().flatMap(id => getProviderEnvVar(id) ?? []), platformVariable]
+  return Object.fromEntries([...names, managedVariables].map(name => [name, ownEnvironment[name] ?? null]))
 }

@@ -1,3 +1,5 @@
+import { maskSecrets } from "../core/mask-secrets.ts"
+
 /** A quoted text, or what stands up to the next separator. */
 const quoted = `"[^"]*"|'[^']*'`
 const token = `[^\\s,;}]+`
@@ -15,10 +17,11 @@ const namedSecret = new RegExp(
 
 /** A line for the log without credentials, request bodies and the paths of addresses. */
 export function redactDiagnosticText(text: string): string {
-  return text
+  const redacted = text
     .replace(/https?:\/\/[^\s<>"']+/gi, url => URL.parse(url)?.origin ?? "[REDACTED_URL]")
     .replace(requestBody, "request-body=[REDACTED]")
     .replace(authorization, "$1[REDACTED]")
     .replace(scheme, "$1 [REDACTED]")
     .replace(namedSecret, "$2=[REDACTED]")
+  return maskSecrets(redacted)
 }

@@ -1,11 +1,21 @@
+import { spawnSync } from "node:child_process"
+
 /** What the browser draws before its page is there takes its colour from the desktop's theme. */
 export function darkEnvironment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return { GTK_THEME: "Adwaita:dark", ...env }
 }
 
-/** The browser reads file names in the locale's encoding: without UTF-8, nobody could drop or pick "ä.txt". */
+/**
+ * The browser reads file names in the locale's encoding: without UTF-8, nobody could drop or pick "ä.txt", and in the
+ * home of "jürgen" it has no storage. Its language follows `LANG`.
+ */
 export function utf8Environment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const { LC_ALL, ...rest } = env
+  const LANG = LC_ALL || env.LANG
+  if (isLocaleMissing(env)) return { ...rest, LANG, LC_ALL: "C.UTF-8" }
   if (/utf-?8/i.test(LC_ALL || env.LC_CTYPE || env.LANG || "")) return env
-  return { ...rest, LANG: LC_ALL || env.LANG, LC_CTYPE: "C.UTF-8" }
+  return { ...rest, LANG, LC_CTYPE: "C.UTF-8" }
 }
+
+/** One that isn't installed, as after a login by ssh, makes the system ignore all of these variables. */
+const isLocaleMissing = (env: NodeJS.ProcessEnv) => Boolean(spawnSync("locale", { env }).stderr?.length)

@@ -17,6 +17,8 @@ const unwantedFeatures = [
   "OptimizationHints",
   "PasswordManagerOnboarding",
   "AcceptCHFrame",
+  // Asks for pictures, films and sounds at an "http:" address by "https:", where many of these hosts have nothing.
+  "AutoupgradeMixedContent",
   // Asks its maker what a form's fields are for.
   "AutofillServerCommunication",
   // Asks its maker's server for the time.

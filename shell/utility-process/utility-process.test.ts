@@ -5,7 +5,7 @@ import { readFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
-import { afterAll, expect, it, vi } from "vitest"
+import { afterAll, expect, it } from "vitest"
 import { utilityProcess } from "./index.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-utility-"))
@@ -63,5 +63,5 @@ it("ends with the application, however that ends, and has time for its last writ
   const host = spawn(process.execPath, [application], { stdio: ["ignore", "pipe", "inherit"] })
   await once(host.stdout, "data")
   host.kill("SIGKILL")
-  await vi.waitFor(async () => expect(await readFile(log, "utf8")).toBe("written"), { timeout: 10_000 })
+  await expect.poll(() => readFile(log, "utf8")).toBe("written")
 })

@@ -30,7 +30,8 @@ export class AcpSessionAccessRegistry {
     return copy(this.#activeGrant)
   }
 
-  commitGrant(grant: AccessGrant): void {
+  /** None for a chat whose folder is gone. */
+  commitGrant(grant: AccessGrant | null): void {
     this.#activeGrant = copy(grant)
   }
 

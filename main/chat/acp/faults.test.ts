@@ -1,13 +1,13 @@
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, expect, it, vi } from "vitest"
 import { snapshotAcpTrace } from "../trace-ring.ts"
 import { startChat } from "./testing/faults-chat.ts"
-import { allLines, ask, kinds, lineCount, lines, short } from "./testing/faults-turns.ts"
+import { allLines, ask, heldReply, kinds, lineCount, lines, short } from "./testing/faults-turns.ts"
 
-const { home, folder, controlFile, control, page, gateway, chat, end } = await startChat()
-afterAll(end)
+const started = await startChat()
+const { home, folder, controlFile, control, untilHeld, letGo, letAllGo, page, gateway, chat } = started
+afterAll(started.end)
 
 /** The agent's processes of this test. */
 function agentPids(): number[] {
@@ -28,9 +28,18 @@ function killAgent() {
   for (const pid of agentPids()) process.kill(pid, "SIGKILL")
 }
 
-const until = (check: () => unknown) => vi.waitUntil(check, { timeout: 25_000, interval: 5 })
+/** And waits until the application knows. */
+async function loseAgent() {
+  const { seq: latest = 0 } = snapshotAcpTrace().entries.at(-1) ?? {}
+  killAgent()
+  await until(() =>
+    snapshotAcpTrace().entries.some(({ seq, event }) => seq > latest && event === "connection/dropped"),
+  )
+}
+
+const until = (check: () => unknown) => expect.poll(check, { interval: 5 }).toBeTruthy()
 const untilLine = (count: number) => until(() => page.reply.includes(`Line ${count}\n`))
-const isSettled = () => ["terminal", "blocked"].includes(page.recoveries.at(-1)?.state ?? "")
+const isSettled = () => ["terminal", "blocked"].includes(page.recovery?.state ?? "")
 
 async function expectNextAnswer() {
   control({ turns: [short] })
@@ -53,8 +62,7 @@ async function isIdle() {
 const faults: Record<string, () => Promise<void>> = {
   async "an idle agent is killed: one load, and the chat goes on"() {
     control({ turns: [short] })
-    killAgent()
-    await until(() => snapshotAcpTrace().entries.at(-1)?.event === "connection/dropped")
+    await loseAgent()
     expect(await page.prompt("Hello?")).toEqual({ success: false, error: "ACP session is not loaded" })
     await page.load(page.sessionKey)
     expect(await page.prompt("Hello?")).toMatchObject({ success: true })
@@ -65,30 +73,39 @@ const faults: Record<string, () => Promise<void>> = {
   async "killed in the middle of a reply"() {
     const answer = page.prompt("Go")
     await untilLine(20)
-    killAgent()
+    await loseAgent()
     expect(await answer).toMatchObject({ success: true, recovering: true, recovery: { state: "recovering" } })
+    await letGo("last lines")
     await expectWholeReply()
   },
 
   async "killed twice in one reply"() {
     void page.prompt("Go")
     await untilLine(10)
-    killAgent()
+    await loseAgent()
     await untilLine(40)
-    killAgent()
+    await loseAgent()
+    await letGo("last lines")
     await expectWholeReply()
   },
 
   async "killed so late that the reply ends before there is a new agent"() {
+    control({ turns: [heldReply], methods: { "acp.load": { hold: "load" } } })
     void page.prompt("Go")
-    await untilLine(lineCount - 3)
-    killAgent()
+    await untilLine(20)
+    await loseAgent()
+    await untilHeld("load")
+    await letGo("last lines")
+    await until(isIdle)
+    control({})
+    await letGo("load")
     await expectWholeReply()
   },
 
   async "killed again and again until the reply has ended"() {
     void page.prompt("Go")
     await untilLine(20)
+    await letGo("last lines")
     await until(async () => {
       killAgent()
       return isIdle()
@@ -103,10 +120,11 @@ const faults: Record<string, () => Promise<void>> = {
     const { sessionKey } = page
     const answer = page.prompt("Go")
     await untilLine(20)
-    killAgent()
+    await loseAgent()
     await answer
     expect(await page.load(`${sessionKey}-other`)).toMatchObject({ success: true })
     expect(await page.load(sessionKey)).toMatchObject({ resumedActivePrompt: true })
+    await letGo("last lines")
     await expectWholeReply()
   },
 
@@ -128,20 +146,23 @@ const faults: Record<string, () => Promise<void>> = {
   },
 
   async "killed during a load: it begins anew, once"() {
-    control({ turns: [short], methods: { "acp.load": { delayMs: 2000 } } })
+    const methods = { "acp.load": { hold: "load" } }
+    control({ methods })
     const { sessionKey } = page
     const killed = page.load(`${sessionKey}-other`)
-    await sleep(500)
-    killAgent()
+    await untilHeld("load")
+    control({})
+    await loseAgent()
+    await letGo("load")
     expect(await killed).toMatchObject({ success: true })
 
     const { generation } = page
+    control({ methods })
     const failed = page.load(sessionKey)
     for (let kills = 0; kills < 2; kills++) {
-      await until(() => agentPids().length === 1)
-      await sleep(500)
-      killAgent()
-      await until(() => agentPids().length === 0)
+      await untilHeld("load")
+      await loseAgent()
+      await letGo("load")
     }
     expect(await failed).toEqual({ success: false, error: expect.stringMatching(/\w/) })
     expect(chat.runtime.getSessionGeneration(`${sessionKey}-other`)).toBe(generation)
@@ -152,19 +173,20 @@ const faults: Record<string, () => Promise<void>> = {
   async "killed in a reply that the user then stops"() {
     const answer = page.prompt("Go")
     await untilLine(10)
-    killAgent()
+    await loseAgent()
     await answer
     await chat.runtime.cancelSession(page)
-    expect(page.recoveries.at(-1)).toMatchObject({ state: "terminal", reason: "cancelled" })
-    await vi.waitFor(async () => expect(await isIdle()).toBe(true), { timeout: 5000 })
+    expect(page.recovery).toMatchObject({ state: "terminal", reason: "cancelled" })
+    await until(isIdle)
     await expectNextAnswer()
   },
 
   async "stopped before the agent knows of the prompt"() {
+    // The reply doesn't end by itself, and the gateway can't be asked to stop it.
+    control({ turns: [heldReply], methods: { "chat.abort": { answer: {} } } })
     const answer = page.prompt("Go")
     void chat.runtime.cancelSession(page)
     expect(await answer).toMatchObject({ success: true })
-    expect(page.reply).not.toContain("Line 10\n")
     await expectNextAnswer()
   },
 
@@ -175,7 +197,7 @@ const faults: Record<string, () => Promise<void>> = {
     for (const pid of agentPids()) process.kill(pid, "SIGSTOP")
     await chat.runtime.cancelSession(page)
     expect(await answer).toMatchObject({ success: true })
-    expect(await isIdle()).toBe(true)
+    await until(isIdle)
     await expectNextAnswer()
   },
 
@@ -192,6 +214,7 @@ const faults: Record<string, () => Promise<void>> = {
   },
 
   async "the gateway is killed in the middle of a reply"() {
+    control({ turns: [[...lines(20), { stall: true }]] })
     void page.prompt("Go")
     await untilLine(20)
     control({ turns: [[{ text: "The rest." }]] })
@@ -222,8 +245,10 @@ const faults: Record<string, () => Promise<void>> = {
     const start = gateway.start()
     chat.stagedAttachments.register("s1", controlFile)
     const file = { stagingId: "s1", filePath: controlFile, fileName: "a.json", mimeType: "text/json" }
+    const asked = vi.spyOn(gateway, "isConnected")
     const answer = page.prompt("Hello?", [file])
-    await sleep(100)
+    // Its files have been read when it waits for the gateway.
+    await until(() => asked.mock.calls.length)
     chat.sessionAccess.restore(null)
     expect(await answer).toMatchObject({ success: true })
     expect(page.reply).toBe("Short answer.")
@@ -248,14 +273,16 @@ const faults: Record<string, () => Promise<void>> = {
   },
 
   async "a reply that was cut off goes on in a new run"() {
-    control({ turns: [[{ text: "First half, " }, { waitMs: 1500 }, { stop: "length" }]] })
+    control({ turns: [[{ text: "First half, " }, { hold: "cut" }, { stop: "length" }]] })
     const answer = page.prompt("Go")
     await until(() => page.reply)
-    control({ turns: [[{ text: "second half." }]] })
+    control({ turns: [[{ text: "second half." }]], methods: { "chat.recover": { hold: "recover" } } })
+    await letGo("cut")
     expect(await answer).toMatchObject({ success: true, recovery: { reason: "length_truncated" } })
+    await letGo("recover")
     await until(isSettled)
     await until(() => page.reply === "First half, second half.")
-    expect(page.recoveries.at(-1)).toMatchObject({ state: "terminal" })
+    expect(page.recovery).toMatchObject({ state: "terminal" })
     await expectNextAnswer()
   },
 
@@ -264,7 +291,7 @@ const faults: Record<string, () => Promise<void>> = {
     control({ turns: [[{ text: "Half" }, { agent: { stream: "tool", data } }, { stop: "length" }]] })
     await page.prompt("Go")
     await until(isSettled)
-    expect(page.recoveries.at(-1)).toMatchObject({ state: "blocked", reason: "length_recovery_unsafe" })
+    expect(page.recovery).toMatchObject({ state: "blocked", reason: "length_recovery_unsafe" })
     await expectNextAnswer()
   },
 
@@ -310,18 +337,19 @@ for (const [answer, state, reason] of refusals) {
     await untilLine(10)
     killAgent()
     await until(isSettled)
-    expect(page.recoveries.at(-1)).toMatchObject({ state, reason })
+    expect(page.recovery).toMatchObject({ state, reason })
     control({})
     await gateway.rpc("chat.abort", { sessionKey: page.sessionKey })
     await expectNextAnswer()
   }
 }
 
-it.each(Object.entries(faults))("%s", { timeout: 30_000 }, async (name, happen) => {
+it.each(Object.entries(faults))("%s", async (name, happen) => {
   page.recoveries.length = 0
   page.questions.length = 0
   page.updates.length = 0
-  control({ turns: [lines(lineCount)] })
+  letAllGo()
+  control({ turns: [heldReply] })
   const sessionKey = `agent:main:${name.replaceAll(/\W+/g, "-")}`
   expect(await page.load(sessionKey, true)).toMatchObject({ success: true })
   await happen()

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import type { AcpLoadRequest, AcpLoadResult } from "../../../common/host/chat.ts"
 import { textOf } from "../../core/text-of.ts"
+import type { AccessGrant } from "./access-grants.ts"
 import { ensureConnection } from "./connection.ts"
 import { waitForGatewayReady } from "./gateway-ready.ts"
 import { acpLog } from "./log.ts"
@@ -71,13 +72,13 @@ async function open(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResu
 /** The session's prompt still runs: nothing is asked of the agent, its updates go on coming as events. */
 async function resume(acp: AcpState, prompt: LivePrompt, request: AcpLoadRequest): Promise<AcpLoadResult> {
   const { sessionKey, generation, acpSessionId, accessGrant } = prompt
-  const { workspaceRoot, cwd: executionCwd } = request
-  const grant = await acp.sessionAccess.prepareGrant({ sessionKey, generation, workspaceRoot, executionCwd })
-  if (grant.workspaceRoot !== accessGrant.workspaceRoot || grant.executionCwd !== accessGrant.executionCwd) {
+  const grant = await prepareGrant(acp, request, generation)
+  const { workspaceRoot, executionCwd } = grant ?? accessGrant
+  if (workspaceRoot !== accessGrant.workspaceRoot || executionCwd !== accessGrant.executionCwd) {
     throw new Error("Cannot change workspace while an ACP prompt is active")
   }
   acp.shown = { sessionKey, generation, acpSessionId, isHistorical: false }
-  acp.sessionAccess.commitGrant(accessGrant)
+  acp.sessionAccess.commitGrant(grant && accessGrant)
   traceAcp(acp, "session/load:resumed-active-prompt", { details: { acpSessionId } })
   const result = { success: true, generation, resumedActivePrompt: true } as const
   if (!request.replay) return result
@@ -94,9 +95,9 @@ function showQuestionsAgain(acp: AcpState, { questions }: LivePrompt): void {
 }
 
 async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResult> {
-  const { sessionKey, workspaceRoot, cwd: executionCwd, createIfMissing = false } = request
+  const { sessionKey, createIfMissing = false } = request
   const generation = acp.generationSeq + 1
-  const grant = await acp.sessionAccess.prepareGrant({ sessionKey, generation, workspaceRoot, executionCwd })
+  const grant = await prepareGrant(acp, request, generation)
   // An aborted recovery may still have the agent tell the whole session.
   await acp.replays.get(sessionKey)?.done
   const link = await ensureConnection(acp)
@@ -112,7 +113,7 @@ async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoad
   acp.shown = session
   acp.loading = batch
   try {
-    session.acpSessionId = await openSession(link, session, grant.executionCwd)
+    session.acpSessionId = await openSession(link, session, grant?.executionCwd ?? request.cwd)
   } catch (error) {
     if (acp.shown === session) {
       acp.shown = before.shown
@@ -132,6 +133,16 @@ async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoad
     .map(one => one.envelope)
   keepRecord(acp, session, sessionUpdates)
   return { success: true, generation, ...(sessionUpdates.length > 0 && { sessionUpdates }) }
+}
+
+/** The folders that the page gets with the chat; none when they are gone. */
+async function prepareGrant(
+  { sessionAccess }: AcpState,
+  { sessionKey, workspaceRoot, cwd: executionCwd, withoutFolder }: AcpLoadRequest,
+  generation: number,
+): Promise<AccessGrant | null> {
+  if (withoutFolder) return null
+  return sessionAccess.prepareGrant({ sessionKey, generation, workspaceRoot, executionCwd })
 }
 
 /** Nobody asks any more for what the page once had of sessions that are neither shown nor at work. */

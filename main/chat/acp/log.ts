@@ -1,5 +1,5 @@
 import { logger } from "../../core/logger.ts"
-import { maskSecrets } from "../mask-secrets.ts"
+import { maskSecrets } from "../../core/mask-secrets.ts"
 
 const line =
   (level: "debug" | "info" | "warn" | "error") =>

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import type { ContentBlock } from "@agentclientprotocol/sdk"
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
 import type { AcpPromptRequest } from "../../../common/host/chat.ts"
+import { withFileData } from "../../../common/prompt-files.ts"
 import type { ComposedMessage } from "../compose-message.ts"
 import { describableMediaTypes } from "../media-items.ts"
 import { authorizePromptMedia } from "./prompt-media.ts"
@@ -32,7 +33,7 @@ function textBlocks(composed: ComposedMessage, described: ChatMediaItem[]): Cont
   const files = described.map(({ filePath: uri, ...file }) => ({ uri, ...file }))
   return [
     ...textBlock(composed.typed),
-    { type: "text", text: composed.added, _meta: { tarvo: { described: files } } },
+    { type: "text", text: composed.added, ...withFileData({ described: files }) },
   ]
 }
 
@@ -44,7 +45,7 @@ function textBlock(text: string): ContentBlock[] {
 async function mediaBlock({ filePath, fileName, mimeType, stagingId }: ChatMediaItem): Promise<ContentBlock> {
   if (mimeType.startsWith("image/")) {
     const data = await readFile(filePath, "base64")
-    return { type: "image", data, mimeType, uri: filePath, _meta: { tarvo: { stagingId, fileName } } }
+    return { type: "image", data, mimeType, uri: filePath, ...withFileData({ stagingId, fileName }) }
   }
-  return { type: "resource_link", uri: filePath, name: fileName, mimeType, _meta: { tarvo: { stagingId } } }
+  return { type: "resource_link", uri: filePath, name: fileName, mimeType, ...withFileData({ stagingId }) }
 }

@@ -1,6 +1,7 @@
 import type { AcpFailure } from "../../../common/host/chat.ts"
+import { isAgentSessionKey } from "../../../common/session-keys.ts"
+import { maskSecrets } from "../../core/mask-secrets.ts"
 import { messageOf } from "../../core/text-of.ts"
-import { maskSecrets } from "../mask-secrets.ts"
 import { upstreamTimeoutCode } from "../upstream-timeout.ts"
 
 export function failure(error: unknown): AcpFailure {
@@ -9,5 +10,5 @@ export function failure(error: unknown): AcpFailure {
 }
 
 export function isAcpSessionKey(value: unknown): value is string {
-  return typeof value === "string" && value.startsWith("agent:") && value.length > 6
+  return isAgentSessionKey(value) && value !== "agent:"
 }

@@ -125,6 +125,20 @@ it("follows the run that carries on the lost one, and finds it again after a sec
   expect(heard).toEqual(["recovering lost", "running", "recovering lost again", "running", "terminal"])
 })
 
+it("a start that is told only after the loss ends no recovery", async () => {
+  const reload = Promise.withResolvers<void>()
+  const { coordinator, heard, asked } = follow([accepted], { reloadSession: () => reload.promise })
+  coordinator.markTransportFailure(sessionKey, new Error("lost"))
+  coordinator.recordGatewayStatus(ready)
+  await settle()
+  coordinator.recordRuntimeEvent(event("run.started"))
+  reload.resolve()
+  await settle()
+  expect(asked).toHaveLength(1)
+  coordinator.recordRuntimeEvent(event("run.started"))
+  expect(heard).toEqual(["recovering lost", "running"])
+})
+
 it("gives up when an accepted recovery never begins", async () => {
   const { coordinator, heard } = follow([accepted])
   coordinator.markTransportFailure(sessionKey, new Error("lost"))

@@ -135,6 +135,8 @@ export class RunRecoveryCoordinator {
     const { state, originRunId } = attachment
     const known = resumedFromRunId ?? runId
     if (state !== "recovering" || (known !== originRunId && known !== attachment.runId)) return
+    // Told late, it may be from before the loss. The gateway is asked once the session is attached again, and tells anew.
+    if (attachment.reconciliation && !attachment.isFollowedAgain) return
     clearTimeout(attachment.acceptedRecoveryTimer)
     Object.assign(attachment, { runId, state: "running", recoveryAccepted: false })
     attachment.openWork.clear()

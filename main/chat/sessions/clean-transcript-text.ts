@@ -1,4 +1,4 @@
-import { withoutWorkingDirectory } from "../../../common/user-turn-text.ts"
+import { resourceLinks, withoutWorkingDirectory } from "../../../common/user-turn-text.ts"
 
 const fenced = "```[a-z]*\\r?\\n[^]*?```\\s*"
 const braced = "\\{[^]*?\\}\\s*"
@@ -22,6 +22,7 @@ const wrappings = [
   atStart(braced),
   // The look back keeps a long run of blanks from being tried at each of them.
   /(?<!\s)\s*\[media attached:[^\]]*\]/gi,
+  resourceLinks,
   /(?<!\s)\s*\[message_id:[^\]]+\]/gi,
   atStart(`${conversation}${fenced}`),
   atStart(`${conversation}${braced}`),

@@ -5,16 +5,16 @@ import { messageOf } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import { resolveTranscriptPath } from "./find-transcript.ts"
 import { readSessionIndex, sessionsDirOf } from "./session-index.ts"
-import { isSafeId } from "./session-key.ts"
+import { parseAgentSessionKey } from "./session-key.ts"
 
 /**
  * Takes the lines that name local files out of the user's turns, before a turn is sent to a model that gets its
  * media as words: it would go looking for the old files. Answers how many turns were changed.
  */
 export async function scrubStaleMediaMarkers(sessionKey: string): Promise<number> {
-  const [prefix, agentId = "", ...rest] = sessionKey.split(":")
-  if (prefix !== "agent" || !isSafeId(agentId) || !rest.length) return 0
-  const sessionsDir = sessionsDirOf(agentId, getBrantlixHome())
+  const key = parseAgentSessionKey(sessionKey)
+  if (!key) return 0
+  const sessionsDir = sessionsDirOf(key.agentId, getBrantlixHome())
   const index = await readSessionIndex(sessionsDir).catch(error => warn("sessions.json", error))
   const transcript = index && resolveTranscriptPath(index, sessionsDir, sessionKey)
   if (!transcript?.ok) return 0

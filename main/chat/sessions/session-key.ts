@@ -1,3 +1,4 @@
+import { isAgentSessionKey } from "../../../common/session-keys.ts"
 import { textOf } from "../../core/text-of.ts"
 
 const idPattern = /^[A-Za-z0-9][A-Za-z0-9_-]*$/
@@ -16,6 +17,6 @@ export function parseAgentSessionKey(key: string): { agentId: string; suffix: st
 export function requiredSessionKey(payload: unknown): string {
   const { sessionKey, id } = (payload ?? {}) as { sessionKey?: unknown; id?: unknown }
   const key = sessionKey ?? id ?? payload
-  if (typeof key === "string" && key.startsWith("agent:")) return key
+  if (isAgentSessionKey(key)) return key
   throw new Error(`Invalid sessionKey: ${textOf(key)}`)
 }

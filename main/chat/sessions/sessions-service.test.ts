@@ -81,6 +81,7 @@ test("summarizes sessions in the order asked, with their folders", async () => {
         "agent:main:polled": "polled",
         "agent:main:old": "old",
         "agent:main:described": "described",
+        "agent:main:pictures": "pictures",
       },
       "one.jsonl":
         user("[Brantlix heartbeat poll]") +
@@ -97,6 +98,11 @@ test("summarizes sessions in the order asked, with their folders", async () => {
           { type: "text", text: "A cat.", _meta: { tarvo: { described: [{}] } } },
         ],
       })}\n`,
+      "pictures.jsonl":
+        user("[Working directory: /w]\n\n") +
+        user("[Inter-session message] sourceSession=image_generate:1\nstatus: ok") +
+        user("[Working directory: /w]\n\n[Resource link (A\\(1\\))] /sent/a.pdf") +
+        user("[Working directory: /w]\n\nRead it\n[Resource link] /sent/b.pdf"),
       // Nothing at its end tells the time.
       "old.jsonl": user("Old", time) + user("Later").repeat(30),
     },
@@ -109,7 +115,7 @@ test("summarizes sessions in the order asked, with their folders", async () => {
 
   const asked = [
     ...["agent:main:polled", "main", key],
-    ...["agent:main:gone", "agent:main:old", "agent:main:described"],
+    ...["agent:main:gone", "agent:main:old", "agent:main:described", "agent:main:pictures"],
   ]
   const { summaries } = await sessions.summaries({ sessionKeys: asked })
   expect(summaries).toEqual([
@@ -124,6 +130,7 @@ test("summarizes sessions in the order asked, with their folders", async () => {
     { sessionKey: asked[3], firstUserText: null, lastTimestamp: null, workspacePath: null },
     { sessionKey: asked[4], firstUserText: "Old", lastTimestamp: time, workspacePath: "/column" },
     { sessionKey: asked[5], firstUserText: "Who?", lastTimestamp: null, workspacePath: null },
+    { sessionKey: asked[6], firstUserText: "Read it", lastTimestamp: null, workspacePath: null },
   ])
   database.close()
 })

@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
+import { isAgentSessionKey } from "../../../common/session-keys.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { deleteSession } from "./delete-session.ts"
@@ -32,7 +33,7 @@ export function createSessionsHostService(): HostService<"sessions"> {
     async summaries(payload: unknown) {
       const { sessionKeys } = fieldsOf(payload)
       const keys = Array.isArray(sessionKeys) ? sessionKeys : []
-      const known = keys.filter(key => typeof key === "string" && key.startsWith("agent:"))
+      const known = keys.filter(isAgentSessionKey)
       return { success: true, summaries: await sessionSummaries(known) }
     },
 

@@ -1,5 +1,6 @@
 import type { SessionSummary } from "../../../common/host/sessions.ts"
-import { contentText } from "../../../common/user-turn-text.ts"
+import { fileDataOf } from "../../../common/prompt-files.ts"
+import { contentText, isInterSessionUserMessage } from "../../../common/user-turn-text.ts"
 import { cleanTranscriptText, isHeartbeatPoll, isSummaryNoiseText } from "./clean-transcript-text.ts"
 import { transcriptLines } from "./transcript-lines.ts"
 import {
@@ -22,7 +23,7 @@ export async function summarizeTranscript(path: string): Promise<TranscriptSumma
     if (!record) continue
     const { message } = record
     lastTimestamp = numericTime(message) ?? lastTimestamp
-    if (firstUserText !== null || message.role !== "user") continue
+    if (firstUserText !== null || message.role !== "user" || isInterSessionUserMessage(message)) continue
 
     const text = cleanTranscriptText(userText(record))
     if (isHeartbeatPoll(text)) sawHeartbeat = true
@@ -42,7 +43,7 @@ export async function summarizeTranscript(path: string): Promise<TranscriptSumma
 /** Without the words that describe files to a model that can't see: those are the application's. */
 function userText({ message, prompt }: TranscriptRecord): string {
   const blocks = Array.isArray(prompt) ? prompt : []
-  const typed = blocks.filter(block => !block?._meta?.tarvo?.described)
+  const typed = blocks.filter(block => !fileDataOf(block).described)
   return contentText(typed.length < blocks.length ? typed : message.content)
 }
 

@@ -1,3 +1,4 @@
+import { fileDataOf } from "../../../common/prompt-files.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 
 /** One message of a transcript as the gateway wrote it. */
@@ -33,10 +34,10 @@ export function parseMessageRecord(line: string): TranscriptRecord | undefined {
 /** A question with the files that were sent along, as the gateway's own history tells them. */
 export function messageWithFiles({ message, prompt }: TranscriptRecord): TranscriptMessage {
   const blocks = Array.isArray(prompt) ? prompt.filter(isPlainObject) : []
-  const files = blocks.flatMap(({ uri, mimeType, name, _meta }) => {
-    const own = isPlainObject(_meta) && isPlainObject(_meta.tarvo) ? _meta.tarvo : {}
-    if (Array.isArray(own.described)) return own.described
-    return uri ? [{ uri, mimeType, fileName: own.fileName ?? name }] : []
+  const files = blocks.flatMap<object>(block => {
+    const { described, fileName = block.name } = fileDataOf(block)
+    const { uri, mimeType } = block
+    return described ?? (uri ? [{ uri, mimeType, fileName }] : [])
   })
   return files.length > 0 ? { ...message, files } : message
 }

@@ -1,19 +1,18 @@
-import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, expect, test, vi } from "vitest"
 import { redCircle } from "../../../gateway/testing/services/red-circle.ts"
 import { startChat } from "../acp/testing/faults-chat.ts"
 import { short } from "../acp/testing/faults-turns.ts"
 import { createStagingActions } from "../attachments/stage-files.ts"
 
-const platform = vi.hoisted(() => ({ answers: [] as Response[] }))
+const platform = vi.hoisted(() => ({ answers: [] as Response[], isWaiting: false }))
 vi.mock("../../lumarix/platform-api.ts", async original => ({
   ...(await original<object>()),
   // Without an answer it takes until it is ended.
   requestPlatformApi: async (_path: string, { signal }: { signal: AbortSignal }) => {
     const answer = platform.answers.shift()
-    if (!answer)
-      await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
-    return answer
+    if (answer) return answer
+    platform.isWaiting = true
+    return await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
   },
 }))
 
@@ -46,7 +45,7 @@ test("a picture for a blind model: it can be sent again when it failed or was st
     error: expect.stringContaining(error),
   })
   const stopped = page.chat.sendAcpPrompt(prompt)
-  await sleep(100)
+  await expect.poll(() => platform.isWaiting).toBe(true)
   await page.chat.cancelAcpSession({ sessionKey })
   expect(await stopped).toEqual({ success: false, error: "The prompt was stopped before it was sent" })
   platform.answers.push(Response.json({ choices: [{ message: { content: "A red circle." } }] }))

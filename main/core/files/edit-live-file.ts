@@ -22,7 +22,7 @@ async function tryEdit(path: string, edit: (text: string) => string | undefined)
     const before = versionOf(path)
     const text = edit(await readFile(path, "utf8"))
     if (text === undefined) return false
-    if (await writeFileAtomic(path, text, () => versionOf(path) === before)) return true
+    if (await writeFileAtomic(path, text, { isUnchanged: () => versionOf(path) === before })) return true
   }
   throw new Error(`The gateway keeps writing to ${path}. Try again in a moment.`)
 }

@@ -17,10 +17,10 @@ beforeEach(() => {
   vi.stubEnv("BRANTLIX_STATE_DIR", folder)
 })
 
-test("a file that can't be replaced leaves nothing else behind", async () => {
+test("a file that can't be replaced is named, and leaves nothing else behind", async () => {
   mkdirSync(join(path, "in-the-way"), { recursive: true })
-  await expect(writeFileAtomic(path, "text")).rejects.toThrow()
-  expect(() => writeFileAtomicSync(path, "text")).toThrow()
+  await expect(writeFileAtomic(path, "text")).rejects.toMatchObject({ path })
+  expect(() => writeFileAtomicSync(path, "text")).toThrow(expect.objectContaining({ path }))
   expect(readdirSync(folder)).toEqual(["file.json"])
 })
 

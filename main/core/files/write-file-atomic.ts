@@ -13,23 +13,30 @@ import { writeFile } from "node:fs/promises"
 import { basename, dirname, join, resolve } from "node:path"
 import { underWriteLock } from "./write-lock.ts"
 
+interface WriteOptions {
+  /** Only its owner can read the file from now on. Without this, one that is there keeps its mode. */
+  isPrivate?: boolean
+  /**
+   * For a file that the gateway writes too: asked at the last moment, when nobody else can write. When it says no the
+   * old file stays, and the answer is false.
+   */
+  isUnchanged?: () => boolean
+}
+
 /**
  * Replaces a file as a whole: readers find the old text or the new one, also after a kill or on a full disk. A link
- * stays a link, an existing file keeps its mode, and a new one is readable by its owner alone.
- *
- * For a file that the gateway writes too: `isUnchanged` is asked at the last moment, when nobody else can write.
- * When it says no the old file stays, and the answer is false.
+ * stays a link, and a new file is readable by its owner alone.
  */
 export async function writeFileAtomic(
   path: string,
   text: string,
-  isUnchanged?: () => boolean,
+  { isPrivate, isUnchanged }: WriteOptions = {},
 ): Promise<boolean> {
   const { target, temporary } = placesFor(path)
   makeFolderOf(target)
   try {
     await writeFile(temporary, text, draft)
-    const mode = statSync(target, { throwIfNoEntry: false })?.mode
+    const mode = isPrivate ? undefined : statSync(target, { throwIfNoEntry: false })?.mode
     if (mode !== undefined) chmodSync(temporary, mode & 0o777)
     const replace = () => {
       if (isUnchanged?.() === false) return false
@@ -37,6 +44,8 @@ export async function writeFileAtomic(
       return true
     }
     return isUnchanged ? underWriteLock(replace) : replace()
+  } catch (error) {
+    throw namedAfter(target, error)
   } finally {
     rmSync(temporary, { force: true })
   }
@@ -49,10 +58,15 @@ export function writeFileAtomicSync(path: string, text: string): void {
   try {
     writeFileSync(temporary, text, draft)
     renameSync(temporary, target)
+  } catch (error) {
+    throw namedAfter(target, error)
   } finally {
     rmSync(temporary, { force: true })
   }
 }
+
+/** The temporary file says nothing to anybody, and a full disk names no file at all. */
+const namedAfter = (path: string, error: unknown) => Object.assign(error as Error, { path })
 
 const makeFolderOf = (path: string) => mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
 

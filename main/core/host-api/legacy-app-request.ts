@@ -1,8 +1,8 @@
 import { app } from "#shell"
 import type { SettingsKey } from "../../../common/host/settings.ts"
-import { olderTokenHistory } from "../../features/usage/token-history.ts"
+import { legacyTokenHistory } from "../../features/usage/token-history.ts"
 import type { RefreshableGateway } from "../../providers/gateway-files/gateway-refresh.ts"
-import { createLegacyProviderModule } from "../../providers/older-api/app-request.ts"
+import { createLegacyProviderModule } from "../../providers/legacy-api/app-request.ts"
 import { isPlainObject } from "../plain-object.ts"
 import { messageOf } from "../text-of.ts"
 import type { AskHost } from "./ask-host.ts"
@@ -15,7 +15,7 @@ type LegacyAppReply =
 
 type LegacyAction = (payload: unknown) => unknown
 
-/** What pages of earlier versions may still ask for. A module that is not here answers "UNSUPPORTED". */
+/** A module that is not here answers "UNSUPPORTED". */
 const legacyModules = (
   ask: AskHost,
   gateway: RefreshableGateway,
@@ -46,10 +46,10 @@ const legacyModules = (
     },
     reset: () => ask("settings", "reset"),
   },
-  usage: { recentTokenHistory: olderTokenHistory },
+  usage: { recentTokenHistory: legacyTokenHistory },
 })
 
-/** These pages send a list of arguments or an object. */
+/** It comes as a list of arguments or as an object. */
 function settingOf(payload: unknown, action: string) {
   const { key, value } = Array.isArray(payload)
     ? { key: payload[0], value: payload[1] }

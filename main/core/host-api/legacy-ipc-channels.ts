@@ -7,7 +7,7 @@ import type { AskHost } from "./ask-host.ts"
 
 type Answer = (...values: never[]) => unknown
 
-/** One channel for each request, with its values one by one: so asked the pages of earlier versions. */
+/** One channel for each request, with its values one by one. `common/legacy-ipc-channels.ts` says who may call them. */
 const channels = (ask: AskHost): Record<string, Answer> => ({
   "gateway:status": () => ask("gateway", "status"),
 

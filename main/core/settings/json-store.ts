@@ -11,11 +11,15 @@ export interface JsonStore<T extends object> {
   write(values: Partial<T>): void
 }
 
-export function openJsonStore<T extends object>(path: string): JsonStore<T> {
+/** `onDamage` hears where a damaged file was put. */
+export function openJsonStore<T extends object>(
+  path: string,
+  onDamage?: (keptAs: string) => void,
+): JsonStore<T> {
   let text: string | undefined
 
   function read(): Partial<T> {
-    text ??= load(path)
+    text ??= load(path, onDamage)
     return parseJson(text) as Partial<T>
   }
 
@@ -30,11 +34,12 @@ export function openJsonStore<T extends object>(path: string): JsonStore<T> {
   }
 }
 
-function load(path: string): string {
+function load(path: string, onDamage?: (keptAs: string) => void): string {
   const found = statSync(path, { throwIfNoEntry: false })
   if (!found) return "{}"
   const text = found.isDirectory() ? "" : readFileSync(path, "utf8")
   if (parseJsonObject(text)) return text
-  setAside(path)
+  const keptAs = setAside(path)
+  onDamage?.(keptAs)
   return "{}"
 }

@@ -99,10 +99,12 @@ test("an absent value in a patch gives the default back, and folder names may ho
 test.each(["", "[]", '{"theme": "da'])("a damaged file (%j) is set aside, and the start goes on", damaged => {
   writeFileSync(path, damaged)
   writeFileSync(`${path}.tessro-corrupt`, "an earlier one")
-  expect(openSettings(path).all().theme).toBe("system")
+  const settings = openSettings(path)
+  expect(settings.all().theme).toBe("system")
   expect(inFile().theme).toBe("system")
-  expect(readdirSync(folder)).toContain("settings.json.tessro-corrupt.2")
-  expect(readFileSync(`${path}.tessro-corrupt.2`, "utf8")).toBe(damaged)
+  const kept = `${path}.tessro-corrupt.2`
+  expect(readFileSync(kept, "utf8")).toBe(damaged)
+  expect([settings.takeDamagedFile(), settings.takeDamagedFile()]).toEqual([kept, undefined])
 })
 
 test("a byte order mark is no damage", () => {

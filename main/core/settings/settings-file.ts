@@ -15,7 +15,10 @@ import { openJsonStore } from "./json-store.ts"
 export function openSettings(path: string) {
   const defaults = defaultSettings()
   const newToken = `tessro-${randomBytes(16).toString("hex")}`
-  const store = openJsonStore<AppSettings>(path)
+  let damagedFile: string | undefined
+  const store = openJsonStore<AppSettings>(path, keptAs => {
+    damagedFile = keptAs
+  })
   /** Known once somebody has asked: a closed key ring would ask the user each time. */
   let token: string | undefined
 
@@ -73,6 +76,13 @@ export function openSettings(path: string) {
     token = undefined
   }
 
+  /** Where the damaged file is in whose place the defaults hold. Only the first who asks is told. */
+  function takeDamagedFile(): string | undefined {
+    const file = damagedFile
+    damagedFile = undefined
+    return file
+  }
+
   try {
     const kept = store.read()
     if (Object.keys(defaults).some(key => !Object.hasOwn(kept, key))) store.write({ ...defaults, ...kept })
@@ -80,5 +90,5 @@ export function openSettings(path: string) {
     logger.error(`The settings can't be kept; the defaults apply (${path}):`, error)
   }
 
-  return { all, patch, reset }
+  return { all, patch, reset, takeDamagedFile }
 }

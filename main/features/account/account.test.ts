@@ -79,6 +79,8 @@ const filesWith = (text: string) =>
 
 test("who signs in gets the platform's models, and its skills the key; signing out leaves it nowhere", async () => {
   await addOwn()
+  const later = { ...own, id: "22222222-later", updatedAt: "2026-02-01T00:00:00.000Z" }
+  await createProviderChanges(undefined, mustSync).saveAccount(later, "sk-later-0123456789")
   home.write("agents/main/sessions/sessions.json", {
     one: { modelOverride: "custom-lumarixa/lumarix-small" },
   })

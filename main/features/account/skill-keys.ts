@@ -5,13 +5,12 @@ import { fieldsOf } from "../../core/plain-object.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
 import { getPlatformApiKey } from "../../lumarix/key-store.ts"
+import { managedVariables, ownEnvironment } from "../../providers/own-environment.ts"
 import { allowedSkills } from "../skills/bundle/allowed-skills.ts"
 import { getSkillEntries, updateSkillConfigs } from "../skills/entries.ts"
 
 /** Where the platform's skills look for the key. */
 const variable = "LUMARIX_API_KEY"
-/** Lists the variables that are ours to remove, also for a process that inherits them. */
-const managedVariables = "__TESSRO_MANAGED_API_KEY_VARS__"
 
 const isPlatformSkill = (name: string) => name.startsWith("lumarix-")
 
@@ -79,6 +78,10 @@ export function syncPlatformApiKeyEnv(): void {
   }
   const names = env[managedVariables]?.split(",").filter(Boolean) ?? []
   if (!names.length) return
-  for (const name of [...names, managedVariables]) delete env[name]
+  for (const name of [...names, managedVariables]) {
+    const own = ownEnvironment[name]
+    if (own === undefined) delete env[name]
+    else env[name] = own
+  }
   logger.info(`[skill-distribution] process.env cleared for: ${names.join(",")}`)
 }

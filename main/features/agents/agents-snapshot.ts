@@ -1,5 +1,6 @@
 import { toChannelType } from "../../../common/channel-types.ts"
 import type { AgentRecord, AgentsSnapshot } from "../../../common/host/agents.ts"
+import { agentSessionKey } from "../../../common/session-keys.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import { listConfiguredChannels } from "../../gateway/config/channel-lists.ts"
@@ -65,6 +66,6 @@ function describeAgent(
     inheritedModel: !overrideModelRef && defaultModelRef !== null,
     workspace: workspaceOf(entry, config),
     agentDir: agentDirOf(entry),
-    mainSessionKey: `agent:${normalId(id)}:${mainKey}`,
+    mainSessionKey: agentSessionKey(normalId(id), mainKey),
   }
 }

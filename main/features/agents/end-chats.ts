@@ -1,4 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
+import { agentSessionKey } from "../../../common/session-keys.ts"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
@@ -11,7 +12,7 @@ const callMs = 3000
 /** Ends what an agent is doing, in all of its chats, and returns when it is over. */
 export async function endChatsOf(agentId: string, gateway: Gateway): Promise<void> {
   if (!gateway.isConnected()) return
-  const prefix = `agent:${agentId.toLowerCase()}:`
+  const prefix = agentSessionKey(agentId.toLowerCase(), "")
   const end = performance.now() + limitMs
   try {
     while (performance.now() < end) {

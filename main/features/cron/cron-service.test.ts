@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest"
+import { logger } from "../../core/logger.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createCronHostService } from "./cron-service.ts"
 
@@ -83,6 +84,7 @@ test("what older versions have stored is repaired, by one pass at a time", async
     if (method === "cron.list") return list()
     throw new Error("No answer")
   })
+  const warn = vi.spyOn(logger, "warn").mockImplementation(() => {})
   const [[first]] = await Promise.all([cron.list(), cron.list()])
   expect(first).toMatchObject({ delivery: { mode: "none" }, lastRun: { success: true, error: undefined } })
   await expect.poll(() => sent("cron.update")).toHaveLength(3)
@@ -91,6 +93,14 @@ test("what older versions have stored is repaired, by one pass at a time", async
     { id: "b", patch: { agentId: "sales" } },
     { id: "c", patch: { agentId: "family", delivery: { accountId: "home" } } },
   ])
+
+  // It fails again, and the log tells it once.
+  await expect.poll(() => warn.mock.calls).toHaveLength(3)
+  await cron.list()
+  await expect.poll(() => sent("cron.update")).toHaveLength(6)
+  expect(warn.mock.calls.flat()).toEqual(
+    ["a", "b", "c"].map(id => `The scheduled task "${id}" could not be repaired: No answer`),
+  )
 })
 
 test("a new task and a changed one are told in the gateway's words", async () => {

@@ -1,6 +1,7 @@
 import { toGatewayChannelId } from "../../../common/channel-types.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { textIn } from "../../core/text-of.ts"
+import { warnOnce } from "../../core/warn-once.ts"
 import { findAgentForChannel, findDeliveryAccountId } from "../agents/find-owner.ts"
 import type { CronGateway, GatewayJob } from "./gateway-jobs.ts"
 
@@ -20,15 +21,16 @@ export async function repairJobs(gateway: CronGateway, jobs: GatewayJob[]): Prom
   isSending = true
   try {
     for (const { id } of silent) {
-      await attempt(() => gateway.rpc("cron.update", { id, patch: { delivery: { mode: "none" } } }))
+      await attempt(id, gateway.rpc("cron.update", { id, patch: { delivery: { mode: "none" } } }))
     }
-    for (const job of ownerless) await attempt(() => giveToOwner(gateway, job))
+    for (const job of ownerless) await attempt(job.id, giveToOwner(gateway, job))
   } finally {
     isSending = false
   }
 }
 
-const attempt = (work: () => Promise<unknown>) => work().catch(() => {})
+const attempt = (id: string, work: Promise<unknown>) =>
+  work.catch(error => warnOnce(`The scheduled task "${id}" could not be repaired`, error))
 
 const isAnnounced = ({ sessionTarget, payload, delivery }: GatewayJob) =>
   (sessionTarget === undefined || sessionTarget === "isolated") &&

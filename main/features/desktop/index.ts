@@ -1,3 +1,4 @@
+import { removeLeadingPage } from "../../core/leading-page.ts"
 import { buildAppMenu } from "../../core/window/app-menu.ts"
 import type { Feature } from "../../feature.ts"
 import { createDialogHostService } from "./dialog.ts"
@@ -18,8 +19,11 @@ export const desktop: Feature = {
     logs: createLogsHostService(),
   }),
   async start({ switches }) {
+    // Left over when the last run was killed.
+    removeLeadingPage()
     if (!switches.testMode) await applyLaunchAtStartup()
   },
+  stop: removeLeadingPage,
   async settingsChanged(changed) {
     if (Object.hasOwn(changed, "launchAtStartup")) await applyLaunchAtStartup()
     if (Object.hasOwn(changed, "language")) await showLanguage(changed.language)

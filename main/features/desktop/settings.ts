@@ -6,6 +6,7 @@ import {
   getSetting,
   resetSettings,
   setSettingsPatch,
+  takeDamagedSettingsFile,
 } from "../../core/settings/settings-store.ts"
 import type { Parts } from "../../feature.ts"
 import { normaliseProxyPatch, touchesProxy } from "../../network/proxy-url.ts"
@@ -26,7 +27,7 @@ export function createSettingsHostService(parts: Parts): HostService<"settings">
   }
 
   return {
-    getAll: getAllSettings,
+    getAll: async () => Object.assign(await getAllSettings(), { damagedFile: takeDamagedSettingsFile() }),
 
     async get(payload) {
       return getSetting(await requireSettingsKey(payload?.key))

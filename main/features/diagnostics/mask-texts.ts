@@ -1,4 +1,4 @@
-import { maskSecrets } from "../../chat/mask-secrets.ts"
+import { maskSecrets } from "../../core/mask-secrets.ts"
 
 const signInOfAddress = /(?<=:\/\/)[^\s/?#"'<>]+(?=@)/g
 

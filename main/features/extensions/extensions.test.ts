@@ -61,7 +61,7 @@ test("what the manifest names is loaded; what is broken is named in the log, and
   home.write("project/tessro-extensions.json", { extensions: { main } })
 
   const ask = start()
-  await vi.waitFor(async () => expect(await ask("weather", "today")).toMatchObject({ data: "sunny" }))
+  await expect.poll(() => ask("weather", "today")).toMatchObject({ data: "sunny" })
   expect(await ask("diagnostics", "acpTrace")).toMatchObject({ ok: true })
   expect(getMarketplaceProvider().getCapability()).toMatchObject({ mode: "local-only" })
   expect(logged("error")).toEqual([expect.stringMatching(/"throws" failed to initialize: .*no key/)])

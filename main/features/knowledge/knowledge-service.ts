@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import type { HostService } from "../../../common/host-api.ts"
+import { localRoot } from "../../../common/knowledge-notes.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 import { textIn } from "../../core/text-of.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
@@ -45,7 +46,9 @@ export function createKnowledgeHostService(): HostService<"knowledge"> {
     async searchAll(payload) {
       const vault = await ready()
       const { queries } = fieldsOf(payload)
-      return { ...vault, results: await searchNotes(root, Array.isArray(queries) ? queries.map(textIn) : []) }
+      const texts = Array.isArray(queries) ? queries.map(textIn) : []
+      // The root's name stands in every path: "知识" would find all notes.
+      return { ...vault, results: await searchNotes(root, texts, localRoot.length) }
     },
   }
 }

@@ -56,6 +56,7 @@ test.each([
   ["../secret", "outsideVault"],
   ["本地知识库/../../brantlix.json", "outsideVault"],
   ["云端知识库/a", "cloudKnowledgeUnsupported"],
+  ["本地知识库/云端知识库/a", "cloudKnowledgeUnsupported"],
 ])("%j is refused by every action", async (relPath, code) => {
   await expect(vault.read({ relPath })).rejects.toThrow(code)
   await expect(vault.write({ relPath, content: "" })).rejects.toThrow(code)
@@ -172,6 +173,8 @@ test("one search answers many queries", async () => {
   ])
   expect(results[0]![0]!.excerpt).toMatch(/^.{60}MILL Lane.{120}$/)
   expect(results[3]![0]!.excerpt).toBe(`# Other ${"word ".repeat(50)}`.slice(0, 180))
+  // All paths begin with "本地知识库".
+  expect((await vault.searchAll({ queries: ["知识"] })).results).toEqual([[]])
   for (let number = 0; number < 60; number++) put(`many/${number}.md`)
   expect((await vault.search({ query: " " })).results).toHaveLength(50)
 })

@@ -40,8 +40,8 @@ export function locateNote(vault: string, path: unknown): Place {
   const names = text.replaceAll("\\", "/").replace(/^\/+/, "").split("/")
   const file = noteFileName(names.pop()!)
   const folders = names.map(cleanName)
-  if (folders[0] === cloudRoot) throw failure("cloudKnowledgeUnsupported")
   if (folders[0] === localRoot) folders.shift()
+  if (folders[0] === cloudRoot) throw failure("cloudKnowledgeUnsupported")
   const absPath = resolve(vault, ...folders, file)
   if (!isPathInside(absPath, vault)) throw failure("outsideVault")
   return { relPath: [localRoot, ...folders, file].join("/"), absPath }

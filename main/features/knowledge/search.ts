@@ -10,8 +10,15 @@ const mostResults = 50
 /** So many are read at a time. */
 const batchSize = 32
 
-/** The notes that contain a query, for each query. Every note is read once at most. */
-export async function searchNotes(vault: string, queries: string[]): Promise<KnowledgeMatch[][]> {
+/**
+ * The notes that contain a query, for each query. Every note is read once at most. Of the notes' paths only what comes
+ * from `pathStart` on counts.
+ */
+export async function searchNotes(
+  vault: string,
+  queries: string[],
+  pathStart = 0,
+): Promise<KnowledgeMatch[][]> {
   const searches = queries.map(query => ({
     query: query.trim().toLowerCase(),
     found: [] as KnowledgeMatch[],
@@ -26,7 +33,7 @@ export async function searchNotes(vault: string, queries: string[]): Promise<Kno
     for (const note of notes) {
       if (!note) continue
       for (const { query, found } of open) {
-        if (found.length < mostResults && note.contains(query)) found.push(note.matchFor(query))
+        if (found.length < mostResults && note.contains(query, pathStart)) found.push(note.matchFor(query))
       }
     }
   }
@@ -63,7 +70,7 @@ function searchable(relPath: string, content: string, mtime: number) {
   const place = relPath.toLowerCase()
   let shown: { title: string; text: string } | undefined
   return {
-    contains: (query: string) => words.includes(query) || place.includes(query),
+    contains: (query: string, pathStart: number) => words.includes(query) || place.includes(query, pathStart),
     matchFor(query: string): KnowledgeMatch {
       shown ??= { title: noteTitle(content, relPath), text: plainText(content) }
       return { relPath, title: shown.title, excerpt: excerptOf(shown.text, query), mtime }

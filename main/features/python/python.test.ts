@@ -6,7 +6,7 @@ import { temporaryHome } from "../../testing/temporary-home.ts"
 import { ensureManagedPythonInBackground } from "./background-check.ts"
 import { uvActions } from "./host.ts"
 import { python } from "./index.ts"
-import { stopInstallation } from "./installation.ts"
+import { isInstalling, stopInstallation } from "./installation.ts"
 
 const mirrors = vi.hoisted((): { env: NodeJS.ProcessEnv } => ({ env: {} }))
 vi.mock("../../network/uv-mirrors.ts", () => ({ getUvMirrorEnv: async () => mirrors.env }))
@@ -120,7 +120,7 @@ it("knows the fallback folder after a restart, until it is reset", async () => {
 it("runs one installation for all who ask, refuses a reset meanwhile, and can be stopped", async () => {
   home.write("uv-plan", "1 0 600\n")
   const both = [uvActions.installAll(), uvActions.installAll()]
-  await vi.waitFor(() => expect(attempts()).toHaveLength(1))
+  await expect.poll(attempts).toHaveLength(1)
   await ensureManagedPythonInBackground()
   expect(await uvActions.resetPython()).toMatchObject({ success: false, error: /being installed/ })
   await stopInstallation()
@@ -136,7 +136,8 @@ it("installs a missing Python in the background, but no uv", async () => {
 
   vi.stubEnv("PATH", standIns)
   await ensureManagedPythonInBackground()
-  await vi.waitFor(() => expect(home.has(`${ownFolder}/cpython-3.12`)).toBe(true))
+  await expect.poll(isInstalling).toBe(false)
+  expect(home.has(`${ownFolder}/cpython-3.12`)).toBe(true)
 })
 
 it("fetches uv with pip, and says what works without it", async () => {

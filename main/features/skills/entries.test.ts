@@ -51,7 +51,7 @@ test("a damaged file stays as it is, and the failure tells what to do", async ()
   home.write(file, '{ "skills": ')
   const failure = {
     success: false,
-    error: expect.stringMatching(/brantlix\.json is damaged .* Correct the file/),
+    error: expect.stringMatching(/brantlix\.json is damaged .* Correct the file, or press "Run Doctor Fix"/),
   }
   expect(await updateSkillConfig("a", { enabled: false })).toEqual(failure)
   expect(await removeSkillConfigs(["a"])).toEqual({ ...failure, removed: 0 })

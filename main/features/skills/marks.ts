@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { parseJsonObject } from "../../core/parse-json.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
+import { tellUnreadable } from "./tell-unreadable.ts"
 
 /** The files in a skill's folder that tell where it came from. One that can't be read counts as absent. */
 
@@ -71,6 +72,7 @@ async function writeMark(folder: string, name: string, mark: JsonObject): Promis
 }
 
 async function readObject(path: string): Promise<JsonObject | undefined> {
-  const text = await readFile(path, "utf8").catch(() => undefined)
-  return text === undefined ? undefined : parseJsonObject(text)
+  const text = await readFile(path, "utf8").catch(error => tellUnreadable(path, error))
+  if (text === undefined) return undefined
+  return parseJsonObject(text) ?? tellUnreadable(path, new Error("it is damaged"))
 }

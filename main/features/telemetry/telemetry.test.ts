@@ -49,18 +49,18 @@ it("sends two events at the first start and one at the next", async () => {
   })
   const sent = () => asked.map(({ headers: _, ...rest }) => rest)
   const first = [request("app_installed"), request("app_opened")]
-  await vi.waitFor(() => expect(sent()).toHaveLength(2))
+  await expect.poll(sent).toHaveLength(2)
   expect(sent()).toEqual(expect.arrayContaining(first))
   expect(machineId).toMatch(/^[0-9a-f-]{36,64}$/)
 
   expect((await start()).machineId).toBe(machineId)
-  await vi.waitFor(() => expect(sent().slice(2)).toEqual([request("app_opened")]))
+  await expect.poll(() => sent().slice(2)).toEqual([request("app_opened")])
 })
 
 it("waits for no service", async () => {
   const asked = await startService(() => new Promise(() => {}))
   await start()
-  await vi.waitFor(() => expect(asked).toHaveLength(2))
+  await expect.poll(() => asked).toHaveLength(2)
 })
 
 it.each([

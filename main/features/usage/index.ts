@@ -10,7 +10,7 @@ export const usage: Feature = {
   host() {
     // For callers from before the host modules.
     ipcMain.handle("usage:recentTokenHistory", async (_event, limit: unknown) =>
-      (await history()).olderTokenHistory(limit),
+      (await history()).legacyTokenHistory(limit),
     )
     return {
       usage: loadedOnUse(["recentTokenHistory"], async () => (await history()).createUsageHostService()),

@@ -13,7 +13,7 @@ export const createUsageHostService = (): HostService<"usage"> => ({
 })
 
 /** For callers from before the host modules: to them only a number is a limit. */
-export function olderTokenHistory(payload: unknown): Promise<TokenUsageEntry[]> {
+export function legacyTokenHistory(payload: unknown): Promise<TokenUsageEntry[]> {
   const limit = isPlainObject(payload) ? payload.limit : payload
   return getRecentTokenHistory(typeof limit === "number" ? limitOf(limit) : undefined)
 }

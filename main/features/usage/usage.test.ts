@@ -2,7 +2,7 @@ import { utimesSync } from "node:fs"
 import { expect, it } from "vitest"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { parseTranscriptUsage } from "./parse-transcript.ts"
-import { createUsageHostService, olderTokenHistory } from "./token-history.ts"
+import { createUsageHostService, legacyTokenHistory } from "./token-history.ts"
 
 const home = temporaryHome()
 const ids = { sessionId: "s", agentId: "main" }
@@ -79,6 +79,6 @@ it("reads every agent's chats, also those that were reset or deleted, up to the 
   expect(await found(0)).toEqual([6])
   expect(await found(4)).toEqual([6, 5, 4, 3])
   expect(await found("many")).toHaveLength(6)
-  expect(await found({ limit: 2.7 }, olderTokenHistory)).toEqual([6, 5])
-  expect(await found("2.7", olderTokenHistory)).toHaveLength(6)
+  expect(await found({ limit: 2.7 }, legacyTokenHistory)).toEqual([6, 5])
+  expect(await found("2.7", legacyTokenHistory)).toHaveLength(6)
 })

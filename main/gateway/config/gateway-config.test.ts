@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   existsSync,
   lstatSync,
   mkdirSync,
@@ -18,6 +19,7 @@ import {
   updateGatewayConfig,
   updateGatewayConfigRaw,
 } from "./gateway-config.ts"
+import { keepCopyAside } from "./set-aside.ts"
 import { syncGatewayRuntimeDefaults } from "./sync-before-launch.ts"
 
 let home: string
@@ -115,18 +117,22 @@ it("keeps a damaged side file beside the new one", async () => {
   }
 })
 
-it("creates files for their owner alone, and keeps links and modes of those that are there", async () => {
+it("leaves every file to its owner alone, and a link stays a link", async () => {
   await updateGatewayConfig(() => {})
   expect([home, config, sideFile].map(modeOf)).toEqual(["700", "600", "600"])
 
   const elsewhere = join(home, "dotfiles.json")
-  writeFileSync(elsewhere, "{}", { mode: 0o640 })
+  writeFileSync(elsewhere, "{}", { mode: 0o644 })
   rmSync(config)
   symlinkSync(elsewhere, config)
+  await keepCopyAside(config)
+  writeFileSync(sideFile, "damaged")
+  chmodSync(sideFile, 0o644)
   await updateGatewayConfig(() => {})
   expect(lstatSync(config).isSymbolicLink()).toBe(true)
   expect(read(elsewhere)).toEqual({ commands: { restart: true } })
-  expect(modeOf(elsewhere)).toBe("640")
+  const kept = [config, sideFile].map(path => `${path}.tessro-corrupt`)
+  expect([elsewhere, sideFile, ...kept].map(modeOf)).toEqual(["600", "600", "600", "600"])
 })
 
 it("leaves the file alone when the change says so", async () => {

@@ -3,6 +3,7 @@ import { access, readFile } from "node:fs/promises"
 import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
 import { parseJson } from "../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { getBrantlixConfigPath } from "./paths.ts"
 
 /** The gateway may write several times in a row. A try takes a few milliseconds. */
 const maxTries = 20
@@ -16,8 +17,9 @@ export async function readJsonFile(path: string): Promise<unknown> {
   }
 }
 
+/** The gateway's files hold keys, also those that the user wrote by hand. */
 export async function writeJsonFile(path: string, value: unknown): Promise<void> {
-  await writeFileAtomic(path, JSON.stringify(value, null, 2))
+  await writeFileAtomic(path, JSON.stringify(value, null, 2), { isPrivate: true })
 }
 
 /**
@@ -33,7 +35,8 @@ export async function updateJsonFile(
     const changed = await change(objectIn(text, path))
     if (!changed) return
     const next = JSON.stringify(changed, null, 2)
-    if (next === text || (await writeFileAtomic(path, next, () => readText(path) === text))) return
+    const isUnchanged = () => readText(path) === text
+    if (next === text || (await writeFileAtomic(path, next, { isPrivate: true, isUnchanged }))) return
   }
   throw new Error(`The gateway keeps writing to ${path}. Try again in a moment.`)
 }
@@ -73,9 +76,12 @@ export class DamagedFileError extends Error {
   override readonly name = "DamagedFileError"
 
   constructor(path: string) {
+    const wayOut =
+      path === getBrantlixConfigPath()
+        ? 'press "Run Doctor Fix" in Settings → Developer Mode to get the last good settings back.'
+        : "move it away to begin with a new one."
     super(
-      `${path} is damaged (it holds no valid JSON object) and was left as it is. ` +
-        "Correct the file, or move it away to begin with a new one.",
+      `${path} is damaged (it holds no valid JSON object) and was left as it is. Correct the file, or ${wayOut}`,
     )
   }
 }

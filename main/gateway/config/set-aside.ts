@@ -1,6 +1,6 @@
 import { constants, copyFile, readFile } from "node:fs/promises"
 import { lookForName } from "../../core/files/free-name.ts"
-import { asideEnding, setAside } from "../../core/files/set-aside.ts"
+import { asideEnding, makePrivate, setAside } from "../../core/files/set-aside.ts"
 import { logger } from "../../core/logger.ts"
 import { DamagedFileError, fileExists, readJsonObject } from "./json-files.ts"
 
@@ -20,5 +20,6 @@ export async function keepCopyAside(path: string): Promise<void> {
   const { free, latest } = lookForName(path + asideEnding)
   if (latest && (await readFile(latest)).equals(await readFile(path))) return
   await copyFile(path, free, constants.COPYFILE_EXCL)
+  makePrivate(free)
   logger.info(`Kept a copy of ${path} as ${free}`)
 }

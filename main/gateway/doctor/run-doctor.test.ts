@@ -68,7 +68,7 @@ test("a doctor that hangs ends with all that it started", async () => {
     shell.on("exit", () => renameSync(process.env.HOME + "/pid", process.env.HOME + "/child"))`)
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
   const running = runBrantlixDoctor("diagnose")
-  await vi.waitFor(() => expect(home.has("child")).toBe(true), { timeout: 50_000 })
+  await expect.poll(() => home.has("child")).toBe(true)
   const pid = home.read("child")
   vi.advanceTimersByTime(60_000)
   expect(await running).toMatchObject({
@@ -79,7 +79,7 @@ test("a doctor that hangs ends with all that it started", async () => {
     error: "Timed out after 60000ms",
   })
   vi.useRealTimers()
-  await vi.waitFor(() => expect(existsSync(`/proc/${pid}/exe`)).toBe(false))
+  await expect.poll(() => existsSync(`/proc/${pid}/exe`)).toBe(false)
 })
 
 test("without the gateway's program it says so", async () => {

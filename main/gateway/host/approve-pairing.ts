@@ -14,10 +14,10 @@ export async function approveDevicePairing(requestId: string): Promise<boolean> 
     logger.warn("[control-ui] Cannot run devices approve: Brantlix entry missing")
     return false
   }
-  const token = await getSetting("gatewayToken")
   const child = await startGatewayCommand(
-    ["devices", "approve", requestId, "--token", token, "--timeout", String(commandTimeoutMs)],
-    { BRANTLIX_EMBEDDED_IN: "Tessro" },
+    ["devices", "approve", requestId, "--timeout", String(commandTimeoutMs)],
+    // Not among the arguments, which every user of the machine can read.
+    { BRANTLIX_EMBEDDED_IN: "Tessro", BRANTLIX_GATEWAY_TOKEN: await getSetting("gatewayToken") },
   )
   child.stdout?.resume()
   child.stderr?.resume()

@@ -1,6 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
+import { app } from "../../../shell/double.ts"
+import { getSetting } from "../../core/settings/settings-store.ts"
+import { approvePairingRequest } from "./approve-pairing.ts"
 import { autoApproveLocalDevices } from "./auto-approve.ts"
 import { listDevicePairings } from "./pairing-requests.ts"
 
@@ -43,4 +46,22 @@ it("admits the application's own clients on this machine, each once", async () =
   expect(await autoApproveLocalDevices(gateway, { approvedRequestIds })).toEqual(["page", "acp"])
   expect(await autoApproveLocalDevices(gateway, { approvedRequestIds })).toEqual([])
   expect(admitted).toEqual([{ requestId: "page" }, { requestId: "acp" }])
+})
+
+it("asks the command line while no gateway answers, and tells it the token where nobody else can read it", async () => {
+  app.isPackaged = true
+  app.getResourcesPath = () => home
+  mkdirSync(`${home}/brantlix`)
+  writeFileSync(`${home}/brantlix/package.json`, "{}")
+  writeFileSync(
+    `${home}/brantlix/brantlix.mjs`,
+    `import { writeFileSync } from "node:fs"
+     const told = { args: process.argv.slice(2), token: process.env.BRANTLIX_GATEWAY_TOKEN }
+     writeFileSync("../told.json", JSON.stringify(told))`,
+  )
+  expect(await approvePairingRequest({ isConnected: () => false, rpc: vi.fn() }, "a")).toBe(true)
+  expect(JSON.parse(readFileSync(`${home}/told.json`, "utf8"))).toEqual({
+    args: ["devices", "approve", "a", "--timeout", "20000"],
+    token: await getSetting("gatewayToken"),
+  })
 })

@@ -117,24 +117,19 @@ const faults: Record<string, Fault> = {
 
   async "a changed configuration is taken up in place"(application) {
     const { pid, connectedAt } = await application.startGateway()
-    await sleep(600)
     await application.run("reload")
     await application.run("health")
     expect(application.status).toMatchObject({ pid, connectedAt, state: "running" })
   },
 }
 
-it.for(Object.entries(faults))(
-  "%s",
-  { timeout: 30_000 },
-  async ([, happen], { onTestFailed, onTestFinished }) => {
-    const home = mkdtempSync(join(tmpdir(), "tessro-faults-"))
-    const application = new Application(home)
-    onTestFailed(() => console.log(application.log))
-    onTestFinished(async () => {
-      await application.end()
-      rmSync(home, { recursive: true, force: true })
-    })
-    await happen(application)
-  },
-)
+it.for(Object.entries(faults))("%s", async ([, happen], { onTestFailed, onTestFinished }) => {
+  const home = mkdtempSync(join(tmpdir(), "tessro-faults-"))
+  const application = new Application(home)
+  onTestFailed(() => console.log(application.log))
+  onTestFinished(async () => {
+    await application.end()
+    rmSync(home, { recursive: true, force: true })
+  })
+  await happen(application)
+})

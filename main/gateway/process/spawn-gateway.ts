@@ -49,7 +49,7 @@ export function spawnGatewayProcess(options: SpawnGatewayOptions): Promise<Spawn
   }
   const child = spawnNodeEntry({
     entryScript: context.entryScript,
-    args: context.gatewayArgs,
+    args: withoutToken(context.gatewayArgs),
     cwd: context.brantlixDir,
     env: context.mode === "dev" ? addFetchPatch(env) : env,
     nodeExecutable: context.nodeExecutable,
@@ -71,6 +71,12 @@ export function spawnGatewayProcess(options: SpawnGatewayOptions): Promise<Spawn
       reject(error)
     })
   })
+}
+
+/** Every user of the machine can read a process's arguments. The gateway finds its token in its environment. */
+function withoutToken(args: string[]): string[] {
+  const at = args.indexOf("--token")
+  return at < 0 ? args : args.toSpliced(at, 2)
 }
 
 function reportExit(child: UtilityProcess, { getShouldReconnect, onExit }: SpawnGatewayOptions): void {

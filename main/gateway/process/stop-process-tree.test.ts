@@ -42,8 +42,7 @@ it("kills a child that does not end in time, together with what it has started",
   vi.useRealTimers()
   await stopped
   expect(await exit).toEqual([137, "SIGKILL"])
-  await vi.waitFor(async () => {
-    const state = await realSystem.run("ps", ["-o", "stat=", "-p", String(command)], 5000).catch(() => "gone")
-    expect(state.trim()).toMatch(/^(gone|Z.*)$/)
-  })
+  await expect
+    .poll(() => realSystem.run("ps", ["-o", "stat=", "-p", String(command)], 5000).catch(() => "gone"))
+    .toMatch(/^(gone|Z.*)\s*$/)
 })

@@ -1,6 +1,7 @@
-import { afterEach, expect, it, vi } from "vitest"
+import { setTimeout as sleep } from "node:timers/promises"
+import { afterEach, expect, it } from "vitest"
 import { startChat } from "../../chat/acp/testing/faults-chat.ts"
-import { allLines, lineCount, lines, short } from "../../chat/acp/testing/faults-turns.ts"
+import { allLines, heldReply, lines, short } from "../../chat/acp/testing/faults-turns.ts"
 
 type Chat = Awaited<ReturnType<typeof startChat>>
 let chat: Chat | undefined
@@ -12,19 +13,20 @@ async function openChat(timings: Parameters<typeof startChat>[0]) {
   return chat
 }
 
-const until = (check: () => unknown) => vi.waitUntil(check, { timeout: 25_000, interval: 5 })
+const until = (check: () => unknown) => expect.poll(check, { interval: 5 }).toBeTruthy()
 
 it("a reply ends whole before the gateway restarts once for changed settings", async () => {
-  const { gateway, page, control } = await openChat({ restartQuiet: 200, restartCooldown: 100 })
+  const { gateway, page, control, letGo } = await openChat({ restartQuiet: 200, restartCooldown: 100 })
   const pids = new Set([gateway.getStatus().pid])
   gateway.on("status", ({ pid }) => pid && pids.add(pid))
-  control({ turns: [lines(lineCount)] })
+  control({ turns: [heldReply] })
   const answer = page.prompt("Go")
   await until(() => page.reply.includes("Line 5\n"))
   gateway.debouncedRestart(10)
   await until(() => page.reply.includes("Line 20\n"))
   gateway.scheduleRequiredRestart("another change")
   await gateway.restart("agent_delete")
+  await letGo("last lines")
   expect(await answer).toEqual({ success: true, generation: page.generation })
   expect(page.reply).toBe(allLines)
   await until(() => pids.size > 1 && gateway.getStatus().gatewayReady)
@@ -34,12 +36,12 @@ it("a reply ends whole before the gateway restarts once for changed settings", a
 })
 
 it("a run that was silent since before the connection was lost holds back a restart as well", async () => {
-  const { gateway, control } = await openChat({ restartQuiet: 200, restartCooldown: 100 })
+  const { gateway, control, letGo } = await openChat({ restartQuiet: 200, restartCooldown: 100 })
   const ends: unknown[] = []
   gateway.on("chat:runtime-event", event => {
     if (event.type === "run.ended") ends.push(event.recoveryReason ?? event.status)
   })
-  control({ turns: [[{ text: "One moment." }, { waitMs: 3000 }, { text: "Done." }]] })
+  control({ turns: [[{ text: "One moment." }, { hold: "end" }, { text: "Done." }]] })
   const message = { sessionKey: "agent:main:main", message: "Go", idempotencyKey: "from a messenger" }
   await gateway.rpc("chat.send", message)
   await until(() => gateway.getCapabilitySnapshot().runActivity.activeCount)
@@ -47,6 +49,9 @@ it("a run that was silent since before the connection was lost holds back a rest
   await until(() => gateway.getStatus().gatewayReady)
   const { pid } = gateway.getStatus()
   gateway.scheduleRequiredRestart("a changed setting")
+  // Without the run it would have restarted by then.
+  await sleep(1000)
+  await letGo("end")
   await until(() => gateway.getStatus().pid !== pid)
   expect(ends).toEqual(["gateway_interrupted", "completed"])
 })

@@ -7,7 +7,12 @@ import { modelRefOf } from "../gateway-files/agents.ts"
 import { defaultModelRefFor } from "../gateway-files/default-model.ts"
 import { keyInfoOf } from "./key-info.ts"
 import { listAccounts } from "./list-accounts.ts"
-import { getDefaultProviderAccountId, getProviderAccount, listProviderAccountRecords } from "./records.ts"
+import {
+  getDefaultProviderAccountId,
+  getFormerDefaultAccountId,
+  getProviderAccount,
+  listProviderAccountRecords,
+} from "./records.ts"
 
 /**
  * The one whose model the gateway takes, also when that was changed by hand. The user's choice counts where the gateway's
@@ -35,12 +40,12 @@ export async function getDefaultAccountId(): Promise<string | null> {
   return chosen && getProviderAccount(chosen) ? chosen : null
 }
 
-/** Which account answers when the default one goes. */
+/** Which account answers when the default one goes: the default before it, or else the latest. */
 export async function nextDefaultAccount(leaving: string): Promise<ProviderAccount | undefined> {
   const candidates = (await listAccounts()).filter(
     account => account.id !== leaving && defaultModelRefFor(account),
   )
   const keys = new Map<string, { hasKey: boolean }>()
   for (const account of candidates) keys.set(account.id, await keyInfoOf(account))
-  return usableAccounts(candidates, keys, null)[0]
+  return usableAccounts(candidates, keys, getFormerDefaultAccountId())[0]
 }

@@ -28,8 +28,10 @@ export function deleteProviderAccount(id: string): void {
   })
 }
 
-export function setDefaultProviderAccount(id: string | null): void {
+/** `former` has answered until now, and is asked first when the new default goes. */
+export function setDefaultProviderAccount(id: string | null, former = getDefaultProviderAccountId()): void {
   changeProviderStore(store => {
+    if (former !== id) store.formerDefaultAccountId = former
     store.defaultProvider = id
     store.defaultProviderAccountId = id
     for (const account of Object.values(store.providerAccounts)) account.isDefault = account.id === id
@@ -40,6 +42,8 @@ export function getDefaultProviderAccountId(): string | null {
   const { defaultProvider, defaultProviderAccountId } = readProviderStore()
   return defaultProvider ?? defaultProviderAccountId
 }
+
+export const getFormerDefaultAccountId = () => readProviderStore().formerDefaultAccountId ?? null
 
 /** Answers a function that brings back the account as it is now, with its secret, or without both. */
 export function rememberProviderAccount(id: string): () => void {

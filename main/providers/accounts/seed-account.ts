@@ -2,6 +2,7 @@ import { parseModelRef } from "../../../common/model-refs.ts"
 import type { ProviderAccount, ProviderApiProtocol } from "../../../common/provider-account.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { endpoint } from "../endpoints.ts"
+import { normalizeProviderBaseUrl } from "../gateway-files/base-url.ts"
 import { isModelProxyAddress } from "../model-proxy/proxy.ts"
 import { getProviderRegistryEntry } from "../vendors.ts"
 import { readCatalog } from "./catalog.ts"
@@ -25,14 +26,12 @@ export function accountFromEntry(key: string, entry: JsonObject, defaultModel: s
   const vendorId = vendorOf(key, entry)
   const vendor = getProviderRegistryEntry(vendorId)
   const now = new Date().toISOString()
-  const baseUrl =
-    typeof entry.baseUrl === "string" && !isModelProxyAddress(entry.baseUrl) ? entry.baseUrl : undefined
   const account: ProviderAccount = {
     id: freeId(key),
     vendorId,
     label: vendorId === "custom" ? key.charAt(0).toUpperCase() + key.slice(1) : (vendor?.name ?? key),
     authMode: vendorId === "custom" ? (apiKey ? "api_key" : "local") : (vendor?.defaultAuthMode ?? "api_key"),
-    baseUrl: baseUrl ?? vendor?.providerConfig?.baseUrl,
+    baseUrl: addressOf(entry) ?? vendor?.providerConfig?.baseUrl,
     apiProtocol: accountProtocols.includes(entry.api) ? (entry.api as ProviderApiProtocol) : undefined,
     headers: isPlainObject(entry.headers) ? (entry.headers as Record<string, string>) : undefined,
     model: modelOf(key, entry, defaultModel) ?? vendor?.defaultModelId,
@@ -43,6 +42,14 @@ export function accountFromEntry(key: string, entry: JsonObject, defaultModel: s
     updatedAt: now,
   }
   return { apiKey, account: key === "openai-codex" ? { ...account, authMode: "oauth_browser" } : account }
+}
+
+/** With the protocol "ollama" the gateway adds the version to the address. An account can't name that protocol. */
+function addressOf({ baseUrl, api }: JsonObject): string | undefined {
+  if (typeof baseUrl !== "string" || isModelProxyAddress(baseUrl)) return undefined
+  return api === "ollama"
+    ? normalizeProviderBaseUrl({ vendorId: "ollama" }, baseUrl, "openai-completions")
+    : baseUrl
 }
 
 function vendorOf(key: string, { baseUrl }: JsonObject): string {

@@ -3,7 +3,7 @@ import { app } from "#shell"
 import type { ProviderAccount, ProviderConfig } from "../../../common/provider-account.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
 import { type JsonStore, openJsonStore } from "../../core/settings/json-store.ts"
-import { providerToAccount } from "./older-form.ts"
+import { providerToAccount } from "./legacy-form.ts"
 
 export type ProviderSecret =
   | { type: "api_key"; accountId: string; apiKey: string }
@@ -36,6 +36,8 @@ export interface ProviderStore {
   /** The default's id twice, for the same reason. */
   defaultProvider: string | null
   defaultProviderAccountId: string | null
+  /** Who was the default before. */
+  formerDefaultAccountId?: string | null
 }
 
 const schemaVersion = 2

@@ -12,7 +12,7 @@ export interface AgentModel {
   modelRef: string | null
 }
 
-/** The agents of a configuration, "main" without any. Their ids are in small letters, as their folders are called. */
+/** The agents of a configuration, "main" without any. Their ids are in small letters. */
 export function listAgentModels(config: JsonObject): AgentModel[] {
   const inherited = modelRefOf(valueAt(config, "agents.defaults.model"))
   const list = valueAt(config, "agents.list")
@@ -37,8 +37,9 @@ export async function listAgentIds(): Promise<string[]> {
 
 type AgentFile = "auth-profiles.json" | "auth-state.json" | "models.json"
 
+/** The folders are called in small letters. */
 export function agentFilePath(agentId: string, file: AgentFile): string {
-  return join(getBrantlixStateDir(), "agents", agentId, "agent", file)
+  return join(getBrantlixStateDir(), "agents", agentId.toLowerCase(), "agent", file)
 }
 
 /** Changes such a file in place, beside the gateway, which writes it too. An answer of false leaves it as it is. */

@@ -1,5 +1,5 @@
 import type { GatewayApiProtocol, ProviderAccount } from "../../../common/provider-account.ts"
-import { isCustomLike } from "../accounts/older-form.ts"
+import { isCustomLike } from "../accounts/legacy-form.ts"
 
 /** What users copy along with an address. The gateway adds it itself. */
 const requestPaths: Partial<Record<GatewayApiProtocol, RegExp>> = {

@@ -28,7 +28,9 @@ export async function syncCustomProviderRoutes(): Promise<void> {
   for (const account of accounts) {
     const { id, vendorId, authMode, baseUrl } = account
     const isRouted = vendorId === "custom" && authMode === "api_key" && baseUrl && hasApiKey(id)
-    const isLost = hasProviderSecret(id) && !Object.hasOwn(known, runtimeProviderKey(account))
+    // The record of who has signed out stays, without its key.
+    const canAnswer = authMode === "local" || hasProviderSecret(id)
+    const isLost = canAnswer && !Object.hasOwn(known, runtimeProviderKey(account))
     if (!isRouted && !isLost && id !== lostDefault) continue
     try {
       const defaultRef = id === lostDefault ? defaultModelRefFor(account) : undefined

@@ -86,6 +86,7 @@ test("requests and answers pass unchanged", async () => {
     location: "/elsewhere",
     "content-encoding": "gzip",
     "set-cookie": ["a=1", "b=2"],
+    "x-upstream-base-url": `${upstream.url}/v1/`,
   })
   expect(Buffer.concat(await answer.toArray())).toEqual(packed)
 })

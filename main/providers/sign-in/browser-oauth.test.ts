@@ -44,7 +44,7 @@ async function start({ port = 0, patienceMs = 60_000, signIn = undefined as Brow
   const told = listenTo(signIn)
   opened.length = 0
   signIn.startFlow("openai", {})
-  await vi.waitFor(() => expect(opened).toHaveLength(1))
+  await expect.poll(() => opened).toHaveLength(1)
   const query = new URL(opened[0]!).searchParams
   const callback = async (fields: Record<string, string>, path = "/auth/callback") =>
     (await fetch(`http://127.0.0.1:${port}${path}?${new URLSearchParams(fields)}`)).text()
@@ -89,7 +89,7 @@ test("the browser comes back with a code, and the account answers from now on", 
 test.each(["callback", "pasted address"])("after a long wait a %s still ends it", async way => {
   service.play(tokens)
   const { signIn, told, callback, state, redirectUri } = await start({ patienceMs: 1 })
-  await vi.waitFor(() => expect(told).toMatchObject([["oauth:code", { mode: "manual" }]]))
+  await expect.poll(() => told).toMatchObject([["oauth:code", { mode: "manual" }]])
   expect(signIn.submitManualCode("  ")).toBe(false)
   const outcome = outcomeOf(signIn)
   if (way === "callback") await callback({ code: "good", state })
@@ -101,8 +101,9 @@ test.each(["callback", "pasted address"])("after a long wait a %s still ends it"
 test("with its port taken it goes on by hand at once", async () => {
   const { server, port } = await takePort()
   const { signIn, told } = await start({ port })
-  await vi.waitFor(() =>
-    expect(told).toEqual([
+  await expect
+    .poll(() => told)
+    .toEqual([
       [
         "oauth:code",
         {
@@ -112,8 +113,7 @@ test("with its port taken it goes on by hand at once", async () => {
           message: expect.stringContaining(`port ${port} is in use`),
         },
       ],
-    ]),
-  )
+    ])
   const outcome = outcomeOf(signIn)
   signIn.submitManualCode("good#wrong-state")
   expect(await outcome).toBe("OpenAI OAuth state mismatch")

@@ -99,7 +99,7 @@ test("a cancelled sign-in stores and tells nothing more", async () => {
   const signIn = new DeviceOAuth()
   const told = listenTo(signIn)
   signIn.startFlow("minimax-portal", undefined, {})
-  await vi.waitFor(() => expect(requests.length).toBeGreaterThan(1))
+  await expect.poll(() => requests.length).toBeGreaterThan(1)
   signIn.stopFlow()
   script.polls = [{ body: tokens }]
   await new Promise(resolve => setTimeout(resolve, 50))

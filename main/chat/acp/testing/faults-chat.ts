@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, globSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { vi } from "vitest"
+import { expect, vi } from "vitest"
 import { app } from "#shell"
 import type { TestControl } from "../../../../gateway/testing/control/test-control.ts"
 import { GatewayManager, type GatewayManagerOptions } from "../../../gateway/manager/gateway-manager.ts"
@@ -25,6 +25,9 @@ export async function startChat(timings: GatewayManagerOptions["timings"] = {}) 
   mkdirSync(folder)
   control({})
 
+  const untilHeld = (name: string) =>
+    expect.poll(() => existsSync(`${controlFile}.${name}`), { interval: 5 }).toBe(true)
+
   const page = new Page(folder)
   const gateway = new GatewayManager({ timings })
   const chat = createChatParts(gateway, page.hear)
@@ -35,6 +38,16 @@ export async function startChat(timings: GatewayManagerOptions["timings"] = {}) 
     folder,
     controlFile,
     control,
+    untilHeld,
+    /** Lets the gateway go on from the `hold` of this name, once it is there. */
+    async letGo(name: string) {
+      await untilHeld(name)
+      rmSync(`${controlFile}.${name}`)
+    },
+    /** What a failed test has left waiting would hold up the next ones. */
+    letAllGo() {
+      for (const file of globSync(`${controlFile}.*`)) rmSync(file)
+    },
     page,
     gateway,
     chat,

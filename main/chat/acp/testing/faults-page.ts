@@ -53,6 +53,11 @@ export class Page {
     return this.prompt(message)
   }
 
+  /** What was last told of the shown session's run. The end of another one's may come late. */
+  get recovery(): AcpRunRecoveryEnvelope | undefined {
+    return this.recoveries.findLast(({ sessionKey }) => sessionKey === this.sessionKey)
+  }
+
   /** What the agent said in the session, as it stands on the screen. */
   get reply(): string {
     const texts = this.#texts.get(`${this.sessionKey} ${this.generation}`) ?? new Map<string, string>()

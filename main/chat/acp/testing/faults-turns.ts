@@ -1,8 +1,14 @@
+import type { ScriptStep } from "../../../../gateway/testing/control/test-control.ts"
+
 /** What the agent does in the fault tests, as steps for the gateway's test control. */
 
 export const lineCount = 80
-export const allLines = Array.from({ length: lineCount }, (_, index) => `Line ${index + 1}\n`).join("")
-export const lines = (repeat: number) => [{ repeat, steps: [{ text: "Line {n}\n" }, { waitMs: 40 }] }]
+const line = (index: number) => `Line ${index + 1}\n`
+export const allLines = Array.from({ length: lineCount }, (_, index) => line(index)).join("")
+export const lines = (end: number, start = 0): ScriptStep[] =>
+  Array.from({ length: end - start }, (_, index) => ({ text: line(start + index), waitMs: 40 }))
+/** The last lines come when the test lets them: what it does before that falls into the reply. */
+export const heldReply = [...lines(60), { hold: "last lines" }, ...lines(lineCount, 60)]
 export const short = [{ text: "Short answer." }]
 export const ask = [
   { text: "May I? " },

@@ -67,7 +67,9 @@ test("Telegram refuses in its own words", async () => {
   expect(await check("1:bad")).toMatchObject({ valid: false, errors: ["Unauthorized"] })
   expect(await check("1:good", " ")).toMatchObject({ errors: ["At least one allowed user ID is required"] })
   running.pop()!.close()
-  expect((await check("1:good")).errors).toEqual([expect.stringContaining("Connection error: ")])
+  expect((await check("1:good")).errors).toEqual([
+    expect.stringContaining("Connection error: Telegram can't be reached"),
+  ])
 })
 
 test("of the doctor's lines only those about the channel count", () => {

@@ -1,21 +1,21 @@
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
-import { connectionFailure } from "../../../providers/connection-failure.ts"
 import { endpoint } from "../endpoints.ts"
+import { whyUnreachable } from "../why-unreachable.ts"
 import { checkResult } from "./check-result.ts"
 
 const server = {
   path: "guilds",
   id: "guild ID",
-  name: "guild (server)",
-  hint: "Make sure the bot has been invited to this server.",
+  refusal: (id: string) =>
+    `Cannot access guild (server) with ID "${id}". Make sure the bot has been invited to this server.`,
 }
 const channel = {
   path: "channels",
   id: "channel ID",
-  name: "channel",
-  hint: "Make sure the bot has permission to view this channel.",
+  refusal: (id: string) =>
+    `Cannot access channel with ID "${id}". Make sure the bot has permission to view this channel.`,
 }
 
 /** Whether the token is a bot's, and whether that bot sees the server and the channel. */
@@ -34,11 +34,11 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
       if (ok) return body
       errors.push(
         status === 403 || status === 404
-          ? `Cannot access ${place.name} with ID "${id}". ${place.hint}`
+          ? place.refusal(id)
           : `Failed to verify ${place.id}: Discord API returned ${status}`,
       )
     } catch (error) {
-      warnings.push(`Could not verify ${place.id}: ${connectionFailure(error)}`)
+      warnings.push(`Could not verify ${place.id}: ${whyUnreachable(error, "Discord")}`)
     }
   }
 
@@ -68,7 +68,7 @@ async function findBot(token: string): Promise<string | { botUsername: string; b
       return "The provided token belongs to a user account, not a bot. Please use a bot token."
     return { botUsername: textIn(body.username) || "Unknown", botId: textIn(body.id) }
   } catch (error) {
-    return `Connection error when validating bot token: ${connectionFailure(error)}`
+    return `Connection error when validating bot token: ${whyUnreachable(error, "Discord")}`
   }
 }
 

@@ -2,8 +2,8 @@ import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
 import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
-import { connectionFailure } from "../../../providers/connection-failure.ts"
 import { endpoint } from "../endpoints.ts"
+import { whyUnreachable } from "../why-unreachable.ts"
 import { checkResult } from "./check-result.ts"
 
 export async function checkTelegram(form: JsonObject): Promise<ChannelCheck> {
@@ -19,7 +19,7 @@ export async function checkTelegram(form: JsonObject): Promise<ChannelCheck> {
     const botUsername = textIn(fieldsOf(result).username) || "Unknown"
     return { ...checkResult([]), details: { botUsername } }
   } catch (error) {
-    return checkResult([`Connection error: ${connectionFailure(error)}`])
+    return checkResult([`Connection error: ${whyUnreachable(error, "Telegram")}`])
   }
 }
 

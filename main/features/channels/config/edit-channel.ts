@@ -1,5 +1,5 @@
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
-import { accountIdsIn } from "../../../gateway/config/channel-lists.ts"
+import { accountIdsIn, defaultAccountIn } from "../../../gateway/config/channel-lists.ts"
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
 import { removeBindings } from "../../agents/bindings.ts"
 import { findMessenger } from "../messengers/index.ts"
@@ -19,8 +19,9 @@ export function editChannel(
   const channel = structuredClone(fieldsOf(valueAt(config, `channels.${channelId}`)))
   if (edit(gatherAccounts(channel, messenger), channel) === false) return false
   if (accountIdsIn(channel).length) {
-    mirrorDefaultAccount(channel, messenger)
+    channel.defaultAccount = defaultAccountIn(channel)
     messenger.tidy?.(channel)
+    mirrorDefaultAccount(channel, messenger)
     repeatAccountsInPlugin(config, messenger, channel)
     setAt(config, `channels.${channelId}`, channel)
     allowBuiltInChannels(config)

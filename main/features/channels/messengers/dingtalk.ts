@@ -3,7 +3,7 @@ import type { Messenger } from "./messenger.ts"
 
 export const dingtalk: Messenger = {
   id: "dingtalk",
-  credential: { key: "clientId" },
+  credential: { key: "clientId", secret: "clientSecret" },
   pluginEntry: "nothing",
   ...toolUsers,
   // Older versions asked for these three.

@@ -44,8 +44,8 @@ export const discord: Messenger = {
     const values = { token, ...placeIn(account), allowedUsers }
     return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
   },
-  tidy({ guilds, accounts }) {
-    const servers = [guilds, ...partsOf(accounts).map(account => account.guilds)].flatMap(partsOf)
+  tidy({ accounts }) {
+    const servers = partsOf(accounts).flatMap(({ guilds }) => partsOf(guilds))
     for (const channel of servers.flatMap(server => partsOf(server.channels))) {
       if (channel.allow === false) channel.enabled ??= false
       for (const key of Object.keys(channel)) if (!channelFields.includes(key)) delete channel[key]

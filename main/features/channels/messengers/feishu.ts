@@ -4,7 +4,7 @@ import type { Messenger } from "./messenger.ts"
 
 export const feishu: Messenger = {
   id: "feishu",
-  credential: { key: "appId" },
+  credential: { key: "appId", secret: "appSecret" },
   findTargets: findFeishuTargets,
   toAccount: openToAll,
   toForm: toolUsers.toForm,

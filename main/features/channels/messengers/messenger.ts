@@ -5,8 +5,8 @@ import type { JsonObject } from "../../../core/plain-object.ts"
 export interface Messenger {
   /** The gateway's name for it: its key under `channels`. */
   id: string
-  /** Tells one bot from another, so no two accounts may have the same. */
-  credential?: { key: string; isSecret?: true }
+  /** Tells one bot from another, so no two accounts may have the same. `secret` is the field that goes with it. */
+  credential?: { key: string; isSecret?: true; secret?: string }
   /** The gateway takes changed settings over without a new start. */
   reloads?: true
 
@@ -21,7 +21,7 @@ export interface Messenger {
    * "switch": whether the channel is on. "accounts": that too, and its accounts a second time.
    */
   pluginEntry?: "nothing" | "switch" | "accounts"
-  /** Takes out of a changed channel what the gateway doesn't accept. */
+  /** Takes out of a changed channel and its accounts what the gateway doesn't accept. */
   tidy?(channel: JsonObject): void
   /** Removes what a login has left of an account, or of all. */
   removeLogins?(accountId?: string): Promise<void>

@@ -4,7 +4,7 @@ import type { Messenger } from "./messenger.ts"
 
 export const qqbot: Messenger = {
   id: "qqbot",
-  credential: { key: "appId" },
+  credential: { key: "appId", secret: "clientSecret" },
   pluginEntry: "nothing",
   findTargets: findQqbotTargets,
   ...toolUsers,

@@ -4,7 +4,7 @@ import type { Messenger } from "./messenger.ts"
 
 export const wecom: Messenger = {
   id: "wecom",
-  credential: { key: "botId" },
+  credential: { key: "botId", secret: "secret" },
   findTargets: findWecomTargets,
   chatsFirst: true,
   toAccount: openToAll,

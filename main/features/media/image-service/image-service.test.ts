@@ -19,7 +19,7 @@ beforeEach(() => {
   images.will("picture")
   configPath = join(home, ".brantlix/brantlix.json")
   mkdirSync(join(home, ".brantlix/agents"), { recursive: true })
-  write({ agents: { list: [{ id: "main" }, { id: "work", name: "Work" }] } })
+  write({ agents: { list: [{ id: "main" }, { id: "Work", name: "Work" }] } })
 })
 afterAll(() => {
   images.close()
@@ -50,7 +50,7 @@ test("a service that was saved makes a picture, and a refusal tells its reason",
     openAiRelay: { enabled: true, baseUrl: `${images.url}/v1`, model: "painter", apiKeyConfigured: true },
   })
 
-  const made = await testImageGeneration({ agentId: "work", prompt: "A circle" })
+  const made = await testImageGeneration({ agentId: "Work", prompt: "A circle" })
   if (!made.success) throw new Error(made.error)
   const [picture] = made.result.outputs
   expect(picture).toMatchObject({ mimeType: "image/png", width: 1024, height: 1024, outputIndex: 0 })
@@ -94,7 +94,7 @@ test.each([
   [{}, "No image generation model configured. Set a primary model first."],
   [{ model: "painter" }, "Invalid image model ref"],
   [
-    { agentId: "work", model: "Google/painter" },
+    { agentId: "Work", model: "Google/painter" },
     'Agent "Work" is not authenticated for image provider "google". Add an API key or OAuth for this provider.',
   ],
 ])("no picture is ordered for %j", async (payload, message) => {

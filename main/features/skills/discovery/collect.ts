@@ -1,3 +1,4 @@
+import { tellUnreadable } from "../tell-unreadable.ts"
 import { findSkillFolders, type SkillFolder } from "./find-folders.ts"
 
 /** A folder with skills. Of two skills with one name the one from the earlier place is taken. */
@@ -18,7 +19,7 @@ export async function collectSkills<Source, Skill>(
   for (const { root, only, source } of places) {
     // One after another: hundreds of skills at once would hold up everything else.
     for (const folder of await findSkillFolders(root, only)) {
-      const skill = await read(folder, source).catch(() => undefined)
+      const skill = await read(folder, source).catch(error => tellUnreadable(folder.filePath, error))
       const key = skill && keyOf(skill).trim().toLowerCase()
       if (key && !skills.has(key)) skills.set(key, skill)
     }

@@ -2,6 +2,7 @@ import { mkdirSync, symlinkSync } from "node:fs"
 import { dirname } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { QuickAccessSkill, SkillRecord } from "../../../../common/skill-record.ts"
+import { logger } from "../../../core/logger.ts"
 import { temporaryHome } from "../../../testing/temporary-home.ts"
 import { createSkillsHostService } from "../host.ts"
 
@@ -121,6 +122,23 @@ test("lists what lies in the places for skills, the nearest of each name", async
     "two agents-skills-personal",
     "skill-creator brantlix-bundled",
     "three external",
+  ])
+})
+
+test("what can't be read is left out, and told once", async () => {
+  const warn = vi.spyOn(logger, "warn").mockImplementation(() => {})
+  for (const name of ["fine", "loop", "broken"]) home.write(`Desktop/${name}/README.md`, "")
+  home.write("Desktop/fine/SKILL.md", "")
+  home.write("Desktop/fine/manifest.json", "{")
+  symlinkSync("SKILL.md", home.path("Desktop/loop/SKILL.md"))
+  symlinkSync("/proc/self/mem", home.path("Desktop/broken/SKILL.md"))
+  await service.local()
+  const { skills } = await service.local()
+  expect(skills.filter(({ source }) => source === "external")).toMatchObject([{ id: "fine" }])
+  expect(warn.mock.calls.flat().toSorted()).toEqual([
+    expect.stringMatching(/Desktop\/broken\/SKILL.md can't be read: EIO/),
+    expect.stringMatching(/Desktop\/fine\/manifest.json can't be read: it is damaged/),
+    expect.stringMatching(/Desktop\/loop can't be read: ELOOP/),
   ])
 })
 

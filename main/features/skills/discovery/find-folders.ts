@@ -2,6 +2,7 @@ import type { Dirent } from "node:fs"
 import { readdir, realpath, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
+import { tellUnreadable } from "../tell-unreadable.ts"
 
 /** A skill on the disk: its folder, links followed, and its SKILL.md. */
 export interface SkillFolder {
@@ -24,7 +25,8 @@ export async function findSkillFolders(root: string, only?: readonly string[]): 
     const names = entries.filter(entry => mayBeSkill(entry, only)).map(({ name }) => name)
     const found = await Promise.all(["", ...names].map(name => skillAt(join(realRoot, name), realRoot)))
     return found.filter(folder => folder !== undefined)
-  } catch {
+  } catch (error) {
+    tellUnreadable(root, error)
     return []
   }
 }
@@ -44,8 +46,8 @@ async function skillAt(path: string, realRoot: string): Promise<SkillFolder | un
     if (!isPathInside(baseDir, realRoot)) return undefined
     const { size, mtimeMs, ino } = file
     return { baseDir, filePath, size, state: `${ino}-${mtimeMs}-${size}` }
-  } catch {
-    return undefined
+  } catch (error) {
+    return tellUnreadable(path, error)
   }
 }
 

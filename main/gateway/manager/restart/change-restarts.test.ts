@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
+import { logger } from "../../../core/logger.ts"
 import { runningGateway } from "./testing/gateway-double.ts"
 
 beforeEach(() => void vi.useFakeTimers())
@@ -63,6 +64,18 @@ it("the user's restart doesn't wait and does what was waiting, and a stop forget
   stopped.changes.forget()
   await pass(700 * second)
   expect(stopped.seen.starts).toBe(0)
+})
+
+it("of several during a restart the newest names the next one", async () => {
+  const log = vi.spyOn(logger, "info")
+  const { restarts, changes } = runningGateway()
+  restarts.restart("user")
+  for (const reason of ["first", "second", "third"]) changes.schedule(reason)
+  await pass(10 * second)
+  const begun = log.mock.calls.flatMap(
+    ([line]) => /mode=restart requested .*reason=(.*)/.exec(line)?.[1] ?? [],
+  )
+  expect(begun).toEqual(["user", "third"])
 })
 
 it("a change right after a restart, or during one, gets its own", async () => {

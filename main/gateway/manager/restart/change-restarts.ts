@@ -24,6 +24,8 @@ export class ChangeRestarts {
   readonly #restarts: Restarts
   readonly #debounce = new Debounce()
   readonly #wait: QuietWait
+  /** Why the restart that waits was last asked for. */
+  #reason = ""
 
   constructor(core: GatewayCore, restarts: Restarts) {
     this.#core = core
@@ -58,10 +60,11 @@ export class ChangeRestarts {
 
   /** False when nothing has to be waited for: then the restart is left to the caller. */
   waits(reason: string) {
+    this.#reason = reason
     const waits = this.#wait.begin(() => {
-      logger.info(`Gateway restart has waited for the agents and goes on (${reason})`)
+      logger.info(`Gateway restart has waited for the agents and goes on (${this.#reason})`)
       // The cooldown drops any other restart that comes right after one.
-      this.#restarts.scheduleRequired(reason)
+      this.#restarts.scheduleRequired(this.#reason)
     })
     if (waits) logger.info(`Gateway restart waits until no agent works (${reason})`)
     return waits

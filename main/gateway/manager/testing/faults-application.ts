@@ -8,7 +8,8 @@ import type { GatewayStatus } from "../../../../common/gateway-status.ts"
 import { gatewayPort as port } from "../gateway-port.ts"
 import type { HostCommand } from "./faults-host.ts"
 
-const waitLimitMs = 25_000
+/** A little less than a test may take, so that its failure names what didn't come. */
+const waitLimitMs = 50_000
 
 /** Waits for a condition, not for a time: a busy machine only takes longer. */
 export async function until(what: string, check: () => boolean | Promise<boolean>): Promise<void> {

@@ -21,7 +21,7 @@ const manager = new GatewayManager({
     heartbeatTimeout: 500,
     heartbeatEvidenceTimeout: 2000,
     shutdownRequestTimeout: 1000,
-    reloadMinConnectionAge: 500,
+    reloadMinConnectionAge: 0,
   },
 })
 

@@ -16,14 +16,16 @@ export async function collectUpgradeSnapshotFiles(
   stateDir: string,
   configPath: string,
 ): Promise<SnapshotFile[]> {
-  const inState = (...parts: string[]): SnapshotFile => ({
-    sourcePath: join(stateDir, ...parts),
-    snapshotPath: ["state-files", ...parts].join("/"),
+  const inState = (path: string, folder = ""): SnapshotFile => ({
+    sourcePath: join(stateDir, path),
+    snapshotPath: folder + path,
   })
   const candidates = [
     { sourcePath: configPath, snapshotPath: "config/brantlix.json" },
-    ...databaseFiles.flatMap(name => [inState(name), inState("state", name)]),
-    ...(await agentIds(stateDir)).flatMap(id => agentFiles.map(name => inState("agents", id, "agent", name))),
+    ...databaseFiles.flatMap(name => [name, `state/${name}`].map(path => inState(path, "state-files/"))),
+    ...(await agentIds(stateDir)).flatMap(id =>
+      agentFiles.map(name => inState(`agents/${id}/agent/${name}`)),
+    ),
   ]
   const found = await Promise.all(candidates.map(async file => (await statOf(file.sourcePath))?.isFile()))
   return candidates

@@ -35,11 +35,11 @@ test("keeps the older version's files until the new gateway has been ready", asy
   write("agents/main/agent/auth-profiles.json", "keys")
   symlinkSync(at("agents/main"), at("agents/linked"))
   write("migrations/tessro-brantlix-2026.7.1.snapshot/half", "of a start that was cut")
-  const files = ["state-files/agents/main/agent/auth-profiles.json", "state-files/state/brantlix.sqlite"]
+  const files = ["agents/main/agent/auth-profiles.json", "state-files/state/brantlix.sqlite"]
 
   const { snapshotDir } = await createUpgradeSnapshot()
   expect(marker()).toMatchObject({ status: "snapshot-created", files })
-  expect(readdirSync(snapshotDir)).toEqual(["state-files"])
+  expect(readdirSync(snapshotDir)).toEqual(["agents", "state-files"])
   expect(readFileSync(join(snapshotDir, files[0]!), "utf8")).toBe("keys")
   write("state/brantlix.sqlite", "changed by the new version")
   expect(await createUpgradeSnapshot()).toEqual({ status: "exists", snapshotDir, files })

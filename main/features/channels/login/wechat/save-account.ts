@@ -1,4 +1,3 @@
-import { chmod } from "node:fs/promises"
 import { join } from "node:path"
 import { normalizeAccountId } from "../../../../../common/channel-types.ts"
 import { trimmedText } from "../../../../core/text-of.ts"
@@ -17,10 +16,7 @@ export interface WechatBot {
 export async function saveWechatAccount({ id, token, baseUrl, userId }: WechatBot): Promise<string> {
   const accountId = normalizeAccountId(id)
   const folder = join(getBrantlixHome(), "brantlix-weixin")
-  const path = join(folder, "accounts", `${accountId}.json`)
-  // A file that is there keeps its rights when it is replaced.
-  await chmod(path, 0o600).catch(() => {})
-  await writeJsonFile(path, {
+  await writeJsonFile(join(folder, "accounts", `${accountId}.json`), {
     token: token.trim(),
     savedAt: new Date().toISOString(),
     baseUrl: trimmedText(baseUrl),

@@ -1,7 +1,7 @@
 import { fieldsOf, type JsonObject } from "../../../../core/plain-object.ts"
 import { textIn } from "../../../../core/text-of.ts"
-import { connectionFailure } from "../../../../providers/connection-failure.ts"
 import { endpoint } from "../../endpoints.ts"
+import { whyUnreachable } from "../../why-unreachable.ts"
 import { renderQrDataUrl } from "../qr/qr-image.ts"
 
 export interface WechatCode {
@@ -46,7 +46,7 @@ const tagHeader = (routeTag: string | undefined): Record<string, string> =>
 async function ask(failure: string, url: string, options: RequestInit): Promise<JsonObject> {
   // On purpose without the user's proxy.
   const response = await fetch(url, options).catch(error => {
-    throw new Error(`${failure}: ${connectionFailure(error)}`, { cause: error })
+    throw new Error(`${failure}: ${whyUnreachable(error, "WeChat")}`, { cause: error })
   })
   if (response.ok) return fieldsOf(await response.json())
   const { status, statusText } = response

@@ -41,7 +41,7 @@ test("a confirmed login leaves a bot for the gateway", async () => {
   expect(codesShown()).toEqual(service.codes())
   service.happens("scaned")
   service.happens("confirmed")
-  await vi.waitFor(() => expect(steps()).toEqual(["qr", "success"]))
+  await expect.poll(steps).toEqual(["qr", "success"])
   expect(told[1]?.[1]).toEqual({
     accountId: "a1b2-im-bot",
     rawAccountId: service.bot.ilink_bot_id,
@@ -69,7 +69,7 @@ test("a clean-up finds no login without its channel: it waits until both are sav
   })
   await makeLogins().start()
   service.happens("confirmed")
-  await vi.waitFor(() => expect(saveAccount).toHaveBeenCalled())
+  await expect.poll(() => saveAccount).toHaveBeenCalled()
   const cleaned = withConfigLock(async () => order.push("cleaned up"))
   await new Promise(setImmediate)
   mayEnd.resolve()
@@ -80,7 +80,7 @@ test("a clean-up finds no login without its channel: it waits until both are sav
 test("shows a new code when one expires, but not for ever", async () => {
   await makeLogins().start()
   for (let count = 0; count < 3; count++) service.happens("expired")
-  await vi.waitFor(() => expect(steps()).toEqual(["qr", "qr", "qr", "error"]))
+  await expect.poll(steps).toEqual(["qr", "qr", "qr", "error"])
   expect(codesShown()).toEqual(service.codes())
   expect(told[3]?.[1]).toMatch("The QR code expired too many times.")
 })
@@ -89,9 +89,9 @@ test("waits on while the user looks for the phone", async () => {
   const { timeout } = AbortSignal
   vi.spyOn(AbortSignal, "timeout").mockImplementationOnce(() => timeout(1))
   await makeLogins().start()
-  await vi.waitFor(() => expect(service.tags()).toHaveLength(3))
+  await expect.poll(() => service.tags()).toHaveLength(3)
   service.happens("confirmed")
-  await vi.waitFor(() => expect(steps()).toEqual(["qr", "success"]))
+  await expect.poll(steps).toEqual(["qr", "success"])
 })
 
 test("a login that was replaced or cancelled stays silent", async () => {
@@ -105,14 +105,14 @@ test("a login that was replaced or cancelled stays silent", async () => {
 
   await logins.start("other")
   service.happens("confirmed")
-  await vi.waitFor(() => expect(steps()).toEqual(["qr", "qr", "success"]))
+  await expect.poll(steps).toEqual(["qr", "qr", "success"])
   expect(saveAccount).toHaveBeenCalledOnce()
 })
 
 test("says why a login can't begin, or can't go on", async () => {
   await makeLogins().start()
   service.close()
-  await vi.waitFor(() => expect(steps()).toEqual(["qr", "error"]))
+  await expect.poll(steps).toEqual(["qr", "error"])
   prepare.mockClear()
   vi.stubEnv("TESSRO_WECHAT_URL", "")
   await expect(makeLogins().start()).rejects.toThrow("WeChat can't be connected in this version of Tessro.")

@@ -20,8 +20,7 @@ function begin(...connections: Step[][]) {
     findLibrary: () => library,
     second: 10,
   })
-  const nextStep = (step: string) =>
-    vi.waitFor(() => expect(told.map(([name]) => name)).toContain(step), { timeout: 30_000 })
+  const nextStep = (step: string) => expect.poll(() => told.map(([name]) => name)).toContain(step)
   return { login, told, nextStep }
 }
 
@@ -47,7 +46,7 @@ test("shows a code that a phone can read; a login that is cancelled changes noth
     ["qr", shown],
   ])
   login.start("second")
-  await vi.waitFor(() => expect(told).toHaveLength(3), { timeout: 30_000 })
+  await expect.poll(() => told).toHaveLength(3)
   await login.stop()
   expectOldLogin()
   expect(told.map(([step]) => step)).toEqual(["qr", "qr", "qr"])

@@ -1,11 +1,11 @@
 import { ipcMain } from "#shell"
 import { logger } from "../../core/logger.ts"
 import type { RefreshableGateway } from "../gateway-files/gateway-refresh.ts"
-import { createOlderActions } from "./actions.ts"
+import { createLegacyActions } from "./actions.ts"
 
 /** The same for callers from before the host modules, which pass their values one by one. */
 export function registerProviderChannels(gateway: RefreshableGateway): void {
-  const actions = createOlderActions("provider", async () => {
+  const actions = createLegacyActions("provider", async () => {
     const { createProviderChanges, logFailedSync } = await import("../changes.ts")
     return createProviderChanges(gateway, logFailedSync)
   })

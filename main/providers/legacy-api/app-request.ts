@@ -5,7 +5,7 @@ import { createProviderChanges, logFailedSync } from "../changes.ts"
 import type { RefreshableGateway } from "../gateway-files/gateway-refresh.ts"
 import { removeProviderEverywhere } from "../gateway-files/remove-provider.ts"
 import { payloadReader } from "../payloads.ts"
-import { createOlderActions } from "./actions.ts"
+import { createLegacyActions } from "./actions.ts"
 
 /** What each action was called when it was a function, and what has taken its place. */
 const replacements: Record<string, [name: string, replacement: string]> = {
@@ -25,7 +25,7 @@ const replacements: Record<string, [name: string, replacement: string]> = {
 export function createLegacyProviderModule(
   gateway: RefreshableGateway,
 ): Record<string, (payload: unknown) => unknown> {
-  const actions = createOlderActions("provider", async () => createProviderChanges(gateway, logFailedSync))
+  const actions = createLegacyActions("provider", async () => createProviderChanges(gateway, logFailedSync))
   const module = { ...actions, deleteApiKey: deleteKeyAndProvider }
 
   /** These callers expect that the gateway forgets the whole provider. */

@@ -4,7 +4,7 @@ import { getDefaultAuthMode, getProviderConfig } from "../vendors.ts"
 /** Vendors whose accounts each have an address and a list of models of their own. */
 export const isCustomLike = (vendorId: string) => vendorId === "custom" || vendorId === "ollama"
 
-/** What the older form doesn't know, or its caller leaves out, stays as it is in the `stored` account. */
+/** What the legacy form doesn't know, or its caller leaves out, stays as it is in the `stored` account. */
 export function providerToAccount(
   provider: ProviderConfig,
   stored?: ProviderAccount | null,

@@ -3,8 +3,8 @@ import type { ProviderConfig, ProviderKeyInfo } from "../../../common/provider-a
 import { messageOf } from "../../core/text-of.ts"
 import { getDefaultAccountId } from "../accounts/default-account.ts"
 import { maskKey, storedKeyInfo } from "../accounts/key-info.ts"
+import { accountToProvider, providerToAccount } from "../accounts/legacy-form.ts"
 import { listAccounts } from "../accounts/list-accounts.ts"
-import { accountToProvider, providerToAccount } from "../accounts/older-form.ts"
 import { getProviderAccount } from "../accounts/records.ts"
 import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
 import type { ProviderChanges } from "../changes.ts"
@@ -12,8 +12,8 @@ import { payloadReader } from "../payloads.ts"
 
 export type Done = { success: true } | { success: false; error: string }
 
-/** The accounts in their older form, for callers who know no other. There are three ways to get here. */
-export function createOlderActions(
+/** The accounts in their legacy form, for callers who know no other. There are three ways to get here. */
+export function createLegacyActions(
   module: "provider" | "providers",
   loadChanges: () => Promise<ProviderChanges>,
 ) {

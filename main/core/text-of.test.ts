@@ -1,0 +1,18 @@
+import { expect, test } from "vitest"
+import { messageOf } from "./text-of.ts"
+
+const failure = (message: string, fields: object) => Object.assign(new Error(message), fields)
+
+test.each([
+  [failure("ENOSPC: no space left on device, write", { code: "ENOSPC" }), "The disk is full"],
+  [failure("EDQUOT: …", { code: "EDQUOT", path: "/home/a/b.json" }), "The disk is full: /home/a/b.json"],
+  [failure("EROFS: …", { code: "EROFS", path: "/mnt/a" }), "The disk can only be read: /mnt/a"],
+  [
+    failure("ENOSPC: System limit for number of file watchers reached", { code: "ENOSPC", syscall: "watch" }),
+    "ENOSPC: System limit for number of file watchers reached",
+  ],
+  [failure("No such bot", { code: "constructor" }), "No such bot"],
+  ["just a text", "just a text"],
+])("%s", (error, message) => {
+  expect(messageOf(error)).toBe(message)
+})
