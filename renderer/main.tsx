@@ -8,6 +8,7 @@ import { goTo } from "./core/go-to.ts"
 import { startTexts } from "./core/i18n.ts"
 import { loadFirstPage } from "./core/routes.tsx"
 import { leadsToSetup } from "./core/setup-first.ts"
+import { askForChats } from "./core/startup.ts"
 import { useSettingsStore } from "./core/stores/settings.ts"
 import { applyTheme } from "./core/theme.ts"
 import { registerExtensions } from "./extensions/index.ts"
@@ -25,7 +26,11 @@ const path = () => location.hash.slice(1) || "/"
 // Before the first render: the chat would flash up, and open a session.
 if (leadsToSetup(path(), setupComplete)) goTo("/setup")
 
-Promise.allSettled([texts, loadFont(), loadFirstPage(path())]).then(() =>
+const firstPage = loadFirstPage(path())
+if (path() === "/")
+  askForChats(firstPage).catch(error => console.warn("The chats could not be asked for ahead:", error))
+
+Promise.allSettled([texts, loadFont(), firstPage]).then(() =>
   createRoot(document.getElementById("root")!).render(
     <StrictMode>
       <HashRouter>

@@ -8,6 +8,12 @@ import { resetChatStateForAccountSwitch } from "./account-switch.ts"
 import { extractMessageText } from "./message-text/display-text.ts"
 import { useChatStore } from "./store.ts"
 import { settled, simulatedGateway } from "./testing/simulated-gateway.ts"
+import { forgetMessage, useKeptMessages } from "./turn/send/kept-messages.ts"
+
+vi.mock("../core/lasting-storage.ts", () => ({
+  readLasting: async () => undefined,
+  writeLasting: async () => {},
+}))
 
 const host = fakeHost()
 const chat = useChatStore.getState
@@ -60,6 +66,7 @@ beforeEach(async () => {
     vi.spyOn(console, method).mockImplementation(() => {})
   useSettingsStore.setState({ chatRuntime: "legacy" })
   useGatewayStore.setState(useGatewayStore.getInitialState())
+  for (const id of useKeptMessages.getState().keys()) forgetMessage(id)
   resetChatStateForAccountSwitch()
   gateway = simulatedGateway(host)
   await chat().loadHistory()
@@ -225,6 +232,27 @@ test("after a crash of the gateway the reply's beginning is there once, and the 
   await vi.advanceTimersByTimeAsync(5000)
   expect(shown()).toEqual(["First", "A beginn", "Second", "Third", "Here again"])
   expect(chat().sending).toBe(false)
+})
+
+test("of a chat's runs the latest are remembered, and all that are to go on", async () => {
+  const runs = (count: number) => Array.from({ length: count }, (_, index) => `run ${index}`)
+  await send("Long")
+  await gateway.write(key, "A beginn")
+  const { activeRunId } = chat()
+  for (const run of runs(30)) {
+    gateway.accept(other, run, "Task")
+    await gateway.finish(other, "Done")
+  }
+  const remembered = [chat().runtimeRuns, chat().admissions].map(Object.keys)
+  for (const ids of remembered) {
+    expect(ids).toEqual(expect.arrayContaining([activeRunId, "run 29"]))
+    expect(ids.length).toBeLessThan(15)
+  }
+
+  for (const waiting of runs(15)) await send(waiting)
+  expect(Object.values(chat().admissions).filter(({ sessionKey }) => sessionKey === key)).toHaveLength(16)
+  await gateway.crash()
+  expect(chat()).toMatchObject({ sending: false, activeRunId: null })
 })
 
 test("a reply goes on after the connection was lost, and no word of it is there twice", async () => {

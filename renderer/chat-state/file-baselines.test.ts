@@ -20,13 +20,13 @@ test("a file is compared with what stood there before the turn", () => {
     answer("2", { modified: 1, before: "between" }),
     call("3", "constructor"),
     answer("3", { added: 1 }),
-    call("4", "/film"),
+    call("4", "film"),
     answer("4", { modified: 1 }),
     call("5", "/refused"),
     answer("5", { status: "failed" }),
   ])
   expect(baselineOf(messages, "/a")).toEqual({ status: "ok", content: "old" })
   expect(baselineOf(messages, "constructor")).toEqual({ status: "missing" })
-  expect(baselineOf(messages, "/film")).toMatchObject({ status: "unavailable" })
+  expect(baselineOf(messages, "/w/film", "/w")).toMatchObject({ status: "unavailable" })
   expect(baselineOf(messages, "/refused")).toBeUndefined()
 })

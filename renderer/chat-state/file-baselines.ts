@@ -1,4 +1,4 @@
-import { toolFilePath } from "../files/writing-tools.ts"
+import { resolveToolFilePath, toolFilePath } from "../files/writing-tools.ts"
 import { messageFields } from "./message-text/content.ts"
 import { extractToolCalls } from "./message-text/tool-calls.ts"
 import type { ChatMessage, FileBaseline } from "./types.ts"
@@ -37,5 +37,11 @@ function baselineIn({ added, modified, before }: Record<string, unknown>): FileB
 }
 
 /** A file as it was before the turn with these messages. */
-export const baselineOf = (turn: readonly ChatMessage[], path: string): FileBaseline | undefined =>
-  turn.flatMap(({ _baselines = [] }) => _baselines).find(file => file.path === path)?.baseline
+export const baselineOf = (
+  turn: readonly ChatMessage[],
+  path: string,
+  workspacePath?: string,
+): FileBaseline | undefined =>
+  turn
+    .flatMap(({ _baselines = [] }) => _baselines)
+    .find(file => resolveToolFilePath(file.path, workspacePath) === path)?.baseline

@@ -1,3 +1,5 @@
+import { contentBlocksText, messageFields } from "./message-text/content.ts"
+
 /** The gateway makes each picture in a task of its own, whose session has this name and the task's id. */
 
 const trimmed = (text: unknown) => (typeof text === "string" ? text.trim() : "")
@@ -15,3 +17,25 @@ export const imageTaskIdFromKey = (text: unknown): string | undefined => key.exe
 
 export const imageTaskIdFromSessionKey = (text: unknown): string | undefined =>
   sessionKey.exec(trimmed(text))?.[1]
+
+/** What the gateway says to the agent when a task has ended. What came of it follows. */
+export interface TaskNotice {
+  taskId: string
+  hasFailed: boolean
+}
+
+export function readTaskNotice(message: { provenance?: unknown; content?: unknown }): TaskNotice | undefined {
+  const text = contentBlocksText(message.content)
+  const taskId = taskIdOfProvenance(messageFields(message.provenance)) ?? taskIdOfFirstLine(text)
+  return taskId ? { taskId, hasFailed: /^status:\s*(?:failed|error)/im.test(text) } : undefined
+}
+
+function taskIdOfProvenance({ kind, sourceTool, sourceSessionKey }: Record<string, unknown>) {
+  const isFromTask =
+    trimmed(kind).toLowerCase() === "inter_session" && trimmed(sourceTool).toLowerCase() === "image_generate"
+  return isFromTask ? imageTaskIdFromKey(sourceSessionKey) : undefined
+}
+
+const firstLine =
+  /^\[Inter-session message\].*?\bsourceSession=(image_generate:\S+).*\bsourceTool=image_generate/i
+const taskIdOfFirstLine = (text: string) => imageTaskIdFromKey(firstLine.exec(text)?.[1])

@@ -1,5 +1,6 @@
 import { contentText } from "../../common/user-turn-text.ts"
 import { hostApi } from "../core/host/host-api.ts"
+import { joinCutReplies } from "./message-text/cut-replies.ts"
 import type { ChatMessage } from "./types.ts"
 
 /** A stored message as the agent would tell it. */
@@ -51,5 +52,5 @@ export async function fetchCronSessionHistory(sessionKey: string, limit = 200): 
   const answer = (await hostApi.cron.sessionHistory({ sessionKey, limit })) as
     | { messages?: unknown }
     | undefined
-  return Array.isArray(answer?.messages) ? answer.messages : []
+  return joinCutReplies(Array.isArray(answer?.messages) ? answer.messages : [])
 }

@@ -19,10 +19,11 @@ const longestWaitMs = 180_000 + 15_000
 const resultsOf = (messages: Messages, tool: string) =>
   messages.filter(({ role, toolName }) => isToolResultRole(role) && toolName === tool)
 
+const imageCallsOf = (message: ChatMessage) =>
+  isAssistant(message) ? extractToolCalls(message).filter(({ name }) => name === imageTool) : []
+
 const lastCallIndex = (messages: Messages) =>
-  messages.findLastIndex(
-    message => isAssistant(message) && extractToolCalls(message).some(({ name }) => name === imageTool),
-  )
+  messages.findLastIndex(message => imageCallsOf(message).length > 0)
 
 const taskStarts = (messages: Messages) =>
   resultsOf(messages, imageTool).filter(({ content }) => startedTaskId(contentBlocksText(content)))
@@ -36,36 +37,19 @@ export function isImageGenerationPending(messages: Messages, tools: Tools = [], 
         name === imageTool && status === "running" && now - updatedAt <= longestWaitMs,
     )
   }
-  if (imageGenerationFailed(messages, tools) || imageGenerationDelivered(messages)) return false
+  if (imageGenerationFailed(messages) || imageGenerationDelivered(messages)) return false
   const times = [call, ...starts].flatMap(message =>
     Number.isFinite(message?.timestamp) ? toMillis(message!.timestamp!) : [],
   )
   return times.length === 0 || now - Math.max(...times) <= longestWaitMs
 }
 
-export const imageGenerationFailed = (messages: Messages, tools: Tools = []): boolean =>
-  resultsOf(messages, imageTool).some(hasFailed) ||
-  tools.some(({ name, status }) => name === imageTool && status === "error")
-
-const isFilled = (value: unknown) => typeof value === "string" && value.trim() !== ""
-
-function hasFailed(message: ChatMessage): boolean {
-  const details = messageFields(message.details)
-  const status = String(message.status ?? details.status ?? "")
-    .trim()
-    .toLowerCase()
-  return (
-    ["error", "failed", "failure"].includes(status) ||
-    message.isError === true ||
-    details.isError === true ||
-    [
-      message.errorMessage,
-      message.error_message,
-      details.error,
-      details.errorMessage,
-      details.error_message,
-    ].some(isFilled)
+/** An agent that was refused tries again: any call that didn't fail can still bring a picture. */
+function imageGenerationFailed(messages: Messages): boolean {
+  const calls = messages.flatMap(message =>
+    imageCallsOf(message).map(({ id }) => message._failedCalls?.includes(id)),
   )
+  return calls.length > 0 && calls.every(Boolean)
 }
 
 export function imageGenerationDelivered(messages: Messages): boolean {

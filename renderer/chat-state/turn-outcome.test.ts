@@ -1,18 +1,20 @@
 import { expect, test } from "vitest"
+import { attachFailures } from "./failed-calls.ts"
 import { imageGenerationDelivered, isImageGenerationPending } from "./turn-images.ts"
 import { finalReplyIndex, hasFinalReplyAfterTools, parseInternalTaskCompletion } from "./turn-outcome.ts"
 import type { ChatMessage } from "./types.ts"
 
 const says = (text: string, fields = {}): ChatMessage => ({ role: "assistant", content: text, ...fields })
 const picture = says("", { _attachedFiles: [{ mimeType: "image/png" }] })
-const call = (name: string, fields = {}): ChatMessage => ({
+const call = (name: string, { id = "1", ...fields }: Partial<ChatMessage> = {}): ChatMessage => ({
   role: "assistant",
-  content: [{ type: "toolCall", id: "1", name }],
+  content: [{ type: "toolCall", id, name }],
   ...fields,
 })
 const answer = (text: string, fields = {}): ChatMessage => ({
   role: "toolResult",
   toolName: "image_generate",
+  toolCallId: "1",
   content: text,
   ...fields,
 })
@@ -26,7 +28,12 @@ test("the last message that says or shows something is the answer", () => {
   expect(hasFinalReplyAfterTools([call("read"), says("Done")])).toBe(true)
 })
 
-const started = "Background task started for image generation (11111111-2222-3333-4444-555555555555)"
+const task = "11111111-2222-3333-4444-555555555555"
+const started = `Background task started for image generation (${task})`
+const notice = (status: string): ChatMessage => ({
+  role: "user",
+  content: `[Inter-session message] sourceSession=image_generate:${task} sourceTool=image_generate\nstatus: ${status}`,
+})
 const now = 1_800_000_000_000
 const secondsAgo = (seconds: number) => ({ timestamp: now / 1000 - seconds })
 
@@ -46,6 +53,13 @@ test.each<[string, ChatMessage[], boolean]>([
   ["there", [call("image_generate"), answer(started), picture], false],
   ["refused", [call("image_generate"), answer("No model", { isError: true })], false],
   [
+    "ordered again after a refusal",
+    [call("image_generate"), answer("No size", { isError: true }), call("image_generate", { id: "2" })],
+    true,
+  ],
+  ["not made after all", [call("image_generate"), answer(started), says("Soon"), notice("failed")], false],
+  ["announced", [call("image_generate"), answer(started), says("Soon"), notice("ok")], true],
+  [
     "sent as a message",
     [
       call("image_generate"),
@@ -54,7 +68,7 @@ test.each<[string, ChatMessage[], boolean]>([
     false,
   ],
 ])("a picture that is %s", (_, messages, isPending) => {
-  expect(isImageGenerationPending(messages, [], now)).toBe(isPending)
+  expect(isImageGenerationPending(attachFailures(messages), [], now)).toBe(isPending)
 })
 
 test("a picture whose call isn't in the turn yet", () => {

@@ -20,9 +20,13 @@ export interface ChatMessage {
   stopReason?: string
   errorMessage?: string
   isError?: boolean
+  /** The first one that goes by a summary of what stands above it. */
+  afterSummary?: boolean
   _attachedFiles?: AttachedFile[]
   /** Files that its tools have written, as they were before. */
   _baselines?: { path: string; baseline: FileBaseline }[]
+  /** Its tool calls that came to nothing, by their ids. */
+  _failedCalls?: string[]
   _turnKey?: string
   _renderKey?: string
   _runId?: string

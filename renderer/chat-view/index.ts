@@ -1,4 +1,9 @@
+import { chatReceivers } from "../chat-state/receivers.ts"
+import { receivers } from "../core/gateway-events/receivers.ts"
 import type { Page } from "../pages/page.ts"
+
+// At once: the gateway's first words may come before the first render.
+Object.assign(receivers, chatReceivers)
 
 export const chatPage: Page = {
   path: "/",

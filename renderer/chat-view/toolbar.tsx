@@ -1,5 +1,6 @@
 import { Bot, List, PanelRight, RefreshCw } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import { useWalletStore } from "../account/wallet/store.ts"
 import { reportHistoryFailure } from "../chat-state/sessions/switch.ts"
 import { useChatStore } from "../chat-state/store.ts"
 import { useAgentsStore } from "../core/stores/agents.ts"
@@ -40,11 +41,16 @@ export function ChatToolbar({
         icon={RefreshCw}
         label={t("toolbar.refresh")}
         disabled={isLoading}
-        onClick={() => useChatStore.getState().refresh().catch(reportHistoryFailure)}
+        onClick={refresh}
         className={isLoading ? "[&_svg]:animate-spin" : ""}
       />
     </div>
   )
+}
+
+function refresh(): void {
+  useChatStore.getState().refresh().catch(reportHistoryFailure)
+  useWalletStore.getState().requestBalanceRefresh()
 }
 
 /** The panel that it opens has no place in a narrow window. */

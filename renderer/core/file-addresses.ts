@@ -1,8 +1,8 @@
-/** The path that a "file:" address leads to. */
+/** The path that a "file:" address leads to. It may begin with "~", as the chat's paths do. */
 export function fileUrlToPath(address: string): string | undefined {
   const url = URL.parse(address)
   if (url?.protocol !== "file:") return undefined
-  return percentDecoded(url.pathname).replace(/^\/(?=[a-z]:\/)/i, "")
+  return percentDecoded(url.pathname).replace(/^\/(?=(?:~|[a-z]:)\/)/i, "")
 }
 
 /** A "file:" address as a person writes it. Anything else stays as it is. */

@@ -5,27 +5,25 @@
 
 const storeName = "values"
 
-let opened: Promise<IDBDatabase> | undefined
+let database: IDBDatabase | undefined
+let opening: Promise<IDBDatabase> | undefined
 
 async function openDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open("tessro", 1)
   request.onupgradeneeded = () => request.result.createObjectStore(storeName)
-  const database = await resultOf(request)
-  database.onclose = forgetDatabase
-  return database
+  const opened = await resultOf(request)
+  // A full disk closes it, and the next use opens it anew.
+  opened.onclose = () => {
+    database = undefined
+  }
+  return opened
 }
 
-/** One that could not be opened, or that a full disk has closed: the next use opens it anew. */
-function forgetDatabase(): void {
-  opened = undefined
-}
-
-async function openStore(mode: IDBTransactionMode): Promise<IDBObjectStore> {
-  opened ??= openDatabase().catch(error => {
-    forgetDatabase()
-    throw error
+function open(): Promise<IDBDatabase> {
+  opening ??= openDatabase().finally(() => {
+    opening = undefined
   })
-  return (await opened).transaction(storeName, mode).objectStore(storeName)
+  return opening
 }
 
 function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
@@ -36,13 +34,35 @@ function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
 }
 
 export async function readLasting(key: string): Promise<unknown> {
-  return resultOf((await openStore("readonly")).get(key))
+  database ??= await open()
+  return resultOf(database.transaction(storeName).objectStore(storeName).get(key))
 }
 
-/** Later writes of the same value come later to the disk too. */
-export async function writeLasting(key: string, value: unknown): Promise<void> {
-  const store = await openStore("readwrite")
-  const written = resultOf(store.put(value, key))
-  store.transaction.commit()
+let unwritten = new Map<string, unknown>()
+let writing: Promise<void> | undefined
+
+/**
+ * What is written without a pause comes to the disk together: a message that is sent stands in the input or in its chat,
+ * and never in neither. Later writes come later to the disk too.
+ */
+export function writeLasting(key: string, value: unknown): Promise<void> {
+  unwritten.set(key, value)
+  // Before the page is drawn anew, which can take long.
+  writing ??= Promise.resolve().then(writeAll)
+  return writing
+}
+
+async function writeAll(): Promise<void> {
+  try {
+    database ??= await open()
+  } finally {
+    writing = undefined
+  }
+  const values = [...unwritten]
+  unwritten = new Map()
+  const transaction = database.transaction(storeName, "readwrite")
+  const store = transaction.objectStore(storeName)
+  const written = Promise.all(values.map(([key, value]) => resultOf(store.put(value, key))))
+  transaction.commit()
   await written
 }

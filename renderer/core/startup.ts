@@ -1,6 +1,8 @@
+import { useChatStore } from "../chat-state/store.ts"
 import { startNewChat } from "../chat-view/start-new-chat.ts"
 import { startExtensions } from "../extensions/index.ts"
 import { pages } from "../pages/index.ts"
+import { isGatewayReady } from "./gateway-state.ts"
 import { goTo } from "./go-to.ts"
 import { hostEvents } from "./host/host-events.ts"
 import { followPageEvents } from "./page-events.ts"
@@ -47,6 +49,16 @@ const followNavigation = () =>
   })
 
 const followNewChat = () => hostEvents.onNewChat(() => startNewChat())
+
+/**
+ * Typing waits for the gateway and its chats: the answers come while the first page's code is on its way and React
+ * draws it. Some of the chats are known to that code alone.
+ */
+export async function askForChats(firstPage: Promise<unknown>): Promise<void> {
+  useGatewayStore.getState().init()
+  await firstPage
+  if (isGatewayReady(useGatewayStore.getState().status)) await useChatStore.getState().loadSessions()
+}
 
 /** What begins with the window's page, in this order. A step can answer how it ends. */
 const steps: (() => unknown)[] = [

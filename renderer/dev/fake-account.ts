@@ -3,14 +3,13 @@ import type { HostService } from "../../common/host-api.ts"
 import { fakeSignIns } from "./fake-sign-ins.ts"
 import { fakeUsage } from "./fake-usage.ts"
 import { fakeWallet } from "./fake-wallet.ts"
+import type { PlatformRows } from "./platform-rows.ts"
 import { wishes } from "./wishes.ts"
 
 /**
- * The LumarixAI platform, as far as the pages ask it: rows by "METHOD /path", each with the body of its answer. With
- * "?account=out" in the page's address nobody is signed in, and with "?account=none" the platform has no address.
+ * The LumarixAI platform, as far as the pages ask it. With "?account=out" in the page's address nobody is signed in, and
+ * with "?account=none" the platform has no address.
  */
-export type PlatformRows = Record<string, (request: { query: URLSearchParams; body: unknown }) => unknown>
-
 const start = wishes.get("account")
 let saved = start === null
 

@@ -1,5 +1,6 @@
 import type { AgentRecord, AgentsSnapshot } from "../../common/host/agents.ts"
 import type { HostService } from "../../common/host-api.ts"
+import { agentSessionKey } from "../../common/session-keys.ts"
 import { wishes } from "./wishes.ts"
 
 /**
@@ -15,7 +16,7 @@ const agent = (id: string, name: string, fields?: Partial<AgentRecord>) => ({
   isDefault: false,
   workspace: `~/.brantlix/workspace-${id}`,
   agentDir: `~/.brantlix/agents/${id}/agent`,
-  mainSessionKey: `agent:${id}:main`,
+  mainSessionKey: agentSessionKey(id),
   channelTypes: [],
   ...fields,
 })

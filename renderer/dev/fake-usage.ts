@@ -1,5 +1,5 @@
 import { pause } from "../core/pause.ts"
-import type { PlatformRows } from "./fake-account.ts"
+import type { PlatformRows } from "./platform-rows.ts"
 import { wishes } from "./wishes.ts"
 
 /**

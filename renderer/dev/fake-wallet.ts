@@ -1,4 +1,4 @@
-import type { PlatformRows } from "./fake-account.ts"
+import type { PlatformRows } from "./platform-rows.ts"
 
 let balance = 1234.5
 

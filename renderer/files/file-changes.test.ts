@@ -4,7 +4,7 @@ import { collectFileChanges, computeDiffStats } from "./file-changes.ts"
 
 const call = (name: string, input: unknown): ChatMessage => ({
   role: "assistant",
-  content: [{ type: "tool_use", name, input }],
+  content: [{ type: "tool_use", id: "id", name, input }],
 })
 const question: ChatMessage = { role: "user", content: "Go" }
 
@@ -41,4 +41,17 @@ test("what a file was before the turn decides what a write did to it", () => {
   expect(collect(() => ({ status: "missing" }))).toEqual([["created", { added: 2, removed: 0 }]])
   expect(collect(() => ({ status: "unavailable", reason: "" }))).toEqual([["modified", undefined]])
   expect(collectFileChanges(messages, 5, 9)).toEqual([])
+})
+
+test("paths begin in the workspace, and a call that failed has changed nothing", () => {
+  const messages = [
+    question,
+    call("write", { path: "a.md", content: "2" }),
+    { ...call("edit", { path: "a.md", oldText: "3" }), _failedCalls: ["id"] },
+    { ...call("write", { path: "b.md", content: "" }), _failedCalls: ["id"] },
+  ]
+  const before = (path: string) => (path === "/w/a.md" ? { status: "ok" as const, content: "1" } : undefined)
+  const files = collectFileChanges(messages, 0, 9, before, "/w")
+  expect(files).toMatchObject([{ filePath: "/w/a.md", action: "modified", baseline: { content: "1" } }])
+  expect(files[0]!.edits).toBeUndefined()
 })

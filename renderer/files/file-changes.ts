@@ -17,12 +17,13 @@ export function collectFileChanges(
   triggerIndex: number,
   segmentEnd: number,
   baselineOf?: BaselineLookup,
+  workspacePath?: string,
 ): PreviewFile[] {
   const files = new Map<string, PreviewFile>()
   const first = Math.max(0, triggerIndex + 1)
   for (const [offset, message] of messages.slice(first, Math.max(first, segmentEnd + 1)).entries()) {
     for (const { name, input } of toolCallsOf(message)) {
-      const path = toolFilePath(input)
+      const path = toolFilePath(input, workspacePath)
       const file = path && changedFile(path, name, input, files.get(path), baselineOf)
       if (file) files.set(path, { ...file, lastSeenIndex: first + offset })
     }
@@ -30,10 +31,12 @@ export function collectFileChanges(
   return [...files.values()].sort((one, other) => one.lastSeenIndex! - other.lastSeenIndex!)
 }
 
-function toolCallsOf({ role, content }: ChatMessage) {
+/** Without those that failed: they have changed nothing. */
+function toolCallsOf({ role, content, _failedCalls = [] }: ChatMessage) {
   if (role !== "assistant" || !Array.isArray(content)) return []
-  return content.flatMap(({ type, name, input, arguments: args }) => {
+  return content.flatMap(({ type, id, name, input, arguments: args }) => {
     const isCall = (type === "tool_use" || type === "toolCall") && typeof name === "string" && name !== ""
+    if (_failedCalls.includes(id as string)) return []
     const given = input ?? args
     return isCall && typeof given === "object" && given !== null
       ? [{ name, input: given as Record<string, unknown> }]

@@ -15,10 +15,21 @@ export function writingToolKind(name: string): "write" | "edit" | undefined {
   return writing.includes(tool) ? "write" : editing.includes(tool) ? "edit" : undefined
 }
 
-export function toolFilePath(input: Record<string, unknown>): string | undefined {
+export function toolFilePath(input: Record<string, unknown>, workspacePath?: string): string | undefined {
   for (const key of pathKeys) {
     const value = input[key]
-    if (typeof value === "string" && value.trim()) return value.trim()
+    if (typeof value === "string" && value.trim()) return resolveToolFilePath(value.trim(), workspacePath)
   }
   return undefined
+}
+
+const isAbsoluteFilePath = (path: string): boolean => /^(?:~?\/|~\\|\\\\|[a-z]:[\\/])/i.test(path)
+
+/** Tools name files as they lie in the workspace. */
+export function resolveToolFilePath(path: string, workspacePath = ""): string {
+  const workspace = workspacePath.trim()
+  if (!workspace || isAbsoluteFilePath(path)) return path
+  const separator = workspace.includes("\\") ? "\\" : "/"
+  const relative = path.replace(/^\.[\\/]/, "").replace(/[\\/]+/g, () => separator)
+  return workspace.replace(/[\\/]+$/, "") + separator + relative
 }

@@ -4,7 +4,7 @@ import { cx } from "./cx.ts"
 
 /** The frame that text fields and selects share. */
 export const fieldFrame =
-  "rounded-lg border border-line bg-surface text-[14px] text-ink transition-colors not-aria-invalid:enabled:hover:border-line-strong focus-visible:border-accent focus-visible:-outline-offset-1 aria-invalid:border-danger aria-invalid:focus-visible:outline-danger disabled:opacity-45"
+  "scroll-my-[40px] rounded-lg border border-line bg-surface text-[14px] text-ink transition-colors not-aria-invalid:enabled:hover:border-line-strong focus-visible:border-accent focus-visible:-outline-offset-1 aria-invalid:border-danger aria-invalid:focus-visible:outline-danger disabled:opacity-45"
 
 export interface InputProps extends ComponentProps<"input"> {
   icon?: LucideIcon

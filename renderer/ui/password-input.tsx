@@ -26,6 +26,8 @@ export function PasswordInput({ showLabel, hideLabel, ...props }: PasswordInputP
           icon={isShown ? EyeOff : Eye}
           label={isShown ? (hideLabel ?? t("actions.hide")) : (showLabel ?? t("actions.show"))}
           disabled={props.disabled}
+          // So near to the text it has to be easy to hit.
+          className="size-[24px]!"
           onClick={() => setShown(!isShown)}
         />
       }

@@ -2,10 +2,10 @@ import { useState } from "react"
 import { Field } from "../../ui/field.tsx"
 import { PasswordInput } from "../../ui/password-input.tsx"
 import { askPlatform } from "./ask-platform.ts"
-import { checkFields, codeRule } from "./check-fields.ts"
 import { StepForm } from "./step-form.tsx"
 import { TextField } from "./text-field.tsx"
 import { useCaptcha } from "./use-captcha.ts"
+import { codeFault, useChecks } from "./use-checks.ts"
 import type { SignIn } from "./use-sign-in.ts"
 
 interface AccountFormProps extends SignIn {
@@ -18,13 +18,14 @@ export function AccountForm({ account, onAccount, busy, signIn, fail, clearError
   const [code, setCode] = useState("")
   const [captcha, loadCaptcha] = useCaptcha(error => fail(error, "获取验证码失败"))
 
+  const { check, faultOf } = useChecks({
+    account: !account.trim() && "请输入账号、手机号或邮箱",
+    password: !password.trim() && "请输入密码",
+    code: !captcha.isOff && codeFault(code),
+  })
+
   const submit = async () => {
-    const isComplete = checkFields(
-      [!account.trim(), "请输入账号、手机号或邮箱"],
-      [!password.trim(), "请输入密码"],
-      ...(captcha.isOff ? [] : [codeRule(code)]),
-    )
-    if (!isComplete) return
+    if (!check()) return
     const fields = { username: account.trim(), password: password.trim(), code: code.trim() }
     const signedIn = await signIn(() => askPlatform("/login", { ...fields, uuid: captcha.uuid }), "登录失败")
     if (signedIn) return
@@ -36,6 +37,7 @@ export function AccountForm({ account, onAccount, busy, signIn, fail, clearError
     <StepForm action="登录" working="登录中..." busy={busy} onSubmit={submit}>
       <TextField
         label="账号"
+        fault={faultOf("account")}
         value={account}
         disabled={busy}
         onChange={onAccount}
@@ -44,7 +46,7 @@ export function AccountForm({ account, onAccount, busy, signIn, fail, clearError
         spellCheck={false}
         data-testid="auth-username-input"
       />
-      <Field label="密码">
+      <Field label="密码" {...faultOf("password")}>
         {control => (
           <PasswordInput
             {...control}
@@ -60,6 +62,7 @@ export function AccountForm({ account, onAccount, busy, signIn, fail, clearError
       </Field>
       <TextField
         label="验证码"
+        fault={faultOf("code")}
         value={code}
         disabled={busy}
         onChange={setCode}

@@ -3,9 +3,9 @@ import { toast } from "sonner"
 import { Button } from "../../ui/button.tsx"
 import { inChinese } from "../in-chinese.tsx"
 import { askPlatform, type Fields, textIn } from "./ask-platform.ts"
-import { checkFields, codeRule, phoneRules } from "./check-fields.ts"
 import { StepForm } from "./step-form.tsx"
 import { TextField } from "./text-field.tsx"
+import { codeFault, phoneFault, useChecks } from "./use-checks.ts"
 import { useMessageCode } from "./use-message-code.ts"
 import type { SignIn } from "./use-sign-in.ts"
 
@@ -61,15 +61,15 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
       "绑定手机号失败",
     )
 
+  const { check, faultOf } = useChecks({
+    ticket: purpose === "bind" && !authTicket && "微信授权已失效，请刷新二维码后重试",
+    company: isRegistering && !company.trim() && "请输入公司名称",
+    phone: phoneFault(phone),
+    code: codeFault(code),
+  })
+
   const submit = () => {
-    const isComplete = checkFields(
-      [purpose === "bind" && !authTicket, "微信授权已失效，请刷新二维码后重试"],
-      [isRegistering && !company.trim(), "请输入公司名称"],
-      ...phoneRules(phone),
-      codeRule(code),
-    )
-    if (isComplete)
-      ({ login: logIn, register, bind })[purpose]({ phone: phone.trim(), code: code.trim(), uuid })
+    if (check()) ({ login: logIn, register, bind })[purpose]({ phone: phone.trim(), code: code.trim(), uuid })
   }
 
   return (
@@ -83,6 +83,7 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
       {isRegistering && (
         <TextField
           label="公司名称"
+          fault={faultOf("company")}
           value={company}
           disabled={busy}
           onChange={setCompany}
@@ -93,6 +94,7 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
       )}
       <TextField
         label="手机号"
+        fault={faultOf("phone")}
         type="tel"
         value={phone}
         disabled={busy || isSending}
@@ -103,6 +105,7 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
       />
       <TextField
         label="验证码"
+        fault={faultOf("code")}
         inputMode="numeric"
         value={code}
         disabled={busy || isSending}
@@ -115,7 +118,7 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
             variant="outline"
             busy={isSending}
             disabled={busy || secondsLeft > 0}
-            onClick={() => send(phone)}
+            onClick={() => check("phone") && send(phone)}
             data-testid="auth-send-code-button"
             className="w-[112px] tabular-nums"
           >

@@ -1,16 +1,18 @@
 import type { ReactNode } from "react"
 import { Field } from "../../ui/field.tsx"
 import { Input, type InputProps } from "../../ui/input.tsx"
+import type { Fault } from "../../ui/use-faults.ts"
 
 interface TextFieldProps extends Omit<InputProps, "onChange"> {
   label: string
+  fault?: Fault
   onChange: (value: string) => void
   /** Stands beside the input. */
   beside?: ReactNode
 }
 
-export const TextField = ({ label, onChange, beside, ...input }: TextFieldProps) => (
-  <Field label={label}>
+export const TextField = ({ label, fault, onChange, beside, ...input }: TextFieldProps) => (
+  <Field {...fault} label={label}>
     {control => (
       <span className="flex gap-2">
         <Input {...control} {...input} onChange={event => onChange(event.target.value)} />

@@ -18,6 +18,8 @@ export function useCaptcha(onError: (error: unknown) => void): [captcha: Captcha
 
   const load = () => {
     const own = ++newest.current
+    // Whoever answers the last picture once more is refused.
+    setCaptcha(({ isOff }) => ({ ...none, isOff }))
     fetchCaptcha().then(
       captcha => own === newest.current && setCaptcha(captcha),
       error => {

@@ -2,7 +2,6 @@ import { useRef, useState } from "react"
 import { toast } from "sonner"
 import { inChinese } from "../in-chinese.tsx"
 import { askPlatform, payloadOf, textIn } from "./ask-platform.ts"
-import { checkFields, phoneRules } from "./check-fields.ts"
 import { useCountdown } from "./use-countdown.ts"
 import type { SignIn } from "./use-sign-in.ts"
 
@@ -17,7 +16,7 @@ export function useMessageCode({ fail, clearError }: Pick<SignIn, "fail" | "clea
   const isUnderWay = useRef(false)
 
   const send = async (phone: string) => {
-    if (isUnderWay.current || secondsLeft > 0 || !checkFields(...phoneRules(phone))) return
+    if (isUnderWay.current || secondsLeft > 0) return
     isUnderWay.current = true
     setSending(true)
     clearError()

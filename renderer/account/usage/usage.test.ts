@@ -20,6 +20,7 @@ test.each([
   ["https://made.example/talk.ogg#t=3", "video", "talk.ogg"],
   ["https://made.example/talk.mp3", "audio", "talk.mp3"],
   ["https://made.example/", undefined, "download"],
+  ["https://made.example/download?file=cat.png#1", "image", "download"],
   ["files/100%.pdf?x", undefined, "100%.pdf"],
 ])("%s", (address, kind, name) => expect([mediaKind(address), mediaFileName(address)]).toEqual([kind, name]))
 

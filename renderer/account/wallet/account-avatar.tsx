@@ -11,7 +11,9 @@ export function AccountAvatar({ initial, avatar, size = "md" }: AccountAvatarPro
   const [hasFailed, setFailed] = useState(false)
   const shape = cx(
     "shrink-0 rounded-full",
-    size === "md" ? "size-[36px] text-[14px]" : "size-[32px] text-[13px]",
+    size === "md"
+      ? "size-[36px] text-[14px] low:mx-[5px] low:size-[26px] low:text-[12px]"
+      : "size-[32px] text-[13px]",
   )
   if (avatar && !hasFailed) {
     return (

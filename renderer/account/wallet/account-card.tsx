@@ -34,9 +34,12 @@ export function AccountCard({ collapsed }: { collapsed: boolean }) {
           <AccountAvatar initial={initial} avatar={avatar} size="sm" />
         </RoundButton>
       ) : (
-        <div data-testid="sidebar-user-card" className="flex h-[50px] items-center gap-[8px] px-[6px]">
+        <div
+          data-testid="sidebar-user-card"
+          className="flex h-[50px] items-center gap-[8px] px-[6px] low:h-[34px]"
+        >
           <AccountAvatar initial={initial} avatar={avatar} />
-          <div className="min-w-0 flex-1 leading-[17px]">
+          <div className="min-w-0 flex-1 leading-[17px] low:flex low:items-baseline low:gap-1.5">
             <div title={primary} className="truncate font-semibold text-[13px]">
               {primary}
             </div>

@@ -3,10 +3,12 @@ import { useState } from "react"
 import { Button } from "../../ui/button.tsx"
 import { Input } from "../../ui/input.tsx"
 import { payableAmount } from "./price.ts"
+import { canBuy } from "./state.ts"
 import { useWalletStore } from "./store.ts"
 
-export function AmountField() {
+export function AmountField({ noteId }: { noteId: string }) {
   const amount = useWalletStore(wallet => wallet.customInput)
+  const isEnough = useWalletStore(canBuy)
   const { setCustomInput, startBuy } = useWalletStore.getState()
   const [typed, setTyped] = useState("")
   // "100." is 100 already, but the next digit needs the point.
@@ -30,6 +32,9 @@ export function AmountField() {
           inputMode="decimal"
           placeholder="请输入充值金额"
           aria-label="充值金额"
+          aria-describedby={noteId}
+          // While somebody types, "1" is the beginning of "100".
+          invalid={amount !== undefined && !isEnough && !isTyped}
           className="[&>input]:pl-[24px]"
           value={isTyped ? typed : String(amount ?? "")}
           onChange={event => type(event.target.value)}

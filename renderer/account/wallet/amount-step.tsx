@@ -1,4 +1,4 @@
-import type { ReactNode } from "react"
+import { type ReactNode, useId } from "react"
 import { formatThousands } from "../../core/format.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { Button } from "../../ui/button.tsx"
@@ -10,6 +10,7 @@ import { canBuy, currentPrice } from "./state.ts"
 import { useWalletStore } from "./store.ts"
 
 export function AmountStep() {
+  const minimumId = useId()
   const minimum = useWalletStore(wallet => wallet.minimumRecharge)
   const rate = useWalletStore(wallet => wallet.ormiCoinRate)
   return (
@@ -18,9 +19,9 @@ export function AmountStep() {
         <PaymentMethods />
       </Group>
       <Group title="充值金额">
-        <AmountField />
+        <AmountField noteId={minimumId} />
         <p className="mt-1.5 flex justify-between text-[13px] text-muted">
-          <span>最低充值 ¥{formatThousands(minimum)}</span>
+          <span id={minimumId}>最低充值 ¥{formatThousands(minimum)}</span>
           {rate !== null && <span>1元 = {formatThousands(rate)} 算力</span>}
         </p>
         <Tiers />

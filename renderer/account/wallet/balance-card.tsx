@@ -41,13 +41,13 @@ export function BalanceCard({ collapsed }: { collapsed: boolean }) {
     <div
       lang="zh"
       data-testid="sidebar-recharge-card"
-      className="flex h-[50px] items-center gap-[8px] px-[6px]"
+      className="flex h-[50px] items-center gap-[8px] px-[6px] low:h-[34px]"
     >
       <div className="relative flex h-full min-w-0 flex-1 items-center gap-[8px] overflow-hidden">
         <span className="flex w-[36px] shrink-0 justify-center">
           <Coin />
         </span>
-        <div className="min-w-0 leading-[17px]">
+        <div className="min-w-0 leading-[17px] low:flex low:items-baseline low:gap-1.5">
           <div className="text-[11px] text-faint">算力余额</div>
           <div className="truncate text-[11px] text-faint">
             <span

@@ -95,7 +95,7 @@ const deliver = (text = "Generated image is ready.\nMEDIA:/m/lake.png") =>
     state: "final",
     message: message(text),
   })
-const shows = (...items: string[]) => vi.waitFor(() => expect(page.shown()).toEqual(items))
+const shows = (...items: string[]) => expect.poll(() => page.shown()).toEqual(items)
 const ready = "imageGeneration.generatedReady|image"
 
 test("a picture appears below its call, however late, and doesn't cut the answer that is being written", async () => {

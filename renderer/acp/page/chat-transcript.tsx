@@ -30,15 +30,16 @@ export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
   const admission = useMemo(() => findAdmission(admissions, sessionKey), [admissions, sessionKey])
   const fileActivity = useFileActivity(page)
   const workspaceRoot = workspaceStatus === "available" ? realPath(workspacePath) : undefined
+  const canSend = workspaceStatus !== "unavailable"
   const actions = useMemo(
     () => ({
       agentLabel,
       workspaceRoot,
-      onRetryPrompt: retryPrompt,
+      onRetryPrompt: canSend ? retryPrompt : undefined,
       onPermissionSelect,
       onOpenEvidence: showFile,
     }),
-    [agentLabel, workspaceRoot],
+    [agentLabel, workspaceRoot, canSend],
   )
   return (
     <AcpTranscript

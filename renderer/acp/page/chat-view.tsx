@@ -4,8 +4,8 @@ import type { useStickToBottom } from "../../chat-view/page/use-stick-to-bottom.
 import { LoadingChat, NewChat, NoGateway } from "../../chat-view/page/without-transcript.tsx"
 import type { RowsHandle } from "../../chat-view/transcript/scrolled-rows.tsx"
 import { AcpErrorBanner, WorkspaceUnavailableBanner } from "./chat-banners.tsx"
-import { ChatTranscript } from "./chat-transcript.tsx"
 import type { ChatPage } from "./use-chat-page.ts"
+import { useTranscriptView } from "./use-transcript-view.ts"
 
 interface ChatViewProps {
   page: ChatPage
@@ -16,6 +16,7 @@ interface ChatViewProps {
 /** The part of the page that scrolls: banners, and the transcript or what stands in its place. */
 export function ChatView({ page, scroll, transcriptRef }: ChatViewProps) {
   const { sessionKey, session, workspacePath, workspaceStatus, readOnly, phase } = page
+  const ChatTranscript = useTranscriptView(phase === "shown")
   return (
     <ScrolledView
       sessionKey={sessionKey}
@@ -34,7 +35,7 @@ export function ChatView({ page, scroll, transcriptRef }: ChatViewProps) {
           {phase === "loading" && <LoadingChat data-testid="acp-chat-loading" />}
           {phase === "no-gateway" && <NoGateway />}
           {phase === "empty" && <NewChat data-testid="acp-chat-empty-state" />}
-          {phase === "shown" && (
+          {phase === "shown" && ChatTranscript && (
             <ChatTranscript
               key={sessionKey}
               ref={transcriptRef}

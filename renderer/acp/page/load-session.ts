@@ -5,13 +5,17 @@ import { isSameFolder } from "./real-paths.ts"
 export interface ChatPlace {
   sessionKey: string
   workspacePath: string
+  /** The folder is gone, and the chat can only be read. */
+  withoutFolder?: boolean
 }
 
 /** The session is loaded, or being loaded, in this folder. */
-export function isSessionOpen({ sessionKey, workspacePath }: ChatPlace): boolean {
-  const { activeSessionKey, workspaceRoot, cwd } = useAcpSessionStore.getState()
+export function isSessionOpen({ sessionKey, workspacePath, withoutFolder }: ChatPlace): boolean {
+  const { activeSessionKey, workspaceRoot, cwd, ...session } = useAcpSessionStore.getState()
   return (
     activeSessionKey === sessionKey &&
+    // Once the folder is back, the chat has to get it.
+    (withoutFolder || !session.withoutFolder) &&
     isSameFolder(workspaceRoot, workspacePath) &&
     isSameFolder(cwd, workspacePath)
   )
@@ -26,18 +30,20 @@ export function hasLoadFailed(sessionKey: string): boolean {
 const pending = new Map<string, Promise<boolean>>()
 
 /** True when the session is shown, false on failure or when the user has gone to another one meanwhile. */
-export function loadChat(
-  { sessionKey, workspacePath }: ChatPlace,
-  createIfMissing: boolean,
-): Promise<boolean> {
+export function loadChat(place: ChatPlace, createIfMissing: boolean): Promise<boolean> {
+  const { sessionKey, workspacePath, withoutFolder } = place
   const { activeSessionKey, loading, loadSession } = useAcpSessionStore.getState()
   const known = pending.get(sessionKey)
   // One that was overtaken will answer false, whatever it finds.
-  if (known && loading && activeSessionKey === sessionKey && isSessionOpen({ sessionKey, workspacePath })) {
+  if (known && loading && activeSessionKey === sessionKey && isSessionOpen(place)) {
     return known
   }
-  const request: AcpLoadRequest = { sessionKey, workspaceRoot: workspacePath, cwd: workspacePath }
-  const load = loadSession(createIfMissing ? { ...request, createIfMissing } : request).finally(() => {
+  const request: AcpLoadRequest = {
+    ...{ sessionKey, workspaceRoot: workspacePath, cwd: workspacePath },
+    ...(createIfMissing && { createIfMissing }),
+    ...(withoutFolder && { withoutFolder }),
+  }
+  const load = loadSession(request).finally(() => {
     if (pending.get(sessionKey) === load) pending.delete(sessionKey)
   })
   pending.set(sessionKey, load)

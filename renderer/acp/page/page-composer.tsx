@@ -2,7 +2,6 @@ import { useChatStore } from "../../chat-state/store.ts"
 import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import { chooseWorkspace } from "../../chat-view/page/choose-workspace.ts"
 import { useWorkspaceChoices } from "../../chat-view/page/use-page-place.ts"
-import { useSettingsStore } from "../../core/stores/settings.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { sendFromPage } from "./send-prompt.ts"
 import type { ChatPage } from "./use-chat-page.ts"
@@ -23,7 +22,7 @@ export function PageComposer({ page, onTurnStart }: PageComposerProps) {
   const isCancelling = useAcpSessionStore(acp => acp.cancelling)
   const isSending = useAcpSessionStore(acp => acp.sending)
   const hasList = useChatStore(chat => chat.sessionsListed)
-  const { label, options } = useWorkspaceChoices(workspacePath)
+  const { label, options, select } = useWorkspaceChoices(workspacePath)
   return (
     <ChatComposer
       onSend={(...draft) => sendFromPage({ sessionKey, workspacePath }, draft, onTurnStart)}
@@ -35,7 +34,7 @@ export function PageComposer({ page, onTurnStart }: PageComposerProps) {
       workspacePath={workspacePath}
       workspaceOptions={options}
       workspaceReadOnly={readOnly || isLoading}
-      onSelectWorkspace={path => useSettingsStore.getState().setChatWorkspacePath(path)}
+      onSelectWorkspace={select}
       onBrowseWorkspaces={chooseWorkspace}
     />
   )

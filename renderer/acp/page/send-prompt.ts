@@ -1,5 +1,6 @@
 import i18next from "i18next"
 import { toast } from "sonner"
+import { agentSessionKey } from "../../../common/session-keys.ts"
 import { getEffectiveModelRefForSession } from "../../chat-state/effective-model.ts"
 import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { markSessionNotCreated } from "../../chat-state/sessions/change-session.ts"
@@ -60,7 +61,7 @@ function placeOfAgent(agentId: string | undefined, fallbackPath: string): ChatPl
   const agent = agentId && useAgentsStore.getState().agents.find(({ id }) => id === agentId)
   if (!agent) return undefined
   return {
-    sessionKey: agent.mainSessionKey || `agent:${agentId}:main`,
+    sessionKey: agent.mainSessionKey || agentSessionKey(agentId),
     workspacePath: agent.workspace || fallbackPath,
   }
 }

@@ -1,13 +1,15 @@
+import { useChatStore } from "../../chat-state/store.ts"
 import { usePagePlace } from "../../chat-view/page/use-page-place.ts"
 import { hasNoGateway, isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { useSessionLoading } from "./use-session-loading.ts"
+import { useTranscriptView } from "./use-transcript-view.ts"
 import { useWorkspaceCheck } from "./use-workspace-check.ts"
 
 /**
  * What stands in the place of the transcript: a chat that isn't there yet, one without content, or the transcript
- * itself. "failed" is a chat that exists and could not be loaded, or whose folder is missing.
+ * itself. "failed" is a chat that exists and could not be loaded, or that can't be begun in a missing folder.
  */
 export type ChatPhase = "loading" | "no-gateway" | "empty" | "failed" | "shown"
 
@@ -35,12 +37,15 @@ export function useChatPage() {
   const isInStore = useAcpSessionStore(({ timeline }) => timeline.sessionId === sessionKey)
   const hasItems = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > 0)
   const isOpen = useAcpSessionStore(({ activeSessionKey }) => activeSessionKey === sessionKey)
+  // While it loads the page is busy. With the list of chats the message field can be used, and comes first.
+  const hasList = useChatStore(chat => chat.sessionsListed)
+  const canShow = useTranscriptView(hasList || hasItems) !== undefined
 
   let phase: ChatPhase = isLocal || isOpen ? "empty" : "failed"
   if (isWithoutGateway) phase = "no-gateway"
   else if (isLoading) phase = "loading"
   // What was written while the chat loads is there at once.
-  if (!isToCome && isInStore && hasItems) phase = "shown"
+  if (!isToCome && isInStore && hasItems) phase = canShow ? "shown" : "loading"
   return { ...place, executionCwd, workspaceStatus, phase, isLoading }
 }
 

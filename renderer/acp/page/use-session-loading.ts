@@ -5,7 +5,7 @@ import { useAcpSessionStore } from "../session/store.ts"
 import { type ChatPlace, hasLoadFailed, isSessionOpen, loadChat } from "./load-session.ts"
 import type { WorkspaceStatus } from "./use-workspace-check.ts"
 
-interface SessionOfPage extends ChatPlace {
+interface SessionOfPage extends Omit<ChatPlace, "withoutFolder"> {
   isListed: boolean
   /** Begun here: there is nothing to load before its first prompt. */
   isLocal: boolean
@@ -17,7 +17,9 @@ interface SessionOfPage extends ChatPlace {
 export function useSessionLoading(session: SessionOfPage): boolean {
   const { sessionKey, workspacePath, isListed, isLocal, workspaceStatus, isGatewayReady } = session
   const hasList = useChatStore(chat => chat.sessionsListed)
-  const isOpen = useAcpSessionStore(() => isSessionOpen(session))
+  // What was said in a chat can be read without its folder. A new one is not begun in none.
+  const withoutFolder = isListed && workspaceStatus === "unavailable"
+  const isOpen = useAcpSessionStore(() => isSessionOpen({ sessionKey, workspacePath, withoutFolder }))
   // It would fail again at once, and the reason would be gone before it is read.
   const hasFailed = useAcpSessionStore(() => hasLoadFailed(sessionKey))
   useSessionList(isGatewayReady && !hasList)
@@ -32,15 +34,16 @@ export function useSessionLoading(session: SessionOfPage): boolean {
   }, [mustPrepare, sessionKey, workspacePath])
 
   const load = useCallback(() => {
-    loadChat({ sessionKey, workspacePath }, !isListed)
+    loadChat({ sessionKey, workspacePath, withoutFolder }, !isListed)
       .then(isLoaded => {
         if (isLoaded && !isListed) useChatStore.getState().acknowledgeAcpSessionCreated(sessionKey)
       })
       .catch(error => console.error("A chat could not be loaded:", error))
-  }, [sessionKey, workspacePath, isListed])
+  }, [sessionKey, workspacePath, withoutFolder, isListed])
 
   // A list that could not be read is no empty list: until it is there, nobody knows whether the chat exists.
-  const canLoad = !isLocal && (isListed || hasList) && isGatewayReady && workspaceStatus === "available"
+  const isReadable = workspaceStatus === "available" || withoutFolder
+  const canLoad = !isLocal && (isListed || hasList) && isGatewayReady && isReadable
   const isDue = canLoad && !isOpen && !hasFailed
   useEffect(() => {
     if (isDue) load()
@@ -59,7 +62,7 @@ export function useSessionLoading(session: SessionOfPage): boolean {
     return () => void historyLoaders.delete(page)
   }, [canLoad, sessionKey, load])
 
-  return !isLocal && !isOpen && !hasFailed && workspaceStatus !== "unavailable"
+  return !isLocal && !isOpen && !hasFailed && (isReadable || workspaceStatus === "checking")
 }
 
 const retryMs = 2000

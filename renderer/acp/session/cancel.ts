@@ -11,7 +11,7 @@ export async function cancelPrompt(): Promise<void> {
   if (!sessionKey) return
   const { number } = visit
   setSession({ cancelling: true, error: null })
-  const answer = await hostAnswer(hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
+  const answer = await hostAnswer(() => hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
   if (visit.number !== number) return
   setSession({ cancelling: false })
   // With its process gone, a run that was being recovered has ended all the same.

@@ -58,8 +58,8 @@ function leaveBehind({ messageId, stage }: KeptPrompt): void {
 
 function send({ sessionKey, cwd, message, modelRef, media, messageId, promptAttemptId }: KeptPrompt) {
   const prompt = { sessionKey, cwd, message, ...(modelRef && { modelRef }), ...(media && { media }) }
-  const call = hostApi.chat.sendAcpPrompt({ ...prompt, messageId, promptAttemptId })
-  return hostAnswer<AcpPromptResult>(call, "ACP prompt failed")
+  const ask = () => hostApi.chat.sendAcpPrompt({ ...prompt, messageId, promptAttemptId })
+  return hostAnswer<AcpPromptResult>(ask, "ACP prompt failed")
 }
 
 /** The transcript stays on screen: only the agent's process has to get to know the session again. */
@@ -67,8 +67,8 @@ async function reopenSession({ sessionKey, generation = -1 }: KeptPrompt): Promi
   const refusal: AcpFailure = { success: false, error: sessionNotLoaded }
   const { workspaceRoot, cwd } = getSession()
   if (!isShown(sessionKey, generation) || !workspaceRoot || !cwd) return refusal
-  const call = hostApi.chat.loadAcpSession({ sessionKey, workspaceRoot, cwd })
-  const answer = await hostAnswer(call, "ACP session load failed")
+  const ask = () => hostApi.chat.loadAcpSession({ sessionKey, workspaceRoot, cwd })
+  const answer = await hostAnswer(ask, "ACP session load failed")
   if (!isShown(sessionKey, generation)) return refusal
   if (answer.success) adoptGeneration(answer.generation)
   return answer

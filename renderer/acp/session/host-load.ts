@@ -7,7 +7,7 @@ import { getSession, setSession } from "./state.ts"
 import { visit } from "./visit.ts"
 
 export const askToLoad = (request: AcpLoadRequest) =>
-  hostAnswer(hostApi.chat.loadAcpSession(request), "ACP session load failed")
+  hostAnswer(() => hostApi.chat.loadAcpSession(request), "ACP session load failed")
 
 /** No session is open then, so that the page can load it again. */
 export function endLoad({ sessionKey }: AcpLoadRequest, error: string): void {

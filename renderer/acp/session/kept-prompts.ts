@@ -1,5 +1,5 @@
 import { historyLoaders } from "../../chat-state/history-loaders.ts"
-import { readLasting, writeLasting } from "../../core/lasting-storage.ts"
+import { createLastingMap } from "../../core/lasting-map.ts"
 import { viewOfPrompts } from "./prompt-view.ts"
 import { getSession, setSession } from "./state.ts"
 import type { KeptPrompt, SentPrompt } from "./types.ts"
@@ -9,14 +9,24 @@ import type { KeptPrompt, SentPrompt } from "./types.ts"
  * way stands here and nowhere else. The composer has let go of it, so it also outlives the page.
  */
 
-const storageKey = "kept-prompts"
+/** Only a prompt that stands in its chat makes it one. */
+const sentAtOf = ({ stage, sentAt }: KeptPrompt) => (stage === "returned" ? undefined : sentAt)
 
-/** By message id, the oldest first. */
-const prompts = new Map<string, KeptPrompt>()
+const {
+  values: prompts,
+  isRead: promptsRead,
+  save,
+} = createLastingMap<KeptPrompt, SentPrompt>("kept-prompts", {
+  idOf: ({ messageId }) => messageId,
+  toKept: prompt => {
+    const { sessionKey, cwd, message, modelRef, media, messageId, isFromTranscript } = prompt
+    const sentAt = sentAtOf(prompt)
+    return isFromTranscript ? undefined : { sessionKey, cwd, message, modelRef, media, messageId, sentAt }
+  },
+  fromKept: prompt => ({ ...prompt, stage: "unclear" }),
+})
 export const keptPrompts: ReadonlyMap<string, KeptPrompt> = prompts
-
-/** What an earlier page has left is there when this settles. */
-export const promptsRead: Promise<void> = readPrompts()
+export { promptsRead }
 
 export const promptsOf = (sessionKey: string) =>
   [...prompts.values()].filter(prompt => prompt.sessionKey === sessionKey)
@@ -48,6 +58,15 @@ historyLoaders.add({
     for (const { messageId } of sessionKeys.flatMap(promptsOf)) forgetPrompt(messageId)
   },
   isInUse: sessionKey => promptsOf(sessionKey).length > 0,
+  unanswered: async () => {
+    await promptsRead
+    return [...prompts.values()].flatMap(prompt => {
+      const { sessionKey, cwd, message, media } = prompt
+      const sentAt = sentAtOf(prompt)
+      const text = message || (media?.[0]?.fileName ?? "")
+      return sentAt === undefined ? [] : { sessionKey, text, sentAt, workspacePath: cwd }
+    })
+  },
 })
 
 /** The shown chat goes on under another number. What was sent before keeps the one that the host knows it by. */
@@ -62,27 +81,10 @@ export function showPromptsOf(sessionKey: string): void {
   if (activeSessionKey === sessionKey) setSession(viewOfPrompts(promptsOf(sessionKey), timings))
 }
 
+/** The disk has all that is kept by now when this settles. */
+export let promptsSaved: Promise<void> = Promise.resolve()
+
 function changed(sessionKey: string): void {
   showPromptsOf(sessionKey)
-  promptsRead
-    .then(() => writeLasting(storageKey, whatToKeep()))
-    .catch(error => console.warn("The prompts could not be kept:", error))
-}
-
-const whatToKeep = () =>
-  [...prompts.values()]
-    .filter(({ isFromTranscript }) => !isFromTranscript)
-    .map(({ sessionKey, cwd, message, modelRef, media, messageId }): SentPrompt => {
-      return { sessionKey, cwd, message, modelRef, media, messageId }
-    })
-
-async function readPrompts(): Promise<void> {
-  try {
-    const kept = ((await readLasting(storageKey)) ?? []) as SentPrompt[]
-    const newer = [...prompts]
-    for (const prompt of kept) prompts.set(prompt.messageId, { ...prompt, stage: "unclear" })
-    for (const [messageId, prompt] of newer) prompts.set(messageId, prompt)
-  } catch (error) {
-    console.warn("The prompts of the last page could not be read:", error)
-  }
+  promptsSaved = save()
 }

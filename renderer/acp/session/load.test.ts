@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, test } from "vitest"
 import { asked, asks, placeOf, reports, says, startPage, type TestPage } from "./testing/test-kit.ts"
 
 const a = "agent:main:a"
@@ -184,7 +184,7 @@ test("such a reply may also end behind another chat, or without a report", async
   await again.answer({ ...resumed, sessionUpdates: [says(a, 4, "so far")] })
   await page.open(b, 5)
   await page.comeBack(a, 4)
-  await vi.waitFor(() => expect(page.host.waiting()).toEqual(["chat.loadAcpSession"]))
+  await expect.poll(() => page.host.waiting()).toEqual(["chat.loadAcpSession"])
   const afresh = await page.host.call("chat", "loadAcpSession")
   await afresh.answer({ success: true, generation: 6, sessionUpdates: [says(a, 6, "all of it")] })
   expect(page.shown()).toEqual(["all of it"])

@@ -24,8 +24,9 @@ export function prepareLocalSession(place: SessionPlace): void {
 
 /** Loads the session that is shown once more. It stays as it is until the answer is there. */
 export async function reloadSession(): Promise<void> {
-  const { activeSessionKey: sessionKey, workspaceRoot, cwd } = getSession()
-  if (sessionKey && workspaceRoot && cwd) await loadSession({ sessionKey, workspaceRoot, cwd }, true)
+  const { activeSessionKey: sessionKey, workspaceRoot, cwd, withoutFolder } = getSession()
+  if (!sessionKey || !workspaceRoot || !cwd) return
+  await loadSession({ sessionKey, workspaceRoot, cwd, ...(withoutFolder && { withoutFolder }) }, true)
 }
 
 /** True when the session is shown, false on failure or when another session was asked for meanwhile. */

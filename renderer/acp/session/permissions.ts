@@ -19,8 +19,8 @@ export async function respondPermission(requestId: string, optionId: string): Pr
   const outcome = isCancelled
     ? ({ outcome: "cancelled" } as const)
     : ({ outcome: "selected", optionId } as const)
-  const call = hostApi.chat.respondAcpPermission({ sessionKey, requestId, outcome })
-  const answer = await hostAnswer(call, "ACP permission failed")
+  const ask = () => hostApi.chat.respondAcpPermission({ sessionKey, requestId, outcome })
+  const answer = await hostAnswer(ask, "ACP permission failed")
 
   const change: Partial<AcpPermissionItem> = { answering: false }
   if (answer.success) {

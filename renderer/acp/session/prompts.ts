@@ -9,7 +9,7 @@ import type { AcpPrompt, KeptPrompt } from "./types.ts"
 
 export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
   const messageId = prompt.messageId ?? findRefused(prompt)?.messageId ?? `user:${crypto.randomUUID()}`
-  return submit({ ...prompt, messageId, stage: "waiting", goesBack: true })
+  return submit({ ...prompt, messageId, sentAt: Date.now(), stage: "waiting", goesBack: true })
 }
 
 /** Sends a prompt again that is shown as failed. */

@@ -1,4 +1,5 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
+import { lastReplies } from "../../chat-state/history/last-replies.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { backgroundSessions, changeTimelineOf } from "./background.ts"
 import { changePrompt, keptPrompts, promptAt } from "./kept-prompts.ts"
@@ -6,7 +7,6 @@ import { showPrompt } from "./prompt-echo.ts"
 import { sendWaitingPrompt } from "./prompts.ts"
 import { isRunActive } from "./run-state.ts"
 import { applyRun } from "./runs.ts"
-import { lastReplies } from "./transcript/last-replies.ts"
 import type { KeptPrompt } from "./types.ts"
 import { holdEvents } from "./updates.ts"
 

@@ -27,7 +27,8 @@ export function applyRun({ messageId }: KeptPrompt, run: AcpRunRecoveryEnvelope)
 function endRun(prompt: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
   const { sessionKey, messageId, isOpen, onRunEnd } = prompt
   if (isBrokenOff(run)) {
-    const error = "chat:acp.runCancelled"
+    // Most reasons are codes, and some a failure in words.
+    const error = run.reason?.includes(" ") ? run.reason : "chat:acp.runCancelled"
     const { activeSessionKey, cancelling } = getSession()
     changePrompt(messageId, { stage: "failed", error, run: undefined })
     trace("prompt:cancelled", "prompt", run, { messageId })

@@ -6,6 +6,7 @@ const initialSession: AcpSessionState = {
   activeSessionKey: null,
   workspaceRoot: null,
   cwd: null,
+  withoutFolder: false,
   generation: 0,
   loading: false,
   sending: false,
@@ -24,13 +25,15 @@ export const sessionStore = create<AcpSessionState>()(() => initialSession)
 export const { getState: getSession, setState: setSession } = sessionStore
 
 /** A session of which nothing is known yet. */
-export function emptySession({ sessionKey, workspaceRoot, cwd }: SessionPlace): AcpSessionState {
+export function emptySession(place: SessionPlace): AcpSessionState {
+  const { sessionKey, workspaceRoot, cwd, withoutFolder = false } = place
   const { generation } = getSession()
   return {
     ...initialSession,
     activeSessionKey: sessionKey,
     workspaceRoot,
     cwd,
+    withoutFolder,
     generation,
     timeline: createEmptyAcpTimeline(sessionKey, generation),
   }

@@ -32,7 +32,11 @@ export interface AcpPrompt {
   messageId?: string
 }
 
-export type SentPrompt = AcpPrompt & { messageId: string }
+export interface SentPrompt extends AcpPrompt {
+  messageId: string
+  /** Milliseconds. Nothing for one that an earlier page has left in the composer. */
+  sentAt?: number
+}
 
 /** What the page knows of a prompt on its way. `kept-prompts.ts` has them all. */
 export interface KeptPrompt extends SentPrompt {
@@ -70,6 +74,8 @@ export interface AcpSessionState {
   activeSessionKey: string | null
   workspaceRoot: string | null
   cwd: string | null
+  /** It was loaded to be read: its folder is gone. */
+  withoutFolder: boolean
   generation: number
   loading: boolean
   sending: boolean
@@ -87,6 +93,7 @@ export interface SessionPlace {
   sessionKey: string
   workspaceRoot: string
   cwd: string
+  withoutFolder?: boolean
 }
 
 export interface AcpSessionActions {

@@ -1,3 +1,4 @@
+import { type DescribedFile, fileDataOf } from "../../../common/prompt-files.ts"
 import { attachedFileFromRef } from "../../chat-state/files/attached-files.ts"
 import { extractMediaAttachedMarkers } from "../../chat-state/files/media-markers.ts"
 import { fileMarkers, withoutPatterns } from "../../chat-state/message-text/user-text.ts"
@@ -54,25 +55,18 @@ export function contentBlockParts(block: unknown, context: BlockContext): AcpMes
   return [
     ...texts,
     ...files.map(({ fileName, stagingId, ...file }, index) =>
-      attachmentPart(
-        { ...file, name: fileName },
-        { ...context, blockIndex: start + index },
-        asFilledText(stagingId),
-      ),
+      attachmentPart({ ...file, name: fileName }, { ...context, blockIndex: start + index }, stagingId),
     ),
   ]
 }
 
-const namedFiles = (text: string): Fields[] =>
+const namedFiles = (text: string): DescribedFile[] =>
   extractMediaAttachedMarkers(text).map(marker => {
     const { fileName, mimeType, filePath } = attachedFileFromRef(marker)
     return { uri: filePath, fileName, mimeType }
   })
 
-export const describedFiles = (block: unknown): Fields[] =>
-  asList(applicationData(asRecord(block) ?? {}).described)
-    .map(asRecord)
-    .filter(file => file !== undefined)
+export const describedFiles = (block: unknown): DescribedFile[] => fileDataOf(block).described ?? []
 
 const toolContext: BlockContext = {
   role: "assistant",
@@ -108,7 +102,7 @@ function imagePart(block: Fields, context: BlockContext): AcpMessagePart {
   const uri = asText(block.uri) ?? ""
   const mimeType = asText(block.mimeType)
   if (context.role === "user" && uri) {
-    const name = applicationData(block).fileName
+    const name = fileDataOf(block).fileName
     return attachmentPart({ uri, name, mimeType }, context, stagingIdOf(block, context))
   }
   const isAddress = /^\s*(https?:|blob:|file:|data:image\/)/i.test(uri)
@@ -138,11 +132,6 @@ function lastSegment(uri: string): string {
   return path.split(/[/\\]/).findLast(segment => segment !== "") ?? uri
 }
 
-/** What the application itself wrote beside a file of a prompt. */
-function applicationData(block: Fields): Fields {
-  return asRecord(asRecord(block._meta)?.tarvo) ?? {}
-}
-
 function stagingIdOf(block: Fields, { role }: BlockContext): string | undefined {
-  return role === "user" ? asFilledText(applicationData(block).stagingId) : undefined
+  return role === "user" ? fileDataOf(block).stagingId : undefined
 }

@@ -4,6 +4,7 @@ import {
   contentBlockParts,
   describedFiles,
 } from "./content-parts.ts"
+import { goOnWithText } from "./cut-text.ts"
 import type { TimelineDraft } from "./draft.ts"
 import { promptTextBlocks } from "./prompt-text.ts"
 import {
@@ -24,6 +25,7 @@ export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update
   if (!update.content) return
   const messageId = asText(update.messageId) ?? defaultMessageId(draft, role)
   if (role === "user") openQuestion(draft, messageId)
+  else if (update.goesOn) goOnWithText(draft, messageId)
   const open = ensureOpenSegment(draft, role, messageId)
   const segment = role === "user" && saysAgain(open, update.content) ? toldAnew(open) : open
   const { segmentIndex, blockCount: blockIndex, optimistic } = segment

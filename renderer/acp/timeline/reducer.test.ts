@@ -10,6 +10,10 @@ const says = (value: string, messageId?: string) => ({
   content: text(value),
   ...(messageId && { messageId }),
 })
+const thinks = (value: string, messageId?: string) => ({
+  ...says(value, messageId),
+  sessionUpdate: "agent_thought_chunk",
+})
 const asks = (value: string) => ({
   sessionUpdate: "user_message_chunk",
   content: text(value),
@@ -52,18 +56,34 @@ describe("order and segments", () => {
       ["m:0 Hel", "tool:t t pending", "assistant:message:2:0 lo!"],
     ],
     [
+      "a summary has its place above the reply that goes by it",
+      [asks("a"), { sessionUpdate: "summary", messageId: "m" }, says("Hello", "m")],
+      ["a:0 a", "summary:m", "m:0 Hello"],
+    ],
+    [
       "metadata closes nothing",
       [says("Hel", "m"), { sessionUpdate: "usage_update", used: 1 }, says("lo", "m")],
       ["m:0 Hello"],
     ],
     [
       "each piece of thinking stays a block, and belongs to the message that it interrupts",
-      [
-        says("a", "m"),
-        { sessionUpdate: "agent_thought_chunk", content: text("x") },
-        { sessionUpdate: "agent_thought_chunk", content: text("y"), messageId: "m" },
-      ],
+      [says("a", "m"), thinks("x"), thinks("y", "m")],
       ["m:0 a", "thought:m x|y"],
+    ],
+    [
+      "a text that was cut goes on where it stopped, without what was waited for",
+      [
+        says("Hel", "m"),
+        tool("wait"),
+        { ...says("l", "n"), goesOn: true },
+        { ...says("o", "n"), goesOn: true },
+      ],
+      ["m:0 Hello"],
+    ],
+    [
+      "what was thought in between stands with the thoughts above it",
+      [thinks("x", "m"), says("Hel", "m"), thinks("y", "n"), { ...says("lo", "n"), goesOn: true }],
+      ["thought:m x|y", "m:0 Hello"],
     ],
     [
       "the plan keeps its place",

@@ -45,6 +45,7 @@ const reducers = new Map<unknown, (draft: TimelineDraft, update: Update, histori
   ["tool_call", setToolCall],
   ["tool_call_update", setToolCall],
   ["tool_call_content_chunk", addToolContent],
+  ["summary", (draft, { messageId }) => draft.put({ kind: "summary", id: `summary:${messageId}` })],
   ["plan", (draft, { entries }) => setPlan(draft, entries)],
   [
     "available_commands_update",

@@ -26,7 +26,7 @@ export interface AcpTimelineMetadata {
 }
 
 export type AcpTimelineItem =
-  AcpMessageSegment | AcpThoughtItem | AcpToolCallItem | AcpPlanItem | AcpPermissionItem
+  AcpMessageSegment | AcpThoughtItem | AcpToolCallItem | AcpPlanItem | AcpPermissionItem | AcpSummaryItem
 
 export interface AcpMessageSegment {
   kind: "message-segment"
@@ -69,6 +69,12 @@ export interface AcpToolCallItem {
   locations: readonly unknown[]
   error?: string
   historical: boolean
+}
+
+/** From here on the agent goes by a summary of what stands above. */
+export interface AcpSummaryItem {
+  kind: "summary"
+  id: string
 }
 
 export interface AcpPlanItem {

@@ -1,10 +1,11 @@
-import { ShieldQuestion } from "lucide-react"
+import { Check, ShieldQuestion } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
 import { Badge } from "../../ui/badge.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import type { AcpPermissionItem, AcpPermissionOption } from "../timeline/types.ts"
+import { shortenGaps } from "./shorten-gaps.ts"
 
 const states = {
   pending: { key: "acp.pending", tone: "warn" },
@@ -32,12 +33,15 @@ interface PermissionCardProps {
 /** A question that the agent waits for. It stays in the transcript when it is answered. */
 export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   const { t } = useTranslation("chat")
-  const { status, requestId, options, answering } = item
+  const { status, requestId, options, selectedOptionId, answering } = item
   const isOpen = status === "pending"
   const state = stateOf(item)
   const prominent = prominentOption(options)
+  const shown = (text: string) => showHidden(shortenGaps(text, t))
   return (
-    <section
+    // biome-ignore lint/a11y/useSemanticElements: a set of fields has a look of its own.
+    <div
+      role="group"
       data-testid="acp-permission-card"
       aria-label={`${t("acp.permission")}: ${item.title}`}
       className={cx(
@@ -53,33 +57,49 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
         />
         <p className="min-w-0 flex-1 wrap-anywhere">
           <span className="text-muted">{t("acp.permission")}</span>{" "}
-          <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{showHidden(item.title)}</span>
+          <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{shown(item.title)}</span>
         </p>
         <Badge tone={state.tone}>{t(state.key)}</Badge>
       </div>
       {options.length > 0 && (
         <div className={cx("flex flex-wrap gap-1.5", isOpen ? "mt-2.5" : "ml-[15px]")}>
-          {options.map(option => (
-            <Button
-              key={option.optionId}
-              size="sm"
-              // What could have been answered is of little interest afterwards.
-              variant={!isOpen ? "ghost" : option === prominent ? "primary" : "outline"}
-              disabled={!isOpen || answering || !onSelect}
-              onClick={() => onSelect?.(requestId, option.optionId)}
-              // It can name a folder, and what is allowed has to be seen to its end.
-              className={cx(
-                "max-w-full",
-                isOpen
-                  ? "h-auto! min-h-[27px] py-[3px] text-left whitespace-normal!"
-                  : "h-[22px]! px-[8px]! text-[12px]!",
-              )}
-            >
-              <span className={isOpen ? "wrap-anywhere" : "truncate"}>{showHidden(option.name)}</span>
-            </Button>
-          ))}
+          {options.map(option =>
+            isOpen ? (
+              <Button
+                key={option.optionId}
+                size="sm"
+                variant={option === prominent ? "primary" : "outline"}
+                disabled={answering || !onSelect}
+                onClick={() => onSelect?.(requestId, option.optionId)}
+                // It can name a folder, and what is allowed has to be seen to its end.
+                className="h-auto! min-h-[27px] max-w-full py-[3px] text-left whitespace-normal!"
+              >
+                <span className="wrap-anywhere">{shown(option.name)}</span>
+              </Button>
+            ) : (
+              <PastOption
+                key={option.optionId}
+                name={shown(option.name)}
+                isChosen={status === "selected" && option.optionId === selectedOptionId}
+              />
+            ),
+          )}
         </div>
       )}
-    </section>
+    </div>
   )
 }
+
+/** What could have been answered is of little interest afterwards. */
+const PastOption = ({ name, isChosen }: { name: string; isChosen: boolean }) => (
+  <Button
+    size="sm"
+    variant="ghost"
+    disabled
+    aria-pressed={isChosen}
+    className={cx("h-[22px]! max-w-full px-[8px]! text-[12px]!", isChosen && "text-ink! opacity-100!")}
+  >
+    {isChosen && <Check size={12} aria-hidden className="shrink-0" />}
+    <span className="truncate">{name}</span>
+  </Button>
+)

@@ -20,10 +20,10 @@ export function AcpPlanCard({ item }: { item: AcpPlanItem }) {
   const { t } = useTranslation("chat")
   return (
     <section data-testid="acp-plan-item" className="rounded-[10px] border border-line text-[13px]">
-      <h4 className="flex h-[30px] items-center gap-2 border-line border-b px-3 text-[12px] text-faint">
+      <h2 className="flex h-[30px] items-center gap-2 border-line border-b px-3 text-[12px] text-faint">
         <ListTodo size={13} aria-hidden />
         {t("acp.plan")}
-      </h4>
+      </h2>
       <ol className="py-1">
         {item.entries.map((entry, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the entries have no other identity.

@@ -15,6 +15,7 @@ import type {
   AcpMessageSegment,
   AcpPermissionItem,
   AcpPlanItem,
+  AcpSummaryItem,
   AcpThoughtItem,
   AcpToolCallItem,
 } from "../timeline/types.ts"
@@ -58,6 +59,7 @@ export type RowContent =
     }
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
+  | { kind: "summary"; item: AcpSummaryItem }
   | { kind: "permission"; item: AcpPermissionItem }
   | { kind: "tool"; item: AcpToolCallItem; pictures?: Pictures }
   /** Tool calls in a row. The first of their rows has the heading, the others nothing when it is folded. */

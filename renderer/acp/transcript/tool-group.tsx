@@ -52,7 +52,7 @@ function GroupHeading({ id, count, isFolded }: { id: string; count: number; isFo
         className="flex h-[28px] w-full items-center gap-2 rounded-[inherit] px-3 text-[12px] text-faint -outline-offset-2 hover:text-ink"
       >
         <Chevron size={13} aria-hidden className="shrink-0" />
-        {t("acp.toolGroupSummary", { count })}
+        <span className="truncate">{t("acp.toolGroupSummary", { count })}</span>
       </button>
     </div>
   )

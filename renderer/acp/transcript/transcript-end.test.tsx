@@ -12,9 +12,9 @@ import { buildRows } from "./rows.ts"
 beforeAll(() => startTexts("en"))
 
 test.each([
-  ["yes", "Done"],
-  ["no", "Rejected"],
-])("a question that was answered with %s says %s", (selectedOptionId, state) => {
+  ["yes", "Done", "Allow once"],
+  ["no", "Rejected", "Reject"],
+])("a question that was answered with %s says %s and marks the answer", (selectedOptionId, state, answer) => {
   const item: AcpPermissionItem = {
     kind: "permission",
     id: "permission:1",
@@ -27,7 +27,20 @@ test.each([
     status: "selected",
     selectedOptionId,
   }
-  expect(renderToStaticMarkup(<AcpPermissionCard item={item} />)).toContain(`>${state}<`)
+  const shown = renderToStaticMarkup(<AcpPermissionCard item={item} />)
+  expect(shown).toContain(`>${state}<`)
+  const marked = shown.split("<button").filter(button => button.includes('aria-pressed="true"'))
+  expect(marked).toEqual([expect.stringContaining(`>${answer}<`)])
+})
+
+test("a question shows its whole command, and how long its gaps are", () => {
+  const invisible = "\u00a0\u2800\u3164\u200d"
+  const gap = `\n \t${invisible}`.repeat(60) + "\r\n".repeat(61)
+  const title = `exec: echo one\n\necho two${gap}rm x;${invisible.repeat(1000)}rm y\n(in ~)`
+  const item = { kind: "permission", id: "p", requestId: "1", title, options: [], status: "pending" } as const
+  const shown = renderToStaticMarkup(<AcpPermissionCard item={item} />)
+  const command = "echo one\n\necho two\n(120 empty lines)\nrm x; (4000 blank characters) rm y"
+  expect(shown).toContain(`exec: ${command}\n(in ~)`)
 })
 
 test("a reply that was cut says so at its end, in place of how long it took", () => {

@@ -1,5 +1,5 @@
 import { fileBaseName } from "../../files/file-types.ts"
-import { toolFilePath, writingToolKind } from "../../files/writing-tools.ts"
+import { resolveToolFilePath, toolFilePath, writingToolKind } from "../../files/writing-tools.ts"
 import { extractToolCalls } from "../message-text/tool-calls.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
 import { newFile } from "./attached-files.ts"
@@ -36,17 +36,6 @@ export function collectFileWriteCalls(
 
 export const findFileWriteCall = (message: ChatMessage, toolCallId: string): FileWriteCall | undefined =>
   collectFileWriteCalls(message).get(toolCallId)
-
-const isAbsoluteFilePath = (path: string): boolean => /^(?:~?\/|~\\|\\\\|[a-z]:[\\/])/i.test(path)
-
-/** Tools name files as they lie in the workspace. */
-export function resolveToolFilePath(path: string, workspacePath = ""): string {
-  const workspace = workspacePath.trim()
-  if (!workspace || isAbsoluteFilePath(path)) return path
-  const separator = workspace.includes("\\") ? "\\" : "/"
-  const relative = path.replace(/^\.[\\/]/, "").replace(/[\\/]+/g, () => separator)
-  return workspace.replace(/[\\/]+$/, "") + separator + relative
-}
 
 /** The card of the file that the call has written. */
 export function fileWriteAttachment(

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest"
 import { fakeHost } from "../../core/stores/testing/fake-host.ts"
+import { resolveToolFilePath } from "../../files/writing-tools.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
 import { dedupeAttachments, mergeAttachedFiles } from "./attached-files.ts"
 import { toolResultAttachments } from "./event-files.ts"
-import { resolveToolFilePath } from "./file-writes.ts"
 import { attachMessageRefFiles } from "./message-files.ts"
 import { loadMissingPreviews } from "./previews.ts"
 import { attachToolArgumentFiles } from "./tool-paths.ts"
@@ -73,8 +73,8 @@ test.each<[string, ChatMessage[], unknown[][]]>([
 
 test("what was sent along stands beside the question alone, what was written about beside the reply too", () => {
   const question = asks("Compare it with /a/b.pdf [media attached: /sent/1.png (image/png) | /sent/1.png]")
-  const messages = attachMessageRefFiles([question, says("The same as https://x.org/c.csv")])
-  expect(messages.map(placesOf)).toEqual([["/sent/1.png"], ["https://x.org/c.csv", "/a/b.pdf"]])
+  const messages = attachMessageRefFiles([question, says("The same as https://x.org/c.csv ![](d.png)")], "/w")
+  expect(messages.map(placesOf)).toEqual([["/sent/1.png"], ["https://x.org/c.csv", "/w/d.png", "/a/b.pdf"]])
 })
 
 test("what was sent along on the other chat page, and what the page itself wrote around a question", () => {
@@ -111,13 +111,12 @@ test("a tool's files are known while the reply is written, wherever its call sta
   ])
 })
 
-test("calls name files in many ways, and a message without any stays itself", () => {
-  const [first, second] = attachToolArgumentFiles([
-    call("send", { attachments: [{ file_path: "/a.pdf" }, { path: " " }], file: "/b.md" }),
-    says("Done"),
-  ])
-  expect(placesOf(first!)).toEqual(["/b.md", "/a.pdf"])
-  expect(second).toEqual(says("Done"))
+test("calls name files in many ways, and a message with none or a failed call stays itself", () => {
+  const send = call("send", { attachments: [{ file_path: "/a.pdf" }, { path: " " }], file: "b.md" })
+  const messages = [send, { ...send, _failedCalls: ["call-1"] }, says("Done")]
+  const [first, ...others] = attachToolArgumentFiles(messages, "/w")
+  expect(placesOf(first!)).toEqual(["/w/b.md", "/a.pdf"])
+  expect(others).toEqual(messages.slice(1))
 })
 
 test.each([

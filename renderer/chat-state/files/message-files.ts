@@ -1,4 +1,5 @@
 import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { resolveToolFilePath } from "../../files/writing-tools.ts"
 import { isToolOnlyMessage } from "../history/turn-predicates.ts"
 import { contentBlocks, contentBlocksText } from "../message-text/content.ts"
 import { cleanUserMessageText } from "../message-text/user-text.ts"
@@ -15,7 +16,10 @@ import { withFiles } from "./tool-paths.ts"
 const mostSteps = 5
 
 /** Puts the files that are named in a message's text beside it. */
-export const attachMessageRefFiles = (messages: readonly ChatMessage[]): ChatMessage[] =>
+export const attachMessageRefFiles = (
+  messages: readonly ChatMessage[],
+  workspacePath?: string,
+): ChatMessage[] =>
   messages.map((message, index) => {
     const { role } = message
     if (role !== "user" && role !== "assistant") return message
@@ -24,7 +28,7 @@ export const attachMessageRefFiles = (messages: readonly ChatMessage[]): ChatMes
       const question = messages
         .slice(Math.max(0, index - mostSteps), index)
         .findLast(earlier => earlier.role === "user")
-      files.push(...namedFiles(message), ...(question ? filesAskedFor(question) : []))
+      files.push(...namedFiles(message, workspacePath), ...(question ? filesAskedFor(question) : []))
     }
     return withFiles(message, filterNewAttachments(message._attachedFiles, files))
   })
@@ -46,7 +50,7 @@ function sentFile({ uri, mimeType, fileName }: Record<string, unknown>): Attache
   return typeof fileName === "string" && fileName ? { ...file, fileName } : file
 }
 
-function namedFiles({ content }: ChatMessage): AttachedFile[] {
+function namedFiles({ content }: ChatMessage, workspacePath?: string): AttachedFile[] {
   const text = contentBlocksText(content)
   const shown = extractMarkdownImageUrls(text)
   return [
@@ -55,7 +59,9 @@ function namedFiles({ content }: ChatMessage): AttachedFile[] {
       .filter(({ externalUrl }) => !shown.includes(externalUrl))
       .map(address => externalAttachment(address, "message-ref")),
     ...extractMarkdownImageRefs(text).flatMap(image =>
-      "filePath" in image ? attachedFileFromRef(image) : [],
+      "filePath" in image
+        ? attachedFileFromRef({ ...image, filePath: resolveToolFilePath(image.filePath, workspacePath) })
+        : [],
     ),
   ]
 }

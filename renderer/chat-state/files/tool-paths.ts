@@ -1,3 +1,4 @@
+import { resolveToolFilePath } from "../../files/writing-tools.ts"
 import { contentBlocks } from "../message-text/content.ts"
 import { extractToolCalls } from "../message-text/tool-calls.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
@@ -23,12 +24,20 @@ export function toolArgumentPaths(input: unknown): string[] {
   ].filter(path => path !== undefined)
 }
 
-/** Puts the files that a message's tools were called with beside it. */
-export const attachToolArgumentFiles = (messages: readonly ChatMessage[]): ChatMessage[] =>
+/** Puts the files that a message's tools were called with beside it, but not for calls that failed. */
+export const attachToolArgumentFiles = (
+  messages: readonly ChatMessage[],
+  workspacePath?: string,
+): ChatMessage[] =>
   messages.map(message => {
     if (message.role !== "assistant") return message
     const known = new Set(message._attachedFiles?.map(({ filePath }) => filePath))
-    const paths = new Set(extractToolCalls(message).flatMap(({ input }) => toolArgumentPaths(input)))
+    const paths = new Set(
+      extractToolCalls(message)
+        .filter(({ id }) => !message._failedCalls?.includes(id))
+        .flatMap(({ input }) => toolArgumentPaths(input))
+        .map(path => resolveToolFilePath(path, workspacePath)),
+    )
     return withFiles(
       message,
       [...paths.difference(known)].map(filePath =>

@@ -1,4 +1,5 @@
 import { fileBaseName } from "../../files/file-types.ts"
+import { resolveToolFilePath } from "../../files/writing-tools.ts"
 import { isUserBoundary } from "../history/turns.ts"
 import { contentBlocksText } from "../message-text/content.ts"
 import { hasToolCalls } from "../message-text/tool-calls.ts"
@@ -51,8 +52,8 @@ export function toolResultMessageFiles(
 
   for (const [index, image] of imageBlocksToAttachments(result.content).filter(isWanted).entries()) {
     // The call names one place: a second picture isn't there.
-    const place =
-      callPath && index === 0 ? { filePath: callPath, fileName: fileBaseName(callPath) || "image" } : {}
+    const filePath = index === 0 && callPath && resolveToolFilePath(callPath, workspacePath)
+    const place = filePath ? { filePath, fileName: fileBaseName(filePath) || "image" } : {}
     pushUnique(files, { ...image, ...place, source: "tool-result" })
   }
   const text = contentBlocksText(result.content)

@@ -35,5 +35,5 @@ function scoreOf({ relPath, title }: Found, key: string): number {
   const names = [title, nameOfNote(relPath)].map(normalizeKnowledgeTerm)
   if (names.includes(key)) return 100
   if (names.some(name => name.includes(key))) return 80
-  return normalizeKnowledgeTerm(relPath).includes(key) ? 60 : 20
+  return normalizeKnowledgeTerm(relPath.slice(localRoot.length)).includes(key) ? 60 : 20
 }

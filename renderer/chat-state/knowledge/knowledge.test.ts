@@ -21,7 +21,7 @@ function keep(notes: Record<string, string>) {
     searches.push(queries)
     const find = (query: string): KnowledgeMatch[] =>
       Object.entries(notes).flatMap(([relPath, text], index) =>
-        `${relPath}\n${text}`.toLowerCase().includes(query.toLowerCase())
+        `${relPath.replace(/^本地知识库/, "")}\n${text}`.toLowerCase().includes(query.toLowerCase())
           ? [{ relPath, title: text.split("\n")[0]!, excerpt: "", mtime: index }]
           : [],
       )
@@ -70,6 +70,14 @@ test("a question about the notes takes the three best along", async () => {
   expect(prompt).toContain("```markdown\n# 报价单\n柜子 1200\n\n```")
   expect(stripInternalBlocks(prompt)).toBe(question)
   expect(searches).toHaveLength(1)
+})
+
+test("what only the root's name has in common with a question finds nothing", async () => {
+  keep({ "本地知识库/会议.md": "会议", "本地知识库/客户.md": "张三 123456", "本地知识库/菜谱.md": "鸡蛋" })
+  expect(filesIn(await attachKnowledgeContext("本地知识库里张三的电话是多少"))).toEqual([
+    "本地知识库/客户.md",
+  ])
+  expect(extractKnowledgeTerms("查看本地笔记里的菜谱")).not.toContain("本地")
 })
 
 test("a question that names nothing is about what was asked before", async () => {

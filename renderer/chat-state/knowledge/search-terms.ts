@@ -4,7 +4,7 @@ const vaultWords = [
   /内置\s*obsidian\s*/gi,
   /obsidian\s*/gi,
   /知识库|知識庫|knowledge\s*base|kb/gi,
-  /文件|档案|檔案|资料|資料|笔记|筆記|内容|內容/g,
+  /本地|文件|档案|檔案|资料|資料|笔记|筆記|内容|內容/g,
   /[^\p{L}\p{N}\s_-]+/gu,
 ]
 

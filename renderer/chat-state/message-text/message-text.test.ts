@@ -180,6 +180,7 @@ test.each([
   [["Reading  the file.", "Now\nediting."], "Reading the file.\nNow editing. Done.", "Done."],
   [["Reading (1)."], "Reading (1).", "Reading (1)."],
   [["Else", "Reading."], "Reading. Done.", "Reading. Done."],
+  [["Read it"], "Readit. Done.", "Readit. Done."],
 ])("after the steps %j the reply %j shows %j", (steps, text, shown) => {
   expect(stripLeadingStepTexts(text, steps)).toBe(shown)
 })

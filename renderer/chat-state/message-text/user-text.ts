@@ -1,3 +1,4 @@
+import { resourceLinks } from "../../../common/user-turn-text.ts"
 import { unwrapImageDescription } from "./image-description.ts"
 import { stripInternalBlocks } from "./internal-blocks.ts"
 
@@ -10,8 +11,7 @@ const atStart = (pattern: string) => new RegExp(`^${pattern}`, "i")
 
 export const fileMarkers = [
   /(?<!\s)\s*\[media attached:[^\]]*\]/g,
-  // A file that was sent along on the other chat page, on a line of its own.
-  /(?:^|\n)\[Resource link(?: \((?:\\.|[^\\()[\]])*\))?\](?: .*)?/g,
+  resourceLinks,
   /(?<!\s)\s*\[message_id:\s*[^\]]+\]/g,
 ]
 

@@ -13,6 +13,7 @@ import {
   isActive,
   withAdmissions,
 } from "./admissions.ts"
+import { withoutOldRuns } from "./slice.ts"
 
 const longestWaitMs = 10_000
 
@@ -24,7 +25,9 @@ export function handleAdmission(admission: ChatAdmission): void {
 
 function take(sessionKey: string, admissions: Admissions): void {
   if (isSessionRemoved(sessionKey)) return
-  changeTurn(sessionKey, turn => turnBy(turn, { sessionKey, admissions }), { admissions })
+  changeTurn(sessionKey, turn => turnBy(turn, { sessionKey, admissions }), {
+    admissions: withoutOldRuns(admissions, sessionKey, admission => !isActive(admission)),
+  })
 }
 
 /** A turn ends only with its own message. What the gateway tells of older ones says nothing of it. */

@@ -1,6 +1,7 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { isSameValue } from "../../core/is-same-value.ts"
 import type { RunRecord } from "../types.ts"
+import { withoutOldRuns } from "./slice.ts"
 
 type Runs = Record<string, RunRecord>
 
@@ -110,14 +111,16 @@ function changeBy(event: RuntimeEvent, record: RunRecord, isOver: boolean): Part
 }
 
 /**
- * The records of all runs, without what was written: that stands in the messages. Each record holds all its events, so
- * those of a chat's earlier runs are dropped.
+ * The records of the latest runs, without what was written: that stands in the messages. Each record holds all its
+ * events, so those of a chat's earlier runs are dropped.
  */
 export function withRunEvent(runs: Runs, event: RuntimeEvent): Runs {
   if (event.type === "assistant.delta" || event.type === "thinking.delta") return runs
-  const changed = reduceRunRecord(runs, event)
+  if (!event.type.startsWith("run.")) return reduceRunRecord(runs, event)
+  const latest = withoutOldRuns(runs, event.sessionKey, run => isRunOver(run))
+  const changed = reduceRunRecord(latest, event)
   const { sessionKey } = changed[event.runId]!
-  if (!event.type.startsWith("run.") || !sessionKey) return changed
+  if (!sessionKey) return changed
   const earlier = Object.values(changed)
     .filter(run => run.sessionKey === sessionKey)
     .slice(0, -1)

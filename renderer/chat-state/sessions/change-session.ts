@@ -1,4 +1,5 @@
 import { defaultAccountId } from "../../../common/channel-types.ts"
+import { agentSessionKey } from "../../../common/session-keys.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { logged, succeeded } from "../../core/stores/succeeded.ts"
 import { getChat, setChat } from "../state.ts"
@@ -70,7 +71,7 @@ export function upsertChannelSession({ agentId, channelType, accountId, channelN
   const account = accountId.trim()
   if (!account) return
   const agent = agentId.trim().toLowerCase() || "main"
-  const key = `agent:${agent}:${channelSessionName({ channelType, accountId: account })}`
+  const key = agentSessionKey(agent, channelSessionName({ channelType, accountId: account }))
   const name = (channelName || "Channel").trim()
   const label = account === defaultAccountId ? name : name + account.slice(-6)
   const { sessions, sessionLabels, sessionLastActivity } = getChat()

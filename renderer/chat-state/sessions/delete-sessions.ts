@@ -10,7 +10,7 @@ import type { ChatState } from "../types.ts"
 import { findSession, newChatEntry, withoutSessions } from "./entries.ts"
 import { forgetSession } from "./forget.ts"
 import { loadOpenedSession } from "./load-opened.ts"
-import { deletingSessions, deletions, nextOperation, operations } from "./memory.ts"
+import { deletingSessions, deletions, nextOperation, operations, unlistedSessions } from "./memory.ts"
 import { newSessionKey } from "./new-session.ts"
 import { reportHistoryFailure } from "./switch.ts"
 import { forgetTitleState } from "./title-requests.ts"
@@ -24,8 +24,8 @@ async function deleteOnHost(key: string, caller: string): Promise<{ error?: stri
     succeeded(await hostApi.sessions.delete(key), "Failed to delete session")
     return {}
   } catch (error) {
-    // A chat in which nothing was ever sent has no file to delete.
-    if (findSession(getChat().sessions, key)?.createdLocally) return {}
+    // A chat that has sent nothing to the gateway, or nothing that reached it, has no file to delete.
+    if (findSession(getChat().sessions, key)?.createdLocally || unlistedSessions.has(key)) return {}
     console.warn(`[${caller}] The host could not delete ${key}:`, error)
     return { error: errorMessage(error) }
   } finally {
@@ -75,7 +75,7 @@ export function forgetAgent(agentId: string): void {
   for (const key of own) deletions.set(key, operation)
   forget(own)
   // A new chat with this agent would bring it back.
-  if (showRemaining(own, "agent:main")) loadOpenedSession().catch(reportHistoryFailure)
+  if (showRemaining(own, "main")) loadOpenedSession().catch(reportHistoryFailure)
 }
 
 function forget(keys: readonly string[]): void {

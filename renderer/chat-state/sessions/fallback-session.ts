@@ -1,4 +1,4 @@
-import { agentIdFromSessionKey, isCronSessionKey } from "../../../common/session-keys.ts"
+import { agentIdFromSessionKey, agentSessionKey, isCronSessionKey } from "../../../common/session-keys.ts"
 import type { ChatSessionSummary } from "../types.ts"
 
 /** The latest chat of the same agent, else the latest of all. */
@@ -9,6 +9,6 @@ export function pickFallbackSessionKey(
   const latest = sessions
     .filter(({ key }) => !isCronSessionKey(key))
     .sort((one, other) => (other.updatedAt ?? 0) - (one.updatedAt ?? 0))
-  const agent = `agent:${agentIdFromSessionKey(currentKey)}:`
+  const agent = agentSessionKey(agentIdFromSessionKey(currentKey), "")
   return (latest.find(({ key }) => key.startsWith(agent)) ?? latest[0])?.key ?? null
 }

@@ -1,19 +1,20 @@
 import { loadMemory } from "../history/load/memory.ts"
-import { pendingUserMessages } from "../history/merge/pending-messages.ts"
 import { snapshots } from "../history/snapshots.ts"
 import { backgroundRuns } from "../turn/background.ts"
 import { cancelDeferredFailure } from "../turn/events/fail-turn.ts"
 import { deliveries } from "../turn/send/deliveries.ts"
+import { forgetMessage, keptMessagesOf } from "../turn/send/kept-messages.ts"
 import { createdAt, deletions, nextOperation, operations, unlistedSessions } from "./memory.ts"
 
 /** All that is kept of each session beside the fields that the page shows. */
 const kept = () => [
   ...Object.values(loadMemory),
-  ...[snapshots, pendingUserMessages, backgroundRuns, deliveries, createdAt, unlistedSessions],
+  ...[snapshots, backgroundRuns, deliveries, createdAt, unlistedSessions],
 ]
 
 export function forgetSession(key: string): void {
   for (const one of kept()) one.delete(key)
+  for (const { message } of keptMessagesOf(key)) forgetMessage(message.id)
 }
 
 export function forgetAllSessions(): void {

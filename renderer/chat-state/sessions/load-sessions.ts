@@ -1,4 +1,4 @@
-import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
+import { agentIdFromSessionKey, isAgentSessionKey } from "../../../common/session-keys.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { getChat, setChat } from "../state.ts"
 import { reconcileRunState } from "../turn/missed-end.ts"
@@ -13,6 +13,7 @@ import { defaultSessionKey } from "./slice.ts"
 import { classifyHeartbeatOnlySessions } from "./summaries.ts"
 import { openSession } from "./switch.ts"
 import { resolveTitles, seedSessionLabels } from "./titles.ts"
+import { writtenChats } from "./written-chats.ts"
 
 const throttleMs = 1200
 
@@ -54,6 +55,7 @@ async function readSessions(): Promise<void> {
   })
   const records = readSessionRecords(answer)
   const heartbeats = await classifyHeartbeatOnlySessions(records)
+  const written = await writtenChats()
   if (operation < operations.accountSince) return
   // Only a list that was read holds off the next one: the gateway may become ready a moment after a failure.
   lastReadAt = Date.now()
@@ -61,16 +63,24 @@ async function readSessions(): Promise<void> {
   const before = getChat().currentSessionKey
   const listed = records.filter(({ key }) => !isGone(key))
   for (const { key } of listed) deletions.delete(key)
-  applyList(listed, heartbeats)
+  applyList(listed, written, heartbeats)
   reconcileRunState()
-  seedSessionLabels(getChat().sessions)
+  // The gateway may have ended before it could give a chat its title.
+  seedSessionLabels([...written, ...getChat().sessions])
   resolveTitles().catch(error => console.error("Failed to find titles for the chats:", error))
   if (getChat().currentSessionKey !== before) await loadOpenedSession()
 }
 
-function applyList(listed: ChatSessionSummary[], heartbeats: ReadonlySet<string>): void {
+function applyList(
+  listed: ChatSessionSummary[],
+  written: ChatSessionSummary[],
+  heartbeats: ReadonlySet<string>,
+): void {
   const state = getChat()
-  const merged = mergeSessions(listed, { known: state.sessions, unlisted: unlistedSessions })
+  const unheard = written.filter(({ key }) => !findSession(state.sessions, key))
+  for (const { key } of unheard) unlistedSessions.add(key)
+  const known = [...state.sessions, ...unheard]
+  const merged = mergeSessions(listed, { known, unlisted: unlistedSessions })
   for (const { key } of listed) unlistedSessions.delete(key)
   const key = chooseSession(state, merged, heartbeats)
   const sessions = findSession(merged, key)
@@ -91,7 +101,7 @@ function chooseSession(
   merged: ChatSessionSummary[],
   heartbeats: ReadonlySet<string>,
 ): string {
-  const alias = currentSessionKey.startsWith("agent:")
+  const alias = isAgentSessionKey(currentSessionKey)
     ? undefined
     : sessionAliases(merged).get(currentSessionKey)
   const key = heartbeats.has(currentSessionKey) ? defaultSessionKey : (alias ?? currentSessionKey)

@@ -1,3 +1,4 @@
+import { agentIdFromSessionKey, agentSessionKey, isAgentSessionKey } from "../../../common/session-keys.ts"
 import { getChat } from "../state.ts"
 import { newChatEntry } from "./entries.ts"
 import { createdAt } from "./memory.ts"
@@ -12,14 +13,13 @@ export function newSession(): void {
 function currentAgent(): string {
   const { currentSessionKey, sessions } = getChat()
   const keys = [currentSessionKey, ...sessions.map(({ key }) => key)]
-  const agentKey = keys.find(key => key.startsWith("agent:"))
-  return agentKey?.split(":", 2).join(":") ?? "agent:main"
+  return agentIdFromSessionKey(keys.find(isAgentSessionKey) ?? "")
 }
 
 /** No chat had it before, so nothing that is still on its way to another one can reach it. */
-export function newSessionKey(agent = currentAgent()): string {
+export function newSessionKey(agentId = currentAgent()): string {
   const now = Date.now()
-  const key = `${agent}:session-${now}`
+  const key = agentSessionKey(agentId, `session-${now}`)
   createdAt.set(key, now)
   return key
 }

@@ -1,3 +1,4 @@
+import { isAgentSessionKey } from "../../../common/session-keys.ts"
 import { typedPrompt } from "../message-text/typed-prompt.ts"
 import { toMillis } from "../to-millis.ts"
 import type { ChatSessionSummary } from "../types.ts"
@@ -50,7 +51,7 @@ export function readSessionRecords(answer: unknown): ChatSessionSummary[] {
   const aliases = sessionAliases(sessions)
   const byKey = new Map<string, ChatSessionSummary>()
   for (const session of sessions) {
-    const isAlias = !session.key.startsWith("agent:") && aliases.has(session.key)
+    const isAlias = !isAgentSessionKey(session.key) && aliases.has(session.key)
     if (!isAlias && !byKey.has(session.key)) byKey.set(session.key, session)
   }
   return [...byKey.values()]

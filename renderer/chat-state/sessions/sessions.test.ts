@@ -53,6 +53,26 @@ test("a list that could not be read is no empty one, and is asked for again at o
   expect(chat().currentSessionKey).toBe("agent:main:kept")
 })
 
+test("chats with an unanswered message are listed by its words, whatever the gateway knows of them", async () => {
+  const unanswered = ["unheard", "untitled"].map(name => ({
+    sessionKey: `agent:main:${name}`,
+    text: `An ${name} question`,
+    sentAt: 1.3e12,
+  }))
+  historyLoaders.add({ unanswered: async () => unanswered })
+  await list(session("untitled"), session("old", { derivedTitle: "Old" }))
+  expect(chat().sessionLabels).toEqual({
+    "agent:main:unheard": "An unheard question",
+    "agent:main:untitled": "An untitled question",
+    "agent:main:old": "Old",
+  })
+  expect(chat().currentSessionKey).toBe("agent:main:unheard")
+  // There is no file of it.
+  host.answers["sessions.delete"] = { success: false, error: "Cannot resolve file" }
+  expect(await chat().deleteSession("agent:main:unheard")).toEqual({})
+  expect(keys()).not.toContain("agent:main:unheard")
+})
+
 test("a chat that was begun before the first list came stays open", async () => {
   chat().newSession()
   const key = chat().currentSessionKey

@@ -1,7 +1,8 @@
+import { agentSessionKey } from "../../../common/session-keys.ts"
 import type { SessionFields } from "../types.ts"
 
 /** Every agent has a main session; this one is there before anything is known of the gateway. */
-export const defaultSessionKey = "agent:main:main"
+export const defaultSessionKey = agentSessionKey("main")
 
 export const initialSessions: SessionFields = {
   sessions: [],

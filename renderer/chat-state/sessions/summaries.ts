@@ -1,4 +1,5 @@
 import type { SessionSummary } from "../../../common/host/sessions.ts"
+import { isMainSessionKey } from "../../../common/session-keys.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { isHeartbeatPollText } from "../message-text/internal-texts.ts"
 import { getChat, setChat } from "../state.ts"
@@ -66,7 +67,7 @@ export async function refreshSessionSummaries(): Promise<void> {
   const { sessions, currentSessionKey } = getChat()
   const keys = sessions
     .map(({ key }) => key)
-    .filter(key => !key.endsWith(":main") && key !== currentSessionKey)
+    .filter(key => !isMainSessionKey(key) && key !== currentSessionKey)
   try {
     applySessionSummaries(await fetchSessionSummaries(keys))
   } catch (error) {

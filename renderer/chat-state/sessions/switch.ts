@@ -1,4 +1,4 @@
-import { agentIdFromSessionKey } from "../../../common/session-keys.ts"
+import { agentIdFromSessionKey, isMainSessionKey } from "../../../common/session-keys.ts"
 import { historyPageSize } from "../history/load/load-rules.ts"
 import { copyMessages, snapshots } from "../history/snapshots.ts"
 import { isInUseElsewhere } from "../history-loaders.ts"
@@ -79,7 +79,7 @@ function isUnused(state: ChatState, key: string): boolean {
   const isEmpty = key === state.currentSessionKey ? state.messages.length === 0 : !snapshots.has(key)
   const isKnown =
     key in state.sessionLastActivity || key in state.sessionUserActivity || key in state.sessionLabels
-  return isEmpty && !isKnown && !key.endsWith(":main") && !isInUseElsewhere(key)
+  return isEmpty && !isKnown && !isMainSessionKey(key) && !isInUseElsewhere(key)
 }
 
 function keepCurrentSession(): void {

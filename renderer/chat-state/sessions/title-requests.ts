@@ -1,3 +1,4 @@
+import { isMainSessionKey } from "../../../common/session-keys.ts"
 import type { ChatSessionSummary, ChatState } from "../types.ts"
 import { listedTitle } from "./title-text.ts"
 
@@ -31,7 +32,7 @@ export function titleCandidate(
 ): TitleRequest | null {
   const { key, displayName } = session
   const hasName = displayName?.trim() && displayName !== key
-  if ((key.endsWith(":main") && hasName) || labels[key]?.trim()) return null
+  if ((isMainSessionKey(key) && hasName) || labels[key]?.trim()) return null
   const request = { sessionKey: key, version: titleVersion(session, activity) }
   if (listedTitle(session)) {
     recordTitleOutcome(request, "backend-label")

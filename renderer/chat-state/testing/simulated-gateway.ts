@@ -3,6 +3,7 @@ import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import { createGatewayRouter } from "../../core/gateway-events/router.ts"
 import type { fakeHost } from "../../core/stores/testing/fake-host.ts"
+import { chatReceivers } from "../receivers.ts"
 import type { ContentBlock } from "../types.ts"
 
 /** For tests: a gateway that answers one message of a chat after the other, in the words that the test gives it. */
@@ -26,7 +27,12 @@ interface Run {
 const text = (words: string): ContentBlock[] => [{ type: "text", text: words }]
 
 export function simulatedGateway(host: ReturnType<typeof fakeHost>) {
-  const router = createGatewayRouter({ isGatewayReady: () => true, notify: () => {}, tellPages: () => {} })
+  const router = createGatewayRouter({
+    isGatewayReady: () => true,
+    receivers: chatReceivers,
+    notify: () => {},
+    tellPages: () => {},
+  })
   const transcripts = new Map<string, Message[]>()
   let runs: Run[] = []
   let finished: ChatAdmission[] = []

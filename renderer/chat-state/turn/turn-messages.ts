@@ -1,9 +1,14 @@
 import { isUserBoundary } from "../history/turns.ts"
 import type { ChatMessage, ChatState } from "../types.ts"
 
-/** A run is called after the user's message that it answers. */
-export const questionOf = (messages: readonly ChatMessage[], runId: string): ChatMessage | undefined =>
-  messages.find(message => message.id === runId && isUserBoundary(message))
+/** The runs that go on with one that was cut, by their own ids. */
+export const resumedRuns = new Map<string, string>()
+
+/** A run is called after the user's message that it answers, or goes on with the one that was. */
+export function questionOf(messages: readonly ChatMessage[], runId: string): ChatMessage | undefined {
+  const id = resumedRuns.get(runId) ?? runId
+  return messages.find(message => message.id === id && isUserBoundary(message))
+}
 
 /** Without its question, which the history is still to bring, the run's messages are a turn of their own. */
 export const turnKeyOf = (messages: readonly ChatMessage[], sessionKey: string, runId: string): string =>

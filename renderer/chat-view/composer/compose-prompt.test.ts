@@ -20,7 +20,7 @@ const skill = (name: string, fields?: Partial<QuickAccessSkill>): QuickAccessSki
 
 const skills = [
   skill("report", { aliases: ["weekly"] }),
-  skill("letters", { description: "Answers customers" }),
+  skill("letters", { aliases: ["customers-letters"], description: "Answers customers" }),
   skill("lumarix-image-studio"),
   skill("desk-tool", { source: "external" }),
 ]
@@ -85,10 +85,16 @@ Use this skill as the active instruction source. If the user asks whether the sk
   })
 })
 
-test("a request that has nothing to do with its skill has to be confirmed", async () => {
-  const draft = "/letters  Why is the sky blue?"
-  expect(await compose(draft)).toEqual({ doubtful: skills[1] })
-  expect(await compose(draft, { isConfirmed: true })).toMatchObject({ skill: { name: "letters" } })
+test.each(["/letters  Why is the sky blue?", "Why is the sky blue? /customers-letters  "])(
+  "%j has nothing to do with its skill and has to be confirmed",
+  async draft => {
+    expect(await compose(draft)).toEqual({ doubtful: skills[1] })
+    expect(await compose(draft, { isConfirmed: true })).toMatchObject({ skill: { name: "letters" } })
+  },
+)
+
+test("a skill alone needs no confirmation", async () => {
+  expect(await compose("/letters  ")).toMatchObject({ skill: { name: "letters" } })
 })
 
 test("without its list of skills a message is sent all the same", async () => {

@@ -29,15 +29,16 @@ async function composeWithSkill(
   { text, attachments }: Draft,
   isConfirmed: boolean,
 ): Promise<ComposedPrompt | DoubtfulPrompt> {
+  /** Without the blanks that end a token: the skills are looked for in `text`. */
   const words = text.trim()
   const selected = selectedSkill()
   const named = await namedSkills(text)
   const chosen = selected ?? named[0]
-  if (chosen && !isConfirmed && !(await isSuitable(chosen, words))) return { doubtful: chosen }
+  if (chosen && !isConfirmed && !(await isSuitable(chosen, text))) return { doubtful: chosen }
 
   const explicit = chosen ?? (await attachedSkill(attachments))
   if (!explicit) {
-    const automatic = await automaticSkill(words)
+    const automatic = await automaticSkill(text)
     return { text: automatic ? buildSkillRoutingBlock(automatic, words, "automatic") : words }
   }
   const { name, source } = explicit
@@ -46,7 +47,7 @@ async function composeWithSkill(
   return { text: buildSkillRoutingBlock(explicit, text), skill: { name, source } }
 }
 
-async function isSuitable(skill: QuickAccessSkill, words: string): Promise<boolean> {
+async function isSuitable(skill: QuickAccessSkill, text: string): Promise<boolean> {
   const documents = await skillDocuments(skill)
-  return !(documents + skill.description).trim() || skillFitsPrompt(skill, words, documents)
+  return !(documents + skill.description).trim() || skillFitsPrompt(skill, text, documents)
 }

@@ -95,7 +95,7 @@ export function ChatComposer({
           placeholder={isConnected ? undefined : t("composer.gatewayDisconnectedPlaceholder")}
           onSend={() => send()}
         />
-        <div className="flex items-center gap-1">
+        <div className="flex items-center gap-1 @max-[330px]:flex-wrap">
           <IconButton
             icon={Paperclip}
             label={t("composer.attachFiles")}
@@ -114,7 +114,6 @@ export function ChatComposer({
           <ModelPicker disabled={isOff || sending} />
           <SkillPicker disabled={isOff || sending} field={field} />
           <AgentPicker disabled={isOff || sending} />
-          <span className="flex-1" />
           <IconButton
             icon={Square}
             label={t("composer.stop")}
@@ -124,7 +123,10 @@ export function ChatComposer({
               onStop?.()
               focusComposer()
             }}
-            className={cx("rounded-full! [&_svg]:size-2.5 [&_svg]:fill-current", !sending && "invisible")}
+            className={cx(
+              "ml-auto rounded-full! [&_svg]:size-2.5 [&_svg]:fill-current",
+              !sending && "invisible",
+            )}
           />
           <IconButton
             icon={ArrowUp}

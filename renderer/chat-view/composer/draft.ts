@@ -34,6 +34,10 @@ export const isMessage = ({ text, attachments }: Draft) => text.trim() !== "" ||
 export const canSendDraft = (draft: Draft) =>
   isMessage(draft) && draft.attachments.every(({ status }) => status === "ready")
 
+/** A message with one of these stays until the user has done something about it. */
+export const hasFailedAttachment = ({ attachments }: Draft) =>
+  attachments.some(({ status }) => status === "error")
+
 export const clearDraft = () => setDraft({ text: "", attachments: [], targetAgentId: null })
 
 /** Empties the composer but for what was added since this draft. */
@@ -49,14 +53,10 @@ export function takeFromDraft({ text, attachments }: Draft): void {
 export const returnPrompt = (prompt: ReturnedPrompt) =>
   setDraft(({ returned }) => ({ returned: [...returned, prompt] }))
 
-/** If the page ends before the check does, the prompt stands in the input of the next one. */
-export async function keepDuring<Result>(check: Promise<Result>, prompt: ReturnedPrompt): Promise<Result> {
+/** If the page ends before the answered function is called, the prompt stands in the input of the next one. */
+export function keepInCheck(prompt: ReturnedPrompt): () => void {
   setDraft(({ inCheck }) => ({ inCheck: [...inCheck, prompt] }))
-  try {
-    return await check
-  } finally {
-    setDraft(({ inCheck }) => ({ inCheck: inCheck.filter(one => one !== prompt) }))
-  }
+  return () => setDraft(({ inCheck }) => ({ inCheck: inCheck.filter(one => one !== prompt) }))
 }
 
 /** Puts the prompt that came back to a chat into the input, if nothing stands there. */

@@ -3,7 +3,7 @@ import { getChat } from "../../chat-state/state.ts"
 import { rendererExtensions } from "../../extensions/registry.ts"
 import { extensionsAllow } from "./ask-extensions.ts"
 import { type ComposedPrompt, composePrompt } from "./compose-prompt.ts"
-import { canSendDraft, getDraft, keepDuring, returnPrompt, takeFromDraft } from "./draft.ts"
+import { canSendDraft, getDraft, keepInCheck, returnPrompt, takeFromDraft } from "./draft.ts"
 import type { ComposerAttachment, Draft } from "./draft-types.ts"
 
 export type ReadyAttachment = ComposerAttachment & { status: "ready" }
@@ -56,19 +56,25 @@ async function send(
   takeFromDraft(draft)
   const attached = ready.length ? ready : undefined
   const targetAgent = targetAgentId ?? undefined
+  let endCheck = () => {}
   if (rendererExtensions.hasChatBeforeSendHooks()) {
     const { currentSessionKey: sessionKey, currentAgentId } = getChat()
     const prompt = { sessionKey, text, attachments, sentText, targetAgentId }
-    const check = extensionsAllow({
+    endCheck = keepInCheck(prompt)
+    const isAllowed = await extensionsAllow({
       text: text.trim(),
       attachments: attached,
       targetAgentId: targetAgent ?? currentAgentId,
     })
-    const isAllowed = await keepDuring(check, prompt)
     // Meanwhile the user may have gone to another chat. It isn't meant for that one.
-    if (!isAllowed || getChat().currentSessionKey !== sessionKey) return returnPrompt(prompt)
+    if (!isAllowed || getChat().currentSessionKey !== sessionKey) {
+      returnPrompt(prompt)
+      return endCheck()
+    }
   }
   const attempt = (async () => onSend(sentText, attached, targetAgent, skill))()
+  // Only now the page has it.
+  endCheck()
   // By now the page shows the chat that the prompt goes to, also when that is another agent's.
   const sessionKey = getChat().currentSessionKey
   const isSent = await attempt.catch(error => {

@@ -5,7 +5,7 @@ import { rendererExtensions } from "../../extensions/registry.ts"
 import { cx } from "../../ui/cx.ts"
 import { WorkingDots } from "../../ui/working-dots.tsx"
 import { retryFailedAttachments } from "./attachments/pick-files.ts"
-import { useDraft } from "./draft.ts"
+import { hasFailedAttachment, useDraft } from "./draft.ts"
 
 interface StatusLineProps {
   sending: boolean
@@ -16,7 +16,7 @@ interface StatusLineProps {
 /** Below the input: whether the gateway listens, and whether an answer is under way. */
 export function StatusLine({ sending, isWaiting }: StatusLineProps) {
   const { t } = useTranslation("chat")
-  const hasFailed = useDraft(draft => draft.attachments.some(({ status }) => status === "error"))
+  const hasFailed = useDraft(hasFailedAttachment)
   return (
     <div className="flex h-[26px] items-center px-2 text-[11px] text-faint">
       <GatewayLine />

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
-import { getDraft, isMessage, useDraft } from "./draft.ts"
+import { getDraft, hasFailedAttachment, isMessage, useDraft } from "./draft.ts"
 import type { Draft } from "./draft-types.ts"
 
 const isSameMessage = (one: Draft, other: Draft): boolean =>
@@ -15,8 +15,10 @@ const isSameMessage = (one: Draft, other: Draft): boolean =>
 export function useLateSend(canSend: boolean, send: () => void) {
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const [wish, setWish] = useState<{ sessionKey: string; draft: Draft }>()
-  const isSame = useDraft(draft => wish !== undefined && isSameMessage(wish.draft, draft))
-  const isWaiting = isSame && wish?.sessionKey === sessionKey
+  const canWait = useDraft(
+    draft => wish !== undefined && isSameMessage(wish.draft, draft) && !hasFailedAttachment(draft),
+  )
+  const isWaiting = canWait && wish?.sessionKey === sessionKey
   if (wish && !isWaiting) setWish(undefined)
 
   const isDue = isWaiting && canSend

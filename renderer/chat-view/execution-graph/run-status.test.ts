@@ -14,6 +14,7 @@ test.each<[Partial<RunRecord>, string | undefined]>([
     "completedWithEvidence",
   ],
   [{ status: "blocked", taskPhase: "verifying" }, "blocked"],
+  [{ status: "aborted", taskPhase: "verifying" }, undefined],
   [{ status: "running", taskPhase: "continuing" }, "continuing"],
 ])("%j says %s", (run, expected) => {
   expect(runStatusOf({ runId: "1", status: "", events: [], ...run }, t)?.label).toBe(expected)

@@ -14,15 +14,16 @@ function statusKind(run: Run) {
   if (!run) return undefined
   const { status, taskPhase, verificationFailures = [], completionEvidence = [] } = run
   if (status === "blocked") return "blocked"
-  if (status === "aborted") return "cancelled"
+  // The admission tells of it, and why.
+  if (status === "aborted") return undefined
   if (status === "completed") return completionEvidence.length > 0 ? "completedWithEvidence" : undefined
   if (verificationFailures.length > 0) return "verificationFailed"
   if (taskPhase === "verifying" || status === "verifying") return "verifying"
   return taskPhase === "continuing" ? "continuing" : undefined
 }
 
-/** Whether that is worth a graph without steps. That a run was cancelled, the page tells elsewhere too. */
-export const hasRunStatus = (run: Run): boolean => ![undefined, "cancelled"].includes(statusKind(run))
+/** Whether that is worth a graph without steps. */
+export const hasRunStatus = (run: Run): boolean => statusKind(run) !== undefined
 
 const tones = { blocked: "danger", verificationFailed: "danger", completedWithEvidence: "ok" } as const
 

@@ -1,4 +1,5 @@
 import { type ComponentProps, isValidElement, type ReactNode } from "react"
+import { useTranslation } from "react-i18next"
 import type { Components } from "react-markdown"
 import { Formula } from "./formula.tsx"
 import "./markdown.css"
@@ -17,12 +18,24 @@ function Preformatted({ children }: { children?: ReactNode }) {
   return className.includes("language-math") ? children : <pre>{children}</pre>
 }
 
+/** Before each line of a list of tasks. */
+function TaskMark({ checked }: ComponentProps<"input">) {
+  const { t } = useTranslation("chat")
+  return <input type="checkbox" disabled checked={checked} aria-label={t("acp.completed")} />
+}
+
+/** Newer browsers reach by keys whatever scrolls, older ones only this. */
+function reachByKeys(frame: HTMLElement | null) {
+  if (frame && frame.scrollWidth > frame.clientWidth) frame.tabIndex = 0
+}
+
 /** What looks the same wherever Markdown is shown. Links and pictures depend on the place. */
 export const baseElements: Components = {
   code: Code,
   pre: Preformatted,
+  input: TaskMark,
   table: ({ children }) => (
-    <div className="table-frame">
+    <div ref={reachByKeys} className="table-frame">
       <table>{children}</table>
     </div>
   ),

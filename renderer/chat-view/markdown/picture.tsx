@@ -2,7 +2,7 @@ import { useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { fileUrlToPath } from "../../core/file-addresses.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { ForeignPicture } from "./foreign-picture.tsx"
+import { ForeignMedia } from "./foreign-media.tsx"
 import { imageSource } from "./image-source.ts"
 import { useIsHeldBack } from "./wanted-addresses.ts"
 
@@ -52,6 +52,6 @@ export function Picture({ source, alt, waits = true }: PictureProps) {
   const isHeldBack = useIsHeldBack(named, waits)
   const address = useReadableSource(named)
   if (!address) return null
-  if (isHeldBack) return <ForeignPicture address={address} />
+  if (isHeldBack) return <ForeignMedia address={address} />
   return <img src={address} alt={alt || t("acp.image")} loading="lazy" />
 }

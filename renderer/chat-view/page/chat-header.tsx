@@ -1,3 +1,4 @@
+import { useTranslation } from "react-i18next"
 import { chatTitle } from "../../../common/chat-title.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
@@ -20,7 +21,7 @@ export function ChatHeader({ sessionKey, session, ...directory }: ChatHeaderProp
         data-testid="chat-toolbar-drag-region"
         className="absolute inset-0 [app-region:drag]"
       />
-      {platform() === "win32" && <Title sessionKey={sessionKey} session={session} />}
+      <Title sessionKey={sessionKey} session={session} />
       <div data-testid="chat-toolbar-actions" className="relative ml-auto min-w-0 [app-region:no-drag]">
         <ChatToolbar
           questionDirectoryOpen={directory.isDirectoryOpen}
@@ -33,8 +34,14 @@ export function ChatHeader({ sessionKey, session, ...directory }: ChatHeaderProp
 }
 
 function Title({ sessionKey, session }: Pick<ChatHeaderProps, "sessionKey" | "session">) {
+  const { t } = useTranslation("common")
   const label = useChatStore(chat => chat.sessionLabels[sessionKey])
   const title = chatTitle(sessionKey, session, label)
+  if (platform() !== "win32") {
+    // Only for screen readers. As a text it would also be found by a search in the page.
+    const isNew = !session || session.createdLocally
+    return <h1 aria-label={isNew ? t("sidebar.newChat") : title} className="absolute" />
+  }
   return (
     <h1 title={title} className="pointer-events-none relative min-w-0 truncate text-[13px] font-medium">
       {title}

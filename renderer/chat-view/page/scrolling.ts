@@ -24,3 +24,40 @@ export function waitUntilSettled(
   })
   return () => cancelAnimationFrame(frame)
 }
+
+/** Longer than the list remembers a way down. */
+const holdMs = 300
+
+/**
+ * Keeps the text in its place when the user takes hold of it. A list that has just gone down would go on with a row that
+ * grows beyond the view. Ends by itself, also when the user moves the view.
+ */
+export function holdStill(view: HTMLElement): AbortController {
+  const hold = new AbortController()
+  const { signal } = hold
+  const { scrollTop } = view
+  const topOf = (element: Element) => element.getBoundingClientRect().top
+  const row = [...view.querySelectorAll("[data-row]")].findLast(row => topOf(row) <= topOf(view))
+  const place = row && topOf(row)
+  // Called before the change is drawn.
+  const heights = new MutationObserver(() => {
+    const way = row?.isConnected ? topOf(row) - place! : 0
+    if (Math.abs(way) < 1) return
+    // What it remembers then is the way back.
+    tellScrolled(view)
+    view.scrollTop += way
+    tellScrolled(view)
+  })
+  heights.observe(view, { subtree: true, attributeFilter: ["style"] })
+  const timer = setTimeout(() => hold.abort(), holdMs)
+  signal.addEventListener("abort", () => {
+    heights.disconnect()
+    clearTimeout(timer)
+  })
+  view.addEventListener(
+    "scroll",
+    ({ isTrusted }) => isTrusted && view.scrollTop !== scrollTop && hold.abort(),
+    { signal },
+  )
+  return hold
+}

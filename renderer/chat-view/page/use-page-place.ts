@@ -6,15 +6,23 @@ import { useChatStore } from "../../chat-state/store.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import { isDefaultWorkspace, normalizeWorkspacePath, resolveChatCwd } from "../../core/workspace.ts"
 import { workspaceLabel } from "../../core/workspace-label.ts"
+import { useCurrentAgent } from "../current-agent.ts"
 
 /** The chat that the page shows, and the folder that it works in. */
 export function usePagePlace() {
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const session = useChatStore(chat => findSession(chat.sessions, chat.currentSessionKey))
-  const globalWorkspace = useSettingsStore(settings => settings.chatWorkspacePath)
-  const { cwd: workspacePath, readOnly } = resolveChatCwd({ session, globalWorkspace })
+  const chatPath = useSettingsStore(settings => settings.chatWorkspacePath)
+  const { cwd: workspacePath, readOnly } = resolveChatCwd({
+    session,
+    defaultWorkspace: useOwnWorkspace(),
+    globalWorkspace: isDefaultWorkspace(chatPath) ? null : chatPath,
+  })
   return { sessionKey, session, workspacePath, readOnly }
 }
+
+/** Where the agent of the open chat works until the user chooses a folder. */
+const useOwnWorkspace = () => normalizeWorkspacePath(useCurrentAgent()?.workspace) ?? defaultWorkspacePath
 
 /** The folders to choose from, and what each is called. */
 export function useWorkspaceChoices(workspacePath: string) {
@@ -23,6 +31,7 @@ export function useWorkspaceChoices(workspacePath: string) {
   const recentPaths = useSettingsStore(settings => settings.recentWorkspacePaths)
   const chatPath = useSettingsStore(settings => settings.chatWorkspacePath)
   const ownLabels = useSettingsStore(settings => settings.workspaceLabels)
+  const ownWorkspace = useOwnWorkspace()
   return useMemo(() => {
     const paths = knownWorkspaces([
       ...recentPaths,
@@ -32,9 +41,12 @@ export function useWorkspaceChoices(workspacePath: string) {
     const labelOf = (path: string) => workspaceLabel(path, t("workspace.defaultLabel"), ownLabels, paths)
     return {
       label: labelOf(workspacePath),
-      options: [defaultWorkspacePath, ...paths].map(path => ({ path, label: labelOf(path) })),
+      options: [...new Set([ownWorkspace, ...paths])].map(path => ({ path, label: labelOf(path) })),
+      // The agent's own is none that the others should work in too.
+      select: (path: string) =>
+        useSettingsStore.getState().setChatWorkspacePath(path === ownWorkspace ? defaultWorkspacePath : path),
     }
-  }, [workspacePath, sessions, recentPaths, chatPath, ownLabels, t])
+  }, [workspacePath, sessions, recentPaths, chatPath, ownLabels, ownWorkspace, t])
 }
 
 /** Each folder of the user's once, however its path is spelled. */

@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "react"
 import { watchGestures } from "./scroll-gestures.ts"
-import { tellScrolled, waitUntilSettled } from "./scrolling.ts"
+import { holdStill, tellScrolled, waitUntilSettled } from "./scrolling.ts"
 
 /** Nearer to the end than this, the view counts as being there. */
 const nearEnd = 70
@@ -23,12 +23,15 @@ export function useStickToBottom(resetKey: string) {
   const opened = useRef(false)
   /** The pointer is down, on the scroll bar or on text that is being selected: it must not move either. */
   const isPressed = useRef(false)
+  /** The user has just begun to select or to scroll up. */
+  const hold = useRef<AbortController>(null)
   /** A smooth way to the end is under way. */
   const glidingUntil = useRef(0)
   const pinnedAt = useRef(0)
   const [isAtBottom, setAtBottom] = useState(true)
 
   const setEscaped = useCallback((value: boolean) => {
+    hold.current?.abort()
     escaped.current = value
     setAtBottom(!value)
   }, [])
@@ -55,10 +58,11 @@ export function useStickToBottom(resetKey: string) {
       const sizes = new ResizeObserver(() => {
         const { current } = container
         const hasShrunk = content.offsetHeight < height
+        const isHeld = hold.current?.signal.aborted === false
         height = content.offsetHeight
-        // Nothing may be left below the view when something was folded. While the content grows, somebody at its end
-        // may just have begun to scroll up.
-        if (hasShrunk && current && distanceToEnd(current) <= atEnd) setEscaped(false)
+        // Nothing may be left below the view when something was folded. But a row that was lower than it was thought
+        // to be is no reason to fetch back somebody who has just begun to scroll up.
+        if (hasShrunk && !isHeld && current && distanceToEnd(current) <= atEnd) setEscaped(false)
         pin()
         requestAnimationFrame(pin)
       })
@@ -88,15 +92,19 @@ export function useStickToBottom(resetKey: string) {
         // The way to the end may still be told: it is not the user coming back.
         position = element.scrollTop
         setEscaped(true)
+        hold.current = holdStill(element)
       }
       const gestures = {
         onScrollUp: release,
         onPress: (isMainButton: boolean) => {
           isPressed.current = isMainButton
+          hold.current?.abort()
+          if (isMainButton) hold.current = holdStill(element)
         },
         onLetGo: () => {
           if (!isPressed.current) return
           isPressed.current = false
+          hold.current?.abort()
           // Much has come meanwhile, and what was selected would be gone.
           if (!escaped.current && distanceToEnd(element) > nearEnd) release()
           else pin()
@@ -112,7 +120,9 @@ export function useStickToBottom(resetKey: string) {
       watchGestures(element, gestures, listeners.signal)
       element.addEventListener(
         "scroll",
-        () => {
+        ({ isTrusted }) => {
+          // The list was told something, and the user did nothing.
+          if (!isTrusted) return
           const way = element.scrollTop - position
           position = element.scrollTop
           const distance = distanceToEnd(element)
@@ -132,6 +142,7 @@ export function useStickToBottom(resetKey: string) {
       return () => {
         sizes.disconnect()
         listeners.abort()
+        hold.current?.abort()
         container.current = null
       }
     },

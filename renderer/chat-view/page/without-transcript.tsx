@@ -24,7 +24,7 @@ export function NewChat({ children, ...rest }: TestId & { children?: ReactNode }
   const { t } = useTranslation("chat")
   return (
     <div {...rest} className="flex flex-1 flex-col items-center justify-center gap-4 px-6">
-      <h1 className="text-center text-[22px] font-semibold text-balance">{t("welcome.subtitle")}</h1>
+      <h2 className="text-center text-[22px] font-semibold text-balance">{t("welcome.subtitle")}</h2>
       {children}
     </div>
   )

@@ -23,7 +23,7 @@ export function HistoryList() {
   const [renamingKey, setRenamingKey] = useState<string | null>(null)
   const hasVanished = useChatStore(chat => renamingKey !== null && !findSession(chat.sessions, renamingKey))
   if (hasVanished) setRenamingKey(null)
-  const blocks = useHistory(renamingKey !== null)
+  const blocks = useHistory(renamingKey)
   const availability = useWorkspaceAvailability(blocks.map(block => block.path))
   const agents = useAgentsStore(store => store.agents)
   const agentNames = useMemo(() => Object.fromEntries(agents.map(({ id, name }) => [id, name])), [agents])

@@ -1,8 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
+import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { keepEqual } from "../keep-equal.ts"
 import { useSettingsStore } from "../stores/settings.ts"
+import { sessionWorkspacePath } from "../workspace.ts"
 import { buildHistory, type HistoryBlock } from "./history.ts"
 
 const minuteMs = 60_000
@@ -13,10 +15,11 @@ const pageLoadTime = Date.now()
  * The history list as it is now. Blocks and rows that did not change are the same objects as before. While a chat is
  * being renamed the rows keep their places: one that moves to another heading would lose what was typed.
  */
-export function useHistory(isRenaming: boolean): HistoryBlock[] {
+export function useHistory(renamingKey: string | null): HistoryBlock[] {
+  const isRenaming = renamingKey !== null
   const defaultLabel = useTranslation("chat").t("workspace.defaultLabel")
   const chatWorkspacePath = useSettingsStore(settings => settings.chatWorkspacePath)
-  const sessions = useChatStore(chat => chat.sessions)
+  const sessions = useSessionsInPlace(renamingKey)
   const sessionLabels = useChatStore(chat => chat.sessionLabels)
   const sessionUserActivity = useChatStore(chat => chat.sessionUserActivity)
   const sessionLastActivity = useCalmActivity(isRenaming)
@@ -44,6 +47,22 @@ export function useHistory(isRenaming: boolean): HistoryBlock[] {
     defaultLabel,
     now,
   ])
+}
+
+/** The gateway may know only later in which folder a chat is. */
+function useSessionsInPlace(renamingKey: string | null) {
+  const sessions = useChatStore(chat => chat.sessions)
+  const workspacePath = useMemo(() => {
+    const session = renamingKey && findSession(useChatStore.getState().sessions, renamingKey)
+    return session && sessionWorkspacePath(session, useSettingsStore.getState().chatWorkspacePath)
+  }, [renamingKey])
+  return useMemo(
+    () =>
+      workspacePath
+        ? sessions.map(session => (session.key === renamingKey ? { ...session, workspacePath } : session))
+        : sessions,
+    [sessions, renamingKey, workspacePath],
+  )
 }
 
 /** The activity times change with every streamed event; the list follows them with a pause. */

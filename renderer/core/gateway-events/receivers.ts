@@ -1,6 +1,6 @@
 import type { ChatMessage, ChatStore } from "../../chat-state/types.ts"
 
-/** Loads a store on first use: the stores of chat, settings and gateway need each other. */
+/** Loads a store on first use. */
 type Load<T> = () => Promise<T>
 
 /** What the router asks of the chat store. */
@@ -22,7 +22,7 @@ export interface ChatReceiver {
   setState(change: Pick<ChatStore, "sessionLastActivity">): void
 }
 
-/** Each line is a store that takes events. An event without a line is dropped. */
+/** The stores that take events. An event that nobody takes is dropped. */
 export interface Receivers {
   chat?: Load<ChatReceiver>
   /** Told when the run of a chat in the background has ended. */
@@ -34,8 +34,5 @@ export interface Receivers {
   }>
 }
 
-export const receivers: Receivers = {
-  chat: async () => (await import("../../chat-state/store.ts")).useChatStore,
-  backgroundRuns: () => import("../../chat-state/turn/background.ts"),
-  cronHistory: () => import("../../chat-state/cron-history.ts"),
-}
+/** Their page enters them when it starts: they need the gateway's store themselves, so it can't load them. */
+export const receivers: Receivers = {}

@@ -33,7 +33,7 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
   return (
     <div {...rest} className="flex h-full flex-col">
       <header className={cx(column, "shrink-0 overflow-y-hidden")}>
-        <div className="mx-auto flex max-w-[762px] items-end justify-between gap-4 px-[24px] pt-[31px] pb-[6px]">
+        <div className="mx-auto flex max-w-[762px] flex-wrap items-end justify-between gap-x-4 gap-y-3 px-[24px] pt-[31px] pb-[6px]">
           <PageHeading title={title} badge={badge} subtitle={subtitle} />
           {action}
         </div>
@@ -41,7 +41,8 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
       <div
         className={cx(
           column,
-          "min-h-0 flex-1 overflow-y-auto [mask-image:linear-gradient(transparent,black_12px)]",
+          // What a widget hides somewhere in the content would else make the window scroll.
+          "relative min-h-0 flex-1 overflow-y-auto [mask-image:linear-gradient(transparent,black_12px)]",
         )}
       >
         <div className="mx-auto max-w-[762px] px-[24px] pt-[12px] pb-8">{children}</div>
@@ -50,9 +51,9 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
   )
 }
 
-/** Also for a page that needs the whole width. */
+/** Also for a page that needs the whole width. Where there is too little beside it, the buttons stand below. */
 export const PageHeading = ({ title, badge, subtitle }: Pick<PageProps, "title" | "badge" | "subtitle">) => (
-  <div className="min-w-0">
+  <div className="min-w-0 flex-1 basis-[260px]">
     <div className="flex items-center gap-2.5">
       <h1 className="font-semibold text-[20px] leading-7">{title}</h1>
       {badge}

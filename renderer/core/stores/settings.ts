@@ -50,10 +50,12 @@ const storageKey = "tessro-settings"
 export const useSettingsStore = create<SettingsStore>()(
   persist(
     (set, get) => {
+      /** Changes only the page: the next start brings back what the main process has, unless `localFields` names it. */
       const keep =
         <K extends keyof RendererSettings>(key: K) =>
         (value: RendererSettings[K]) =>
           set({ [key]: value } as Pick<RendererSettings, K>)
+      /** Has the main process save it too. */
       const share =
         <K extends keyof RendererSettings & keyof AppSettings>(key: K) =>
         (value: RendererSettings[K]) => {
@@ -67,7 +69,8 @@ export const useSettingsStore = create<SettingsStore>()(
         init: async () => {
           const remembered = rememberedFields()
           try {
-            const host = await hostApi.settings.getAll()
+            const { damagedFile, ...host } = await hostApi.settings.getAll()
+            if (damagedFile) sayDamaged(damagedFile)
             const workspaces = normalizeWorkspaceSettings(
               host.chatWorkspacePath,
               host.recentWorkspacePaths,
@@ -162,6 +165,9 @@ function tellHost(settings: Partial<AppSettings>): void {
     hostApi.settings.set(key as keyof AppSettings, value).catch(sayNotSaved)
   }
 }
+
+const sayDamaged = (path: string) =>
+  toast.warning(i18next.t("settings:wasDamaged", { path }), { duration: Number.POSITIVE_INFINITY })
 
 const sayNotSaved = ({ message }: Error) =>
   toast.error(i18next.t("settings:notSaved", { error: message }), { id: "settings-not-saved" })

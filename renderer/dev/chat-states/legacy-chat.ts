@@ -1,7 +1,7 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 import type { ChatMessage, ChatState, RunRecord } from "../../chat-state/types.ts"
 import { sampleTexts } from "../sample-texts.ts"
-import type { ChatStateSample } from "./states.ts"
+import type { ChatStateSample } from "./sample.ts"
 import { sessionKey, workspacePath } from "./transcripts.ts"
 
 /** The page that talks straight to the gateway. */

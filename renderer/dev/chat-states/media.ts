@@ -6,7 +6,7 @@ import {
 import { upsertTimelineItem } from "../../acp/timeline/timeline.ts"
 import type { AcpAttachmentPart, AcpMessageSegment, AcpTimeline } from "../../acp/timeline/types.ts"
 import { fakeAnswers } from "../fake-answers.ts"
-import type { ChatStateSample } from "./states.ts"
+import type { ChatStateSample } from "./sample.ts"
 import { editStyles, finished, questionIds, sessionKey, timelineOf, turn } from "./transcripts.ts"
 
 const picture = `data:image/svg+xml;base64,${btoa(

@@ -44,6 +44,8 @@ const entry = {
   updatedAt: Date.now(),
   workspacePath: state.workspacePath ?? workspacePath,
 }
+const others = () =>
+  listSessions().sessions.filter(({ workspacePath }) => !(state.isTidy && workspacePath?.endsWith("gone")))
 Object.assign(fakeAnswers.settings!, { getAll: () => ({ ...getAll!(), ...settings }) })
 Object.assign(fakeAnswers.files!, {
   resolveWorkspaceContext: (folders: { workspaceRoot: string }) => ({
@@ -62,7 +64,7 @@ Object.assign(fakeAnswers.gateway!, {
     // Its history would take the place of what is shown.
     method.startsWith("chat.") && state.chat?.messages?.length
       ? new Promise(() => {})
-      : { sessions: state.isNew ? listSessions().sessions : [entry, ...listSessions().sessions] },
+      : { sessions: state.isNew ? others() : [entry, ...others()] },
 })
 
 useSettingsStore.setState(settings)

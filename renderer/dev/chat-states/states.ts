@@ -1,10 +1,9 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
-import type { AcpSessionState } from "../../acp/session/types.ts"
 import type { AcpTimeline } from "../../acp/timeline/types.ts"
-import type { ChatState } from "../../chat-state/types.ts"
 import type { ComposerAttachment } from "../../chat-view/composer/draft-types.ts"
 import { legacyChatStates } from "./legacy-chat.ts"
 import { mediaStates } from "./media.ts"
+import type { ChatStateSample } from "./sample.ts"
 import {
   answer,
   build,
@@ -23,24 +22,6 @@ import {
   turn,
   withPermission,
 } from "./transcripts.ts"
-
-export interface ChatStateSample {
-  session?: AcpSessionState
-  /** The same on the page that talks straight to the gateway. */
-  chat?: Partial<ChatState>
-  /** A button to press when the page stands: the key of its text, or a part of its name. */
-  press?: string
-  /** What its text has names for. */
-  pressValues?: Record<string, string>
-  attachments?: ComposerAttachment[]
-  draft?: string
-  /** What the host says to every prompt. */
-  refusal?: string
-  /** Where the chat works; one that ends in "gone" can't be reached. */
-  workspacePath?: string
-  isNew?: boolean
-  gateway?: "starting" | "stopped"
-}
 
 const replied = timelineOf([turn(thought, readStyles, editStyles, build, answer)])
 const working = timelineOf([turn(readStyles, editStyles, build, answer)])
@@ -89,6 +70,8 @@ The same happened last week[^disk], when the samples were copied to this machine
 
 /** Everything that the chat page can look like. */
 export const chatStates: Record<string, () => ChatStateSample> = {
+  /** The picture in the README, `chat.png`. */
+  readme: () => ({ session: finished(replied), press: "acp.expandToolGroup", isTidy: true }),
   loading: () => ({ gateway: "starting", isNew: false }),
   empty: () => ({ isNew: true }),
   thinking: () => ({ session: running(timelineOf([turn()])) }),

@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef, useState } from "react"
 import { diffSetup } from "./diff-setup.ts"
 import { showLanguage } from "./language.ts"
 import { overviewHeight, overviewOf } from "./overview.ts"
+import "./diff-editor.css"
 
 interface DiffEditorProps {
   filePath: string
@@ -13,8 +14,8 @@ interface DiffEditorProps {
 
 export default function DiffEditor({ filePath, original, modified }: DiffEditorProps) {
   const box = useRef<HTMLDivElement>(null)
-  /** An agent may go on with the file while the user reads here. */
-  const scrollTop = useRef(0)
+  /** An agent may go on with the file while the user reads here. Where one text is in view, it is first the new one. */
+  const place = useRef({ top: 0, left: 10_000 })
   const [marks, setMarks] = useState({ removed: "", added: "" })
 
   useLayoutEffect(() => {
@@ -23,29 +24,27 @@ export default function DiffEditor({ filePath, original, modified }: DiffEditorP
     const follow = EditorView.updateListener.of(({ heightChanged, view }) => {
       if (heightChanged) view.requestMeasure(draw)
     })
+    const setup = diffSetup(filePath)
     const merge = new MergeView({
-      a: { doc: original, extensions: diffSetup },
-      b: { doc: modified, extensions: [diffSetup, follow] },
+      a: { doc: original, extensions: setup },
+      b: { doc: modified, extensions: [setup, follow] },
       parent: box.current!,
       highlightChanges: false,
       gutter: true,
     })
-    merge.dom.scrollTop = scrollTop.current
+    merge.dom.scrollTo(place.current)
     merge.b.requestMeasure(draw)
     const stop = showLanguage(filePath, [merge.a, merge.b])
     return () => {
       stop()
-      scrollTop.current = merge.dom.scrollTop
+      place.current = { top: merge.dom.scrollTop, left: merge.dom.scrollLeft }
       merge.destroy()
     }
   }, [filePath, original, modified])
 
   return (
     <div className="flex h-full">
-      <div
-        ref={box}
-        className="min-w-0 flex-1 font-mono [&_.cm-mergeView]:h-full [&_.cm-mergeView]:[scrollbar-width:none] [&_.cm-mergeViewEditor+.cm-mergeViewEditor]:border-l [&_.cm-mergeViewEditor+.cm-mergeViewEditor]:border-line [&_.cm-mergeViewEditors]:min-h-full"
-      />
+      <div ref={box} className="min-w-0 flex-1 font-mono" />
       <svg
         aria-hidden
         viewBox={`0 0 8 ${overviewHeight}`}

@@ -17,6 +17,8 @@ const theme = EditorView.theme({
   "&.cm-merge-a .cm-changedLine": { background: removed },
   "&.cm-merge-b .cm-changedLine": { background: added },
   ".cm-changed-word": { borderRadius: "2px" },
+  // On this ground the colours of the language are too weak to read.
+  ".cm-changed-word, .cm-changed-word *": { color: "var(--ink)" },
   "&.cm-merge-a .cm-changed-word": { background: "color-mix(in oklab, var(--danger) 16%, transparent)" },
   "&.cm-merge-b .cm-changed-word": { background: "color-mix(in oklab, var(--ok) 16%, transparent)" },
   ".cm-mergeSpacer": {
@@ -25,7 +27,7 @@ const theme = EditorView.theme({
   },
 })
 
-export const diffSetup = [
+export const diffSetup = (filePath: string) => [
   lineNumbers(),
   look,
   theme,
@@ -33,4 +35,5 @@ export const diffSetup = [
   markChangedWords,
   EditorState.readOnly.of(true),
   EditorView.editable.of(false),
+  EditorView.contentAttributes.of({ "aria-label": filePath }),
 ]

@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "react"
 import { toast } from "sonner"
 import { previewPartition } from "../../../common/web-preview.ts"
 import { hostApi } from "../../core/host/host-api.ts"
+import { cx } from "../../ui/cx.ts"
 import { htmlPreviewUrl } from "../html-address.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import type { GuestElement, LoadFailure } from "./guest-element.ts"
@@ -19,6 +20,8 @@ interface GuestPageProps {
 export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
   const element = useRef<GuestElement>(null)
   const [isAttached, setAttached] = useState(false)
+  /** The element still holds the page before it, which must not pass for this one. */
+  const [failed, setFailed] = useState<PreviewFile>()
 
   useLayoutEffect(() => {
     const guest = element.current!
@@ -48,7 +51,11 @@ export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
     const url = htmlPreviewUrl(file)
     if (!isAttached || !url) return
     let isWanted = true
-    const fail = () => isWanted && tellFailure()
+    const fail = () => {
+      if (!isWanted) return
+      setFailed(file)
+      tellFailure()
+    }
     hostApi.webBrowser.navigate(url).then(({ success }) => success || fail(), fail)
     return () => {
       isWanted = false
@@ -61,7 +68,7 @@ export function GuestPage({ file, onLoading, onStopped }: GuestPageProps) {
       data-testid="html-preview-webview"
       src="about:blank"
       partition={previewPartition}
-      className="block h-full w-full"
+      className={cx("block h-full w-full", file === failed && "invisible")}
     />
   )
 }

@@ -1,4 +1,5 @@
 import type { RefObject } from "react"
+import { useTranslation } from "react-i18next"
 import { onDemand } from "../on-demand.tsx"
 import { Loading } from "../preview/loading.tsx"
 import { useArtifactPanelStore } from "../store.ts"
@@ -14,12 +15,14 @@ interface PanelPlaceProps extends ArtifactPanelProps {
 
 /** The panel at the right of a chat page, with the line that sets its width. Nothing of it loads before it is opened. */
 export function PanelPlace({ containerRef, ...panel }: PanelPlaceProps) {
+  const { t } = useTranslation("chat")
   const widthPct = useArtifactPanelStore(({ widthPct }) => widthPct)
   return (
     <>
       <PanelResizeDivider containerRef={containerRef} />
       <aside
         data-testid="artifact-panel-aside"
+        aria-label={t("toolbar.workspace")}
         className="hidden shrink-0 panel:block"
         style={{ width: `${widthPct}%` }}
       >

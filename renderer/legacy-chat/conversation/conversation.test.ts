@@ -30,6 +30,7 @@ const calls = (name: string, text = ""): ChatMessage => ({
 const answers = (name: string, fields: Partial<ChatMessage> = {}) =>
   says(`result-${name}`, "toolResult", "Done", { toolName: name, ...fields })
 const answer = says("a", "assistant", "Answer")
+const cut = says("a", "assistant", "Ans", { stopReason: "length" })
 
 const runWith = (...events: object[]): RunRecord => ({
   runId: "q",
@@ -38,6 +39,7 @@ const runWith = (...events: object[]): RunRecord => ({
   events: events as RuntimeEvent[],
 })
 const toolStart = { type: "tool.started", toolCallId: "id-read", name: "read" }
+const waitStart = { type: "tool.started", toolCallId: "w", name: "wait" }
 const toolEnd = { type: "tool.completed", toolCallId: "id-read", name: "read" }
 
 const noChildren: ChildTranscripts = {}
@@ -55,6 +57,7 @@ function nameOf({ content }: TurnRow): string {
     if (!steps.length) return ""
     return `graph${isActive ? "*" : ""} ${steps.map(step => step.detail ?? step.label).length}`
   }
+  if (content.kind === "summary") return "summary"
   return content.kind === "indicator" ? content.indicator : content.text
 }
 const shown = ({ leading, turns }: Conversation) =>
@@ -98,6 +101,16 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
     { isBusy: false, isStale: false },
   ],
   [
+    "the first step that goes by a summary has a line that says so above it",
+    {
+      messages: [asked, { ...calls("read"), afterSummary: true }, answers("read")],
+      ...sending,
+      ...streaming("Ans"),
+    },
+    ["Question", "graph* 1", "summary", "Ans…"],
+    {},
+  ],
+  [
     "an answer whose run is still to end",
     {
       messages: [asked, calls("read"), answers("read"), answer],
@@ -106,6 +119,24 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
     },
     ["Question", "graph* 1", "Answer"],
     { isStale: true },
+  ],
+  [
+    "a reply that was cut stays while the agent waits for its model",
+    { messages: [asked, cut], ...sending, runtimeRuns: { q: runWith(waitStart) } },
+    ["Question", "graph* 1", "Ans"],
+    { isBusy: true, isStale: false },
+  ],
+  [
+    "it grows on",
+    { messages: [asked, cut], ...sending, ...streaming("wer"), runtimeRuns: { q: runWith() } },
+    ["Question", "Answer…"],
+    { isBusy: true },
+  ],
+  [
+    "and is one text in the end",
+    { messages: [asked, cut, says("b", "assistant", "wer")] },
+    ["Question", "Answer"],
+    { isBusy: false },
   ],
   [
     "a question that waits stands below the reply that grows",
@@ -121,9 +152,19 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
   ],
   [
     "a picture that could not be made",
-    { messages: [asked, calls("image_generate"), answers("image_generate", { isError: true })] },
+    { messages: [asked, { ...calls("image_generate"), _failedCalls: ["id-image_generate"] }] },
     ["Question", "graph 1"],
     { isBusy: false, isImagePending: false },
+  ],
+  [
+    "the agent goes on after a picture that could not be made",
+    {
+      messages: [asked, { ...calls("image_generate"), _failedCalls: ["id-image_generate"] }],
+      ...sending,
+      runtimeRuns: { q: runWith(toolStart, toolEnd) },
+    },
+    ["Question", "graph* 1"],
+    { isBusy: true, isStale: false },
   ],
   [
     "a question that never had a run tells nothing of the one before",

@@ -1,4 +1,5 @@
 import { baselineOf } from "../../chat-state/file-baselines.ts"
+import { isCut, joinReplies } from "../../chat-state/message-text/cut-replies.ts"
 import { firstWaitingIndex } from "../../chat-state/turn/turn-messages.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 import { collectFileChanges } from "../../files/file-changes.ts"
@@ -34,22 +35,29 @@ export interface Conversation {
 }
 
 /** While a reply streams in, only its own turn is worked out anew. */
-export function readConversation(chat: LiveChat, transcripts: ChildTranscripts, now: number): Conversation {
+export function readConversation(
+  chat: LiveChat,
+  transcripts: ChildTranscripts,
+  now: number,
+  workspacePath?: string,
+): Conversation {
   const { currentSessionKey: sessionKey, sending, pendingFinal } = chat
   const split = splitChat(chat)
   const current = currentTurn(split, firstWaitingIndex(chat))
-  const live = readLiveTurn(split.turns[current], chat, now)
+  const answered = withCutReply(split.turns[current], chat)
+  const live = readLiveTurn(answered.turn, answered.chat, now)
   const startedAt = streamStart(chat)
   const state = (isBusy: boolean) => ({ sending, pendingFinal, isBusy, startedAt })
   let isBusy = sending || live.isImagePending
 
   const turns = split.turns.map((turn, number): ShownTurn => {
     const start = split.starts[number]!
-    if (number !== current) return { start, ...finishedTurn(sessionKey, turn, transcripts, filesOf(turn)) }
-    const found = groupOfTurn(turn, live, transcripts, keptSteps(sessionKey, turn.key))
-    const files = filesOf(turn)
+    const files = filesOf(turn, workspacePath)
+    if (number !== current) return { start, ...finishedTurn(sessionKey, turn, transcripts, files) }
+    const { turn: begun = turn } = answered
+    const found = groupOfTurn(begun, live, transcripts, keptSteps(sessionKey, turn.key))
     if (found.group?.isActive && !live.isComplete) isBusy = true
-    const rows = turnRows(turn, found, files, liveRows(turn, found.group, live, state(isBusy)))
+    const rows = turnRows(begun, found, files, liveRows(begun, found.group, live, state(isBusy)))
     return { turn, start, group: found.group, files, rows }
   })
   const before = rowsBefore(split.leading)
@@ -60,6 +68,17 @@ export function readConversation(chat: LiveChat, transcripts: ChildTranscripts, 
     isBusy,
     isImagePending: live.isImagePending,
     isStale: live.isStale,
+  }
+}
+
+/** What is being written can go on with a reply that was cut: that one is a part of it then. */
+function withCutReply(turn: PageTurn | undefined, chat: LiveChat): { turn?: PageTurn; chat: LiveChat } {
+  const last = turn?.replies.at(-1)
+  const { streamingMessage: next } = chat
+  if (!last || !next || next.id === last.id || !isCut(last)) return { turn, chat }
+  return {
+    turn: { ...turn!, replies: turn!.replies.slice(0, -1) },
+    chat: { ...chat, streamingMessage: joinReplies(last, next) },
   }
 }
 
@@ -98,23 +117,22 @@ function finishedTurn(
   files: readonly PreviewFile[],
 ): Omit<ShownTurn, "start"> {
   const known = finished.get(turn)
-  if (known?.transcripts === transcripts) return known.view
+  if (known?.transcripts === transcripts && known.view.files === files) return known.view
   const found: GroupOfTurn = groupOfTurn(turn, undefined, transcripts, keptSteps(sessionKey, turn.key))
   const view = { turn, group: found.group, files, rows: turnRows(turn, found, files) }
   finished.set(turn, { transcripts, view })
   return view
 }
 
-const knownFiles = new WeakMap<PageTurn, readonly PreviewFile[]>()
+const knownFiles = new WeakMap<PageTurn, { workspacePath?: string; files: readonly PreviewFile[] }>()
 
 /** The files that the agent changed in a turn. */
-function filesOf(turn: PageTurn): readonly PreviewFile[] {
+function filesOf(turn: PageTurn, workspacePath: string | undefined): readonly PreviewFile[] {
   const known = knownFiles.get(turn)
-  if (known) return known
+  if (known && known.workspacePath === workspacePath) return known.files
   const { question, replies } = turn
-  const files = collectFileChanges([question, ...replies], 0, replies.length, path =>
-    baselineOf(replies, path),
-  )
-  knownFiles.set(turn, files)
+  const before = (path: string) => baselineOf(replies, path, workspacePath)
+  const files = collectFileChanges([question, ...replies], 0, replies.length, before, workspacePath)
+  knownFiles.set(turn, { workspacePath, files })
   return files
 }

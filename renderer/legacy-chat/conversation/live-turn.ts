@@ -1,10 +1,7 @@
+import { isCut } from "../../chat-state/message-text/cut-replies.ts"
 import { hasToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { questionOf } from "../../chat-state/turn/turn-messages.ts"
-import {
-  imageGenerationDelivered,
-  imageGenerationFailed,
-  isImageGenerationPending,
-} from "../../chat-state/turn-images.ts"
+import { imageGenerationDelivered, isImageGenerationPending } from "../../chat-state/turn-images.ts"
 import { hasFinalReplyAfterTools, isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatState, RunRecord } from "../../chat-state/types.ts"
 import { findRun } from "../../chat-view/runs.ts"
@@ -58,10 +55,12 @@ export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: nu
   const toolRuns = isRunToolRunning(run)
 
   const isImagePending = turn !== undefined && isImageGenerationPending(replies, stream.tools, now)
-  const isImageSettled =
-    !isImagePending && (imageGenerationDelivered(replies) || imageGenerationFailed(replies, stream.tools))
+  // A call that failed settles nothing: the agent reads why, and goes on.
+  const isImageSettled = !isImagePending && imageGenerationDelivered(replies)
   const hasTools = hasToolActivity(run) || replies.some(one => isAssistant(one) && hasToolCalls(one))
-  const hasReply = hasFinalReplyAfterTools(replies)
+  const last = replies.at(-1)
+  const goesOnWithLast = sending && last !== undefined && isCut(last)
+  const hasReply = !goesOnWithLast && hasFinalReplyAfterTools(replies)
   const isWorking = stream.isToolRunning || stream.hasCalls
   const isReplyWhole = hasReply && !isImagePending && !isWorking && (hasTools || !sending)
   const isComplete = turn !== undefined && (isImageSettled || isReplyWhole)

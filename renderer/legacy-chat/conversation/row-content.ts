@@ -26,6 +26,8 @@ export type RowContent =
       tools?: readonly StreamingToolRecord[]
     }
   | ({ kind: "text"; isGrowing: boolean } & LastPiece)
+  /** From here on the agent goes by a summary of what stands above. */
+  | { kind: "summary" }
   | { kind: "graph"; turnKey: string; group?: RunGroup; files: readonly PreviewFile[] }
   | { kind: "indicator"; indicator: Indicator }
 
@@ -45,6 +47,10 @@ export interface TurnRow {
 
 export const messageKey = ({ _renderKey, _turnKey, id }: ChatMessage, index: number): string =>
   _renderKey ?? `${_turnKey ?? "legacy"}:${id ?? `msg-${index}`}`
+
+/** The line above a message that says so, or nothing. */
+export const summaryRows = ({ id, afterSummary }: ChatMessage): KeyedContent[] =>
+  afterSummary ? [[`summary/${id}`, { kind: "summary" }]] : []
 
 export type MessageContent = Extract<RowContent, { kind: "message" }>
 export type KeyedContent = [key: string, content: RowContent]

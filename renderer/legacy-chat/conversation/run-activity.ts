@@ -17,11 +17,15 @@ export const hasToolActivity = (run: Run): boolean =>
 
 export const isRunning = (run: Run): boolean => run?.status === "running" || run?.status === "verifying"
 
+/** The agent waits for a model that is in trouble, and goes on with what it has written. */
+const waiting = "wait"
+
 /** A tool was started, and its end has not been told. */
 export function isRunToolRunning(run: Run): boolean {
   const open = new Set<string>()
   for (const event of run?.events ?? []) {
-    if (event.type === "tool.started" || event.type === "tool.updated") open.add(event.toolCallId)
+    const isBegun = event.type === "tool.started" || event.type === "tool.updated"
+    if (isBegun && event.name !== waiting) open.add(event.toolCallId)
     else if (event.type === "tool.completed") open.delete(event.toolCallId)
   }
   return open.size > 0

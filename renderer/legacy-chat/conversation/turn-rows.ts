@@ -8,7 +8,14 @@ import type { PreviewFile } from "../../files/preview-file.ts"
 import { filesElsewhere } from "../messages/files-elsewhere.ts"
 import { messageRows, replyKey } from "./message-rows.ts"
 import { isRepeatedMedia } from "./repeated-media.ts"
-import { type KeyedContent, type MessageContent, messageKey, type TurnRow, withMark } from "./row-content.ts"
+import {
+  type KeyedContent,
+  type MessageContent,
+  messageKey,
+  summaryRows,
+  type TurnRow,
+  withMark,
+} from "./row-content.ts"
 import { type GroupOfTurn, replyTextOverride } from "./run-group.ts"
 import type { PageTurn } from "./turns.ts"
 
@@ -61,6 +68,7 @@ export function turnRows(
   for (const [index, message] of replies.entries()) {
     const place = index + 1
     const isTold = told.has(message)
+    rows.push(...summaryRows(message))
     if (!hasRow(messages, place, isTold)) continue
     const text =
       replyTextOverride(message, group) ?? (isAssistant(message) ? extractMessageText(message) : undefined)

@@ -1,4 +1,5 @@
 import { isUserBoundary } from "../../chat-state/history/turns.ts"
+import { joinCutReplies } from "../../chat-state/message-text/cut-replies.ts"
 import { isHiddenMessage } from "../../chat-state/message-text/visibility.ts"
 import { isAssistant, parseInternalTaskCompletion } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage, ChatState } from "../../chat-state/types.ts"
@@ -59,7 +60,7 @@ export function splitTurns(
   const starts = messages.flatMap((message, index) => (isTrigger(message) ? [index] : []))
   // The end of a turn whose question isn't loaded yet comes with it, or what is being read would change then.
   const isCut = hasMoreHistory && starts.length > 0
-  const leading = isCut ? [] : messages.slice(0, starts[0] ?? messages.length)
+  const leading = isCut ? [] : joinCutReplies(messages.slice(0, starts[0] ?? messages.length))
   const known = new Map(before.map(turn => [turn.question, turn]))
   const turns = starts.map((start, number): PageTurn => {
     const question = messages[start]!
@@ -68,7 +69,7 @@ export function splitTurns(
         ? `msg-${question.id}`
         : (question._renderKey ?? `${currentSessionKey}:trigger-${start}`),
       question,
-      replies: messages.slice(start + 1, starts[number + 1]),
+      replies: joinCutReplies(messages.slice(start + 1, starts[number + 1])),
       leading: number === 0 ? leading.filter(isAssistant) : [],
     }
     const same = known.get(question)

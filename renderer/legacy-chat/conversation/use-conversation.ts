@@ -1,6 +1,7 @@
 import { create } from "zustand"
 import { useChatStore } from "../../chat-state/store.ts"
 import type { ChatState } from "../../chat-state/types.ts"
+import { workspaceOf } from "../../chat-state/workspace.ts"
 import { type ChildTranscripts, childTranscripts } from "./child-runs.ts"
 import { type Conversation, readConversation } from "./conversation.ts"
 
@@ -24,9 +25,10 @@ let last: { inputs: readonly unknown[]; conversation: Conversation } | undefined
 
 /** All parts of the page ask, so it is worked out once for each change. */
 function conversationOf(chat: ChatState, transcripts: ChildTranscripts, now: number): Conversation {
-  const inputs = [transcripts, now, ...fields.map(field => chat[field])]
+  const workspacePath = workspaceOf(chat.currentSessionKey)
+  const inputs = [transcripts, now, workspacePath, ...fields.map(field => chat[field])]
   if (!last?.inputs.every((input, index) => input === inputs[index])) {
-    last = { inputs, conversation: readConversation(chat, transcripts, now) }
+    last = { inputs, conversation: readConversation(chat, transcripts, now, workspacePath) }
   }
   return last.conversation
 }

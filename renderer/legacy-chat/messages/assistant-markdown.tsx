@@ -22,13 +22,7 @@ const elements: Components = {
   ...baseElements,
   a: ({ href = "", children }) =>
     /^(?:https?|mailto):/i.test(href) ? (
-      <a
-        href={href}
-        title={href}
-        target="_blank"
-        rel="noopener noreferrer"
-        className="text-accent hover:underline"
-      >
+      <a href={href} title={href} target="_blank" rel="noopener noreferrer">
         {children}
       </a>
     ) : (

@@ -9,6 +9,7 @@ import { UserBubble } from "../../chat-view/transcript/user-bubble.tsx"
 import { AssistantMarkdown } from "./assistant-markdown.tsx"
 import { contentImagesOf, imageToCopy } from "./content-images.ts"
 import { isSamePath } from "./files-elsewhere.ts"
+import { MessageFailure } from "./message-failure.tsx"
 import { MessageFiles } from "./message-files.tsx"
 import { MessageTime } from "./message-time.tsx"
 import { filesOf, isUserVisible } from "./shown-files.ts"
@@ -91,6 +92,7 @@ function MessageContent({
           <ChosenSkill skill={message._selectedSkill} />
         </UserBubble>
       )}
+      <MessageFailure id={message.id} />
       <span className="absolute top-full whitespace-nowrap text-[12px] text-faint opacity-0 group-hover/message:opacity-100">
         <MessageTime timestamp={timestamp} />
       </span>

@@ -17,10 +17,9 @@ export function filesElsewhere(turn: readonly ChatMessage[], changedPaths: reado
     .toReversed()
 }
 
-/** Tools may name a file as it lies in the workspace. */
+/** The page doesn't know where the home folder is: "~/a/b" counts as every path that ends so. */
 export function isSamePath(one: string, other: string): boolean {
-  const [short, long] = [one, other]
-    .map(path => path.replaceAll("\\", "/").replace(/^\.\//, ""))
-    .sort((first, second) => first.length - second.length) as [string, string]
-  return long === short || (!/^(?:~?\/|[a-z]:)/i.test(short) && long.endsWith(`/${short}`))
+  const [first, second] = [one, other].map(path => path.replaceAll("\\", "/")) as [string, string]
+  const isInHome = (path: string, whole: string) => path.startsWith("~/") && whole.endsWith(path.slice(1))
+  return first === second || isInHome(first, second) || isInHome(second, first)
 }

@@ -36,14 +36,14 @@ test.each<[AttachedFile, isUserVisible: boolean, mustExist: boolean]>([
 })
 
 test("each file of a turn shows at one place", () => {
-  const messages = ["/w/a.md", "/w/b.pdf", "/w/b.pdf"].map(path => ({
+  const messages = ["/home/u/w/a.md", "/other/a.md", "/w/b.pdf", "/w/b.pdf"].map(path => ({
     role: "assistant",
     _attachedFiles: [file(path)],
   }))
-  const shown = filesElsewhere(messages, ["a.md"]).map((elsewhere, index) =>
+  const shown = filesElsewhere(messages, ["~/w/a.md"]).map((elsewhere, index) =>
     messages[index]!._attachedFiles.filter(
       ({ filePath }) => !elsewhere.some(path => isSamePath(path, filePath!)),
     ),
   )
-  expect(shown.map(files => files.length)).toEqual([0, 0, 1])
+  expect(shown.map(files => files.length)).toEqual([0, 1, 0, 1])
 })

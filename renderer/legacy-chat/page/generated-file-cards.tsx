@@ -28,7 +28,7 @@ export function GeneratedFileCards({ files, onOpen }: GeneratedFileCardsProps) {
   if (files.length === 0) return null
   return (
     <section className="flex flex-col gap-1.5">
-      <h3 className="text-[12px] text-faint">{t("generatedFiles.title", { count: files.length })}</h3>
+      <h2 className="text-[12px] text-faint">{t("generatedFiles.title", { count: files.length })}</h2>
       {pages.map(file => (
         <HtmlFileCard key={keyOf(file)} file={file} onOpen={onOpen} testId="html-artifact" />
       ))}

@@ -46,7 +46,7 @@ export function ChatNotices() {
           </Banner>
         )}
       </div>
-      <div className="flex h-[22px] items-center justify-between gap-4 px-2 text-[11px] text-faint">
+      <div className="flex min-h-[22px] flex-wrap items-center justify-between gap-x-4 px-2 text-[11px] text-faint">
         <span data-testid="chat-runs-freely" className="min-w-0 truncate">
           {t("legacyChat.commandsRunFreely")}
         </span>

@@ -62,6 +62,7 @@ export function AddAgentDialog({ open, onClose }: { open: boolean; onClose: () =
           {control => (
             <Input
               {...control}
+              aria-required
               placeholder={t("createDialog.namePlaceholder")}
               value={form.name}
               onChange={event => setForm({ ...form, name: event.target.value })}

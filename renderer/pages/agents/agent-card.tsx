@@ -45,7 +45,7 @@ export function AgentCard({ agent, groups, onSettings, onDelete }: AgentCardProp
           {isDefault && <Badge tone="accent">{t("defaultBadge")}</Badge>}
         </div>
         <div className="min-w-0">
-          <p className="truncate">{t("modelLine", useModelName(agent))}</p>
+          <p className="wrap-anywhere">{t("modelLine", useModelName(agent))}</p>
           <p className="break-keep wrap-anywhere">{t("channelsLine", { channels: channels || t("none") })}</p>
         </div>
       </div>

@@ -7,6 +7,7 @@ import { Button } from "../../ui/button.tsx"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { Select } from "../../ui/select.tsx"
 import { getAccountDisplayName } from "./names.ts"
+import { reasonText } from "./reason-text.ts"
 import { useBinding } from "./use-binding.ts"
 import { useIsConnecting } from "./view/connection.ts"
 
@@ -25,12 +26,14 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
   const isConnecting = useIsConnecting()
   const isDegraded = status === "degraded" && !isConnecting
   const labelId = useId()
+  // One that was deleted answers no more. Until the agents are known, nothing is said of it.
+  const agent = agents.find(({ id }) => id.toLowerCase() === agentId.toLowerCase())
   return (
-    <li className="flex items-center gap-[8px] py-[7px] pr-[10px] pl-[48px]">
-      <div className="min-w-0 flex-1">
+    <li className="flex flex-wrap items-center justify-end gap-x-[8px] gap-y-[4px] py-[7px] pr-[10px] pl-[48px]">
+      <div className="min-w-0 flex-[1_1_240px]">
         <div className="truncate">{getAccountDisplayName(account)}</div>
         {lastError ? (
-          <div className="text-[13px] text-pretty text-danger wrap-anywhere">{lastError}</div>
+          <div className="text-[13px] text-pretty text-danger wrap-anywhere">{reasonText(lastError)}</div>
         ) : (
           isDegraded &&
           statusReason && (
@@ -38,25 +41,27 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
           )
         )}
       </div>
-      <span id={labelId} className="text-[13px] text-muted">
-        {t("account.bindAgentLabel")}
-      </span>
-      <Select
-        aria-labelledby={labelId}
-        className="w-[160px]!"
-        options={[
-          { value: "", label: t("account.unassigned") },
-          ...agents.map(({ id, name }) => ({ value: id, label: name })),
-        ]}
-        value={agentId}
-        onChange={bind}
-      />
-      {onEdit && (
-        <Button variant="ghost" size="sm" onClick={onEdit}>
-          {t("account.edit")}
-        </Button>
-      )}
-      <IconButton icon={Trash2} label={t("account.delete")} onClick={onDelete} />
+      <div className="flex items-center gap-[8px]">
+        <span id={labelId} className="text-[13px] text-muted">
+          {t("account.bindAgentLabel")}
+        </span>
+        <Select
+          aria-labelledby={labelId}
+          className="w-[160px]!"
+          options={[
+            { value: "", label: t("account.unassigned") },
+            ...agents.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          value={agent?.id ?? (agents.length ? "" : agentId)}
+          onChange={bind}
+        />
+        {onEdit && (
+          <Button variant="ghost" size="sm" onClick={onEdit}>
+            {t("account.edit")}
+          </Button>
+        )}
+        <IconButton icon={Trash2} label={t("account.delete")} onClick={onDelete} />
+      </div>
     </li>
   )
 }

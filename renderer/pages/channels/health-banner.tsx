@@ -6,6 +6,7 @@ import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { succeeded } from "../../core/stores/succeeded.ts"
 import { Button } from "../../ui/button.tsx"
+import { copyText } from "../../ui/copy-text.ts"
 import { Notice } from "../../ui/notice.tsx"
 import { useChannelsView } from "./view/view-store.ts"
 
@@ -19,19 +20,17 @@ export function HealthBanner({ health }: { health: GatewayHealthSummary }) {
   // As soon as there is other news of the gateway, it tells of the past.
   const snapshot = taken?.health === health ? taken.text : undefined
 
+  const failed = (error: unknown) => t("diagnosticsCopyFailed", { error: errorMessage(error) })
   const withDiagnostics = async (use: (text: string) => unknown) => {
     setBusy(true)
     try {
       await use(JSON.stringify(await hostApi.diagnostics.gatewaySnapshot(), null, 2))
     } catch (error) {
-      toast.error(t("diagnosticsCopyFailed", { error: errorMessage(error) }))
+      toast.error(failed(error))
     }
     setBusy(false)
   }
-  const copy = async (text: string) => {
-    await navigator.clipboard.writeText(text)
-    toast.success(t("diagnosticsCopied"))
-  }
+  const copy = (text: string) => copyText(text, t("diagnosticsCopied"), failed)
   const restart = async () => {
     try {
       succeeded(await hostApi.gateway.restart("channel_health_button"), "Failed to restart gateway")

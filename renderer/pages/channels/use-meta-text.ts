@@ -8,7 +8,11 @@ export function useMetaText(channelType: ChannelType) {
     description: t(`meta.${channelType}.description`),
     guide: t(`meta.${channelType}.docsUrl`),
     instructions: t(`meta.${channelType}.instructions`, { returnObjects: true }) as string[],
+    // Only a placeholder may be missing. Any other text that was forgotten shows as its key.
     ofField: ({ key, texts }: ChannelConfigField, part: "label" | "placeholder" | "description") =>
-      t(`${texts ?? `meta.${channelType}.fields.${key}`}.${part}` as "title", { defaultValue: "" }),
+      t(
+        `${texts ?? `meta.${channelType}.fields.${key}`}.${part}` as "title",
+        part === "placeholder" ? { defaultValue: "" } : {},
+      ),
   }
 }

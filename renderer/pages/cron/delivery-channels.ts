@@ -2,16 +2,15 @@ import { useCallback, useEffect, useState } from "react"
 import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { keepEqual } from "../../core/keep-equal.ts"
+import { isKnownChannel, metaOf } from "../channels/catalog.ts"
 
 /** What the tasks need to know of a channel. */
 export interface DeliveryChannel extends Pick<ChannelView, "channelType" | "defaultAccountId"> {
   accounts: Pick<ChannelAccountView, "accountId" | "name">[]
 }
 
-/** Only these can write to somebody of themselves. */
-const deliveryChannelTypes = ["feishu", "telegram", "qqbot", "wecom", "wechat"]
-
-export const isDeliveryChannelSupported = (channelType: string) => deliveryChannelTypes.includes(channelType)
+export const isDeliveryChannelSupported = (channelType: string) =>
+  isKnownChannel(channelType) && metaOf(channelType).canReport
 
 /** The channels that are set up; none while they can't be asked for. */
 export function useDeliveryChannels() {

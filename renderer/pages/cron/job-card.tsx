@@ -72,7 +72,7 @@ export const CronJobCard = memo(function CronJobCard(props: CronJobCardProps) {
         </p>
         <div
           className={cx(
-            "relative z-10 -mr-[6px] flex h-[20px] items-center gap-[2px] group-has-focus-visible/card:opacity-100 group-hover/card:opacity-100",
+            "relative top-[3px] z-10 -mr-[6px] flex h-[20px] items-center gap-[2px] group-has-focus-visible/card:opacity-100 group-hover/card:opacity-100",
             !isRunning && "opacity-0",
           )}
         >

@@ -14,13 +14,13 @@ interface EndpointSectionProps {
 /** Where the service is, and how to speak to it. */
 export function EndpointSection({ image, addressField }: EndpointSectionProps) {
   const { t } = useTranslation("dashboard", { keyPrefix: "imageGeneration" })
-  const { form, change } = image
+  const { form, faultOf, change } = image
   return (
     <Section title={t("openAiRelay.title")} data-testid="image-generation-openai-relay">
       <div className="flex flex-col gap-4 p-3.5">
         <p className="text-[13px] text-muted">{t("openAiRelay.description")}</p>
         <div className="grid grid-cols-2 gap-4">
-          <Field label={t("openAiRelay.baseUrl")} help={t("openAiRelay.baseUrlHint")}>
+          <Field {...faultOf("baseUrl")} label={t("openAiRelay.baseUrl")} help={t("openAiRelay.baseUrlHint")}>
             {control => (
               <Input
                 {...control}
@@ -33,7 +33,7 @@ export function EndpointSection({ image, addressField }: EndpointSectionProps) {
               />
             )}
           </Field>
-          <Field label={t("openAiRelay.model")} help={t("openAiRelay.modelHint")}>
+          <Field {...faultOf("model")} label={t("openAiRelay.model")} help={t("openAiRelay.modelHint")}>
             {control => (
               <Input
                 {...control}
@@ -48,21 +48,24 @@ export function EndpointSection({ image, addressField }: EndpointSectionProps) {
         </div>
         <KeyField image={image} />
       </div>
-      <div className="flex items-center justify-between gap-4 px-3.5 py-2">
-        <label htmlFor="image-generation-timeout" className="font-medium">
-          {t("timeout")}
-        </label>
-        <Input
-          id="image-generation-timeout"
-          data-testid="image-generation-timeout"
-          type="number"
-          min={1000}
-          step={1000}
-          className="w-32!"
-          value={form.timeout}
-          onChange={event => change({ timeout: event.target.value })}
-        />
-      </div>
+      <Field
+        {...faultOf("timeout")}
+        label={t("timeout")}
+        className="grid grid-cols-[1fr_auto] items-center gap-x-4 px-3.5 py-2 [&>label]:mb-0 [&>label]:text-[14px] [&>p]:col-span-2"
+      >
+        {control => (
+          <Input
+            {...control}
+            data-testid="image-generation-timeout"
+            type="number"
+            min={1000}
+            step={1000}
+            className="w-32!"
+            value={form.timeout}
+            onChange={event => change({ timeout: event.target.value })}
+          />
+        )}
+      </Field>
     </Section>
   )
 }

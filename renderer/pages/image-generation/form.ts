@@ -49,6 +49,14 @@ export function findFault(form: ImageForm, settings: ImageGenerationSettings) {
   return undefined
 }
 
+export const faultyField = {
+  invalidTimeout: "timeout",
+  relayBaseUrlRequired: "baseUrl",
+  relayModelRequired: "model",
+  relayModelInvalid: "model",
+  relayApiKeyRequired: "apiKey",
+} as const
+
 export function toPayload(form: ImageForm): SaveImageGenerationSettings {
   const apiKey = form.apiKey.trim()
   return {

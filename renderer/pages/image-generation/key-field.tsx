@@ -7,10 +7,11 @@ import type { ImageSettings } from "./use-image-settings.ts"
 
 export function KeyField({ image }: { image: ImageSettings }) {
   const { t } = useTranslation(["dashboard", "settings"])
-  const { settings, form, change, keyField } = image
+  const { settings, form, faultOf, change, keyField } = image
   const isStored = settings?.openAiRelay.apiKeyConfigured ?? false
   return (
     <Field
+      {...faultOf("apiKey")}
       label={
         <>
           {t(isStored ? "settings:aiProviders.dialog.replaceApiKey" : "imageGeneration.openAiRelay.apiKey")}{" "}

@@ -4,7 +4,17 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { ImageGenerationSettings } from "../../../common/host/media.ts"
 import { errorMessage } from "../../core/errors.ts"
-import { afterSave, emptyForm, findFault, formOf, hasChanged, type ImageForm, toPayload } from "./form.ts"
+import { useFaults } from "../../ui/use-faults.ts"
+import {
+  afterSave,
+  emptyForm,
+  faultyField,
+  findFault,
+  formOf,
+  hasChanged,
+  type ImageForm,
+  toPayload,
+} from "./form.ts"
 import { loadImageGenerationSettings, saveImageGenerationSettings } from "./requests.ts"
 
 export type ImageSettings = ReturnType<typeof useImageSettings>
@@ -41,10 +51,13 @@ export function useImageSettings() {
   }, [show])
   useEffect(() => void load(), [load])
 
+  const fault = settings && findFault(form, settings)
+  const faults = useFaults<keyof ImageForm>(fault ? { [faultyField[fault]]: t(`errors.${fault}`) } : {})
+
   const save = async () => {
     if (!settings || isSaving) return
-    const fault = findFault(form, settings)
-    if (fault) return void toast.error(t(`errors.${fault}`))
+    const problem = faults.find()
+    if (problem) return void toast.error(problem)
     setSaving(true)
     try {
       const answer = await saveImageGenerationSettings(toPayload(form))
@@ -59,12 +72,14 @@ export function useImageSettings() {
   const clear = async () => {
     const answer = await saveImageGenerationSettings({ openAiRelayEnabled: false })
     show(answer, now => ({ ...emptyForm, timeout: now.timeout }))
+    faults.mark()
     toast.success(t("toast.cleared"))
   }
 
   return {
     settings,
     form,
+    faultOf: faults.of,
     change: (fields: Partial<ImageForm>) => setForm(now => ({ ...now, ...fields })),
     hasChanged: settings !== null && hasChanged(form, settings),
     keyField,

@@ -32,7 +32,7 @@ export function KnowledgeHeader({ captureButton }: { captureButton: RefObject<HT
   }
 
   return (
-    <header className="flex shrink-0 items-end justify-between gap-4 border-line border-b px-[24px] pt-[31px] pb-[17px]">
+    <header className="flex shrink-0 flex-wrap items-end justify-between gap-x-4 gap-y-3 border-line border-b px-[24px] pt-[31px] pb-[17px]">
       <PageHeading
         title={t("title")}
         subtitle={

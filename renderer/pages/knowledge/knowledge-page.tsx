@@ -25,8 +25,8 @@ export function KnowledgePage() {
   return (
     <div data-testid="knowledge-page" className="flex h-full flex-col">
       <KnowledgeHeader captureButton={captureButton} />
-      {isCapturing && <CapturePanel onSaved={() => captureButton.current?.focus()} />}
-      <div className="grid min-h-0 flex-1 grid-cols-[clamp(220px,27%,300px)_minmax(0,1fr)]">
+      {isCapturing && <CapturePanel onLeave={() => captureButton.current?.focus()} />}
+      <div className="grid min-h-0 flex-1 grid-cols-[clamp(245px,27%,300px)_minmax(0,1fr)]">
         <NotesTree tree={tree} />
         <NotePane onDeleted={() => tree.current?.focus()} />
       </div>

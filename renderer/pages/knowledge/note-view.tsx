@@ -13,7 +13,7 @@ import { WorkingButton } from "../../ui/working-button.tsx"
 import { deleteNote, startEditing, stopEditing } from "./change-notes.ts"
 import { NoteEditor } from "./note-editor.tsx"
 import { column, noteWidth } from "./note-layout.ts"
-import { useNoteMeta } from "./note-meta.ts"
+import { NoteMeta } from "./note-meta.tsx"
 import { NoteText } from "./note-text.tsx"
 import { isChanged, type OpenNote, useNotesStore } from "./notes-store.ts"
 import { useShownNames } from "./shown-names.ts"
@@ -41,9 +41,9 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
   return (
     <article className="flex min-h-0 min-w-0 flex-col">
       <div className={cx(column, "shrink-0 overflow-y-hidden")}>
-        <header className={cx(noteWidth, "flex items-start justify-between gap-4 pt-[14px] pb-4")}>
-          <NoteHeading note={note} hint={note.readOnly && t("unreadable")} />
-          <div className="flex shrink-0 items-center gap-1">
+        <header className={cx(noteWidth, "grid grid-cols-[minmax(0,1fr)_auto] gap-x-4 pt-[14px] pb-4")}>
+          <NoteTitle note={note} />
+          <div className="flex items-center gap-1 self-start">
             {draft && (
               <Button
                 variant="ghost"
@@ -73,6 +73,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
               onClick={firstClick(remove)}
             />
           </div>
+          <NotePlace note={note} hint={note.readOnly && t("unreadable")} />
         </header>
       </div>
       {draft ? <NoteEditor note={note} draft={draft} /> : <NoteText note={note} />}
@@ -82,24 +83,27 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
   )
 }
 
-function NoteHeading({ note, hint }: { note: OpenNote; hint: string | false }) {
-  const path = useShownNames().pathOf(note.relPath)
+function NoteTitle({ note }: { note: OpenNote }) {
   const title = noteTitle(note.content, note.relPath)
-  const meta = useNoteMeta(note.ctime)
   return (
-    <div className="min-w-0">
-      <h2 title={title} className="line-clamp-4 wrap-anywhere font-semibold text-[18px] leading-[30px]">
-        {title}
-      </h2>
-      <p className="flex text-[12px] text-faint">
+    <h2 title={title} className="line-clamp-4 wrap-anywhere font-semibold text-[18px] leading-[30px]">
+      {title}
+    </h2>
+  )
+}
+
+function NotePlace({ note, hint }: { note: OpenNote; hint: string | false }) {
+  const path = useShownNames().pathOf(note.relPath)
+  return (
+    <div className="@container col-span-2">
+      <p className="flex text-[12px] text-faint @max-[400px]:flex-col">
         <span title={path} className="shrink-2 truncate">
           {path}
         </span>
-        {meta && (
-          <span title={meta} className="truncate whitespace-pre">
-            {` · ${meta}`}
-          </span>
-        )}
+        <NoteMeta
+          ctime={note.ctime}
+          before={<span className="whitespace-pre @max-[400px]:hidden"> · </span>}
+        />
       </p>
       {hint && <p className="mt-1 text-[12px] text-warn">{hint}</p>}
     </div>

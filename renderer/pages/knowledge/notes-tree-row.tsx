@@ -2,7 +2,7 @@ import { Cloud, FileText, Folder } from "lucide-react"
 import { showHidden } from "../../../common/hidden-characters.ts"
 import { cloudRoot } from "../../../common/knowledge-notes.ts"
 import { cx } from "../../ui/cx.ts"
-import { useNoteMeta } from "./note-meta.ts"
+import { NoteMeta } from "./note-meta.tsx"
 import type { NoteRow } from "./tree-rows.ts"
 
 interface NotesTreeRowProps extends NoteRow {
@@ -20,7 +20,6 @@ export function NotesTreeRow({ node, depth, id, name, isSelected, isMarked, onPr
     "aria-level": depth + 1,
     style: { paddingLeft: 8 + 14 * depth },
   }
-  const meta = useNoteMeta(node.ctime)
   const mark = isMarked && "group-focus-visible:outline-2 group-focus-visible:outline-accent"
   if (node.isDir) {
     const Icon = node.relPath === cloudRoot ? Cloud : Folder
@@ -63,8 +62,8 @@ export function NotesTreeRow({ node, depth, id, name, isSelected, isMarked, onPr
       />
       <span className="min-w-0">
         <span className="block truncate text-[13px] leading-5">{showHidden(name.replace(/\.md$/i, ""))}</span>
-        <span title={meta} className="block truncate text-[11px] text-faint leading-[14px]">
-          {meta}
+        <span className={cx("block text-[11px] leading-[14px]", isSelected ? "text-muted" : "text-faint")}>
+          <NoteMeta ctime={node.ctime} />
         </span>
       </span>
     </button>

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import type { TableColumn } from "../../../ui/table.tsx"
-import { amount, Moment, Name, shown } from "../records/cells.tsx"
+import { amount, Moment, momentWidth, Name, shown } from "../records/cells.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
 import type { AllocationRecord } from "./requests.ts"
 import { useBillingStore } from "./store.ts"
@@ -13,28 +13,30 @@ export function AllocationSection() {
   const columns: TableColumn<AllocationRecord>[] = [
     {
       label: t("billing.colFromUser"),
-      className: "w-[116px]",
+      className: "w-[116px] @max-[600px]:w-[98px]",
       cell: ({ fromUserNickName }) => <Name>{shown(fromUserNickName)}</Name>,
     },
     {
       label: t("billing.colToUser"),
-      className: "w-[116px]",
+      className: "w-[116px] @max-[600px]:w-[98px]",
       cell: ({ toUserNickName }) => <Name>{shown(toUserNickName)}</Name>,
     },
     {
       label: t("billing.colAmount"),
-      className: "w-[148px]",
+      className: "w-[148px] @max-[600px]:w-[86px]",
       isNumber: true,
       cell: record => amount(record.amount),
     },
     {
       label: t("billing.colRemark"),
-      className: "pl-[28px]!",
-      cell: ({ remark }) => <div className="pl-[19px] text-muted">{shown(remark)}</div>,
+      className: "pl-[28px]! @max-[600px]:pl-[18px]!",
+      cell: ({ remark }) => (
+        <div className="pl-[19px] text-muted @max-[600px]:pl-[12px]">{shown(remark)}</div>
+      ),
     },
     {
       label: t("billing.colTime"),
-      className: "w-[98px]",
+      className: momentWidth,
       cell: ({ createTime }) => <Moment value={createTime} />,
     },
   ]

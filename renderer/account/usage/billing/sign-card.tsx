@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { Badge } from "../../../ui/badge.tsx"
 import type { TableColumn } from "../../../ui/table.tsx"
-import { amount, Moment, Name, shown } from "../records/cells.tsx"
+import { amount, Moment, momentWidth, Name, shown } from "../records/cells.tsx"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
 import type { SignRecord } from "./requests.ts"
@@ -16,7 +16,7 @@ export function SignCard() {
     { label: t("billing.colSignUser"), cell: ({ name }) => <Name>{shown(name)}</Name> },
     {
       label: t("billing.colPayment"),
-      className: "w-[86px]",
+      className: "w-[86px] @max-[600px]:w-[74px]",
       cell: ({ paymentMethod }) => (
         <span className="text-muted">
           {t(`billing.${paymentMethods[Number(paymentMethod) - 1] ?? "paymentUnknown"}`)}
@@ -25,30 +25,30 @@ export function SignCard() {
     },
     {
       label: t("billing.colMoney"),
-      className: "w-[72px]",
+      className: "w-[72px] @max-[600px]:w-[62px]",
       isNumber: true,
       cell: ({ money }) => `¥${amount(money)}`,
     },
     {
       label: t("billing.colSignType"),
-      className: "w-[94px]",
+      className: "w-[94px] @max-[600px]:w-[86px]",
       cell: ({ type }) => (
         <Badge>{t(String(type) === "0" ? "billing.signTypeFirst" : "billing.signTypeRenew")}</Badge>
       ),
     },
     {
       label: t("billing.colGiftToken"),
-      className: "w-[80px]",
+      className: "w-[80px] @max-[600px]:w-[60px]",
       isNumber: true,
       cell: ({ giftToken }) => amount(giftToken),
     },
     {
       label: t("billing.colDeductedToken"),
-      className: "w-[80px]",
+      className: "w-[80px] @max-[600px]:w-[60px]",
       isNumber: true,
       cell: ({ deductedOrmiToken }) => amount(deductedOrmiToken),
     },
-    { label: t("billing.colTime"), className: "w-[98px]", cell: ({ time }) => <Moment value={time} /> },
+    { label: t("billing.colTime"), className: momentWidth, cell: ({ time }) => <Moment value={time} /> },
   ]
   return (
     <RecordsCard

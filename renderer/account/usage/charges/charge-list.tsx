@@ -2,7 +2,7 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { TableColumn } from "../../../ui/table.tsx"
 import { ToggleButtons } from "../../../ui/toggle-buttons.tsx"
-import { Moment, Name } from "../records/cells.tsx"
+import { Moment, momentWidth, Name } from "../records/cells.tsx"
 import { type DatePreset, rangeOf } from "../records/date-range.ts"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
@@ -22,27 +22,27 @@ export function ChargeList() {
   const columns: TableColumn<Charge>[] = [
     {
       label: t("consume.colSource"),
-      className: "w-[170px]",
+      className: "w-[170px] @max-[600px]:w-[140px]",
       cell: charge => <Name>{sourceLabel(charge, sourceOptions, chatModelOptions)}</Name>,
     },
     {
       label: t("consume.colOrmicoin"),
-      className: "w-[116px]",
+      className: "w-[116px] @max-[600px]:w-[92px]",
       isNumber: true,
       cell: ({ ormicoin }) => <Coins>{formatCoins(ormicoin)}</Coins>,
     },
     {
       label: t("consume.colDetail"),
-      className: "pl-[28px]!",
+      className: "pl-[28px]! @max-[600px]:pl-[18px]!",
       cell: charge => (
-        <div className="pl-[19px]">
+        <div className="pl-[19px] @max-[600px]:pl-[12px]">
           <ChargeDetail charge={charge} />
         </div>
       ),
     },
     {
       label: t("consume.colTime"),
-      className: "w-[98px]",
+      className: momentWidth,
       cell: ({ createTime }) => <Moment value={createTime} />,
     },
   ]

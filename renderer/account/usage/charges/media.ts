@@ -6,9 +6,12 @@ const extensions = {
 
 type MediaKind = keyof typeof extensions
 
-/** By the address's ending; ".ogg" counts as a video. Nothing for another kind of file. */
-export function mediaKind(address: string): MediaKind | undefined {
-  const extension = /\.([^./]*)$/.exec(address.replace(/[?#].*$/s, ""))?.[1]?.toLowerCase() ?? ""
+/** By the ending of the address's path, or else of all of it: "download?file=cat.png". ".ogg" counts as a video. */
+export const mediaKind = (address: string): MediaKind | undefined =>
+  kindByEnding(address.replace(/[?#].*$/s, "")) ?? kindByEnding(address)
+
+function kindByEnding(text: string): MediaKind | undefined {
+  const extension = /\.([^.?#]*)[^.]*$/.exec(text)?.[1]?.toLowerCase() ?? ""
   return (Object.keys(extensions) as MediaKind[]).find(kind => extensions[kind].includes(extension))
 }
 

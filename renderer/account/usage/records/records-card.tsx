@@ -44,7 +44,7 @@ function Rows<Row>({ list, titleId, ...props }: RecordsCardProps<Row> & { titleI
   const columns: TableColumn<Row>[] = [
     {
       label: "#",
-      className: firstNumber + (rows?.length ?? 0) > 1000 ? "w-[52px]" : "w-[38px]",
+      className: firstNumber + (rows?.length ?? 0) > 1000 ? "w-[52px]" : "w-[38px] @max-[600px]:w-[34px]",
       cell: (_, index) => (
         <span className="whitespace-nowrap text-faint tabular-nums">{firstNumber + index}</span>
       ),
@@ -75,8 +75,8 @@ function Rows<Row>({ list, titleId, ...props }: RecordsCardProps<Row> & { titleI
   )
 }
 
-/** In a narrow window the table scrolls by itself. */
-const wideEnough = "overflow-x-auto [&>table]:min-w-[600px]"
+/** The columns know a smaller width, and below that the table scrolls by itself. */
+const wideEnough = "@container overflow-x-auto [&>table]:min-w-[550px]"
 
 const waitingRows = [1, 2, 3, 4, 5, 6]
 

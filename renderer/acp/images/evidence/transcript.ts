@@ -1,4 +1,4 @@
-import { imageTaskIdFromKey, startedTaskId } from "../../../chat-state/image-task-ids.ts"
+import { readTaskNotice, startedTaskId, type TaskNotice } from "../../../chat-state/image-task-ids.ts"
 import { asRecord } from "../../timeline/values.ts"
 import { collectImageCandidates, type ImageCandidate } from "./candidates.ts"
 import { deliveryCaption, isChatDelivery } from "./delivery-tests.ts"
@@ -14,12 +14,6 @@ import { filledText, isToolResult, roleOf, textOf } from "./values.ts"
 
 type Message = Record<string, unknown>
 
-/** What the gateway says to the agent when a task has ended. What came of it follows. */
-interface Notice {
-  taskId: string
-  hasFailed: boolean
-}
-
 /** Finds the tasks of a chat and what they delivered in the gateway's transcript. */
 export function imageGenerationFromTranscript(
   messages: readonly unknown[],
@@ -30,12 +24,12 @@ export function imageGenerationFromTranscript(
   /** Those whose pictures can come next. */
   const open = new Set<string>()
   let last: ImageGenerationStart | undefined
-  let notice: Notice | undefined
+  let notice: TaskNotice | undefined
 
   for (const message of messages.map(asRecord)) {
     if (!message) continue
     if (roleOf(message) === "user") {
-      notice = readNotice(message)
+      notice = readTaskNotice(message)
       // A picture can come long after the user has gone on writing.
       if (notice && starts.has(notice.taskId)) open.add(notice.taskId)
       else {
@@ -87,23 +81,6 @@ function readStart(message: Message, sessionKey: string): ImageGenerationStart |
   const taskId = startedTaskId(textOf(message.content))
   return taskId ? startOf(sessionKey, taskId, filledText(message.toolCallId)) : undefined
 }
-
-function readNotice({ provenance, content }: Message): Notice | undefined {
-  const text = textOf(content)
-  const taskId = taskIdOfProvenance(asRecord(provenance)) ?? taskIdOfFirstLine(text)
-  return taskId ? { taskId, hasFailed: /^status:\s*(?:failed|error)/im.test(text) } : undefined
-}
-
-function taskIdOfProvenance(provenance: Message | undefined): string | undefined {
-  const isFromTask =
-    filledText(provenance?.kind)?.toLowerCase() === "inter_session" &&
-    filledText(provenance?.sourceTool)?.toLowerCase() === "image_generate"
-  return isFromTask ? imageTaskIdFromKey(provenance?.sourceSessionKey) : undefined
-}
-
-const firstLine =
-  /^\[Inter-session message\].*?\bsourceSession=(image_generate:\S+).*\bsourceTool=image_generate/i
-const taskIdOfFirstLine = (text: string) => imageTaskIdFromKey(firstLine.exec(text)?.[1])
 
 interface Delivery {
   candidates: ImageCandidate[]

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, test } from "vitest"
 import { asked, placeOf, says, startPage, type TestPage } from "../testing/test-kit.ts"
 
 const a = "agent:main:a"
@@ -45,5 +45,5 @@ test("a prompt of the page before, whose reply never began, can be repeated", as
   page.session().loadSession(placeOf(a))
   const load = await page.host.call("chat", "loadAcpSession")
   await load.answer({ success: true, generation: 1, sessionUpdates: [asked(a, 1, "one")] })
-  await vi.waitFor(() => expect(page.shown()).toEqual(["> one (failed)"]))
+  await expect.poll(() => page.shown()).toEqual(["> one (failed)"])
 })

@@ -1,7 +1,7 @@
+import { isCutReply, lastReplies, type StoredMessage } from "../../../chat-state/history/last-replies.ts"
 import { forgetPrompt, keepPrompt, keptPrompts, promptsOf } from "../kept-prompts.ts"
 import { getSession } from "../state.ts"
 import { promptOf, questions } from "../unknown-run.ts"
-import { lastReplies, type StoredMessage } from "./last-replies.ts"
 
 /**
  * The transcript knows which replies were cut off or failed, also when nobody was there any more to tell the page. Their
@@ -28,9 +28,8 @@ export function settlePrompts(sessionKey: string, messages: readonly unknown[]):
 
 /** Only of this page's own prompts it is sure that nobody is about to answer them. */
 function failureOf(reply: StoredMessage | undefined, isOwn: boolean): string | undefined {
-  const { stopReason, stoppedBy, errorMessage } = reply ?? {}
+  const { stopReason, errorMessage } = reply ?? {}
   if (stopReason === "error" && typeof errorMessage === "string") return errorMessage
-  const isCut =
-    (stopReason === "aborted" && stoppedBy !== "user") || (isOwn && (!reply || stopReason === "toolUse"))
+  const isCut = isCutReply(reply) && (isOwn || stopReason === "aborted")
   return isCut ? "chat:acp.runCancelled" : undefined
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, test } from "vitest"
 import type { AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
 import { says, startPage, type TestPage } from "../testing/test-kit.ts"
 
@@ -32,9 +32,9 @@ test("files that a reply names end its turn, equal questions told apart from the
   transcript(asked("go"), answered("MEDIA:one.md"), asked("go"), answered("MEDIA:two.md"))
   const history = [question("go", "1"), says(a, 1, "A", "2"), question("go", "3"), says(a, 1, "B", "4")]
   await page.open(a, 1, history)
-  await vi.waitFor(() =>
-    expect(page.shown()).toEqual(["> go", "A", "<one.md available>", "> go", "B", "<two.md available>"]),
-  )
+  await expect
+    .poll(() => page.shown())
+    .toEqual(["> go", "A", "<one.md available>", "> go", "B", "<two.md available>"])
 })
 
 test("a new reply's files appear, also when the chat was left and opened again meanwhile", async () => {
@@ -45,7 +45,7 @@ test("a new reply's files appear, also when the chat was left and opened again m
   await page.comeBack(a, 1)
   transcript(asked("go"), answered("A\nMEDIA:one.md"))
   await call.answer({ success: true, generation: 1 })
-  await vi.waitFor(() => expect(page.shown()).toEqual(["> go", "A", "<one.md available>"]))
+  await expect.poll(() => page.shown()).toEqual(["> go", "A", "<one.md available>"])
 })
 
 test("stored durations don't stop the clock of a running turn", async () => {
@@ -58,16 +58,16 @@ test("stored durations don't stop the clock of a running turn", async () => {
   await page.send(a, "new")
   await page.open(b, 2)
   await page.comeBack(a, 1)
-  await vi.waitFor(() =>
-    expect(page.session().turnTimingsByUserMessageId).toMatchObject({
+  await expect
+    .poll(() => page.session().turnTimingsByUserMessageId)
+    .toMatchObject({
       1: { status: "complete", durationMs: 5000 },
       new: { status: "running" },
-    }),
-  )
+    })
 })
 
 test("a chat that the agent has forgotten shows what the gateway wrote down", async () => {
   transcript(asked("go"), answered("A"), { role: "toolResult", content: "no" })
   await page.open(a, 1)
-  await vi.waitFor(() => expect(page.shown()).toEqual([expect.stringContaining("go"), "A"]))
+  await expect.poll(() => page.shown()).toEqual([expect.stringContaining("go"), "A"])
 })

@@ -66,6 +66,23 @@ test("a file that is written and then edited is one new file", () => {
   })
 })
 
+test("a file that is written anew is compared with what stood there, as far as that is known", () => {
+  const write = (content: string, output: object) => ({
+    ...tool("write: a.md", { path: "a.md", content }),
+    output,
+  })
+  const first = write("one\ntwo\n", { modified: 1, before: "one\n2\n" })
+  const last = write("one\n", { modified: 1, before: "one\nthree\n" })
+  expect(summaryOf(first, edit("two", "three"), last)).toEqual({
+    diffs: [["a.md", ["one\n2\n", "one\n"]]],
+    turns: [[["a.md", "modified", 2, 3]]],
+  })
+  expect(summaryOf(write("one", { modified: 1 }))).toEqual({
+    diffs: [["a.md", null]],
+    turns: [[["a.md", "modified", null, null]]],
+  })
+})
+
 test("edits of the same passage are one change, others stand beside it", () => {
   const both = tool("edit: a", {
     file_path: "/w/a.md",

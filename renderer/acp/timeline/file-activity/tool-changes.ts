@@ -12,13 +12,12 @@ export interface FileChange {
 }
 
 type Input = Record<string, unknown>
-type Tool = (input: Input, place: (path: string) => string | undefined) => FileChange[]
+type Tool = (input: Input, place: (path: string) => string | undefined, output: Input) => FileChange[]
 
 const tools: Record<string, Tool> = {
-  write(input, place) {
-    const { content } = input
-    const fragments = typeof content === "string" ? [{ oldText: "", newText: content }] : []
-    return changeOf(place(pathOf(input)), "created", fragments)
+  write(input, place, { modified, before }) {
+    const fragments = fragmentOf({ oldText: modified ? before : "", newText: input.content })
+    return changeOf(place(pathOf(input)), modified ? "modified" : "created", fragments)
   },
   edit: (input, place) =>
     changeOf(place(pathOf(input)), "modified", [...asList(input.edits), input].flatMap(fragmentOf)),
@@ -38,7 +37,8 @@ export const canChangeFiles = (item: AcpToolCallItem) => Object.hasOwn(tools, to
 export function changesOfTool(item: AcpToolCallItem, context: WorkspacePathContext): FileChange[] {
   const input = asRecord(item.input)
   if (!input || !canChangeFiles(item)) return []
-  return tools[toolNameOf(item)]!(input, path => toWorkspaceRelativePath(path, context))
+  const place = (path: string) => toWorkspaceRelativePath(path, context)
+  return tools[toolNameOf(item)]!(input, place, asRecord(item.output) ?? {})
 }
 
 const pathOf = ({ path, file_path, filePath, file }: Input) =>

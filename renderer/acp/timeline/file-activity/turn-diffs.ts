@@ -28,12 +28,13 @@ interface Passage extends PatchFragment {
 function diffOf(changes: readonly FileChangeActivity[]): PatchFragment | null {
   const seen: PatchFragment[] = []
   let passages: Passage[] = []
-  for (const { action, fragments } of changes) {
+  for (const { action, toolName, fragments } of changes) {
     for (const fragment of fragments) {
       const { oldText, newText } = fragment
       if (seen.some(other => other.oldText === oldText && other.newText === newText)) continue
       seen.push(fragment)
-      passages = action === "created" && oldText === "" ? write(passages, newText) : edit(passages, fragment)
+      const isWhole = toolName === "write" || (action === "created" && oldText === "")
+      passages = isWhole ? write(passages, fragment) : edit(passages, fragment)
     }
   }
   if (passages.length === 0) return null
@@ -43,9 +44,9 @@ function diffOf(changes: readonly FileChangeActivity[]): PatchFragment | null {
   }
 }
 
-function write(passages: readonly Passage[], newText: string): Passage[] {
+function write(passages: readonly Passage[], { oldText, newText }: PatchFragment): Passage[] {
   const whole = passages.find(({ isWhole }) => isWhole)
-  return moveToEnd(passages, whole, { oldText: whole?.oldText ?? "", newText, isWhole: true })
+  return moveToEnd(passages, whole, { oldText: whole?.oldText ?? oldText, newText, isWhole: true })
 }
 
 /** An edit of what the turn itself wrote goes into that; any other stands for itself. */

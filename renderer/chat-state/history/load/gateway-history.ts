@@ -2,8 +2,10 @@ import { errorMessage } from "../../../core/errors.ts"
 import { isSessionRemoved, nextOperation } from "../../sessions/memory.ts"
 import { refreshSessionSummaries } from "../../sessions/summaries.ts"
 import { getChat, setChat } from "../../state.ts"
+import { messagesRead } from "../../turn/send/kept-messages.ts"
 import type { ChatMessage } from "../../types.ts"
 import { applyHistory } from "../merge/apply-history.ts"
+import { showPendingMessages } from "../merge/pending-messages.ts"
 import { askGateway } from "./ask-gateway.ts"
 import { classifyHistoryError } from "./error-kinds.ts"
 import { historyLoadingTimeout, historyPageSize } from "./load-rules.ts"
@@ -60,6 +62,7 @@ async function loadNow(key: string, how: { isCold: boolean; showsLoading: boolea
   const timers = showsLoading ? [setTimeout(stopLoading, historyLoadingTimeout(isCold))] : []
   if (showsLoading && isCold) timers.push(setTimeout(showTranscriptMeanwhile, earlyFallbackMs, load))
   try {
+    await messagesRead
     const { messages, thinkingLevel } = await askGateway(load)
     load.isAnswered = true
     if (messages.length > 0) show(load, messages, thinkingLevel)
@@ -73,6 +76,7 @@ async function loadNow(key: string, how: { isCold: boolean; showsLoading: boolea
     }
   } finally {
     for (const timer of timers) clearTimeout(timer)
+    showPendingMessages(key)
     stopLoading()
   }
 }
@@ -107,4 +111,5 @@ function showTranscriptMeanwhile(load: Load): void {
       if (messages.length > 0 && !load.isAnswered) load.hasFallback = show(load, messages)
     })
     .catch(error => console.debug("The transcript could not be shown meanwhile:", error))
+    .finally(() => showPendingMessages(load.key))
 }

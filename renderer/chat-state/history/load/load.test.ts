@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest"
 import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
 import { classifyHistoryError } from "./error-kinds.ts"
 import { historyLoadingTimeout, shouldRetryHistoryLoad } from "./load-rules.ts"
+import { localHistoryFallback } from "./transcript.ts"
 import { repairTruncatedContent, repairTruncatedHistory } from "./truncation.ts"
 
 const long = "x".repeat(64)
@@ -50,4 +51,16 @@ test("shortened messages are completed from disk, the others stay the same objec
   vi.spyOn(console, "warn").mockImplementation(() => {})
   host.answers["sessions.history"] = new Error("gone")
   expect(await repairTruncatedHistory("s", [cut], 50, [whole])).toEqual([whole])
+})
+
+test("a task's chat is read from its transcript, and from the log of its runs when it has none", async () => {
+  const said = [{ id: "1", role: "user", content: "Which of them is late?" }]
+  const logged = [{ id: "cron-run-1", role: "assistant", content: "Done" }]
+  const host = fakeHost()
+  host.answers["cron.sessionHistory"] = { messages: logged }
+  const read = () => localHistoryFallback("agent:main:cron:job")
+  host.answers["sessions.history"] = { success: true, messages: said }
+  expect(await read()).toEqual(said)
+  host.answers["sessions.history"] = { success: false, error: "Transcript not found" }
+  expect(await read()).toEqual(logged)
 })

@@ -30,6 +30,12 @@ async function readTranscript(sessionKey: string, limit: number): Promise<ChatMe
   return (messages as ChatMessage[]).map(withoutFolder)
 }
 
+/** A run of a task can have left no more than a line in the log. */
+async function readTaskHistory(sessionKey: string, limit: number): Promise<ChatMessage[]> {
+  const messages = await readTranscript(sessionKey, limit).catch(() => [])
+  return messages.length > 0 ? messages : fetchCronSessionHistory(sessionKey, limit)
+}
+
 /** The gateway writes the folder above each question, and leaves it out of what it tells. */
 function withoutFolder(message: ChatMessage): ChatMessage {
   const { role, content } = message
@@ -52,7 +58,7 @@ export async function localHistoryFallback(
     timer = setTimeout(() => reject(new Error(`Timed out after ${timeoutMs}ms`)), timeoutMs)
   })
   const read = isCronSessionKey(sessionKey)
-    ? fetchCronSessionHistory(sessionKey, limit)
+    ? readTaskHistory(sessionKey, limit)
     : readTranscript(sessionKey, limit)
   try {
     return await Promise.race([read, timeout])

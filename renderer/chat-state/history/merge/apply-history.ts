@@ -1,4 +1,6 @@
+import { isMainSessionKey } from "../../../../common/session-keys.ts"
 import { pause } from "../../../core/pause.ts"
+import { attachFailures } from "../../failed-calls.ts"
 import { attachBaselines } from "../../file-baselines.ts"
 import { attachMessageRefFiles } from "../../files/message-files.ts"
 import { attachToolArgumentFiles } from "../../files/tool-paths.ts"
@@ -18,7 +20,7 @@ import { assignTurnKeys } from "../turns.ts"
 import { olderThan, withKnownKeys, withSameObjects } from "./keep-shown.ts"
 import { loadPreviews } from "./load-previews.ts"
 import { mergeHistoryTurns } from "./merge-turns.ts"
-import { reinsertPendingMessages } from "./pending-messages.ts"
+import { reinsertPendingMessages, settlePendingMessages } from "./pending-messages.ts"
 import { withUnsavedReplies } from "./unsaved-replies.ts"
 
 interface LoadedHistory {
@@ -32,6 +34,7 @@ interface LoadedHistory {
 export function applyHistory(loaded: LoadedHistory): void {
   const chat = getChat()
   const { currentSessionKey: key } = chat
+  settlePendingMessages(key, loaded.messages)
   const visible = visibleMessages(loaded.messages)
   const older = loaded.hasMore ? olderThan(visible, chat.messages) : []
   const shown = chat.messages.slice(older.length)
@@ -71,12 +74,13 @@ export async function prependHistory(loaded: readonly ChatMessage[]): Promise<vo
 }
 
 function visibleMessages(messages: readonly ChatMessage[]): ChatMessage[] {
-  const withResults = attachToolResultFiles(
-    attachBaselines(applySelectedSkills(messages)),
-    workspaceOf(getChat().currentSessionKey),
+  const workspace = workspaceOf(getChat().currentSessionKey)
+  const withOutcomes = attachFailures(attachBaselines(applySelectedSkills(messages)))
+  const withFiles = attachToolArgumentFiles(attachToolResultFiles(withOutcomes, workspace), workspace)
+  return attachMessageRefFiles(
+    withFiles.filter(message => !isHiddenHistoryMessage(message)),
+    workspace,
   )
-  const withFiles = attachToolArgumentFiles(withResults)
-  return attachMessageRefFiles(withFiles.filter(message => !isHiddenHistoryMessage(message)))
 }
 
 function titleAndTime(
@@ -86,7 +90,7 @@ function titleAndTime(
 ): Partial<ChatState> {
   const { currentSessionKey: key, sessionLabels, sessionLastActivity } = chat
   const first = messages.find(({ role }) => role === "user")
-  const needsTitle = !hasMore && !key.endsWith(":main") && !sessionLabels[key]
+  const needsTitle = !hasMore && !isMainSessionKey(key) && !sessionLabels[key]
   const title = needsTitle && truncateTitle(contentBlocksText(first?.content))
   const time = toMillis(messages.at(-1)?.timestamp ?? 0)
   return {

@@ -1,41 +1,58 @@
-import { getChat } from "../../state.ts"
+import { isActive } from "../../runs/admissions.ts"
+import { getChat, setChat } from "../../state.ts"
 import { toMillis } from "../../to-millis.ts"
+import {
+  changeKeptMessage,
+  forgetMessage,
+  type KeptMessage,
+  keptMessagesOf,
+  sentAt,
+} from "../../turn/send/kept-messages.ts"
 import type { ChatMessage } from "../../types.ts"
+import { isCutReply, lastReplies } from "../last-replies.ts"
 import { isUserBoundary } from "../turns.ts"
 import { matchesPendingUserMessage } from "./same-message.ts"
 
-interface PendingMessage {
-  message: ChatMessage
-  sentAt: number
+const findIn = (loaded: readonly ChatMessage[], { message }: KeptMessage) =>
+  loaded.find(one => matchesPendingUserMessage(one, message, sentAt(message)))
+
+/** Lets go of the messages that are answered, as far as the latest history tells. */
+export function settlePendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): void {
+  const kept = keptMessagesOf(sessionKey)
+  if (!kept.length) return
+  const replies = lastReplies(loaded)
+  for (const one of kept) {
+    const { id } = one.message
+    const stored = findIn(loaded, one)
+    // So much was done since that the history begins after it.
+    const isOlder = one.isStored && toMillis(loaded[0]?.timestamp ?? 0) > sentAt(one.message)
+    if (stored ? hasEnded(id) || !isCutReply(replies.get(String(stored.id))) : isOlder) forgetMessage(id)
+    else if (stored && !one.isStored) changeKeptMessage(id, { isStored: true })
+  }
 }
 
-/** Messages that were sent from here, until the gateway's history has them. One that could not be sent stays. */
-export const pendingUserMessages = new Map<string, PendingMessage[]>()
-
-export function keepPendingMessage(sessionKey: string, pending: PendingMessage): void {
-  pendingUserMessages.set(sessionKey, [...(pendingUserMessages.get(sessionKey) ?? []), pending])
+/** Answered, failed or stopped, and not cut off. */
+function hasEnded(id: string): boolean {
+  const admission = getChat().admissions[id]
+  return admission !== undefined && !isActive(admission) && admission.reason !== "gateway_interrupted"
 }
 
 /** Puts those that a loaded history doesn't have yet where they were sent: between two turns. */
 export function reinsertPendingMessages(sessionKey: string, loaded: readonly ChatMessage[]): ChatMessage[] {
-  const { admissions } = getChat()
-  const pending = pendingUserMessages.get(sessionKey) ?? []
-  const missing = pending.filter(
-    ({ message, sentAt }) => !loaded.some(one => matchesPendingUserMessage(one, message, sentAt)),
-  )
-  // The gateway tells those that wait. The transcript on disk, which may come next, doesn't have them.
-  const isWaiting = ({ message }: PendingMessage) =>
-    ["accepted", "queued"].includes(admissions[message.id ?? ""]?.state ?? "")
-  pendingUserMessages.set(
-    sessionKey,
-    pending.filter(one => missing.includes(one) || isWaiting(one)),
-  )
   const messages = [...loaded]
-  for (const { message, sentAt } of missing) {
+  for (const { message } of keptMessagesOf(sessionKey).filter(one => !findIn(loaded, one))) {
     const next = messages.findIndex(
-      one => isUserBoundary(one) && one.timestamp !== undefined && toMillis(one.timestamp) > sentAt,
+      one => isUserBoundary(one) && one.timestamp !== undefined && toMillis(one.timestamp) > sentAt(message),
     )
     messages.splice(next < 0 ? messages.length : next, 0, message)
   }
   return messages
+}
+
+/** For a chat without a history, or whose history nobody can tell now. */
+export function showPendingMessages(sessionKey: string): void {
+  const { currentSessionKey, messages: shown } = getChat()
+  if (sessionKey !== currentSessionKey) return
+  const messages = reinsertPendingMessages(sessionKey, shown)
+  if (messages.length > shown.length) setChat({ messages })
 }

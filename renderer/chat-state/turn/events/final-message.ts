@@ -1,3 +1,4 @@
+import { attachFailures } from "../../failed-calls.ts"
 import { attachBaselines } from "../../file-baselines.ts"
 import { dedupeAttachments } from "../../files/attached-files.ts"
 import { extractMarkdownImageUrls } from "../../files/markdown-images.ts"
@@ -35,7 +36,7 @@ function changeBy(chat: ChatState, runId: string, message: ChatMessage | undefin
     const steps = [chat.streamingMessage, ...messagesOfRun(chat.messages, runId).toReversed()]
     const files = liveToolResultFiles(message, steps, workspaceOf(chat.currentSessionKey))
     const pendingToolImages = dedupeAttachments([...chat.pendingToolImages, ...files])
-    const messages = attachBaselines(withStreamedReply(chat), [message])
+    const messages = attachFailures(attachBaselines(withStreamedReply(chat), [message]), [message])
     return { ...withoutStream(chat), messages, pendingFinal: true, streamingTools, pendingToolImages }
   }
   const isStep = isToolUse || isToolOnlyMessage(message)

@@ -13,14 +13,15 @@ import { changeTurn } from "../change-turn.ts"
 import { isOver } from "../ended-runs.ts"
 import { noteProgress } from "../progress.ts"
 import { beginTurn, endTurn, type SessionTurn } from "../transitions.ts"
-import { questionOf } from "../turn-messages.ts"
+import { questionOf, resumedRuns } from "../turn-messages.ts"
 
 const finalReloadDelayMs = 1500
 let finalReload: ReturnType<typeof setTimeout> | undefined
 
 /** Notes what a run does, and moves the turn of its session. */
 export function handleRuntimeEvent(event: RuntimeEvent): void {
-  const { runId } = event
+  const { runId, resumedFromRunId } = event
+  if (resumedFromRunId) resumedRuns.set(runId, resumedFromRunId)
   const chat = getChat()
   const { runtimeRuns: before, admissions, currentSessionKey, activeRunId } = chat
   const ofTurn = runId === activeRunId ? currentSessionKey : undefined

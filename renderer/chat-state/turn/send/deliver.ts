@@ -1,5 +1,4 @@
 import i18next from "i18next"
-import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { agentIdFromSessionKey } from "../../../../common/session-keys.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { handleAdmission, refreshAdmissions } from "../../runs/handle-admission.ts"
@@ -10,18 +9,13 @@ import { stopOnGateway } from "../abort.ts"
 import { changeTurn } from "../change-turn.ts"
 import { stoppedRuns } from "../ended-runs.ts"
 import { endTurn } from "../transitions.ts"
+import { changeKeptMessage, type KeptMessage, messagesSaved } from "./kept-messages.ts"
 import { isRequestLate, sendToGateway } from "./send-request.ts"
 import type { SentMessage } from "./user-message.ts"
 
-export interface Delivery {
-  sessionKey: string
-  message: SentMessage
-  typed: string
-  attachments: readonly StagedAttachment[]
-}
-
 /** Brings a message that is shown already to the gateway, unless it is only a note to be saved. */
-export async function deliver({ sessionKey, message, typed, attachments }: Delivery): Promise<void> {
+export async function deliver(kept: KeptMessage): Promise<void> {
+  const { sessionKey, message, typed, attachments } = kept
   const { id } = message
   const { currentSessionKey, messages } = getChat()
   const before =
@@ -38,15 +32,20 @@ export async function deliver({ sessionKey, message, typed, attachments }: Deliv
       return showSaved(sessionKey, message, i18next.t("chat:knowledgeSave.saved", { ...saving }))
 
     const text = await attachKnowledgeContext(saving.message, before)
+    // If all ends now, the next page must not find it in the composer and in the chat.
+    await messagesSaved
     const { admission } = await sendToGateway({ sessionKey, id, text, attachments })
     console.info(`[sendMessage] RPC result: success=true, runId=${admission?.runId ?? "none"}`)
     if (admission) handleAdmission(admission)
+    if (admission?.reason === "gateway_interrupted") changeKeptMessage(id, { isRefused: true })
     // Stopped before the gateway had it.
     if (stoppedRuns.has(id)) await stopOnGateway(sessionKey, id)
   } catch (error) {
     if (!isRequestLate(error)) return failSend(sessionKey, id, error)
     console.warn(`[sendMessage] Recoverable chat.send timeout, keeping poll alive: ${errorMessage(error)}`)
     await refreshAdmissions(sessionKey, agentIdFromSessionKey(sessionKey))
+  } finally {
+    changeKeptMessage(id, { isOpen: false })
   }
 }
 
@@ -71,6 +70,7 @@ function showSaved(sessionKey: string, { id, _turnKey }: SentMessage, text: stri
     _displayTextSnapshot: content,
   }
   noteUnheard(sessionKey, id)
+  changeKeptMessage(id, { isNote: true })
   changeTurn(sessionKey, turn => {
     const position = turn.messages.findIndex(message => message.id === id) + 1
     const answered = { ...turn, messages: turn.messages.toSpliced(position, 0, answer) }
@@ -83,6 +83,7 @@ function failSend(sessionKey: string, id: string, failure: unknown): void {
   const error = errorMessage(failure ?? "") || "Failed to send message"
   console.warn("[sendMessage] The message could not be sent:", failure)
   noteUnheard(sessionKey, id)
+  changeKeptMessage(id, { error })
   changeTurn(sessionKey, turn => {
     const isOfTurn = turn.activeRunId === id
     return { ...(isOfTurn && endTurn(turn, { sessionKey, admissions: getChat().admissions })), error }

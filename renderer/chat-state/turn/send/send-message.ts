@@ -1,7 +1,7 @@
+import { agentSessionKey } from "../../../../common/session-keys.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { noteLiveChange } from "../../history/load/memory.ts"
 import { loadHistory } from "../../history/load-history.ts"
-import { keepPendingMessage } from "../../history/merge/pending-messages.ts"
 import { freezeDisplayText } from "../../history/turns.ts"
 import { extractMessageText } from "../../message-text/display-text.ts"
 import { writtenIn } from "../../sessions/change-session.ts"
@@ -12,10 +12,13 @@ import { getChat } from "../../state.ts"
 import type { ChatTurnActions } from "../../types.ts"
 import { workspaceOf } from "../../workspace.ts"
 import { changeTurn } from "../change-turn.ts"
+import { stoppedRuns } from "../ended-runs.ts"
 import { cancelDeferredFailure } from "../events/fail-turn.ts"
 import { beginTurn } from "../transitions.ts"
-import { type Delivery, deliver } from "./deliver.ts"
+import { questionOf } from "../turn-messages.ts"
+import { deliver } from "./deliver.ts"
 import { deliverInOrder } from "./deliveries.ts"
+import { forgetMessage, type KeptMessage, keepMessage, useKeptMessages } from "./kept-messages.ts"
 import { rememberFiles, userMessage } from "./user-message.ts"
 
 /** Shows the message at once. While a reply is under way it waits below it. */
@@ -29,22 +32,48 @@ export const sendMessage: ChatTurnActions["sendMessage"] = async (
   const typed = text.trim()
   if (!typed && !attachments.length) return false
   const sessionKey = agentMainSessionKey(targetAgentId) ?? getChat().currentSessionKey
-  if (!(await openTarget(sessionKey))) return false
-
   const message = userMessage(sessionKey, typed, attachments)
   if (selectedSkill) message._selectedSkill = selectedSkill
-  const delivery = { sessionKey, message, typed, attachments }
-  showMessage(delivery, renderedTexts)
+  const kept: KeptMessage = { sessionKey, message, typed, attachments, isOpen: true }
+  // Before anything takes time: the composer has let go of it.
+  keepMessage(kept)
+  if (!(await openTarget(sessionKey))) {
+    forgetMessage(message.id)
+    return false
+  }
   rememberFiles(attachments)
-  await deliverInOrder(sessionKey, () => deliver(delivery))
+  await send(kept, renderedTexts)
   return true
+}
+
+/** Sends a message again that nobody has answered. */
+export async function retryMessage(id: string): Promise<void> {
+  const find = () => useKeptMessages.getState().get(id)
+  const kept = find()
+  if (!kept || kept.isOpen) return
+  if (!kept.isRefused) {
+    stoppedRuns.delete(id)
+    // The gateway goes on with what it has where that stands. Anything else is the newest again.
+    const message = kept.isStored ? kept.message : { ...kept.message, timestamp: Date.now() / 1000 }
+    const again = { ...kept, message, isOpen: true, error: undefined }
+    keepMessage(again)
+    await send(again)
+  }
+  if (!find()?.isRefused) return
+  forgetMessage(id)
+  await sendMessage(kept.typed, kept.attachments, null, undefined, kept.message._selectedSkill)
+}
+
+async function send(kept: KeptMessage, renderedTexts?: ReadonlyMap<string, string>): Promise<void> {
+  showMessage(kept, renderedTexts)
+  await deliverInOrder(kept.sessionKey, () => deliver(kept))
 }
 
 function agentMainSessionKey(agentId: string | null | undefined): string | null {
   if (!agentId) return null
   const id = agentId.trim().toLowerCase() || "main"
   const agent = useAgentsStore.getState().agents.find(one => one.id === id)
-  return agent?.mainSessionKey || `agent:${id}:main`
+  return agent?.mainSessionKey || agentSessionKey(id)
 }
 
 /** False when the chat is being deleted. */
@@ -61,19 +90,19 @@ async function openTarget(sessionKey: string): Promise<boolean> {
 }
 
 function showMessage(
-  { sessionKey, message, typed }: Delivery,
+  { sessionKey, message, typed, isStored }: KeptMessage,
   renderedTexts: ReadonlyMap<string, string> | undefined,
 ): void {
-  keepPendingMessage(sessionKey, { message, sentAt: Date.now() })
   noteLiveChange(sessionKey)
   changeTurn(
     sessionKey,
     turn => {
-      const messages = [...turn.messages, message]
+      const others = turn.messages.filter(({ id }) => id !== message.id)
+      const messages = isStored ? turn.messages : [...others, message]
       // The reply in progress has not been read to its end yet.
       const firstOpen = turn.sending
         ? turn.messages.find(({ _runId }) => _runId === turn.activeRunId)
-        : message
+        : questionOf(messages, message.id)
       const frozen = freezeDisplayText(messages, firstOpen?._turnKey ?? "", renderedTexts, extractMessageText)
       if (turn.sending) return { messages: firstOpen ? frozen : messages, error: null }
       cancelDeferredFailure()

@@ -1,7 +1,7 @@
 import type { ChatAdmission } from "../../../../common/chat-admission.ts"
 import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { errorMessage } from "../../../core/errors.ts"
-import { isGatewayReady } from "../../../core/gateway-state.ts"
+import { gatewayInstance, isGatewayReady } from "../../../core/gateway-state.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { pause } from "../../../core/pause.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
@@ -22,6 +22,7 @@ interface Answer {
 
 const longestWaitMs = 120_000
 const longestRestartMs = 30_000
+const longestRecoveryMs = 10_000
 const pauseMs = 250
 
 /** The message may have arrived all the same. */
@@ -32,15 +33,26 @@ const isWorthRepeating = (error: unknown): boolean =>
   /RPC timeout: chat\.send|transport disconnected|connection closed/i.test(errorMessage(error))
 
 const isGatewayAway = (error: unknown): boolean =>
-  /Gateway not connected|Gateway stopped|Failed to send RPC request/.test(errorMessage(error))
+  /Gateway (not connected|stopped|reconnecting)|Stale Gateway|Failed to send RPC request/.test(
+    errorMessage(error),
+  )
 
-/** While the gateway restarts, a message waits for it. */
+/** While the gateway restarts, a message waits for it. One that it has already is taken only once. */
 export async function sendToGateway(request: Request): Promise<Answer> {
-  const deadline = Date.now() + longestRestartMs
+  // The host repeats those with files itself.
+  let mayRepeat = request.attachments.length === 0
+  let deadline: number | undefined
   while (true) {
     try {
-      return await (request.attachments.length > 0 ? sendWithMedia(request) : sendText(request))
+      const answer = await answerOfConnection(request)
+      if (answer) return await takeUp(request, answer)
+      continue
     } catch (error) {
+      if (mayRepeat && isWorthRepeating(error)) {
+        mayRepeat = false
+        continue
+      }
+      deadline ??= Date.now() + longestRestartMs
       if (!isGatewayAway(error) || Date.now() >= deadline) throw error
     }
     // The status can be behind: a gateway that is being stopped still counts as running.
@@ -49,15 +61,28 @@ export async function sendToGateway(request: Request): Promise<Answer> {
   }
 }
 
+/** Nothing when there is a new connection: what the gateway had not answered before, it never will. */
+async function answerOfConnection(request: Request): Promise<Answer | undefined> {
+  const { promise, resolve } = Promise.withResolvers<undefined>()
+  const connection = gatewayInstance(useGatewayStore.getState().status)
+  const stop = useGatewayStore.subscribe(({ status }) => {
+    if (isGatewayReady(status) && gatewayInstance(status) !== connection) resolve(undefined)
+  })
+  const answer = request.attachments.length > 0 ? sendWithMedia(request) : sendText(request)
+  return Promise.race([answer, promise]).finally(stop)
+}
+
+/** Has the gateway go on with a message that it was about to answer when it ended. */
+async function takeUp({ sessionKey, id }: Request, answer: Answer): Promise<Answer> {
+  if (answer.admission?.reason !== "gateway_interrupted") return answer
+  const params = { sessionKey, runId: id, reason: "finalization_stalled" }
+  const recovery = await hostApi.gateway.rpc("chat.recover", params, longestRecoveryMs)
+  return (recovery as { accepted?: boolean } | undefined)?.accepted ? {} : answer
+}
+
 async function sendText({ sessionKey, id, text }: Request): Promise<Answer> {
   const params = { sessionKey, deliver: false, idempotencyKey: id, message: text }
-  const send = () => hostApi.gateway.rpc("chat.send", params, longestWaitMs) as Promise<Answer>
-  try {
-    return (await send()) ?? {}
-  } catch (error) {
-    if (!isWorthRepeating(error)) throw error
-    return (await send()) ?? {}
-  }
+  return ((await hostApi.gateway.rpc("chat.send", params, longestWaitMs)) as Answer | undefined) ?? {}
 }
 
 async function sendWithMedia({ sessionKey, id, text, attachments }: Request): Promise<Answer> {

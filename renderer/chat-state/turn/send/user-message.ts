@@ -5,8 +5,8 @@ import type { ChatMessage } from "../../types.ts"
 
 export type SentMessage = ChatMessage & { id: string }
 
-/** Counts the messages that were sent from here. */
-let generations = 0
+/** Counts the messages that were sent from here. Those of an earlier page can still be shown, and have lower numbers. */
+let generations = Date.now()
 
 /** Its id is also that of its run and of its place in the queue. */
 export function userMessage(

@@ -11,7 +11,7 @@ interface PickerButtonProps extends Omit<ButtonProps, "busy"> {
   switching?: boolean
 }
 
-/** Opens one of the composer's menus; it names what is chosen. */
+/** Opens one of the composer's menus; it names what is chosen. In a narrow chat an icon alone stands for the name. */
 export function PickerButton({ icon: Icon, switching, className, children, ...rest }: PickerButtonProps) {
   return (
     <Button
@@ -21,8 +21,12 @@ export function PickerButton({ icon: Icon, switching, className, children, ...re
       className={cx("min-w-0 shrink! px-1.5! font-normal!", className)}
     >
       {switching ? <Spinner /> : Icon && <Icon size={14} aria-hidden className="shrink-0" />}
-      <span className="max-w-[220px] min-w-0 truncate">{children}</span>
-      <ChevronDown size={13} aria-hidden className="shrink-0 text-faint" />
+      <span className={cx("max-w-[220px] min-w-0 truncate", Icon && "@max-[470px]:sr-only")}>{children}</span>
+      <ChevronDown
+        size={13}
+        aria-hidden
+        className={cx("shrink-0 text-faint", Icon && "@max-[470px]:hidden")}
+      />
     </Button>
   )
 }

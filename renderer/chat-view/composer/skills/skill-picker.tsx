@@ -42,6 +42,7 @@ export function SkillPicker({ disabled, field }: SkillPickerProps) {
       </Popover.Trigger>
       <Popover.Portal>
         <Popover.Content
+          aria-label={t("composer.pickSkill")}
           side="top"
           align="start"
           sideOffset={6}

@@ -63,6 +63,7 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
           }}
         >
           <Field
+            {...model.faultOf("provider")}
             label={t("settingsDialog.modelProviderLabel")}
             help={model.hasNoChoice && t("settingsDialog.modelProviderEmpty")}
           >
@@ -76,6 +77,7 @@ export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
             )}
           </Field>
           <Field
+            {...model.faultOf("model")}
             label={t("settingsDialog.modelIdLabel")}
             // It has its line even when it is empty, so that nothing moves while somebody types.
             help={modelRef ? `${t("settingsDialog.modelPreview")}: ${modelRef}` : "\u00a0"}

@@ -7,6 +7,7 @@ import { errorMessage } from "../../../core/errors.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { providerChoicesForRuntime } from "../../../core/stores/model-choices.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { useFaults } from "../../../ui/use-faults.ts"
 import {
   composeModelRef,
   initialModelFields,
@@ -32,6 +33,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
 
   const close = () => {
     openings.current++
+    faults.mark()
     setTyped(undefined)
     setSaving(false)
     onClose()
@@ -42,10 +44,15 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
   const override = overrideToStore(fields, defaultModelRef)
   const isDirty = (override ?? "") !== (agent?.overrideModelRef?.trim() ?? "")
 
+  const faults = useFaults({
+    provider: !fields.providerKey && t("agentModelProviderRequired"),
+    model: !fields.modelId.trim() && t("agentModelIdRequired"),
+  })
+
   const save = async () => {
     if (!agent || isSaving) return
-    if (!fields.providerKey) return void toast.error(t("agentModelProviderRequired"))
-    if (!fields.modelId.trim()) return void toast.error(t("agentModelIdRequired"))
+    const problem = faults.find()
+    if (problem) return void toast.error(problem)
     if (!isDirty) return
     setSaving(true)
     const opening = openings.current
@@ -63,6 +70,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
 
   return {
     fields,
+    faultOf: faults.of,
     modelRef,
     choices,
     /** Until they have arrived, an empty list says nothing. */

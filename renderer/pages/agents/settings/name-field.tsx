@@ -19,6 +19,7 @@ export function NameField({ name, readOnly }: { name: AgentName; readOnly: boole
         >
           <Input
             {...control}
+            aria-required={!readOnly}
             readOnly={readOnly}
             value={name.text}
             onChange={event => name.change(event.target.value)}

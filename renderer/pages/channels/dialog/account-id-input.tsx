@@ -7,7 +7,7 @@ export function AccountIdInput({ field }: { field: AccountIdField }) {
   const { t } = useTranslation("channels", { keyPrefix: "account" })
   if (!field.isEditable) return null
   return (
-    <Field label={t("customIdLabel")} help={t("customIdHint")} error={field.error}>
+    <Field {...field.fault} label={t("customIdLabel")} help={t("customIdHint")}>
       {control => (
         <Input
           {...control}

@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next"
 import { Notice } from "../../../ui/notice.tsx"
+import { reasonText } from "../reason-text.ts"
 import type { CheckResult } from "./check-result.ts"
 
 /** What the messenger says of the credentials. */
@@ -23,7 +24,7 @@ export function CheckNotice({ valid, errors, warnings }: CheckResult) {
 const Lines = ({ texts }: { texts: string[] }) => (
   <ul>
     {texts.map(text => (
-      <li key={text}>{text}</li>
+      <li key={text}>{reasonText(text)}</li>
     ))}
   </ul>
 )

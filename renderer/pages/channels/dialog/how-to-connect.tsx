@@ -3,15 +3,14 @@ import { useTranslation } from "react-i18next"
 import { buildSettings } from "../../../../common/build-settings.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { LinkButton } from "../../../ui/link-button.tsx"
-import { type ChannelType, isPrimaryChannel, metaOf } from "../catalog.ts"
+import { type ChannelType, metaOf } from "../catalog.ts"
 import { useMetaText } from "../use-meta-text.ts"
 
 export function HowToConnect({ channelType }: { channelType: ChannelType }) {
   const { t } = useTranslation("channels", { keyPrefix: "dialog" })
   const { instructions, guide } = useMetaText(channelType)
-  const site = isPrimaryChannel(channelType)
-    ? buildSettings.helpWikiUrl
-    : buildSettings.brantlixDocumentationUrl
+  const { steps, isHidden } = metaOf(channelType)
+  const site = isHidden ? buildSettings.brantlixDocumentationUrl : buildSettings.helpWikiUrl
   return (
     <section className="pb-[4px]">
       <div className="flex items-baseline justify-between gap-4">
@@ -27,7 +26,7 @@ export function HowToConnect({ channelType }: { channelType: ChannelType }) {
         )}
       </div>
       <ol className="mt-[4px] list-decimal space-y-[2px] pl-[18px] text-[13px] text-muted">
-        {instructions.slice(0, metaOf(channelType).steps).map(step => (
+        {instructions.slice(0, steps).map(step => (
           <li key={step} className="pl-1 wrap-anywhere">
             {step}
           </li>

@@ -2,34 +2,31 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { defaultAccountId, isCanonicalAccountId, isWeChatChannel } from "../../../../common/channel-types.ts"
+import { useFaults } from "../../../ui/use-faults.ts"
 import type { ChannelForm } from "./channel-form.ts"
 
 /** Under which name an account is kept: the user's, the stored one, or one after its agent. */
 export function useAccountId(form: ChannelForm) {
   const { t } = useTranslation("channels", { keyPrefix: "account" })
   const [typed, setTyped] = useState(form.accountId ?? "")
-  const [error, setError] = useState<string>()
   const isEditable = Boolean(form.allowEditAccountId)
   const accountId = isEditable ? typed.trim() : givenId(form)
 
   const findProblem = (id: string) => {
     if (!id) return t("invalidId")
     if (!isCanonicalAccountId(id)) return t("invalidCanonicalId")
-    return form.existingAccountIds?.includes(id) ? t("accountIdExists", { accountId: id }) : undefined
+    return form.existingAccountIds?.includes(id) && t("accountIdExists", { accountId: id })
   }
+  const faults = useFaults({ id: isEditable && findProblem(typed.trim()) })
   return {
     accountId,
     isEditable,
     typed,
-    error,
-    change: (text: string) => {
-      setTyped(text)
-      setError(undefined)
-    },
+    fault: faults.of("id"),
+    change: (text: string) => setTyped(text),
     /** Tells the user what is wrong with it. */
     check: () => {
-      const problem = isEditable ? findProblem(typed.trim()) : undefined
-      setError(problem)
+      const problem = faults.find()
       if (problem) toast.error(problem)
       return !problem
     },

@@ -5,6 +5,7 @@ import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { given } from "../../../core/host/methods.ts"
 import { getChannelDisplayName } from "../names.ts"
+import { reasonText } from "../reason-text.ts"
 import type { FormDialogProps } from "./channel-form.ts"
 import { startQrLogin } from "./qr-login.ts"
 import { useAccountId } from "./use-account-id.ts"
@@ -69,11 +70,11 @@ export function useQrLogin({ open, form, onClose, onChannelSaved }: FormDialogPr
           },
           connected,
           refused: error => {
-            toast.error(t("qrFailed", { name, error }))
+            toast.error(t("qrFailed", { name, error: reasonText(error) }))
             showForm()
           },
           notStarted: error => {
-            toast.error(t("configFailed", { error: errorMessage(error) }))
+            toast.error(t("configFailed", { error: reasonText(errorMessage(error)) }))
             showForm()
           },
         },

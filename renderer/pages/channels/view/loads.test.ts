@@ -13,7 +13,7 @@ test("what is wanted during a load becomes one more, which does for everybody", 
   const others = [load({ configOnly: true }), load({ probe: true }), load({ configOnly: true })]
   loads[0]!.end()
   await first
-  await vi.waitFor(() => expect(loads).toHaveLength(2))
+  await expect.poll(() => loads).toHaveLength(2)
   expect(loads[1]!.wish).toEqual({ probe: true, configOnly: false })
   loads[1]!.end()
   await Promise.all(others)

@@ -5,18 +5,21 @@ import { getAccountDisplayName, getChannelDisplayName } from "../../channels/nam
 import type { DeliveryChoice } from "./delivery-choice.ts"
 import type { TaskForm } from "./form.ts"
 import { useTargets } from "./use-targets.ts"
+import type { FaultOf } from "./use-task-form.ts"
 
 interface DeliveryFieldsProps {
   delivery: TaskForm["delivery"]
   choice: DeliveryChoice
+  faultOf: FaultOf
   onChange: (fields: Partial<TaskForm["delivery"]>) => void
 }
 
 /** Which messenger, over which of its accounts, and to whom. */
-export function DeliveryFields({ delivery, choice, onChange }: DeliveryFieldsProps) {
+export function DeliveryFields({ delivery, choice, faultOf, onChange }: DeliveryFieldsProps) {
   const { t } = useTranslation("cron", { keyPrefix: "dialog" })
   const { options, channelType, channel, accountId } = choice
   const name = getChannelDisplayName(channelType)
+  const channelFault = faultOf("channel")
   const isUnsupported = channelType !== "" && !channel
   const channelOptions = options.map(option => ({
     value: option.channelType,
@@ -41,7 +44,11 @@ export function DeliveryFields({ delivery, choice, onChange }: DeliveryFieldsPro
     <div className="mt-4 grid grid-cols-3 gap-4">
       <Field
         label={t("deliveryChannel")}
-        error={isUnsupported && t("deliveryChannelUnsupported", { channel: name })}
+        id={channelFault.id}
+        // Without any choice the hint says what to do.
+        error={
+          isUnsupported ? t("deliveryChannelUnsupported", { channel: name }) : channelFault.error && hint
+        }
         help={(channel || !options.length) && hint}
       >
         {control => (
@@ -71,7 +78,12 @@ export function DeliveryFields({ delivery, choice, onChange }: DeliveryFieldsPro
           )}
         </Field>
       )}
-      <TargetField choice={choice} target={delivery.to} onChange={to => onChange({ to })} />
+      <TargetField
+        choice={choice}
+        target={delivery.to}
+        fault={faultOf("target")}
+        onChange={to => onChange({ to })}
+      />
     </div>
   )
 }
@@ -79,10 +91,11 @@ export function DeliveryFields({ delivery, choice, onChange }: DeliveryFieldsPro
 interface TargetFieldProps {
   choice: DeliveryChoice
   target: string
+  fault: ReturnType<FaultOf>
   onChange: (target: string) => void
 }
 
-function TargetField({ choice, target, onChange }: TargetFieldProps) {
+function TargetField({ choice, target, fault, onChange }: TargetFieldProps) {
   const { t } = useTranslation("cron", { keyPrefix: "dialog" })
   const { targets, isLoading } = useTargets(choice)
   const options = targets.map(({ value, label }) => ({ value, label }))
@@ -94,7 +107,12 @@ function TargetField({ choice, target, onChange }: TargetFieldProps) {
     ? t("deliveryTargetDescAuto")
     : t("noDeliveryTargets", { channel: getChannelDisplayName(choice.channelType) })
   return (
-    <Field label={t("deliveryTarget")} help={choice.channelType && !isLoading && help}>
+    <Field
+      id={fault.id}
+      label={t("deliveryTarget")}
+      error={fault.error && (options.length || isLoading ? fault.error : help)}
+      help={choice.channelType && !isLoading && help}
+    >
       {control => (
         <Select
           {...control}

@@ -4,14 +4,16 @@ import { ChoiceCards } from "../../../ui/choice-cards.tsx"
 import type { DeliveryChoice } from "./delivery-choice.ts"
 import { DeliveryFields } from "./delivery-fields.tsx"
 import type { TaskForm } from "./form.ts"
+import type { FaultOf } from "./use-task-form.ts"
 
 interface DeliverySectionProps {
   delivery: TaskForm["delivery"]
   choice: DeliveryChoice
+  faultOf: FaultOf
   onChange: (fields: Partial<TaskForm["delivery"]>) => void
 }
 
-export function DeliverySection({ delivery, choice, onChange }: DeliverySectionProps) {
+export function DeliverySection({ delivery, onChange, ...rest }: DeliverySectionProps) {
   const { t } = useTranslation("cron", { keyPrefix: "dialog" })
   const labelId = useId()
   return (
@@ -30,9 +32,7 @@ export function DeliverySection({ delivery, choice, onChange }: DeliverySectionP
           { value: "announce", label: t("deliveryModeAnnounce"), description: t("deliveryModeAnnounceDesc") },
         ]}
       />
-      {delivery.mode === "announce" && (
-        <DeliveryFields delivery={delivery} choice={choice} onChange={onChange} />
-      )}
+      {delivery.mode === "announce" && <DeliveryFields {...rest} delivery={delivery} onChange={onChange} />}
     </section>
   )
 }

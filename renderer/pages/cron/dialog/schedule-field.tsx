@@ -1,9 +1,10 @@
-import { useId } from "react"
 import { useTranslation } from "react-i18next"
 import type { CronJobView } from "../../../../common/host/cron.ts"
 import { ChoiceCards } from "../../../ui/choice-cards.tsx"
+import { Field } from "../../../ui/field.tsx"
 import { Input } from "../../../ui/input.tsx"
 import { LinkButton } from "../../../ui/link-button.tsx"
+import type { Fault } from "../../../ui/use-faults.ts"
 import { formatCronSchedule } from "../schedule/describe.ts"
 import { getScheduleExpression } from "../schedule/expression.ts"
 import { previewNextRun } from "../schedule/next-run.ts"
@@ -13,43 +14,42 @@ import { chosenSchedule, type TaskForm } from "./form.ts"
 
 interface ScheduleFieldProps {
   form: TaskForm
+  fault: Fault
   onChange: (fields: Partial<TaskForm>) => void
   /** The schedule that the task has. */
   current?: CronJobView["schedule"]
 }
 
-export function ScheduleField({ form, onChange, current }: ScheduleFieldProps) {
+export function ScheduleField({ form, fault, onChange, current }: ScheduleFieldProps) {
   const { t } = useTranslation("cron")
-  const labelId = useId()
   const { isCustom, custom } = form
   const expression = chosenSchedule(form) ?? (current && getScheduleExpression(current)) ?? ""
   return (
     <div className="flex min-w-0 flex-col">
-      <div id={labelId} className="mb-1 text-[13px] font-medium">
-        {t("dialog.schedule")}
-      </div>
-      <div className="min-h-[168px]">
-        {isCustom ? (
-          <Input
-            aria-labelledby={labelId}
-            autoFocus
-            placeholder={t("dialog.cronPlaceholder")}
-            value={custom}
-            onChange={event => onChange({ custom: event.target.value })}
-          />
-        ) : (
-          <ChoiceCards
-            aria-labelledby={labelId}
-            className="grid-cols-2"
-            options={cronSchedulePresets.map(({ key, expression }) => ({
-              value: expression as string,
-              label: t(`presets.${key}`),
-            }))}
-            value={findPreset(expression)?.expression ?? null}
-            onChange={preset => onChange({ preset })}
-          />
-        )}
-      </div>
+      <Field label={t("dialog.schedule")} {...fault} className="min-h-[191px]">
+        {control =>
+          isCustom ? (
+            <Input
+              {...control}
+              autoFocus
+              placeholder={t("dialog.cronPlaceholder")}
+              value={custom}
+              onChange={event => onChange({ custom: event.target.value })}
+            />
+          ) : (
+            <ChoiceCards
+              aria-labelledby={control["aria-labelledby"]}
+              className="grid-cols-2"
+              options={cronSchedulePresets.map(({ key, expression }) => ({
+                value: expression as string,
+                label: t(`presets.${key}`),
+              }))}
+              value={findPreset(expression)?.expression ?? null}
+              onChange={preset => onChange({ preset })}
+            />
+          )
+        }
+      </Field>
       <div className="mt-auto flex min-h-[30px] items-center justify-between gap-3 text-[13px] text-muted">
         <NextRun expression={expression} current={chosenSchedule(form) === undefined ? current : undefined} />
         <LinkButton className="shrink-0" onClick={() => onChange({ isCustom: !isCustom })}>

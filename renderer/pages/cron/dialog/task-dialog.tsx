@@ -28,7 +28,7 @@ interface CronTaskDialogProps {
 export function CronTaskDialog({ open, job, channels, disabled, onClose, onSave }: CronTaskDialogProps) {
   const { t } = useTranslation(["cron", "common"])
   const task = useTaskForm({ job, channels, save: onSave, onSaved: onClose })
-  const { form, change } = task
+  const { form, change, faultOf } = task
   const agentOptions = useAgentOptions(form.agentId)
   const [formId, switchId] = [useId(), useId()]
   return (
@@ -67,7 +67,7 @@ export function CronTaskDialog({ open, job, channels, disabled, onClose, onSave 
         }}
       >
         <div className="flex min-w-0 flex-col gap-3.5">
-          <Field label={t("dialog.taskName")}>
+          <Field label={t("dialog.taskName")} {...faultOf("name")}>
             {control => (
               <Input
                 {...control}
@@ -77,7 +77,7 @@ export function CronTaskDialog({ open, job, channels, disabled, onClose, onSave 
               />
             )}
           </Field>
-          <Field label={t("dialog.message")}>
+          <Field label={t("dialog.message")} {...faultOf("message")}>
             {control => (
               <Textarea
                 {...control}
@@ -98,8 +98,13 @@ export function CronTaskDialog({ open, job, channels, disabled, onClose, onSave 
             )}
           </Field>
         </div>
-        <ScheduleField form={form} onChange={change} current={job?.schedule} />
-        <DeliverySection delivery={form.delivery} choice={task.choice} onChange={task.changeDelivery} />
+        <ScheduleField form={form} fault={faultOf("schedule")} onChange={change} current={job?.schedule} />
+        <DeliverySection
+          delivery={form.delivery}
+          choice={task.choice}
+          faultOf={faultOf}
+          onChange={task.changeDelivery}
+        />
         <div className="col-span-2 flex items-center justify-between gap-4 border-t border-line pt-3.5">
           <div>
             <div id={switchId} className="text-[13px] font-medium">

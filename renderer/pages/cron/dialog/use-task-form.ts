@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { CronDelivery, CronJobInput, CronJobView } from "../../../../common/host/cron.ts"
 import { useChatStore } from "../../../chat-state/store.ts"
+import { useFaults } from "../../../ui/use-faults.ts"
 import { getChannelDisplayName } from "../../channels/names.ts"
 import type { DeliveryChannel } from "../delivery-channels.ts"
 import { type DeliveryChoice, resolveDelivery } from "./delivery-choice.ts"
@@ -18,28 +19,30 @@ interface Options {
   onSaved: () => void
 }
 
+export type FaultOf = ReturnType<typeof useTaskForm>["faultOf"]
+
 export function useTaskForm({ job, channels, save, onSaved }: Options) {
   const { t } = useTranslation("cron", { keyPrefix: "toast" })
   const [form, setForm] = useState(() => initialForm(job, useChatStore.getState().currentAgentId))
   const [isSaving, setSaving] = useState(false)
   const choice = resolveDelivery(form.delivery, channels)
 
-  /** What the form lacks, as text for the user. */
-  const findProblem = () => {
-    if (!form.name.trim()) return t("nameRequired")
-    if (!form.message.trim()) return t("messageRequired")
-    if (chosenSchedule(form)?.trim() === "") return t("scheduleRequired")
-    if (form.delivery.mode === "none") return undefined
-    if (!choice.channelType) return t("channelRequired")
-    if (!choice.channel) {
-      return t("deliveryChannelUnsupported", { channel: getChannelDisplayName(choice.channelType) })
-    }
-    return form.delivery.to.trim() ? undefined : t("deliveryTargetRequired")
-  }
+  const isDelivered = form.delivery.mode === "announce"
+  const channelFault = () =>
+    choice.channelType
+      ? t("deliveryChannelUnsupported", { channel: getChannelDisplayName(choice.channelType) })
+      : t("channelRequired")
+  const faults = useFaults({
+    name: !form.name.trim() && t("nameRequired"),
+    message: !form.message.trim() && t("messageRequired"),
+    schedule: chosenSchedule(form)?.trim() === "" && t("scheduleRequired"),
+    channel: isDelivered && !choice.channel && channelFault(),
+    target: isDelivered && !form.delivery.to.trim() && t("deliveryTargetRequired"),
+  })
 
   const submit = async () => {
     if (isSaving) return
-    const problem = findProblem()
+    const problem = faults.find()
     if (problem) {
       toast.error(problem, { id: toastId })
       return
@@ -58,6 +61,7 @@ export function useTaskForm({ job, channels, save, onSaved }: Options) {
   return {
     form,
     choice,
+    faultOf: faults.of,
     isSaving,
     submit,
     change: (fields: Partial<TaskForm>) => setForm(now => ({ ...now, ...fields })),

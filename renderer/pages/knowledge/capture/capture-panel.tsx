@@ -1,5 +1,5 @@
 import { FileText, X } from "lucide-react"
-import { type ClipboardEvent, useState } from "react"
+import { type ClipboardEvent, type KeyboardEvent, useId, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { Button } from "../../../ui/button.tsx"
@@ -7,15 +7,16 @@ import { cx } from "../../../ui/cx.ts"
 import { IconButton } from "../../../ui/icon-button.tsx"
 import { Input, Textarea } from "../../../ui/input.tsx"
 import { useDropZone } from "../../../ui/use-drop-zone.ts"
+import { type Fault, useFaults } from "../../../ui/use-faults.ts"
 import { useNotesStore } from "../notes-store.ts"
 import { openNote } from "../open-notes.ts"
 import { useShownNames } from "../shown-names.ts"
 import { useWork } from "../use-work.ts"
 import { addFiles, changeCapture, clearCapture, removeFile, useCaptureStore } from "./capture-store.ts"
-import { canCapture, saveCapture } from "./save-capture.ts"
+import { saveCapture } from "./save-capture.ts"
 
 /** Makes a note of text and files that lie at hand. */
-export function CapturePanel({ onSaved }: { onSaved: () => void }) {
+export function CapturePanel({ onLeave }: { onLeave: () => void }) {
   const { t } = useTranslation(["knowledge", "common"])
   const capture = useCaptureStore()
   const entries = useNotesStore(notes => notes.entries)
@@ -30,6 +31,22 @@ export function CapturePanel({ onSaved }: { onSaved: () => void }) {
     )
   })
 
+  const isEmpty = !capture.text.trim() && capture.files.length === 0
+  const faults = useFaults({
+    title: !capture.title.trim() && t("toast.captureRequired"),
+    text: isEmpty && t("toast.captureRequired"),
+  })
+  const [titleFault, textFault] = [faults.of("title"), faults.of("text")]
+  const fault = titleFault.error || textFault.error
+  const noteId = useId()
+
+  const closeByKey = (event: KeyboardEvent) => {
+    // Escape can mean a word that is being composed, or a tooltip.
+    if (event.key !== "Escape" || event.nativeEvent.isComposing || event.defaultPrevented) return
+    changeCapture({ isOpen: false })
+    onLeave()
+  }
+
   const paste = (event: ClipboardEvent) => {
     const files = [...event.clipboardData.files]
     if (files.length === 0) return
@@ -39,7 +56,8 @@ export function CapturePanel({ onSaved }: { onSaved: () => void }) {
 
   const save = async () => {
     if (isSaving) return
-    if (!canCapture(capture)) return void toast.error(t("toast.captureRequired"))
+    const problem = faults.find()
+    if (problem) return void toast.error(problem)
     setSaving(true)
     let relPath = ""
     const isSaved = await work("captureFailed", async () => {
@@ -49,7 +67,7 @@ export function CapturePanel({ onSaved }: { onSaved: () => void }) {
     if (!isSaved) return
     toast.success(t("toast.captured"))
     clearCapture()
-    onSaved()
+    onLeave()
     // A note may be too long to be shown. It is saved all the same.
     await work("openFailed", () => openNote({ relPath, ctime: Date.now() }))
   }
@@ -63,10 +81,18 @@ export function CapturePanel({ onSaved }: { onSaved: () => void }) {
         save()
       }}
       {...drop}
+      onKeyDown={closeByKey}
       className={cx("shrink-0 border-line border-b px-[24px] py-[14px]", isOver && "bg-accent-soft")}
     >
       <div className="flex gap-2">
-        <Field name="title" label={t("capture.titlePlaceholder")} disabled={isSaving} autoFocus />
+        <Field
+          name="title"
+          label={t("capture.titlePlaceholder")}
+          fault={titleFault}
+          aria-describedby={noteId}
+          disabled={isSaving}
+          autoFocus
+        />
         <Field name="category" label={t("capture.categoryPlaceholder")} disabled={isSaving} />
         <Button type="submit" disabled={isSaving}>
           {isSaving ? t("common:status.saving") : t("capture.save")}
@@ -95,6 +121,9 @@ export function CapturePanel({ onSaved }: { onSaved: () => void }) {
         </ul>
       )}
       <Textarea
+        id={textFault.id}
+        invalid={Boolean(textFault.error)}
+        aria-describedby={noteId}
         rows={4}
         value={capture.text}
         placeholder={t("capture.contentPlaceholder")}
@@ -104,7 +133,13 @@ export function CapturePanel({ onSaved }: { onSaved: () => void }) {
         onPaste={paste}
         className="mt-2 max-h-[40vh]"
       />
-      <p className="mt-1.5 text-[12px] text-muted">{t("capture.fileHint")}</p>
+      <p
+        id={noteId}
+        role={fault ? "alert" : undefined}
+        className={cx("mt-1.5 text-[12px]", fault ? "text-danger" : "text-muted")}
+      >
+        {fault || t("capture.fileHint")}
+      </p>
     </form>
   )
 }
@@ -112,15 +147,19 @@ export function CapturePanel({ onSaved }: { onSaved: () => void }) {
 interface FieldProps {
   name: "title" | "category"
   label: string
+  fault?: Fault
+  "aria-describedby"?: string
   disabled: boolean
   autoFocus?: boolean
 }
 
-function Field({ name, label, ...rest }: FieldProps) {
+function Field({ name, label, fault, ...rest }: FieldProps) {
   const value = useCaptureStore(capture => capture[name])
   return (
     <Input
       {...rest}
+      id={fault?.id}
+      invalid={Boolean(fault?.error)}
       value={value}
       placeholder={label}
       aria-label={label}

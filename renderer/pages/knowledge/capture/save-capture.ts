@@ -5,9 +5,6 @@ import type { ShownNames } from "../shown-names.ts"
 import type { Capture } from "./capture-store.ts"
 import { fileSection } from "./file-section.ts"
 
-export const canCapture = ({ title, text, files }: Capture): boolean =>
-  title.trim() !== "" && (text.trim() !== "" || files.length > 0)
-
 /** Answers the new note's path. */
 export async function saveCapture(
   { title, category, text, files }: Capture,

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { platform } from "../../../core/platform.ts"
 import { Button } from "../../../ui/button.tsx"
-import { copyText } from "./copy-text.ts"
+import { copyText } from "../../../ui/copy-text.ts"
 import { Tool } from "./tool.tsx"
 import { ValueField } from "./value-field.tsx"
 
@@ -54,7 +54,9 @@ export function CliCommand({ command, error }: CliCommandState) {
           variant="outline"
           size="sm"
           disabled={!command}
-          onClick={() => copyText(command, t("developer.cmdCopied"), "Failed to copy command")}
+          onClick={() =>
+            copyText(command, t("developer.cmdCopied"), error => `Failed to copy command: ${error}`)
+          }
         >
           {t("common:actions.copy")}
         </Button>

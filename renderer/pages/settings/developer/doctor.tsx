@@ -1,8 +1,8 @@
 import { useTranslation } from "react-i18next"
 import type { DoctorMode, DoctorResult } from "../../../../common/host/app.ts"
 import { Button } from "../../../ui/button.tsx"
+import { copyText } from "../../../ui/copy-text.ts"
 import { SteadyButton } from "../steady-button.tsx"
-import { copyText } from "./copy-text.ts"
 import { DoctorFindings } from "./doctor-findings.tsx"
 import { Tool } from "./tool.tsx"
 import type { useDoctor } from "./use-doctor.ts"
@@ -36,7 +36,7 @@ export function Doctor({ running, result, run }: ReturnType<typeof useDoctor>) {
               copyText(
                 asText(result, t("developer.doctorOutputEmpty")),
                 t("developer.doctorCopied"),
-                "Failed to copy doctor output",
+                error => `Failed to copy doctor output: ${error}`,
               )
             }
           >

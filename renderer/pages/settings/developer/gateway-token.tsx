@@ -3,7 +3,7 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { Button } from "../../../ui/button.tsx"
-import { copyText } from "./copy-text.ts"
+import { copyText } from "../../../ui/copy-text.ts"
 import { Tool } from "./tool.tsx"
 import { ValueField } from "./value-field.tsx"
 
@@ -34,7 +34,9 @@ export function GatewayToken({ token, load }: ReturnType<typeof useGatewayToken>
             variant="outline"
             size="sm"
             disabled={!token}
-            onClick={() => copyText(token, t("developer.tokenCopied"), "Failed to copy token")}
+            onClick={() =>
+              copyText(token, t("developer.tokenCopied"), error => `Failed to copy token: ${error}`)
+            }
           >
             {t("common:actions.copy")}
           </Button>

@@ -4,8 +4,8 @@ import { toast } from "sonner"
 import { clearUiTelemetry, type UiTelemetryEntry, useUiTelemetry } from "../../../core/ui-telemetry.ts"
 import { Badge } from "../../../ui/badge.tsx"
 import { Button } from "../../../ui/button.tsx"
+import { copyText } from "../../../ui/copy-text.ts"
 import { PrintedText } from "../printed-text.tsx"
-import { copyText } from "./copy-text.ts"
 import { type EventSummary, summarizeTelemetry } from "./summarize-telemetry.ts"
 
 export function TelemetryPanel() {
@@ -16,7 +16,7 @@ export function TelemetryPanel() {
     copyText(
       entries.map(entry => JSON.stringify(entry)).join("\n"),
       t("developer.telemetryCopied"),
-      t("common:status.error"),
+      error => `${t("common:status.error")}: ${error}`,
     )
   const clear = () => {
     clearUiTelemetry()

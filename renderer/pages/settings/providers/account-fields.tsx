@@ -10,7 +10,7 @@ import { AddressField, type FieldsProps, NameField } from "./name-and-address.ts
 
 export function AccountFields({ subject, form }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
-  const { draft, change, faulty } = form
+  const { draft, change, faultOf } = form
   const { kind, vendor } = subject
   return (
     <>
@@ -33,7 +33,7 @@ export function AccountFields({ subject, form }: FieldsProps) {
         </Field>
       )}
       {(kind === "custom" || kind === "key") && <KeyField subject={subject} form={form} />}
-      <Field label={t("dialog.modelId")} error={faulty === "model" && t("toast.modelRequired")}>
+      <Field {...faultOf("model")} label={t("dialog.modelId")}>
         {control => (
           <Input
             {...control}

@@ -1,8 +1,10 @@
 import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
+import { parseModelRef, runtimeProviderKey } from "../../../../common/model-refs.ts"
 import type { ProviderAccount } from "../../../../common/provider-account.ts"
 import { errorMessage } from "../../../core/errors.ts"
+import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { ConfirmDialog } from "../../../ui/confirm-dialog.tsx"
 
@@ -15,6 +17,11 @@ interface DeleteAccountDialogProps {
 
 export function DeleteAccountDialog({ account, onClose, onDeleted }: DeleteAccountDialogProps) {
   const { t } = useTranslation(["settings", "common"])
+  const agents = useAgentsStore(store => store.agents)
+  const key = account && runtimeProviderKey(account)
+  // Those with the default model get the next account's.
+  const users = agents.filter(({ overrideModelRef }) => parseModelRef(overrideModelRef)?.providerKey === key)
+  const names = users.map(({ name }) => name).join(", ")
 
   const remove = async () => {
     if (!account) return
@@ -32,7 +39,11 @@ export function DeleteAccountDialog({ account, onClose, onDeleted }: DeleteAccou
       open={account !== null}
       variant="destructive"
       title={t("aiProviders.card.delete")}
-      message={t("common:sidebar.deleteSessionConfirm", { label: account?.label })}
+      message={
+        names
+          ? t("aiProviders.card.deleteUsed", { label: account?.label, names })
+          : t("common:sidebar.deleteSessionConfirm", { label: account?.label })
+      }
       confirmLabel={t("common:actions.delete")}
       cancelLabel={t("common:actions.cancel")}
       onConfirm={remove}

@@ -11,7 +11,7 @@ import { openWebPage } from "./open-web-page.ts"
 
 export function KeyField({ subject, form }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
-  const { draft, change, test } = form
+  const { draft, change, test, faultOf } = form
   const hasKey = useProvidersStore(({ statuses }) =>
     statuses.some(({ id, hasKey }) => id === subject.id && hasKey),
   )
@@ -26,6 +26,7 @@ export function KeyField({ subject, form }: FieldsProps) {
 
   return (
     <Field
+      id={faultOf("apiKey").id}
       label={t(hasKey ? "dialog.replaceApiKey" : "dialog.apiKey")}
       error={test.check && refusalText(test.check)}
       help={

@@ -26,10 +26,10 @@ export function NameField({ subject, form: { draft, change } }: FieldsProps) {
   )
 }
 
-export function AddressField({ subject, form: { draft, change, faulty } }: FieldsProps) {
+export function AddressField({ subject, form: { draft, change, faultOf } }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   return (
-    <Field label={t("dialog.baseUrl")} error={faulty === "baseUrl" && t("dialog.baseUrlInvalid")}>
+    <Field {...faultOf("baseUrl")} label={t("dialog.baseUrl")}>
       {control => (
         <Input
           {...control}

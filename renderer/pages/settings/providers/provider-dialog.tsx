@@ -42,9 +42,6 @@ export function ProviderDialog({ open, account, onClose }: ProviderDialogProps) 
     if (focusedStep.current !== isChoosing) focusFirst()
     focusedStep.current = isChoosing
   })
-  useEffect(() => {
-    if (form.refusals) content.current?.querySelector<HTMLElement>("[aria-invalid]")?.focus()
-  }, [form.refusals])
 
   const choose = (chosen: Subject) => {
     form.leave()

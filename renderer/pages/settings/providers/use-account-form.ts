@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from "react"
+import { useTranslation } from "react-i18next"
 import { errorMessage } from "../../../core/errors.ts"
+import { useFaults } from "../../../ui/use-faults.ts"
 import { type AccountDraft, draftOf, faultyField } from "./account-draft.ts"
 import { saveAccount } from "./save-account.ts"
 import type { Subject } from "./subject.ts"
@@ -14,8 +16,12 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   const draftKey = subject.account?.id ?? `new ${subject.vendor.id}`
   const draft = drafts[draftKey] ?? draftOf(subject)
   const test = useKeyTest(subject, draft)
-  /** How often it was submitted with a field that can't stay so. */
-  const [refusals, setRefusals] = useState(0)
+  const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
+  const faulty = faultyField(subject, draft)
+  const faults = useFaults<"baseUrl" | "model" | "apiKey">({
+    baseUrl: faulty === "baseUrl" && t("dialog.baseUrlInvalid"),
+    model: faulty === "model" && t("toast.modelRequired"),
+  })
   const [phase, setPhase] = useState<"testing" | "saving" | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const attempts = useRef(0)
@@ -27,7 +33,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   }
   const leave = () => {
     interrupt()
-    setRefusals(0)
+    faults.mark()
     setFailure(null)
   }
   useEffect(() => () => void attempts.current++, [])
@@ -40,14 +46,18 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   const submit = async () => {
     if (phase) return
     setFailure(null)
-    if (faultyField(subject, draft)) return setRefusals(refusals + 1)
+    if (faults.find()) return
     const attempt = ++attempts.current
     const needsKey = subject.kind === "key" && !subject.account
     if ((needsKey || draft.apiKey.trim()) && !test.check) {
       setPhase("testing")
       const { valid } = await test.run()
       if (attempt !== attempts.current) return
-      if (!valid) return setPhase(null)
+      if (!valid) {
+        // What is wrong with it is told by its test.
+        faults.mark("apiKey")
+        return setPhase(null)
+      }
     }
     setPhase("saving")
     try {
@@ -63,8 +73,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     draft,
     change,
     test,
-    refusals,
-    faulty: refusals ? faultyField(subject, draft) : undefined,
+    faultOf: faults.of,
     phase,
     failure,
     submit,

@@ -1,6 +1,7 @@
 import { useEffect } from "react"
 import { useTranslation } from "react-i18next"
 import { useUpdatesStore } from "../../../core/stores/updates.ts"
+import { Notice } from "../../../ui/notice.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { DownloadProgress } from "./download-progress.tsx"
 import { OfferedVersion } from "./offered-version.tsx"
@@ -11,7 +12,7 @@ import { useUpdateText } from "./use-update-text.ts"
 export function UpdatesCard() {
   const { t } = useTranslation("settings", { keyPrefix: "updates" })
   const { t: common } = useTranslation("common")
-  const { isInitialized, currentVersion } = useUpdatesStore()
+  const { isInitialized, currentVersion, status, error } = useUpdatesStore()
   const text = useUpdateText()
   useEffect(() => {
     useUpdatesStore.getState().init()
@@ -28,7 +29,10 @@ export function UpdatesCard() {
               <div className="text-[20px] leading-7 font-semibold">v{currentVersion}</div>
             </div>
             <div className="flex min-w-0 flex-1 items-center justify-end gap-3">
-              <span role="status" className="min-w-0 text-right text-[13px] text-muted wrap-anywhere">
+              <span
+                role="status"
+                className="line-clamp-2 min-w-0 text-right text-[13px] text-muted wrap-anywhere"
+              >
                 {text}
               </span>
               <UpdateButtons />
@@ -43,6 +47,11 @@ export function UpdatesCard() {
       </div>
       <DownloadProgress />
       <OfferedVersion />
+      {status === "error" && error && (
+        <Notice tone="danger" title={t("errorDetails")}>
+          {error}
+        </Notice>
+      )}
       <p className="text-[12px] text-muted">{t("help")}</p>
     </div>
   )

@@ -1,8 +1,8 @@
 import { Copy, FolderOpen } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { toast } from "sonner"
 import type { SkillRecord } from "../../../../common/skill-record.ts"
 import { errorMessage } from "../../../core/errors.ts"
+import { copyText } from "../../../ui/copy-text.ts"
 import { IconButton } from "../../../ui/icon-button.tsx"
 import { Input } from "../../../ui/input.tsx"
 import { openSkillFolder } from "../skill-actions.ts"
@@ -11,14 +11,12 @@ import { shownFolder, skillSourceLabel } from "../skill-source.ts"
 /** Where a skill comes from and where it lies. */
 export function SkillLocation({ skill }: { skill: SkillRecord }) {
   const { t } = useTranslation("skills")
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(skill.baseDir)
-      toast.success(t("toast.copiedPath"))
-    } catch (error) {
-      toast.error(`${t("toast.failedCopyPath")}: ${errorMessage(error)}`)
-    }
-  }
+  const copy = () =>
+    copyText(
+      skill.baseDir,
+      t("toast.copiedPath"),
+      error => `${t("toast.failedCopyPath")}: ${errorMessage(error)}`,
+    )
   return (
     <section>
       <div className="mt-6 mb-2 flex items-baseline justify-between gap-3">

@@ -16,7 +16,7 @@ export const elements: Components = {
   ...baseElements,
   a: ({ href = "", children }) =>
     /^https?:/i.test(href) ? (
-      <a href={href} title={href} target="_blank" rel="noreferrer" className="text-accent hover:underline">
+      <a href={href} title={href} target="_blank" rel="noreferrer">
         {children}
       </a>
     ) : (

@@ -1,10 +1,22 @@
+import type { ReactNode } from "react"
 import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
 import { usePlatformApiKeyStore } from "../../account/api-key-store.ts"
 
 /** When a note was made, and by whom: all notes here belong to the user who is signed in to the platform. */
-export function useNoteMeta(ctime: number): string {
+export function NoteMeta({ ctime, before }: { ctime: number; before?: ReactNode }) {
   const creator = usePlatformApiKeyStore(({ info }) => info && nameOf(info))
-  return [timeText(ctime), creator].filter(Boolean).join(" | ")
+  const time = timeText(ctime)
+  if (!time && !creator) return null
+  return (
+    <span title={[time, creator].filter(Boolean).join(" | ")} className="flex min-w-0">
+      {before}
+      <span className="max-w-full shrink-0 truncate">{time}</span>
+      <span className="truncate whitespace-pre">
+        {time && creator && " | "}
+        {creator}
+      </span>
+    </span>
+  )
 }
 
 const nameOf = ({ nickName, userName, userId }: PlatformUserInfo) =>

@@ -1,4 +1,4 @@
-import { isInterSessionUserMessage } from "../../../../common/user-turn-text.ts"
+import { isInterSessionUserMessage } from "../../../common/user-turn-text.ts"
 
 export interface StoredMessage {
   id?: unknown
@@ -21,3 +21,7 @@ export function lastReplies(messages: readonly unknown[]): Map<string, StoredMes
   }
   return replies
 }
+
+/** Whether more was to come when the gateway ended. What the user has stopped is not cut. */
+export const isCutReply = (reply: StoredMessage | undefined): boolean =>
+  !reply || reply.stopReason === "toolUse" || (reply.stopReason === "aborted" && reply.stoppedBy !== "user")

@@ -1,0 +1,6 @@
+import { loadedOnDemand } from "../../files/on-demand.tsx"
+
+/** Most of the page's code, and an empty chat needs none of it. */
+export const useTranscriptView = loadedOnDemand(
+  async () => (await import("./chat-transcript.tsx")).ChatTranscript,
+)

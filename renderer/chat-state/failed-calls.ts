@@ -1,0 +1,58 @@
+import { readTaskNotice, startedTaskId } from "./image-task-ids.ts"
+import { contentBlocksText, messageFields } from "./message-text/content.ts"
+import { extractToolCalls } from "./message-text/tool-calls.ts"
+import { isToolResultRole } from "./message-text/visibility.ts"
+import type { ChatMessage } from "./types.ts"
+
+/** Puts beside each tool call that it has failed, for the answers of tools are not shown. */
+export function attachFailures(
+  messages: ChatMessage[],
+  answers: readonly ChatMessage[] = messages,
+): ChatMessage[] {
+  const failed = new Set([...answers.filter(hasFailed).map(idOfCall), ...callsWithoutPicture(answers)])
+  if (failed.size === 0) return messages
+  return messages.map(message => {
+    const ids = extractToolCalls(message)
+      .map(({ id }) => id)
+      .filter(id => id && failed.has(id))
+    return ids.length ? { ...message, _failedCalls: [...(message._failedCalls ?? []), ...ids] } : message
+  })
+}
+
+const idOfCall = ({ toolCallId }: ChatMessage) => toolCallId
+
+const isFilled = (value: unknown) => typeof value === "string" && value.trim() !== ""
+
+function hasFailed(answer: ChatMessage): boolean {
+  if (!isToolResultRole(answer.role)) return false
+  const details = messageFields(answer.details)
+  const status = String(answer.status ?? details.status ?? "")
+    .trim()
+    .toLowerCase()
+  return (
+    ["error", "failed", "failure"].includes(status) ||
+    answer.isError === true ||
+    details.isError === true ||
+    [
+      answer.errorMessage,
+      answer.error_message,
+      details.error,
+      details.errorMessage,
+      details.error_message,
+    ].some(isFilled)
+  )
+}
+
+/** A picture is made after its call was answered: what came of it is told later, in a notice. */
+function callsWithoutPicture(messages: readonly ChatMessage[]) {
+  const failed = messages
+    .filter(({ role }) => role === "user")
+    .map(readTaskNotice)
+    .filter(notice => notice?.hasFailed)
+  if (failed.length === 0) return []
+  const hasNoPicture = ({ role, content }: ChatMessage) => {
+    const taskId = isToolResultRole(role) && startedTaskId(contentBlocksText(content))
+    return failed.some(notice => notice!.taskId === taskId)
+  }
+  return messages.filter(hasNoPicture).map(idOfCall)
+}

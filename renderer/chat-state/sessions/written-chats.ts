@@ -1,0 +1,14 @@
+import { ownsMessages } from "../history/load-history.ts"
+import { unansweredElsewhere } from "../history-loaders.ts"
+import { unansweredMessages } from "../turn/send/kept-messages.ts"
+import type { ChatSessionSummary } from "../types.ts"
+
+/** The chats that somebody has yet to answer in. Of some the gateway has never heard: all had ended too early. */
+export async function writtenChats(): Promise<ChatSessionSummary[]> {
+  const texts = await (ownsMessages() ? unansweredMessages() : unansweredElsewhere())
+  const first = new Map(texts.toReversed().map(text => [text.sessionKey, text]))
+  return [...first.values()].map(({ sessionKey, text, sentAt, workspacePath }) => ({
+    ...{ key: sessionKey, derivedTitle: text, updatedAt: sentAt },
+    ...(workspacePath && { workspacePath }),
+  }))
+}

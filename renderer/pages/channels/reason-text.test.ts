@@ -1,0 +1,32 @@
+import i18next from "i18next"
+import { expect, test } from "vitest"
+import { startTexts } from "../../core/i18n.ts"
+import english from "../../locales/extra/en.json"
+import { reasonText } from "./reason-text.ts"
+
+const sources = import.meta.glob<string>("../../../{gateway,main}/features/channels/**/*.ts", {
+  eager: true,
+  import: "default",
+  query: "?raw",
+})
+
+test("each known reason is one that is told", () => {
+  const code = Object.entries(sources).flatMap(([path, text]) => (path.includes(".test.") ? [] : text))
+  const isTold = (part: string) => code.some(text => text.includes(part))
+  const reasons = Object.values(english.channels.reasons)
+  // Telegram's own word.
+  expect(reasons.filter(text => !text.split(/{{\w+}}/).every(isTold))).toEqual(["Unauthorized"])
+})
+
+test("a reason is told in the page's language, with what it names", async () => {
+  await startTexts("ru")
+  const cases = {
+    "Connection error: No connection to Telegram": "Ошибка соединения: Нет соединения с Telegram",
+    "Telegram can't be reached (ECONNREFUSED)": "Не удаётся связаться с Telegram (ECONNREFUSED)",
+    "botToken is missing": "Не заполнено: botToken",
+    "Telegram: Too Many Requests": "Telegram: Too Many Requests",
+  }
+  expect(Object.keys(cases).map(reasonText)).toEqual(Object.values(cases))
+  await i18next.changeLanguage("en")
+  expect(Object.keys(cases).map(reasonText)).toEqual(Object.keys(cases))
+})
