@@ -3,8 +3,13 @@ import { defineConfig } from "vitest/config"
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-/** How long something takes on a busy machine says nothing about the code. */
-const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } }
+const everywhere = {
+  // How long something takes on a busy machine says nothing about the code.
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 30_000 } },
+  setupFiles: ["tests/own-folder.ts"],
+}
 
 /** Tests that start the application or a gateway. */
 const wholeApplication = ["tests/*.test.ts", "**/*faults.test.ts"]
@@ -19,7 +24,6 @@ export default defineConfig({
   test: {
     // What the code logs is worth reading only where a test has failed.
     silent: "passed-only",
-    globalSetup: "scripts/test-folder.ts",
     projects: [
       {
         resolve: { alias: { "#shell": here("./shell/double.ts") } },
@@ -27,7 +31,7 @@ export default defineConfig({
           name: "unit",
           include: ["**/*.test.{ts,tsx}"],
           exclude: [...notOurs, ...wholeApplication, ...pages],
-          ...patience,
+          ...everywhere,
         },
       },
       {
@@ -37,7 +41,7 @@ export default defineConfig({
           globalSetup: "tests/page/serve-pages.ts",
           // Each has a browser, which keeps a second core busy.
           maxWorkers: "50%",
-          ...patience,
+          ...everywhere,
         },
       },
       {
@@ -45,10 +49,10 @@ export default defineConfig({
         test: {
           name: "application",
           include: wholeApplication,
-          setupFiles: ["tests/own-port.ts", "tests/print-logs.ts"],
           exclude: notOurs,
           maxWorkers: "50%",
-          ...patience,
+          ...everywhere,
+          setupFiles: [...everywhere.setupFiles, "tests/own-port.ts", "tests/print-logs.ts"],
         },
       },
     ],

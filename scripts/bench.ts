@@ -11,9 +11,9 @@ interface Measurement {
 
 const wanted = process.argv.slice(2)
 
-await runCommand(() => {
+await runCommand(async () => {
   installBrowser()
-  buildPage()
+  await buildPage()
 })
 for (const file of globSync("*.ts", { cwd: inProject("bench") }).sort()) {
   if (wanted.length && !wanted.some(word => file.includes(word))) continue

@@ -1,6 +1,7 @@
-import { spawnSync } from "node:child_process"
+import { execFile } from "node:child_process"
 import { createHash } from "node:crypto"
 import { existsSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { promisify } from "node:util"
 import { CommandError } from "./command-error.ts"
 import { inProject, projectFolder } from "./project.ts"
 
@@ -15,18 +16,18 @@ const sources = [
 const stamp = inProject("build/stamp")
 
 /** Builds the page and the bridge script when a source has changed since the last build. */
-export function buildPage(): void {
+export async function buildPage(): Promise<void> {
   const state = sourceState()
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) return
   console.log("Building the page …")
   rmSync(stamp, { force: true })
   // In a process of its own: the bundler's memory would stay with the application for its whole life.
-  const result = spawnSync(process.execPath, [inProject("scripts/bundle.ts")], {
+  const bundle = promisify(execFile)(process.execPath, [inProject("scripts/bundle.ts")], {
     cwd: projectFolder,
-    encoding: "utf8",
   })
-  if (result.status !== 0)
-    throw new CommandError(`The page could not be built:\n${result.stderr || result.stdout}`)
+  await bundle.catch(({ stderr, stdout }) => {
+    throw new CommandError(`The page could not be built:\n${stderr || stdout}`)
+  })
   mkdirSync(inProject("build"), { recursive: true })
   writeFileSync(stamp, state)
 }

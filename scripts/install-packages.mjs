@@ -12,7 +12,8 @@ export function installPackages(project) {
   const lock = readFileSync(join(project, "package-lock.json"), "utf8")
   // Inside node_modules, so that it goes with it; written last, so that a cut-off install does not count.
   const stamp = join(project, "node_modules/.installed-lock.json")
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return true
+  const isFinished = existsSync(stamp) && readFileSync(stamp, "utf8") === lock
+  if (isFinished && existsSync(nodeIn(project))) return true
 
   console.log("Installing Tessro's packages (npm ci) …")
   rmSync(stamp, { force: true })
@@ -53,9 +54,16 @@ function installWith(ownNode, project, npm) {
 }
 
 /** Answers what went wrong, if anything did. */
-function ci(project, [program, ...npm], ...flags) {
+function ci(project, npm, ...flags) {
+  const failure = run(project, npm, "ci", ...flags)
+  if (failure || existsSync(nodeIn(project))) return failure
+  // A script of its package fetches our Node, and npm's setting "ignore-scripts" forbids it like all others.
+  return run(project, npm, "rebuild", "node", "--ignore-scripts=false")
+}
+
+function run(project, [program, ...npm], ...command) {
   const quiet = ["--loglevel=error", "--no-audit", "--no-fund", "--fetch-retry-maxtimeout=10000"]
-  const result = spawnSync(program, [...npm, "ci", ...flags, ...quiet], {
+  const result = spawnSync(program, [...npm, ...command, ...quiet], {
     cwd: project,
     encoding: "utf8",
     stdio: ["ignore", "ignore", "pipe"],

@@ -26,7 +26,7 @@ const parts = [
   "tessro-extensions.json",
 ]
 
-await runCommand(() => {
+await runCommand(async () => {
   const {
     2: version = JSON.parse(readFileSync(inProject("package.json"), "utf8")).version,
     3: folder = inProject("release"),
@@ -36,7 +36,7 @@ await runCommand(() => {
       `"${version}" is no version. It has three numbers and an ending if you like: 1.4.0 or 1.4.0-beta.2.`,
     )
   }
-  buildPage()
+  await buildPage()
   const draft = join(folder, "draft")
   const feed = join(folder, channelOfVersion(version))
   rmSync(draft, { recursive: true, force: true })

@@ -2,8 +2,8 @@ import { buildPage } from "./build-page.ts"
 import { runCommand } from "./command-error.ts"
 import { installBrowser } from "./install-browser.ts"
 
-await runCommand(() => {
+await runCommand(async () => {
   installBrowser()
-  buildPage()
+  await buildPage()
 })
 await import("../main/index.ts")

@@ -1,10 +1,12 @@
-import { spawnSync } from "node:child_process"
+import { spawn, spawnSync } from "node:child_process"
+import { once } from "node:events"
 import { buildPage } from "./build-page.ts"
 import { CommandError, runCommand } from "./command-error.ts"
 import { installBrowser } from "./install-browser.ts"
 import { inProject, projectFolder } from "./project.ts"
+import { useTestFolder } from "./test-folder.ts"
 
-type Check = [name: string, run: () => boolean]
+type Check = [name: string, run: () => Promise<boolean>]
 
 const vitest = "vitest/vitest.mjs"
 const filters = process.argv.slice(2)
@@ -14,20 +16,24 @@ type Project = keyof typeof tests
 const checks: Check[] = [
   [
     "types",
-    () =>
-      ["common", "renderer", "tests", "."].map(part => tool("typescript/bin/tsc", "-p", part)).every(Boolean),
+    async () => {
+      const parts = ["common", "renderer", "tests", "."]
+      return (await Promise.all(parts.map(part => tool("typescript/bin/tsc", "-p", part)))).every(Boolean)
+    },
   ],
   ["lint", () => tool("@biomejs/biome/bin/biome", "check", "--error-on-warnings", ".")],
 ]
 
-await runCommand(() => {
+await runCommand(async () => {
   installBrowser()
+  useTestFolder()
   const wanted = filters.length ? filteredProjects() : (Object.keys(tests) as Project[])
   const testRuns = wanted.map((project): Check => [tests[project], () => runTests(project)])
-  const results = [...(filters.length ? [] : checks), ...testRuns].map(([name, run]) => {
+  const results: { name: string; passed: boolean }[] = []
+  for (const [name, run] of [...(filters.length ? [] : checks), ...testRuns]) {
     console.log(`\n— ${name}`)
-    return { name, passed: run() }
-  })
+    results.push({ name, passed: await run() })
+  }
   console.log("")
   for (const { name, passed } of results) console.log(`${passed ? "passed" : "FAILED"}  ${name}`)
   process.exitCode = results.every(result => result.passed) ? 0 : 1
@@ -46,10 +52,10 @@ function filteredProjects(): Project[] {
   return (Object.keys(tests) as Project[]).filter(project => found.has(project))
 }
 
-function runTests(project: Project): boolean {
+async function runTests(project: Project): Promise<boolean> {
   if (project === "application") {
     try {
-      buildPage()
+      await buildPage()
     } catch (error) {
       console.error(error instanceof Error ? error.message : error)
       return false
@@ -58,10 +64,11 @@ function runTests(project: Project): boolean {
   return tool(vitest, "run", "--project", project, ...filters)
 }
 
-function tool(script: string, ...args: string[]): boolean {
-  const result = spawnSync(process.execPath, [inProject("node_modules", script), ...args], {
+async function tool(script: string, ...args: string[]): Promise<boolean> {
+  const child = spawn(process.execPath, [inProject("node_modules", script), ...args], {
     cwd: projectFolder,
     stdio: "inherit",
   })
-  return result.status === 0
+  const [code] = await once(child, "exit")
+  return code === 0
 }

@@ -63,6 +63,7 @@ test.each(["the gateway", "the agent's process", "everything"] as const)(
     expect(numbers).toEqual(upTo(numbers.length))
     expect(numbers.length).toBeGreaterThanOrEqual(before.length)
     await soon(() => numbersIn(transcriptOf(question))).toEqual(numbers)
+    expect(await find("acp-assistant-message").locator("p").count()).toBe(1)
   },
 )
 

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import type { Page } from "playwright-core"
+import type { Locator, Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
@@ -30,7 +30,7 @@ const lines = (name: string, count: number): ScriptStep => ({
   steps: [{ text: `${name} {n}.\n\n`, waitMs: 20 }],
 })
 
-const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 20_000 })
+const soon = <T>(look: () => Promise<T>) => expect.poll(look)
 const input = () => page.getByTestId("chat-composer-input")
 const transcript = () => page.getByTestId("acp-chat-timeline").innerText()
 const lastReply = () => page.getByTestId("acp-assistant-message").last().innerText()
@@ -49,10 +49,16 @@ async function ask(question: string): Promise<void> {
 function conversation(): Promise<string[]> {
   return page.getByTestId("chat-scroll-container").evaluate(async view => {
     const said = new Map<string, string>()
+    const drawn = async () => {
+      await new Promise(requestAnimationFrame)
+      await new Promise(resolve => requestIdleCallback(resolve))
+    }
     view.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 }))
     for (let position = 0; position < view.scrollHeight; position += view.clientHeight / 2) {
       view.scrollTop = position
-      await new Promise(resolve => setTimeout(resolve, 50))
+      // The rows that come into view, and those that follow when they are lower than they were thought to be.
+      await drawn()
+      await drawn()
       for (const row of view.querySelectorAll<HTMLElement>("[data-row]")) {
         const text = row.querySelector("[data-testid=acp-user-message], [data-testid=acp-assistant-message]")
         if (text) said.set(row.dataset.row!, text.textContent)
@@ -105,37 +111,45 @@ test("the line that the user reads stays in its place while the reply grows, end
   expect(await line.boundingBox()).toEqual(before)
 })
 
-test("text holds still while it is being selected, and stays in view when much came meanwhile", async () => {
-  play(lines("Step", 200))
-  await ask("Count")
-  const view = page.getByTestId("chat-scroll-container")
-  /** The lines of the reply that are drawn, and how far from the top each stands. */
-  const places = () =>
-    view.evaluate(element => {
-      const drawn = [...element.querySelectorAll("p")].filter(({ textContent }) =>
-        /^Step \d+\.$/.test(textContent),
-      )
-      return drawn.map(line => [line.textContent, line.getBoundingClientRect().top] as const)
-    })
-  // The view has come to its end by then, smoothly.
-  await soon(async () => Number.parseInt((await places()).at(-1)?.[0].slice(5) ?? "0", 10)).toBeGreaterThan(
-    60,
-  )
-  await view.hover()
-  await page.mouse.down()
-  try {
-    const [line, place] = (await places()).at(-1)!
+const holds: [name: string, line: string, take: (view: Locator) => Promise<void>][] = [
+  [
+    "it is being selected",
+    "Step",
+    async view => {
+      await view.hover()
+      await page.mouse.down()
+    },
+  ],
+  // The view itself moves only a moment later.
+  ["the user begins to scroll up", "Stair", view => view.dispatchEvent("wheel", { deltaY: -1 })],
+]
+
+test.each(holds)(
+  "text holds still while %s, and there is a way to what came meanwhile",
+  async (_, name, take) => {
+    // A list is one row, which soon grows beyond the view.
+    play(lines(`- ${name}`, 2000))
+    await ask("Count")
+    await soon(lastReply).toContain(`${name} 60.`)
+    const view = page.getByTestId("chat-scroll-container")
     const height = () => view.evaluate(({ scrollHeight }) => scrollHeight)
-    const start = await height()
-    await soon(height).toBeGreaterThan(start + 300)
-    expect(new Map(await places()).get(line)).toBe(place)
-  } finally {
-    await page.mouse.up()
-  }
-  await page.getByTestId("chat-scroll-to-latest").click()
-  await hasEnded()
-  expect(await lastLine()).toBe(200)
-})
+    await take(view)
+    try {
+      const line = view.getByText(`${name} ${await lastLine()}.`, { exact: true })
+      const before = await line.boundingBox()
+      await soon(height).toBeGreaterThan((await height()) + 300)
+      expect(await line.boundingBox()).toEqual(before)
+      await page.mouse.up()
+      await page.getByTestId("chat-scroll-to-latest").click()
+    } finally {
+      await page.mouse.up()
+      await page.getByRole("button", { name: "Stop" }).click()
+    }
+    await hasEnded()
+    const wayToEnd = () => view.evaluate(view => view.scrollHeight - view.clientHeight - view.scrollTop)
+    await soon(wayToEnd).toBeLessThan(2)
+  },
+)
 
 test("a command waits for the user's permission, also behind another chat, and then does its work", async () => {
   const list = join(home, ".brantlix/workspace/list.txt")
@@ -171,7 +185,8 @@ test("a reply can be stopped, and the next question is answered", async () => {
 })
 
 test("a reply goes on while the user is in another chat, in another folder", async () => {
-  play(lines("First", 200))
+  // A start opens the chat with the latest answer.
+  play(lines("First", 199), { hold: "end" }, { text: "First 200." })
   await ask("Take your time")
   await soon(lastLine).toBeGreaterThan(5)
   const before = await lastLine()
@@ -196,6 +211,8 @@ test("a reply goes on while the user is in another chat, in another folder", asy
   await chat("Hello").click()
   await soon(lastReply).toContain("First")
   expect(await lastLine()).toBeGreaterThan(before)
+  await soon(async () => existsSync(`${control}.end`)).toBe(true)
+  rmSync(`${control}.end`)
   await soon(lastReply).toContain("First 200.")
   expect(await transcript()).not.toContain("second chat")
 })

@@ -1,11 +1,21 @@
-import { readFileSync } from "node:fs"
+import { existsSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { type Browser, chromium, type Page } from "playwright-core"
 
-/** The window's page, through the debugging port that the browser has noted in its profile. */
+/** The browser notes its debugging port in its profile. */
+const portFile = (userData: string) => join(userData, "browser/DevToolsActivePort")
+
+export function hasWindow(userData: string): boolean {
+  const file = portFile(userData)
+  return existsSync(file) && readFileSync(file, "utf8").includes("\n")
+}
+
+/** So that the next window can be told from the last one. */
+export const forgetWindow = (userData: string) => rmSync(portFile(userData), { force: true })
+
 export async function connectToWindow(userData: string): Promise<{ browser: Browser; page: Page }> {
-  const [port] = readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")
+  const [port] = readFileSync(portFile(userData), "utf8").split("\n")
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   for (;;) {
     const pages = browser.contexts().flatMap(context => context.pages())

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import type { Page } from "playwright-core"
@@ -24,8 +24,14 @@ const note = (daysAgo: number, text: string) =>
 
 beforeAll(async () => {
   write(controlFile, "{}")
+  write(
+    join(home, "bin/xdg-open"),
+    `#!/bin/sh\necho "$@" > ${home}/opened; cat "$\{1#file://}" >> ${home}/opened\n`,
+  )
+  chmodSync(join(home, "bin/xdg-open"), 0o755)
   write(join(home, ".config/tessro/settings.json"), JSON.stringify({ devModeUnlocked: true }))
-  application = await startApplication(home, { BRANTLIX_TEST_CONTROL: controlFile })
+  const PATH = `${home}/bin:${process.env.PATH}`
+  application = await startApplication(home, { BRANTLIX_TEST_CONTROL: controlFile, PATH })
   page = application.page
   await callHost(page, "gateway", "start")
   await page.getByTestId("sidebar-nav-dreams").click()
@@ -84,4 +90,15 @@ test("each way to put the dreams in order changes what the page says", async () 
   await maintain("dedupe")
   await message("Removed 1 duplicate dream entries and kept 2.")
   await expect.poll(async () => (await diary()).split("I flew.").length).toBe(2)
+})
+
+test("other users of the machine, who see all programs' arguments, see no token", async () => {
+  const { token } = await callHost(page, "gateway", "controlUi")
+  const { pid } = await callHost(page, "gateway", "status")
+  expect(readFileSync(`/proc/${pid}/cmdline`, "utf8")).not.toContain("token")
+
+  await page.getByTestId("dreams-open-full-ui").click()
+  const opened = () => (existsSync(`${home}/opened`) ? readFileSync(`${home}/opened`, "utf8") : "")
+  await expect.poll(opened).toContain(`/dreaming#token=${token}`)
+  expect(opened().split("\n")[0]).toBe(`file://${home}/tessro-opens-gateway.html`)
 })

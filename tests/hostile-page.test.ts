@@ -37,6 +37,8 @@ const pages = {
   </script>`,
   "slides.html": `<script>location.hash = "1"</script><h1>First slide</h1>`,
   "eager.html": `<input autofocus><script>setInterval(() => document.querySelector("input").focus(), 10)</script>`,
+  // Some names could be read in two ways: such a page isn't loaded.
+  "100%.html": "",
   "clinging.html": `<script>onbeforeunload = () => { while (true); }</script>`,
   "endless.html": `<h1>Counting</h1><script>setTimeout(() => { while (true); }, 500)</script>`,
 }
@@ -156,6 +158,18 @@ for (const place of ["Preview", "Workspace"] as const) {
     await slides.waitForFunction("performance.now() > 1000")
   })
 }
+
+test("a page that isn't loaded doesn't look like the one before it", async () => {
+  const { page } = application
+  const isShown = () => page.getByTestId("html-preview-webview").isVisible()
+  await show("Preview", "to-do.html")
+  expect(await isShown()).toBe(true)
+  await page.getByText("site/100%.html", { exact: true }).last().click()
+  await page.getByText("Could not load HTML preview").waitFor()
+  expect(await isShown()).toBe(false)
+  await show("Preview", "to-do.html")
+  await expect.poll(isShown).toBe(true)
+})
 
 test("a page takes no key that is typed elsewhere", async () => {
   const input = application.page.getByTestId("chat-composer-input")

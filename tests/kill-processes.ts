@@ -8,16 +8,34 @@ const processes = {
 
 export type ProcessName = keyof typeof processes
 
-/** Those of the application with this home alone. */
-export function killProcesses(home: string, name: ProcessName): void {
+/**
+ * Those with this text in their environment: a folder that only one test uses names all that it has started, however
+ * far from it. Answers whether there were any; the signal 0 only looks.
+ */
+export function killProcesses(
+  mark: string,
+  name: ProcessName = "everything",
+  signal: NodeJS.Signals | 0 = "SIGKILL",
+): boolean {
+  let hasFound = false
   for (const pid of readdirSync("/proc").filter(entry => /^\d+$/.test(entry))) {
     try {
-      const isOurs = readFileSync(`/proc/${pid}/environ`, "utf8").split("\0").includes(`HOME=${home}`)
-      if (isOurs && processes[name](readFileSync(`/proc/${pid}/cmdline`, "utf8"))) {
-        process.kill(Number(pid), "SIGKILL")
-      }
+      const isMarked = readFileSync(`/proc/${pid}/environ`, "utf8").includes(mark)
+      if (!isMarked || !processes[name](readFileSync(`/proc/${pid}/cmdline`, "utf8"))) continue
+      process.kill(Number(pid), signal)
+      hasFound = true
     } catch {
-      // It has just ended.
+      // It has just ended, or is another user's.
     }
   }
+  return hasFound
+}
+
+const pause = () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5)
+
+/** Kills them, and what they start meanwhile. `patienceMs` is for what ends by itself. */
+export function endProcesses(mark: string, patienceMs = 0): void {
+  for (const end = Date.now() + patienceMs; Date.now() < end && killProcesses(mark, "everything", 0); )
+    pause()
+  while (killProcesses(mark)) pause()
 }

@@ -72,6 +72,18 @@ test("a reply grows, its steps stand above it, and after a restart all of it is 
   await isWhole()
 })
 
+test("a reply that reaches the output limit goes on where it was cut", async () => {
+  await find("sidebar-new-chat").click()
+  play([count("Piece", 30), { text: "and the ne" }, { stop: "length" }, count("xt", 30), { text: "end." }])
+  await ask(application.page, "Tell me all")
+  const paragraph = find("chat-scroll-container").locator("p", { hasText: "and the next 1, xt 2," })
+  await soon(() => paragraph.innerText()).toMatch(/^Piece 1, .* xt 30, end\.$/)
+  await hasEnded()
+  expect(await find("chat-scroll-container").getByText("process message").count()).toBe(0)
+  await application.page.reload()
+  await soon(() => paragraph.innerText()).toMatch(/^Piece 1, .* xt 30, end\.$/)
+})
+
 test("the gateway is killed during a reply while a second message waits", async () => {
   await find("sidebar-new-chat").click()
   play([count("Line", 300)])

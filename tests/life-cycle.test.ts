@@ -12,7 +12,7 @@ import {
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { chromium } from "playwright-core"
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
 import type { HostBridge } from "../common/bridge.ts"
 
 /** The application as a user starts it: in test mode it would neither hide its window nor take a lock. */
@@ -40,7 +40,7 @@ let running: ReturnType<typeof start>
 
 async function startAndWait(variables = {}) {
   running = start(variables)
-  await vi.waitFor(() => expect(running.output()).toContain("First paint"), 30_000)
+  await expect.poll(() => running.output()).toContain("First paint")
 }
 
 const debuggingPort = () => readFileSync(join(userData, "browser/DevToolsActivePort"), "utf8").split("\n")[0]
@@ -82,7 +82,7 @@ test("closed, the window lives on until a second start brings it back; Ctrl+Q en
   const second = start()
   expect(await second.exit).toEqual([0, null])
   expect(second.output()).toContain("Another instance already holds the single-instance lock")
-  await vi.waitFor(() => expect(running.output()).toContain("redirecting to the existing window"), 30_000)
+  await expect.poll(() => running.output()).toContain("redirecting to the existing window")
   expect(await page.title()).toBe("still the same page")
 
   // The page may be gone before it could answer.
@@ -97,7 +97,7 @@ test("a start while the last one still ends opens a window all the same", async 
   process.kill(browser, "SIGSTOP")
   running.application.kill("SIGTERM")
   const { exit, output } = running
-  await vi.waitFor(() => expect(output()).toContain("requesting app quit"), 30_000)
+  await expect.poll(output).toContain("requesting app quit")
   await startAndWait()
   expect(output()).toContain("takes over when this one has ended")
   expect(await exit).toEqual([0, null])
@@ -116,7 +116,7 @@ test("killed, the application takes its browser along", async () => {
   const address = `http://127.0.0.1:${debuggingPort()}/json/version`
   expect((await fetch(address)).ok).toBe(true)
   running.application.kill("SIGKILL")
-  await vi.waitFor(() => expect(fetch(address)).rejects.toThrow(), 30_000)
+  await expect.poll(() => fetch(address).catch(() => "gone")).toBe("gone")
 })
 
 test("a crashed page comes back by itself, and a signal ends everything", async () => {
@@ -124,14 +124,15 @@ test("a crashed page comes back by itself, and a signal ends everything", async 
   const { browser, page } = await openPage()
   const session = await page.context().newCDPSession(page)
   session.send("Page.crash").catch(() => {})
-  await vi.waitFor(() => expect(running.output()).toContain("crashed and opens again"), 30_000)
+  await expect.poll(() => running.output()).toContain("crashed and opens again")
   await browser.close()
-  await vi.waitFor(async () => {
+  const countButtons = async () => {
     const { browser, page } = await openPage()
-    const buttons = await page.locator("button").count()
+    const count = await page.locator("button").count()
     await browser.close()
-    expect(buttons).toBeGreaterThan(0)
-  }, 30_000)
+    return count
+  }
+  await expect.poll(countButtons).toBeGreaterThan(0)
   running.application.kill("SIGTERM")
   expect(await running.exit).toEqual([0, null])
 })

@@ -1,10 +1,12 @@
-import { readFileSync } from "node:fs"
+import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { endpoints } from "../gateway/testing/endpoints.ts"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
 import { childrenOf } from "../main/gateway/process/process-tree.ts"
 import { ask, lastReply } from "./ask.ts"
+import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { useModelAt } from "./use-model-at.ts"
 
@@ -26,6 +28,9 @@ afterAll(async () => {
   provider.close()
 })
 
+const configPath = () => join(application.home, ".brantlix/brantlix.json")
+const readConfig = () => JSON.parse(readFileSync(configPath(), "utf8"))
+const throughProxy = expect.stringMatching(/^http:\/\/127\.0\.0\.1:\d+\/providers\//)
 const everything = expect.stringContaining(words.join("").trim())
 
 test("a long reply arrives whole", async () => {
@@ -35,10 +40,7 @@ test("a long reply arrives whole", async () => {
     url: "/v1/chat/completions",
     headers: { authorization: "Bearer sk-relay" },
   })
-  const config = JSON.parse(readFileSync(join(application.home, ".brantlix/brantlix.json"), "utf8"))
-  expect(Object.values(config.models.providers)).toMatchObject([
-    { baseUrl: expect.stringMatching(/^http:\/\/127\.0\.0\.1:\d+\/providers\/custom-/) },
-  ])
+  expect(Object.values(readConfig().models.providers)).toMatchObject([{ baseUrl: throughProxy }])
 })
 
 test("a reply goes on when the proxy's worker dies in its middle", async () => {
@@ -49,4 +51,26 @@ test("a reply goes on when the proxy's worker dies in its middle", async () => {
     readFileSync(`/proc/${pid}/cmdline`, "utf8").includes("model-proxy/index.ts")
   process.kill(childrenOf(application.pid).find(isWorker)!, "SIGKILL")
   await expect.poll(() => lastReply(page)).toEqual(everything)
+})
+
+test("an endpoint written by hand answers as before once its requests take the way through the proxy", async () => {
+  const { api, path, reply } = endpoints.find(({ api }) => api === "anthropic-messages")!
+  provider.play({ events: reply })
+  const asked = provider.requests.length
+  const paths = () => provider.requests.slice(asked).map(({ url }) => url)
+  const config = readConfig()
+  const models = [{ id: "large" }]
+  config.models.providers.mine = { baseUrl: `${provider.url}/v1`, api, apiKey: "sk-mine-0123456789", models }
+  config.agents.defaults.model = "mine/large"
+  writeFileSync(configPath(), JSON.stringify(config))
+  await ask(page, "Are you there?")
+  await expect.poll(paths).toEqual([path])
+
+  // Settings lists it, and the next start of the gateway knows it as an account.
+  await callHost(page, "providers", "accounts")
+  await callHost(page, "gateway", "restart")
+  expect(readConfig().models.providers.mine).toMatchObject({ baseUrl: throughProxy })
+  await ask(page, "And now?")
+  await expect.poll(paths).toEqual([path, path])
+  await expect.poll(() => lastReply(page)).toContain("All is well")
 })

@@ -31,6 +31,7 @@ beforeAll(async () => {
   application = await startApplication(undefined, {
     TESSRO_OPENAI_CLIENT_ID: "tessro",
     TESSRO_OPENAI_SIGN_IN_URL: signInService.url,
+    DEEPSEEK_API_KEY: "the user's own",
     PATH: `${programs}:${process.env.PATH}`,
   })
   page = application.page
@@ -104,6 +105,24 @@ test("when the default account goes the next one answers, and without any the bu
   await callHost(page, "providers", "deleteAccount", { accountId })
   await ask(page, "Anybody?")
   await expect.poll(() => lastReply(page)).toContain("Settings → AI Providers")
+})
+
+test("a vendor's account answers with its key, and commands of the agent don't get that", async () => {
+  const apiKey = "sk-deepseek-0123456789"
+  await useModelAt(page, "deepseek-1", first.url, apiKey, "deepseek")
+  // A gateway that starts gets the keys in its own environment.
+  await callHost(page, "gateway", "restart")
+  const call = completion.call(0, { id: "env", name: "exec", arguments: '{"command":"env"}' })
+  first.play({ events: [call, completion.end("tool_calls")] }, says("Done."))
+  await ask(page, "What is in your environment?")
+  await page.getByRole("button", { name: "Allow once" }).click()
+  await expect.poll(() => lastReply(page)).toContain("Done.")
+  const { headers, body } = first.requests.at(-1)!
+  expect(headers.authorization).toBe(`Bearer ${apiKey}`)
+  const variables = JSON.stringify(body)
+  expect(variables).toContain("DEEPSEEK_API_KEY=the user's own")
+  expect(variables).not.toContain(apiKey)
+  await callHost(page, "providers", "deleteAccount", { accountId: "deepseek-1" })
 })
 
 test("who signs in on the provider's page gets an account, which answers from then on", async () => {

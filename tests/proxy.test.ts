@@ -56,6 +56,9 @@ test.each([
   }
   await setProxy(application.page, { proxyEnabled: true, proxyServer: proxy.address })
   await expectPicture("picture.example")
+  // Not by "https:", where many hosts have nothing.
+  await showPicture(application.page, "http://plain.example/a.png")
+  expect(proxy.asked.join()).toMatch(/plain\.example(?::80|\/)/)
 
   const options = { baseUrl: "http://key-check.example/v1" }
   await callHost(application.page, "providers", "validateKey", { vendorId: "custom", apiKey: "key", options })

@@ -47,3 +47,12 @@ test("who recharges from the error and closes the dialog right after paying can 
   await expect.poll(() => lastReply(page), { timeout: 60_000 }).toContain("At work again.")
   await find("sidebar-recharge-card").getByText("2,230").waitFor()
 })
+
+test("refreshing the chat asks for the credit as well", async () => {
+  shop.balance = 77
+  const creditAfterRefresh = async () => {
+    await page.getByRole("button", { name: "Refresh chat" }).click()
+    return find("sidebar-recharge-card").innerText()
+  }
+  await expect.poll(creditAfterRefresh).toContain("77")
+})

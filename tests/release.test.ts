@@ -16,14 +16,14 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { delimiter, join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import type { Browser, Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { publishRelease } from "../scripts/release/publish.ts"
 import { findBrowser } from "../shell/browser/find-browser.ts"
 import { ask, lastReply } from "./ask.ts"
 import { callHost } from "./call-host.ts"
-import { connectToWindow } from "./connect-to-window.ts"
-import { killProcesses } from "./kill-processes.ts"
+import { connectToWindow, forgetWindow, hasWindow } from "./connect-to-window.ts"
 import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
 
 /** A release as a user has it: unpacked somewhere, on a machine with neither npm nor Node. */
@@ -31,7 +31,6 @@ import { closedOverlay, openedOverlay } from "./opened-overlay.ts"
 const folder = mkdtempSync(join(tmpdir(), "tessro release "))
 const home = join(folder, "home")
 const userData = join(home, ".config/tessro")
-const portFile = join(userData, "browser/DevToolsActivePort")
 const feed = join(folder, "feed")
 const installed = join(folder, "tessro")
 
@@ -46,7 +45,7 @@ let page: Page
 
 /** The window that opens next, whoever started it. */
 async function nextWindow(): Promise<void> {
-  await vi.waitFor(() => expect(readFileSync(portFile, "utf8")).toContain("\n"), 60_000)
+  while (!hasWindow(userData)) await wait(25)
   ;({ browser, page } = await connectToWindow(userData))
 }
 
@@ -129,8 +128,6 @@ beforeAll(async () => {
 afterAll(async () => {
   server.close()
   await browser?.close().catch(() => {})
-  killProcesses(home, "everything")
-  rmSync(folder, { recursive: true, force: true, maxRetries: 50 })
 })
 
 /** The command for the terminal, which belongs to one version. */
@@ -147,7 +144,7 @@ test("the version before comes back when a new one doesn't start", async () => {
 test("unpacked, it chats, and brings a command for the terminal", async () => {
   await ask(page, "Good morning")
   await expect.poll(() => lastReply(page), { timeout: 60_000 }).not.toBe("")
-  await vi.waitFor(() => expect(command()).toBe(join(installed, "versions/0.2.0/cli/brantlix")), 30_000)
+  await expect.poll(command).toBe(join(installed, "versions/0.2.0/cli/brantlix"))
   expect(spawnSync(command(), ["--version"], { encoding: "utf8" })).toMatchObject({ status: 0, stderr: "" })
 })
 
@@ -156,7 +153,7 @@ test("a newer version is offered, downloaded and installed; chats and drafts are
   await callHost(page, "updates", "check")
   await page.getByTestId("chat-composer-input").fill("not sent yet")
   await press("Download Update")
-  rmSync(portFile)
+  forgetWindow(userData)
   await press("Install & Restart")
   await nextWindow()
   expect(await callHost(page, "updates", "version")).toBe("0.4.0")
@@ -164,5 +161,5 @@ test("a newer version is offered, downloaded and installed; chats and drafts are
   await expect.poll(() => readdirSync(join(installed, "versions"))).toEqual(["0.2.0", "0.4.0"])
   await expect.poll(() => page.getByTestId("chat-composer-input").inputValue()).toBe("not sent yet")
   await expect.poll(() => page.getByTestId("sidebar").innerText()).toContain("Good morning")
-  await vi.waitFor(() => expect(command()).toContain("/0.4.0/"), 30_000)
+  await expect.poll(command).toContain("/0.4.0/")
 }, 180_000)

@@ -21,27 +21,34 @@ afterAll(async () => {
 })
 
 const openSignIn = () => page.getByTestId("sidebar-sign-in").click()
+const picture = () => page.getByRole("img", { name: "验证码" })
+const gatewayPid = async () => (await callHost(page, "gateway", "status")).pid
 
 test("a wrong password shows the reason and a new picture, the right one leads to an answer of the platform", async () => {
   await openSignIn()
   await page.getByTestId("auth-username-input").fill(platform.person.userName)
   await page.getByTestId("auth-password-input").fill("wrong-password")
+  await picture().waitFor()
   await page.getByTestId("auth-captcha-input").fill(platform.captchaAnswer)
+  platform.will("/captchaImage", "wait")
   await page.keyboard.press("Enter")
   await page.getByRole("alert").getByText("用户不存在/密码错误").waitFor()
   await expect.poll(() => platform.timesAsked("/captchaImage")).toBe(2)
+  // The last one can't be answered again.
+  await picture().waitFor({ state: "detached" })
+  platform.will("/captchaImage", "obey")
+  await picture().waitFor()
   // Whoever types on does so in the field that is empty now.
   await page.locator("[data-testid=auth-captcha-input]:focus").fill(platform.captchaAnswer)
   await page.getByTestId("auth-password-input").fill(platform.person.password)
-  const { pid } = await callHost(page, "gateway", "status")
+  await expect.poll(gatewayPid).toBeTruthy()
+  const pid = await gatewayPid()
   await page.getByTestId("auth-primary-button").click()
   await page.getByTestId("main-layout").waitFor()
   // The gateway starts anew with the platform's models.
-  await expect
-    .poll(async () => (await callHost(page, "gateway", "status")).pid, { timeout: 30_000 })
-    .not.toBe(pid)
+  await expect.poll(gatewayPid).not.toBe(pid)
   await ask(page, "Hello")
-  await expect.poll(() => lastReply(page), { timeout: 30_000 }).toBe("Hello from LumarixAI.")
+  await expect.poll(() => lastReply(page)).toBe("Hello from LumarixAI.")
 })
 
 async function signOut() {

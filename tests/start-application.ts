@@ -1,12 +1,12 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Page } from "playwright-core"
 import { untilPortIsFree } from "../main/gateway/manager/testing/faults-application.ts"
-import { connectToWindow } from "./connect-to-window.ts"
+import { connectToWindow, forgetWindow, hasWindow } from "./connect-to-window.ts"
 
 export interface RunningApplication {
   page: Page
@@ -42,8 +42,7 @@ export async function startApplication(
 ): Promise<RunningApplication> {
   await untilPortIsFree()
   const userData = join(home, ".config/tessro")
-  const portFile = join(userData, "browser/DevToolsActivePort")
-  rmSync(portFile, { force: true })
+  forgetWindow(userData)
   const application = spawn(process.execPath, [join(import.meta.dirname, "../main/index.ts")], {
     env: {
       ...environment,
@@ -61,7 +60,7 @@ export async function startApplication(
   application.stdout.on("data", add)
   application.stderr.on("data", add)
 
-  while (!existsSync(portFile) || !readFileSync(portFile, "utf8").includes("\n")) {
+  while (!hasWindow(userData)) {
     if (application.exitCode !== null || application.signalCode !== null)
       throw new Error(`The application has ended:\n${log}`)
     await wait(25)

@@ -31,6 +31,8 @@ export async function startShell(home = mkdtempSync(join(tmpdir(), "tessro-shell
       ...env,
       ...(process.env.TESSRO_TEST_DISPLAY && { DISPLAY: process.env.TESSRO_TEST_DISPLAY }),
       HOME: home,
+      // Installed nowhere: file names must do without it.
+      LANG: "en_XX.UTF-8",
       TESSRO_USER_DATA_DIR: userData,
     },
     execArgv: [],

@@ -3,12 +3,18 @@ import { expect } from "vitest"
 import type { ProviderAccount } from "../common/provider-account.ts"
 import { callHost } from "./call-host.ts"
 
-/** Adds an endpoint of the user's own, and makes it the default. */
-export async function useModelAt(page: Page, id: string, url: string, apiKey: string): Promise<void> {
+/** Adds an endpoint of the user's own, or one that passes for a vendor's, and makes it the default. */
+export async function useModelAt(
+  page: Page,
+  id: string,
+  url: string,
+  apiKey: string,
+  vendorId: ProviderAccount["vendorId"] = "custom",
+): Promise<void> {
   const now = new Date().toISOString()
   const account: ProviderAccount = {
     id,
-    vendorId: "custom",
+    vendorId,
     label: id,
     baseUrl: `${url}/v1`,
     model: "model",

@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core"
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest"
 import { openPage } from "./open-page.ts"
 
 let page: Page
@@ -53,6 +53,13 @@ test("an agent is chosen for an account, and its chat goes along", async () => {
   await expect.poll(() => chat.allTextContents()).toEqual(["WeChatTessro"])
   await choose("Unassigned")
   await expect.poll(() => chat.count()).toBe(0)
+})
+
+test("an account whose agent was deleted is unassigned", async () => {
+  const address = page.url()
+  onTestFinished(async () => void (await page.goto(address)))
+  await page.goto(new URL("/?agents=1#/channels", address).href)
+  await expect.poll(() => account("Paper bot").getByRole("combobox").textContent()).toBe("Unassigned")
 })
 
 test("a name for a new account is checked where it is typed", async () => {

@@ -16,7 +16,8 @@ const banner = () => page.getByTestId("acp-error-banner")
 const timeline = () => page.getByTestId("acp-chat-timeline")
 
 beforeEach(async () => {
-  await page.evaluate("localStorage.clear()")
+  // What nobody has answered would be there again. The database goes with the page that has it open.
+  await page.evaluate("localStorage.clear(); void indexedDB.deleteDatabase('tessro')")
   await page.reload()
   await timeline().waitFor()
 })

@@ -117,6 +117,8 @@ test("files can be dropped and pasted, and one that fails holds the message back
   const retry = page.getByRole("button", { name: "Retry failed attachments" })
   await retry.waitFor()
   expect(await page.getByRole("button", { name: "Send" }).isDisabled()).toBe(true)
+  await page.keyboard.press("Enter")
+  expect(await page.getByText("Will be sent as soon as possible").count()).toBe(0)
   await retry.click()
   await expect.poll(names).toContain("notes.md")
   expect(await page.getByRole("button", { name: "Send" }).isEnabled()).toBe(true)

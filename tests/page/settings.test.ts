@@ -150,6 +150,23 @@ test("a proxy is saved as the main process has tidied it up; a refused one leave
   expect(await save.isEnabled()).toBe(false)
 })
 
+test("the question before a provider is deleted names the agents that use it", async () => {
+  await answer("accounts", [{ id: "openai", vendorId: "openai", label: "OpenAI", model: "gpt-5.5" }])
+  // Each visit of the page asks for the accounts anew.
+  await page.getByTestId("sidebar-nav-agents").click()
+  await page.getByTestId("sidebar-nav-settings").click()
+  const account = page.getByRole("listitem", { name: "OpenAI" })
+  await account.getByRole("button", { name: "Delete provider" }).click()
+  await page.getByText('Delete "OpenAI"? Agents that will need another model: Research.').waitFor()
+})
+
+test("why an update failed stands in a box of its own", async () => {
+  const failed = { status: "error", error: "The server can't be reached" }
+  await page.evaluate(`sendHostEvent("update:status-changed", ${JSON.stringify(failed)})`)
+  const box = page.getByTestId("updates-card").getByRole("alert")
+  expect(await box.innerText()).toMatch(/Error Details:\s+The server can't be reached/)
+})
+
 test("a toast leaves the message field free", async () => {
   await developer().getByRole("switch", { name: "WS diagnostic mode" }).click()
   await toast("WS diagnostic mode is on").waitFor()

@@ -81,6 +81,28 @@ test("a chat that moves to another heading keeps the focus, and what is being ty
   expect(await focused()).toBe(id)
 })
 
+test("a name is typed to its end when its chat turns out to be in another folder", async () => {
+  const [renamed, other] = [(await idOf(rows.nth(1)))!, (await idOf(rows.nth(2)))!]
+  await page.getByTestId(renamed).dblclick()
+  await page.keyboard.type("Half a ")
+  await page.evaluate(`{
+    const { hostInvoke } = tessro
+    tessro.hostInvoke = async request => {
+      const answer = await hostInvoke(request)
+      for (const session of answer.data?.sessions ?? []) session.workspacePath = "/home/anna/elsewhere"
+      return answer
+    }
+    const event = { type: "run.ended", runId: "1", sessionKey: "agent:main:unknown", status: "completed" }
+    sendHostEvent("chat:runtime-event", event)
+  }`)
+  const elsewhere = page.locator("section", { hasText: "elsewhere" })
+  await elsewhere.getByTestId(other).waitFor()
+  await page.keyboard.type("name")
+  await press("Enter")
+  const title = () => elsewhere.getByTestId(renamed).locator("span").first().textContent()
+  await expect.poll(title).toBe("Half a name")
+})
+
 test("a name that takes its time to be saved leaves the next field alone", async () => {
   await page.evaluate(`{
     const { hostInvoke } = tessro
@@ -116,9 +138,13 @@ test("the list goes on when the chat that is being renamed vanishes", async () =
   )
   await tell({ type: "run.ended", runId: "1", sessionKey: "agent:main:elsewhere", status: "completed" })
   await page.getByRole("textbox", { name: "Session title" }).waitFor({ state: "detached" })
-  await tell({ type: "assistant.delta", runId: "2", sessionKey: other })
   const row = page.getByTestId("session-bucket-today").getByTestId(`sidebar-session-${other}`)
-  await row.waitFor({ timeout: 10_000 })
+  // A reply goes on and on: a list that is read meanwhile still has the old time.
+  const hasMoved = async () => {
+    await tell({ type: "assistant.delta", runId: "2", sessionKey: other })
+    return row.isVisible()
+  }
+  await expect.poll(hasMoved).toBe(true)
 })
 
 test("a name is typed to its end when the gateway comes back", async () => {

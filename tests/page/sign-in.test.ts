@@ -95,7 +95,7 @@ test("who goes back while a sign-in is on its way isn't signed in", async () => 
   await page.getByTestId("auth-phone-input").fill("12800138000")
   await page.getByTestId("auth-phone-code-input").fill("123456")
   await press("Enter")
-  await page.getByText("手机号格式不正确").waitFor()
+  await page.getByRole("textbox", { name: "手机号", description: "手机号格式不正确" }).waitFor()
   await page.getByTestId("auth-phone-input").fill("13800138000")
   await page.getByTestId("auth-primary-button").click()
   await page.getByRole("button", { name: "Back" }).click()

@@ -1,0 +1,31 @@
+import { mkdtempSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { openBareWindow } from "./bare-window.ts"
+import { spread } from "./compare.ts"
+
+const runs = 5
+
+/** Starts the application and a bare browser window by turns. `start` ends the application, and answers its time. */
+export async function againstBareWindow(
+  start: (home: string, isLast: boolean) => Promise<number>,
+): Promise<string> {
+  const homes = ["application", "browser"].map(name => mkdtempSync(join(tmpdir(), `tessro-bench-${name}-`)))
+  const [applicationHome, browserHome] = homes as [string, string]
+  const times: { application: number; bare: number }[] = []
+  try {
+    // The first start of all makes the browser's profile and is not counted.
+    for (let number = 0; number <= runs; number++) {
+      const application = await start(applicationHome, number === runs)
+      const bare = await openBareWindow(browserHome)
+      if (number > 0) times.push({ application, bare })
+    }
+  } finally {
+    for (const home of homes) rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  }
+  return [
+    `application ${spread(times.map(time => time.application))} ms`,
+    `bare window ${spread(times.map(time => time.bare))} ms`,
+    `ratio ${spread(times.map(time => time.application / time.bare))}`,
+  ].join("\n")
+}

@@ -1,0 +1,80 @@
+import type { Locator, Page } from "playwright-core"
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+let page: Page
+let close: (() => Promise<void>) | undefined
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("/#/settings"))
+  await page.setViewportSize({ width: 900, height: 600 })
+  await page.getByTestId("settings-dev-mode-switch").click()
+})
+afterAll(() => close?.())
+beforeEach(() => page.reload())
+
+const goTo = (name: string) => page.getByTestId(`sidebar-nav-${name}`).click()
+const button = (name: string) => page.getByRole("button", { name, exact: true })
+
+async function covers(toast: Locator, other: Locator): Promise<boolean> {
+  await toast.evaluate(element => Promise.all(element.getAnimations().map(({ finished }) => finished)))
+  const [a, b] = [(await toast.boundingBox())!, (await other.boundingBox())!]
+  const isBeside = a.x + a.width <= b.x || b.x + b.width <= a.x
+  return !isBeside && a.y < b.y + b.height && b.y < a.y + a.height
+}
+
+test.each([
+  {
+    form: "a task",
+    open: async () => {
+      await goTo("cron")
+      await page.getByTestId("cron-new-task-button").click()
+    },
+    save: "Create Task",
+    field: "Task Name",
+    fault: "Please enter a task name",
+  },
+  {
+    form: "the picture service",
+    open: async () => {
+      await goTo("image-generation")
+      await page.getByTestId("image-generation-timeout").fill("2000")
+    },
+    save: "Save",
+    field: "Image Base URL",
+    fault: "Image Base URL is required",
+  },
+  {
+    form: "a captured note",
+    open: async () => {
+      await goTo("knowledge")
+      await button("Capture").click()
+    },
+    save: "Save to Knowledge",
+    field: "Title",
+    fault: "Title and content are required.",
+  },
+])("$form: what is missing is told beside the button, marked and ready to be typed", async given => {
+  await given.open()
+  await button(given.save).click()
+  const toast = page.locator("[data-sonner-toast][data-mounted=true]")
+  await toast.getByText(given.fault).waitFor()
+  expect(await covers(toast, button(given.save))).toBe(false)
+
+  const field = page.getByRole("textbox", { name: given.field, description: given.fault })
+  expect(await field.getAttribute("aria-invalid")).toBe("true")
+  await page.keyboard.type("x")
+  expect(await field.count()).toBe(0)
+  expect(await page.getByLabel(given.field, { exact: true }).inputValue()).toBe("x")
+})
+
+test("Escape closes the captured note, and what was typed stays", async () => {
+  await goTo("knowledge")
+  await button("Capture").click()
+  await page.keyboard.type("Plan")
+  await page.keyboard.press("Escape")
+  expect(await page.getByTestId("knowledge-capture-panel").count()).toBe(0)
+  // The button that opened it has the focus.
+  await page.keyboard.press("Enter")
+  expect(await page.getByLabel("Title", { exact: true }).inputValue()).toBe("Plan")
+})

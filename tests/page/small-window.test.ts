@@ -1,0 +1,41 @@
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+let page: Page
+let close: (() => Promise<void>) | undefined
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("/#/agents"))
+  await page.setViewportSize({ width: 900, height: 600 })
+  const settings = JSON.stringify({ language: "ru", devModeUnlocked: true })
+  await page.evaluate(`localStorage.setItem("fake-bridge-settings", ${JSON.stringify(settings)})`)
+  await page.reload()
+})
+afterAll(() => close?.())
+
+/** What can be scrolled to the side, and whether the page scrolls beside its content. */
+const tooLarge = () =>
+  page.getByTestId("main-content").evaluate(main =>
+    [main, ...main.querySelectorAll("*")]
+      .filter(element => /auto|scroll/.test(getComputedStyle(element).overflowX))
+      .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+      .concat(main.scrollHeight > main.clientHeight ? main : [])
+      .map(element => element.className),
+  )
+
+test.each([
+  ["agents", "agents-page"],
+  ["channels", "channels-page"],
+  ["skills", "skills-page"],
+  ["knowledge", "knowledge-page"],
+  ["cron", "cron-page"],
+  ["models", "billing-allocation-section"],
+  ["settings", "updates-card"],
+  ["image-generation", "image-generation-save"],
+  ["dreams", "dreams-page"],
+])("half a screen holds the page %s, with long words", async (name, content) => {
+  await page.getByTestId(`sidebar-nav-${name}`).click()
+  await page.getByTestId(content).waitFor()
+  expect(await tooLarge()).toEqual([])
+})
