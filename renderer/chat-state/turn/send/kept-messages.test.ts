@@ -7,7 +7,7 @@ import { useChatStore } from "../../store.ts"
 import { settled, simulatedGateway } from "../../testing/simulated-gateway.ts"
 import { type KeptMessage, useKeptMessages } from "./kept-messages.ts"
 import { messageFailure } from "./message-failure.ts"
-import { retryMessage } from "./send-message.ts"
+import { continueRun, retryMessage } from "./send-message.ts"
 
 const disk = vi.hoisted(() => new Map<string, unknown>())
 vi.mock("../../../core/lasting-storage.ts", () => ({
@@ -67,6 +67,19 @@ test("what was under way when the gateway ended can be sent again, and stands th
   await vi.advanceTimersByTimeAsync(5000)
   expect(failures().filter(Boolean)).toHaveLength(1)
   expect(keptOnDisk()).toEqual(["First"])
+})
+
+test("a question whose reply is gone on with need not be sent again", async () => {
+  await chat().sendMessage("Hello")
+  const [{ id: runId = "" } = {}] = chat().messages
+  await gateway.crash()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).toEqual([expect.any(String)])
+  chat().handleRuntimeEvent({ type: "run.ended", runId, sessionKey: key, status: "error", canContinue: true })
+  await continueRun(runId)
+  await gateway.finish(key, "Hi")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).not.toContainEqual(expect.anything())
 })
 
 test("a gateway that ends before it has answered is followed by one that takes the message", async () => {

@@ -120,5 +120,8 @@ const continuation = "请从上次中断的位置继续执行，保留已经完�
 export async function continueRun(runId: string): Promise<void> {
   const { runtimeRuns, currentSessionKey } = getChat()
   const run = runtimeRuns[runId]
-  if (run?.canContinue && run.sessionKey === currentSessionKey) await sendMessage(continuation)
+  if (!run?.canContinue || run.sessionKey !== currentSessionKey) return
+  // Its answer goes on below: nobody has to send the question again.
+  if (useKeptMessages.getState().get(runId)?.isStored) forgetMessage(runId)
+  await sendMessage(continuation)
 }
