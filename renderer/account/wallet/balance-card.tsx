@@ -47,8 +47,9 @@ export function BalanceCard({ collapsed }: { collapsed: boolean }) {
         <span className="flex w-[36px] shrink-0 justify-center">
           <Coin />
         </span>
-        <div className="min-w-0 leading-[17px] low:flex low:items-baseline low:gap-1.5">
-          <div className="text-[11px] text-faint">算力余额</div>
+        {/* On one line with too little room the label gives way, not the number. */}
+        <div className="min-w-0 leading-[17px] low:flex low:h-[17px] low:flex-wrap low:content-end low:items-baseline low:gap-x-1.5 low:overflow-hidden">
+          <div className="text-[11px] whitespace-nowrap text-faint">算力余额</div>
           <div className="truncate text-[11px] text-faint">
             <span
               className={cx(

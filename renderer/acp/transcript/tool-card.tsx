@@ -31,9 +31,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
     <>
       <Chevron size={13} aria-hidden className={cx("shrink-0 text-faint", !canOpen && "invisible")} />
       <Icon size={13} aria-hidden className="shrink-0 text-faint" />
-      {!grouped && (
-        <span className="shrink-0 text-[12px] text-faint @max-[470px]:hidden">{t("acp.tool")}</span>
-      )}
+      {!grouped && <span className="shrink-0 text-[12px] text-faint narrow:hidden">{t("acp.tool")}</span>}
       <span
         className="min-w-0 flex-1 truncate text-start font-mono text-[12px] text-muted"
         title={item.title}

@@ -14,8 +14,8 @@ interface DiffEditorProps {
 
 export default function DiffEditor({ filePath, original, modified }: DiffEditorProps) {
   const box = useRef<HTMLDivElement>(null)
-  /** An agent may go on with the file while the user reads here. Where one text is in view, it is first the new one. */
-  const place = useRef({ top: 0, left: 10_000 })
+  /** An agent may go on with the file while the user reads here. */
+  const place = useRef<ScrollToOptions>({})
   const [marks, setMarks] = useState({ removed: "", added: "" })
 
   useLayoutEffect(() => {

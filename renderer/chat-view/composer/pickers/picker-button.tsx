@@ -21,12 +21,8 @@ export function PickerButton({ icon: Icon, switching, className, children, ...re
       className={cx("min-w-0 shrink! px-1.5! font-normal!", className)}
     >
       {switching ? <Spinner /> : Icon && <Icon size={14} aria-hidden className="shrink-0" />}
-      <span className={cx("max-w-[220px] min-w-0 truncate", Icon && "@max-[470px]:sr-only")}>{children}</span>
-      <ChevronDown
-        size={13}
-        aria-hidden
-        className={cx("shrink-0 text-faint", Icon && "@max-[470px]:hidden")}
-      />
+      <span className={cx("max-w-[220px] min-w-0 truncate", Icon && "narrow:sr-only")}>{children}</span>
+      <ChevronDown size={13} aria-hidden className={cx("shrink-0 text-faint", Icon && "narrow:hidden")} />
     </Button>
   )
 }

@@ -27,10 +27,10 @@ export function WorkspacePicker({ label, path, options, onSelect, onBrowse }: Wo
     return (
       <span
         title={path}
-        className="flex h-[27px] min-w-0 items-center gap-1.5 pr-[25px] pl-1.5 text-[13px] text-muted @max-[470px]:pr-1.5"
+        className="flex h-[27px] min-w-0 items-center gap-1.5 pr-[25px] pl-1.5 text-[13px] text-muted narrow:pr-1.5"
       >
         <Folder size={14} aria-hidden className="shrink-0" />
-        <span className="max-w-[220px] truncate @max-[470px]:sr-only">{label}</span>
+        <span className="max-w-[220px] truncate narrow:sr-only">{label}</span>
       </span>
     )
   }
