@@ -152,8 +152,9 @@ test("a proxy is saved as the main process has tidied it up; a refused one leave
 
 test("the question before a provider is deleted names the agents that use it", async () => {
   await answer("accounts", [{ id: "openai", vendorId: "openai", label: "OpenAI", model: "gpt-5.5" }])
-  // Each visit of the page asks for the accounts anew.
+  // Each visit of the page asks for the accounts anew. It is over once the other page is there.
   await page.getByTestId("sidebar-nav-agents").click()
+  await page.locator("#settings-page").waitFor({ state: "detached" })
   await page.getByTestId("sidebar-nav-settings").click()
   const account = page.getByRole("listitem", { name: "OpenAI" })
   await account.getByRole("button", { name: "Delete provider" }).click()
