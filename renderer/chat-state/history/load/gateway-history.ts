@@ -110,6 +110,6 @@ function showTranscriptMeanwhile(load: Load): void {
     .then(messages => {
       if (messages.length > 0 && !load.isAnswered) load.hasFallback = show(load, messages)
     })
-    .catch(error => console.debug("The transcript could not be shown meanwhile:", error))
     .finally(() => showPendingMessages(load.key))
+    .catch(error => console.debug("The transcript could not be shown meanwhile:", error))
 }
