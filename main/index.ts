@@ -1,3 +1,4 @@
-import { launch } from "./core/startup/launch.ts"
+import "../shell/quick-imports.ts"
 
+const { launch } = await import("./core/startup/launch.ts")
 await launch()

@@ -27,6 +27,8 @@ export async function runServer(port: number, token: string): Promise<number> {
   }
   state.token = token
   acceptSockets(server)
+  // The application waits for this line.
+  process.stdout.write(`Listening on port ${state.port}\n`)
   stopOnSignals()
   for (const fault of ["unhandledRejection", "uncaughtException"]) {
     process.on(fault, reason => {

@@ -70,6 +70,8 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--disable-quic",
     "--disable-search-engine-choice-screen",
     "--disable-sync",
+    // Otherwise the first error that the page's libraries make, at each start, has all their code read once more.
+    "--js-flags=--no-enable-lazy-source-positions",
     // The page works on while its window is hidden.
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",

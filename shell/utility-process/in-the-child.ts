@@ -1,4 +1,5 @@
 import { isMainThread } from "node:worker_threads"
+import "../quick-imports.ts"
 import { endWithTheApplication } from "./end-with-the-application.ts"
 import { openParentPort } from "./parent-port.ts"
 

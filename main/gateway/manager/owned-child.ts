@@ -1,3 +1,4 @@
+import { once } from "node:events"
 import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import { buildGatewayLaunchContext } from "../launch/context.ts"
@@ -41,6 +42,10 @@ export class OwnedChild {
   get spawnSummary() {
     return this.#spawnSummary
   }
+
+  /** Never ends without a process. */
+  nextOutput = (signal: AbortSignal) =>
+    this.#current?.stdout ? once(this.#current.stdout, "data", { signal }) : new Promise(() => {})
 
   forgetSpawnSummary() {
     this.#spawnSummary = undefined

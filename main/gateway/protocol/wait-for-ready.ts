@@ -8,11 +8,22 @@ export interface ReadyWait {
   hasProcessExited?(): boolean
   retries?: number
   intervalMs?: number
+  /** Ends with the process's next output: the gateway tells once it listens, and isn't left waiting for the interval. */
+  nextOutput?(signal: AbortSignal): Promise<unknown>
   signal?: AbortSignal
 }
 
 const throwIfAborted = (signal?: AbortSignal) => {
   if (signal?.aborted) throw new Error("Gateway startup aborted")
+}
+
+async function pause({ signal, nextOutput }: ReadyWait, intervalMs: number) {
+  const over = new AbortController()
+  const either = AbortSignal.any(signal ? [signal, over.signal] : [over.signal])
+  const ends = [sleep(intervalMs, undefined, { signal: either }), nextOutput?.(either)].filter(end => !!end)
+  // The one that is not needed any more is aborted, which is no failure.
+  await Promise.race(ends.map(end => end.catch(() => {})))
+  over.abort()
 }
 
 export async function waitForGatewayReady(wait: ReadyWait) {
@@ -32,7 +43,8 @@ export async function waitForGatewayReady(wait: ReadyWait) {
     if (attempt > 1 && attempt % 10 === 1) {
       logger.debug(`Still waiting for Gateway... (attempt ${attempt}/${retries})`)
     }
-    await sleep(intervalMs, undefined, { signal }).catch(() => throwIfAborted(signal))
+    await pause(wait, intervalMs)
+    throwIfAborted(signal)
   }
   logger.error(`Gateway failed to become ready after ${retries} attempts on port ${port}`)
   throw new Error(`Gateway failed to start after ${retries} retries (port ${port})`)

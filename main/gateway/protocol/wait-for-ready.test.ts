@@ -1,0 +1,28 @@
+import { once } from "node:events"
+import type { AddressInfo } from "node:net"
+import { expect, test } from "vitest"
+import { WebSocketServer } from "ws"
+import { waitForGatewayReady } from "./wait-for-ready.ts"
+
+test("a gateway that says something is looked at again at once", async () => {
+  const gateway = new WebSocketServer({ port: 0, host: "127.0.0.1" })
+  await once(gateway, "listening")
+  const { port } = gateway.address() as AddressInfo
+  const greet = (isReady: boolean) =>
+    gateway.once("connection", socket =>
+      isReady ? socket.send('{"type":"event","event":"connect.challenge"}') : socket.close(),
+    )
+  greet(false)
+  const outputs: (() => void)[] = []
+  const ready = waitForGatewayReady({
+    port,
+    getProcessExitCode: () => null,
+    intervalMs: 3_600_000,
+    nextOutput: () => new Promise<void>(resolve => outputs.push(resolve)),
+  })
+  await expect.poll(() => outputs).toHaveLength(1)
+  greet(true)
+  outputs[0]!()
+  await ready
+  gateway.close()
+})
