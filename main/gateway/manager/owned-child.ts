@@ -1,4 +1,3 @@
-import { once } from "node:events"
 import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import { buildGatewayLaunchContext } from "../launch/context.ts"
@@ -43,9 +42,9 @@ export class OwnedChild {
     return this.#spawnSummary
   }
 
-  /** Never ends without a process. */
-  nextOutput = (signal: AbortSignal) =>
-    this.#current?.stdout ? once(this.#current.stdout, "data", { signal }) : new Promise(() => {})
+  nextOutput() {
+    return new Promise(resolve => this.#current?.stdout?.once("data", resolve))
+  }
 
   forgetSpawnSummary() {
     this.#spawnSummary = undefined

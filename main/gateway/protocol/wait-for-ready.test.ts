@@ -1,6 +1,6 @@
 import { once } from "node:events"
 import type { AddressInfo } from "node:net"
-import { expect, test } from "vitest"
+import { test } from "vitest"
 import { WebSocketServer } from "ws"
 import { waitForGatewayReady } from "./wait-for-ready.ts"
 
@@ -13,16 +13,16 @@ test("a gateway that says something is looked at again at once", async () => {
       isReady ? socket.send('{"type":"event","event":"connect.challenge"}') : socket.close(),
     )
   greet(false)
-  const outputs: (() => void)[] = []
+  const firstOutput = Promise.withResolvers<string>()
   const ready = waitForGatewayReady({
     port,
     getProcessExitCode: () => null,
     intervalMs: 3_600_000,
-    nextOutput: () => new Promise<void>(resolve => outputs.push(resolve)),
+    firstOutput: firstOutput.promise,
   })
-  await expect.poll(() => outputs).toHaveLength(1)
+  await once(gateway, "connection")
   greet(true)
-  outputs[0]!()
+  firstOutput.resolve("Listening")
   await ready
   gateway.close()
 })

@@ -8,8 +8,8 @@ export interface ReadyWait {
   hasProcessExited?(): boolean
   retries?: number
   intervalMs?: number
-  /** Ends with the process's next output: the gateway tells once it listens, and isn't left waiting for the interval. */
-  nextOutput?(signal: AbortSignal): Promise<unknown>
+  /** The gateway tells once it listens, and is then looked at without waiting for the interval. */
+  firstOutput?: Promise<unknown>
   signal?: AbortSignal
 }
 
@@ -17,17 +17,9 @@ const throwIfAborted = (signal?: AbortSignal) => {
   if (signal?.aborted) throw new Error("Gateway startup aborted")
 }
 
-async function pause({ signal, nextOutput }: ReadyWait, intervalMs: number) {
-  const over = new AbortController()
-  const either = AbortSignal.any(signal ? [signal, over.signal] : [over.signal])
-  const ends = [sleep(intervalMs, undefined, { signal: either }), nextOutput?.(either)].filter(end => !!end)
-  // The one that is not needed any more is aborted, which is no failure.
-  await Promise.race(ends.map(end => end.catch(() => {})))
-  over.abort()
-}
-
 export async function waitForGatewayReady(wait: ReadyWait) {
   const { port, retries = 2400, intervalMs = 200, signal } = wait
+  let output = wait.firstOutput
   for (let attempt = 1; attempt <= retries; attempt++) {
     throwIfAborted(signal)
     const code = wait.getProcessExitCode()
@@ -43,8 +35,9 @@ export async function waitForGatewayReady(wait: ReadyWait) {
     if (attempt > 1 && attempt % 10 === 1) {
       logger.debug(`Still waiting for Gateway... (attempt ${attempt}/${retries})`)
     }
-    await pause(wait, intervalMs)
-    throwIfAborted(signal)
+    const interval = sleep(intervalMs, false, { signal })
+    const hasSpoken = await Promise.race([interval, output ?? interval]).catch(() => throwIfAborted(signal))
+    if (hasSpoken) output = undefined
   }
   logger.error(`Gateway failed to become ready after ${retries} attempts on port ${port}`)
   throw new Error(`Gateway failed to start after ${retries} retries (port ${port})`)

@@ -71,7 +71,7 @@ export function buildStartSteps(core: GatewayCore, parts: StepParts, assertWante
         hasProcessExited: () => child.hasExited,
         retries,
         intervalMs: timings.readyPollInterval,
-        nextOutput: child.nextOutput,
+        firstOutput: child.nextOutput(),
         signal,
       })
       readyAt = Date.now()
