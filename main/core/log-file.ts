@@ -3,6 +3,9 @@ import { appendFile, appendFileSync } from "node:fs"
 const flushThreshold = 20
 const flushDelay = 500
 
+/** Logs hold paths, names of chats and errors. */
+export const ownerOnly = { mode: 0o600 }
+
 export interface LogFile {
   append(line: string): void
   /** For the end of the process: nothing asynchronous would still run. */
@@ -28,7 +31,7 @@ export function openLogFile(path: string): LogFile {
     if (writing || !lines.length) return
     const text = takeLines()
     writing = true
-    appendFile(path, text, () => {
+    appendFile(path, text, ownerOnly, () => {
       writing = false
       if (lines.length) flushWhenDue()
     })
@@ -48,7 +51,7 @@ export function openLogFile(path: string): LogFile {
     flushSync() {
       if (!lines.length) return
       try {
-        appendFileSync(path, takeLines())
+        appendFileSync(path, takeLines(), ownerOnly)
       } catch {}
     },
   }

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
@@ -58,6 +58,21 @@ test("writes each line once and in order, however they come", async () => {
   expect(written()).not.toContain("before the file")
   const numbers = Array.from(written().matchAll(/line (\d+)\n/g), match => Number(match[1]))
   expect(numbers).toEqual(Array.from({ length: 71 }, (_, number) => number))
+})
+
+test("only the owner can read logs, also those that were there before", async () => {
+  const folder = join(app.getPath("userData"), "logs")
+  mkdirSync(folder)
+  writeFileSync(join(folder, "tessro-2020-01-01.log"), "", { mode: 0o644 })
+  const modes = () => readdirSync(folder).map(name => statSync(join(folder, name)).mode & 0o777)
+  const log = createLogger()
+  log.init()
+  await expect.poll(modes).toEqual([0o600, 0o600])
+  // Written anew after somebody has removed it.
+  rmSync(log.getLogFilePath()!)
+  log.info("on")
+  log.flushSync()
+  expect(modes()).toEqual([0o600, 0o600])
 })
 
 test("a packaged build leaves out debug lines", () => {

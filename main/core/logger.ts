@@ -1,9 +1,9 @@
-import { appendFileSync, mkdirSync } from "node:fs"
+import { appendFileSync, chmod, mkdirSync, readdirSync } from "node:fs"
 import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { app } from "#shell"
 import type { LogFileInfo } from "../../common/host/logs.ts"
-import { type LogFile, openLogFile } from "./log-file.ts"
+import { type LogFile, openLogFile, ownerOnly } from "./log-file.ts"
 import { formatLogLine, isLineOfLevel, type LogLevelName, logLevels } from "./log-line.ts"
 import { readLastPieces } from "./log-tail.ts"
 import { messageOf } from "./text-of.ts"
@@ -50,7 +50,11 @@ export function createLogger() {
         file = openLogFile(path)
         const rule = "=".repeat(80)
         const title = `[${now}] === Tessro Session Start (v${app.getVersion()}) ===`
-        appendFileSync(path, `\n${rule}\n${title}\n${rule}\n`)
+        appendFileSync(path, `\n${rule}\n${title}\n${rule}\n`, ownerOnly)
+        // Earlier versions let everybody on the machine read them.
+        for (const name of readdirSync(directory).filter(isLogName)) {
+          chmod(join(directory, name), ownerOnly.mode, () => {})
+        }
       } catch (error) {
         console.error("Failed to initialize logger:", error)
       }
@@ -80,7 +84,7 @@ export function createLogger() {
     async listLogFiles(): Promise<LogFileInfo[]> {
       if (!directory) return []
       try {
-        const names = (await readdir(directory)).filter(name => name.endsWith(".log"))
+        const names = (await readdir(directory)).filter(isLogName)
         const files = await Promise.all(names.map(name => describe(join(directory!, name), name)))
         return files.sort((a, b) => (a.modified < b.modified ? 1 : -1))
       } catch {
@@ -89,6 +93,8 @@ export function createLogger() {
     },
   }
 }
+
+const isLogName = (name: string) => name.endsWith(".log")
 
 async function describe(path: string, name: string): Promise<LogFileInfo> {
   const { size, mtime } = await stat(path)

@@ -36,6 +36,7 @@ export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
       agentLabel,
       workspaceRoot,
       onRetryPrompt: canSend ? retryPrompt : undefined,
+      onContinueRun: canSend ? onContinueRun : undefined,
       onPermissionSelect,
       onOpenEvidence: showFile,
     }),
@@ -63,4 +64,9 @@ function onPermissionSelect(requestId: string, optionId: string): void {
     .getState()
     .respondPermission(requestId, optionId)
     .catch(error => console.error("A permission question could not be answered:", error))
+}
+
+function onContinueRun(): void {
+  focusComposer()
+  useAcpSessionStore.getState().continueRun()
 }

@@ -43,6 +43,22 @@ describe("a run whose connection broke", () => {
     expect(page.session()).toMatchObject({ sending: false, recovery: { state: "blocked" } })
   })
 
+  test("goes on when the user confirms it", async () => {
+    const { call } = await page.send(a, "one")
+    await call.answer({ success: true, recovering: true, recovery: reports(a, 1, "one", "recovering") })
+    page.host.send("chat:acp-session-update", says(a, 1, "I run"))
+    report(a, 1, "one", "blocked", "recovery_unsafe")
+    await page.host.settled()
+    expect(page.host.waiting()).toEqual([])
+    page.session().continueRun()
+    const again = await page.host.call("chat", "sendAcpPrompt")
+    expect(again.payload).toMatchObject({ message: "one", messageId: "one" })
+    expect(page.session()).toMatchObject({ sending: true, recovery: null })
+    page.host.send("chat:acp-session-update", says(a, 1, " it."))
+    await again.answer(done)
+    expect(page.shown()).toEqual(["> one", "I run it."])
+  })
+
   test("lets the next prompt go when it is blocked", async () => {
     const { call } = await page.send(a, "one")
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "two", messageId: "two" })

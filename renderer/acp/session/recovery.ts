@@ -7,6 +7,7 @@ import { showPrompt } from "./prompt-echo.ts"
 import { sendWaitingPrompt } from "./prompts.ts"
 import { isRunActive } from "./run-state.ts"
 import { applyRun } from "./runs.ts"
+import { getSession } from "./state.ts"
 import type { KeptPrompt } from "./types.ts"
 import { holdEvents } from "./updates.ts"
 
@@ -57,13 +58,24 @@ async function sendAgain(prompt: KeptPrompt, report: AcpRunRecoveryEnvelope): Pr
   const current = keptPrompts.get(messageId)
   if (current?.stage !== "sent" || current.promptAttemptId !== promptAttemptId) return
   const reply = history.success ? lastReplies(history.messages).get(messageId) : undefined
-  if (reply?.stopReason === "stop") applyRun(current, { ...report, state: "terminal", reason: undefined })
-  else {
-    changeTimelineOf(current, timeline => showPrompt(timeline, current, { queued: true }))
-    // Also when its chat is shown again only later.
-    const resendings = (current.resendings ?? 0) + 1
-    const again = { stage: "waiting", generation: undefined, run: undefined, goesBack: false } as const
-    changePrompt(messageId, { ...again, resendings })
-  }
+  if (reply?.stopReason === "stop") {
+    applyRun(current, { ...report, state: "terminal", reason: undefined })
+    sendWaitingPrompt(sessionKey)
+  } else repeat(current)
+}
+
+/** The user confirms that the shown chat's run goes on, whatever a command that was cut off has done. */
+export function continueRun(): void {
+  const { activeSessionKey } = getSession()
+  const prompt = activeSessionKey && promptAt(activeSessionKey, "sent")
+  if (prompt && prompt.run?.state === "blocked") repeat(prompt)
+}
+
+function repeat(prompt: KeptPrompt): void {
+  const { sessionKey, messageId, resendings = 0 } = prompt
+  changeTimelineOf(prompt, timeline => showPrompt(timeline, prompt, { queued: true }))
+  // Also when its chat is shown again only later.
+  const again = { stage: "waiting", generation: undefined, run: undefined, goesBack: false } as const
+  changePrompt(messageId, { ...again, resendings: resendings + 1 })
   sendWaitingPrompt(sessionKey)
 }

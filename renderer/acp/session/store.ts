@@ -3,7 +3,7 @@ import { cancelPrompt } from "./cancel.ts"
 import { loadSession, prepareLocalSession } from "./load.ts"
 import { respondPermission } from "./permissions.ts"
 import { retryPrompt, sendPrompt } from "./prompts.ts"
-import { applyRecoveryEnvelope } from "./recovery.ts"
+import { applyRecoveryEnvelope, continueRun } from "./recovery.ts"
 import { sessionStore, setSession } from "./state.ts"
 import type { AcpSessionActions, AcpSessionStore } from "./types.ts"
 import { applyPermissionRequest, applyUpdates } from "./updates.ts"
@@ -16,6 +16,7 @@ const actions: AcpSessionActions = {
   loadSession,
   sendPrompt,
   retryPrompt,
+  continueRun,
   cancel: cancelPrompt,
   respondPermission,
   applyRecoveryEnvelope,

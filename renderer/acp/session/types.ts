@@ -106,6 +106,7 @@ export interface AcpSessionActions {
    */
   sendPrompt(prompt: AcpPrompt): Promise<boolean>
   retryPrompt(messageId: string): Promise<boolean>
+  continueRun(): void
   cancel(): Promise<void>
   respondPermission(requestId: string, optionId: string): Promise<void>
   applyRecoveryEnvelope(envelope: AcpRunRecoveryEnvelope): void

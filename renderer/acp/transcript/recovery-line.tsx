@@ -1,11 +1,21 @@
 import { useTranslation } from "react-i18next"
+import { Button } from "../../ui/button.tsx"
 import type { RecoveryText } from "./recovery-place.ts"
+import { useTranscriptActions } from "./transcript-context.ts"
 
 export function RecoveryLine({ text }: { text: RecoveryText }) {
   const { t } = useTranslation("chat")
+  const { onContinueRun } = useTranscriptActions()
   return (
-    <p role="status" data-testid="acp-chat-recovery-status" className="text-[12px] text-muted">
-      {t(text)}
-    </p>
+    <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-[12px] text-muted">
+      <p role="status" data-testid="acp-chat-recovery-status">
+        {t(text)}
+      </p>
+      {text === "recovery.blocked" && onContinueRun && (
+        <Button size="sm" variant="outline" onClick={onContinueRun}>
+          {t("runError.continueExecution")}
+        </Button>
+      )}
+    </div>
   )
 }

@@ -4,6 +4,8 @@ import { createContext, useContext } from "react"
 export interface TranscriptActions {
   agentLabel: string
   onRetryPrompt?: (messageId: string) => void
+  /** Lets the run go on that waits for the user to confirm it. */
+  onContinueRun?: () => void
   onPermissionSelect?: (requestId: string, optionId: string) => void
   /** The real path of the chat's folder. Without it, the files that a turn changed aren't listed. */
   workspaceRoot?: string

@@ -6,8 +6,10 @@ import { TooltipProvider } from "../../ui/tooltip.tsx"
 import { groupTimelineTurns } from "../timeline/turns.ts"
 import type { AcpPermissionItem } from "../timeline/types.ts"
 import { AcpPermissionCard } from "./permission-card.tsx"
+import { RecoveryLine } from "./recovery-line.tsx"
 import { RowContentView } from "./row-content.tsx"
 import { buildRows } from "./rows.ts"
+import { TranscriptContext } from "./transcript-context.ts"
 
 beforeAll(() => startTexts("en"))
 
@@ -68,6 +70,18 @@ test("a reply that was cut says so at its end, in place of how long it took", ()
     expect.stringContaining(cut),
   ])
   expect(shown.at(-1)).toContain(cut)
+})
+
+test.each([
+  ["recovery.blocked", true],
+  ["recovery.recovering", false],
+] as const)("a run says %s, and whether it can be told to go on", (text, canContinue) => {
+  const shown = renderToStaticMarkup(
+    <TranscriptContext value={{ agentLabel: "", onContinueRun: () => {} }}>
+      <RecoveryLine text={text} />
+    </TranscriptContext>,
+  )
+  expect(shown.includes(">Continue execution<")).toBe(canContinue)
 })
 
 const times = { sequence: 1, acceptedAt: 0, updatedAt: 0 }
