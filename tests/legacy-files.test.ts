@@ -83,6 +83,14 @@ test("files that the agent names as they lie in its folder can be opened, and th
   await looksRight()
 })
 
+test("a file that a reply hands over has a card in place of its line", async () => {
+  write(".brantlix/workspace/my table.csv", "a,b\n")
+  const text = `Here it is.\nMEDIA:"${join(home, ".brantlix/workspace/my table.csv")}"`
+  await askInNewChat("May I have it?", { text })
+  await button(/^my table\.csv/).waitFor()
+  expect(await shown()).not.toContain("MEDIA:")
+})
+
 test("a picture that can't be made ends its turn", async () => {
   images.will({ status: 400, message: "Nothing to draw" })
   const isOver = async (text: string) => {

@@ -68,6 +68,9 @@ test.each([
 
 test("without an answer it says why", async () => {
   expect(await validateApiKey("openai", "  ")).toEqual({ valid: false, error: "API key is required" })
+  expect(await validateApiKey("custom", "sk-ma…789", own("/v1"))).toEqual(
+    refused("It contains a character that no key has. Copy it again."),
+  )
   expect(await validateApiKey("custom", key)).toMatchObject({ error: expect.stringContaining("Base URL") })
   expect(await validateApiKey("custom", key, { baseUrl: "http://127.0.0.1:2/v1" })).toEqual({
     valid: false,

@@ -1,5 +1,6 @@
 import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.ts"
 import { messageOf } from "../core/text-of.ts"
+import { fitsHeader } from "../network/fits-header.ts"
 import { getProviderAccount } from "./accounts/records.ts"
 import { checkAnthropicKey, checkGoogleKey, checkOpenAiKey, checkOpenRouterKey } from "./key-check/checks.ts"
 import { getProviderConfig } from "./vendors.ts"
@@ -41,6 +42,10 @@ async function checkKey(
   options: NonNullable<ValidateKeyRequest["options"]>,
 ): Promise<KeyCheck> {
   if (!key) return { valid: false, error: "API key is required" }
+  if (!fitsHeader(key)) {
+    const error = "It contains a character that no key has. Copy it again."
+    return { valid: false, authFailure: true, error }
+  }
   const vendor = getProviderConfig(vendorId)
   const api = options.apiProtocol ?? vendor?.api
   const baseUrl = withoutSlashes(options.baseUrl) || vendor?.baseUrl

@@ -56,6 +56,8 @@ export function Modal({
         <Radix.Overlay
           onMouseDown={event => {
             isSecondPress.current = event.detail > 1
+            // It would take the focus from the first field.
+            if (isSecondPress.current) event.preventDefault()
           }}
           className="fixed inset-0 z-40 bg-black/30 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in dark:bg-black/50"
         />

@@ -18,7 +18,7 @@ export interface TableProps<Row> {
   "aria-labelledby"?: string
 }
 
-const padding = "px-[9px] first:pl-3.5 last:pr-3.5 @max-[600px]:px-[6px]"
+const padding = "px-[9px] first:pl-3.5 last:pr-3.5 @max-[640px]:px-[6px]"
 
 /** Records in rows. It stands in a card, which gives it its frame. */
 export function Table<Row>({ columns, rows, rowKey, ...rest }: TableProps<Row>) {

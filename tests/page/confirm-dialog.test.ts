@@ -104,9 +104,10 @@ test("the first Escape in a search empties it, the second closes what is around 
   await expectClosed("Side sheet")
 })
 
-test("the second press of a double click doesn't close what the first has opened", async () => {
+test("the second press of a double click leaves what the first has opened, and its focus", async () => {
   await button("Side sheet").dblclick({ delay: 30 })
   expect(await dialog().getAttribute("data-state")).toBe("open")
+  expect(await dialog().evaluate(panel => panel.contains(document.activeElement))).toBe(true)
   await page.keyboard.press("Escape")
   await expectClosed("Side sheet")
 })

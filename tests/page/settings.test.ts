@@ -161,6 +161,15 @@ test("the question before a provider is deleted names the agents that use it", a
   await page.getByText('Delete "OpenAI"? Agents that will need another model: Research.').waitFor()
 })
 
+test("a provider that refuses a key without a reason is not quoted", async () => {
+  await answer("validateKey", { valid: false, authFailure: true, error: "Invalid API key" })
+  await page.getByRole("button", { name: "Add Your First Provider" }).click()
+  await page.getByRole("button", { name: "Anthropic" }).click()
+  await page.getByLabel("API Key", { exact: true }).fill("sk-wrong")
+  await page.getByRole("button", { name: "Validate" }).click()
+  await page.getByRole("alert").getByText("Invalid API key", { exact: true }).waitFor()
+})
+
 test("why an update failed stands in a box of its own", async () => {
   const failed = { status: "error", error: "The server can't be reached" }
   await page.evaluate(`sendHostEvent("update:status-changed", ${JSON.stringify(failed)})`)

@@ -135,8 +135,10 @@ test("who skips the installation and comes back isn't led on by the first one", 
   await step("installing").getByText("100%").waitFor()
   await seconds(1.8)
   await step("complete").getByText("OpenCode, Python Environment").waitFor()
-  await next().click()
+  await next().dblclick()
   await page.getByTestId("chat-page").waitFor()
+  // Two of them would make this fail.
+  await page.getByText("Setup Complete!").waitFor()
 })
 
 test("a failed installation tells why, and can be skipped", async () => {

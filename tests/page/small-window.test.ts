@@ -39,3 +39,16 @@ test.each([
   await page.getByTestId(content).waitFor()
   expect(await tooLarge()).toEqual([])
 })
+
+test("the toast of an update holds all of its buttons, with long words", async () => {
+  const status = { status: "downloaded", info: { version: "0.3.0" } }
+  await page.evaluate(`sendHostEvent("update:status-changed", ${JSON.stringify(status)})`)
+  const toast = page.getByRole("status").filter({ hasText: "Перезапустить" })
+  await toast.waitFor()
+  const outside = await toast.evaluate(card =>
+    [...card.querySelectorAll("button")]
+      .filter(button => button.getBoundingClientRect().left < card.getBoundingClientRect().left)
+      .map(button => button.textContent),
+  )
+  expect(outside).toEqual([])
+})

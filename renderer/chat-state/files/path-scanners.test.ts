@@ -14,6 +14,7 @@ const paths = (refs: MediaRef[]) => refs.map(({ filePath }) => filePath)
 test.each([
   ["a token and the bare path are one file", "MEDIA:/a/b.png lies in /a/b.png", ["/a/b.png"]],
   ["a token may hold blanks", "Done.\nMEDIA:~/my cat.png", ["~/my cat.png"]],
+  ["a token in quotes", `MEDIA:"/my cats/a b.csv"\nMEDIA:'/c.md'`, ["/my cats/a b.csv", "/c.md"]],
   ["the end of a sentence", "See /a/b.pdf. And (/a/c.md), “/a/d.csv”。", ["/a/b.pdf", "/a/c.md", "/a/d.csv"]],
   ["long endings", "/a/b.docx /a/c.xlsx /a/d.html", ["/a/b.docx", "/a/c.xlsx", "/a/d.html"]],
   ["packed twice", "/a/b.tar.gz", ["/a/b.tar"]],

@@ -37,8 +37,9 @@ const root = "(?:~?/|[A-Za-z]:\\\\)"
 const withBlanks = (characters: string) => `(?:(?!\\s${root})[^\\n${characters}])*?`
 
 const before = "(^|[\\s([{>])"
-const announcedPath = (inside: string, ending: string) =>
-  `${before}(?:MEDIA|media):(${root}${inside}${ending})`
+/** In quotes where it holds blanks, as the gateway asks of its agents. */
+const announcedPath = (inside: string, ending: string, end = "") =>
+  `${before}(?:MEDIA|media):(["']?)(${root}${inside}${ending})${end}\\2`
 
 const notWithin = "(?<![\\w./:])"
 const skillsFolder = "[\\\\/]\\.brantlix[\\\\/]skills[\\\\/]"
@@ -58,7 +59,7 @@ interface Scanner {
 function scan(text: string, { announced, paths, typeOf }: Scanner): MediaRef[] {
   const found = new Map<string, string>()
   const add = (path: string, mimeType: string) => path && !found.has(path) && found.set(path, mimeType)
-  const rest = text.replace(announced, (match, _before: string, path: string) => {
+  const rest = text.replace(announced, (match, _before: string, _quote: string, path: string) => {
     add(path, typeOf(path))
     return " ".repeat(match.length)
   })
@@ -72,7 +73,7 @@ function scan(text: string, { announced, paths, typeOf }: Scanner): MediaRef[] {
 }
 
 const replyScanner = (extensions: readonly string[], typeOf: (path: string) => string): Scanner => ({
-  announced: new RegExp(announcedPath(withBlanks(stops), oneOf(extensions)) + end, "g"),
+  announced: new RegExp(announcedPath(withBlanks(stops), oneOf(extensions), end), "g"),
   paths: [`${notWithin}~?/`, "(?<!\\w)[a-z]:\\\\"].map(
     start => new RegExp(`${start}${inWord}${oneOf(extensions)}`, "gi"),
   ),
@@ -113,7 +114,7 @@ export const extractFileUrls = (text: string): { externalUrl: string; mimeType: 
   )
 
 const announcedFiles = new RegExp(
-  announcedPath(withBlanks(brackets), oneOf(fileExtensions)) + endBefore(brackets),
+  announcedPath(withBlanks(brackets), oneOf(fileExtensions), endBefore(brackets)),
   "g",
 )
 const inMediaFolder = new RegExp(
@@ -121,6 +122,9 @@ const inMediaFolder = new RegExp(
     `${oneOf(fileExtensions)}${endBefore(brackets)}`,
   "g",
 )
+
+export const announcedPaths = (text: string): string[] =>
+  Array.from(text.matchAll(announcedFiles), ([, , , path]) => path!)
 
 /** The text without the files that it announces: cards show them. */
 export const withoutAnnouncedFiles = (text: string): string =>

@@ -89,6 +89,7 @@ test("long runs of blanks take no time to speak of", () => {
 
 test.each([
   ["Here it is.\nMEDIA:/home/a/my cat.png", "Here it is."],
+  [`MEDIA:"/home/a/my cat.png"\nHere it is.`, "Here it is."],
   ["MEDIA:/home/a/CAT.PNG", "MEDIA:/home/a/CAT.PNG"],
   ["Packed (media:~/x/all.tar.gz).", "Packed ()."],
   ["See /usr/bin and /home/a/.brantlix/media/out/b.pdf, please", "See /usr/bin and , please"],

@@ -28,7 +28,7 @@ export function UpdateToastCard({ variant, version, onPrimaryAction, onDismiss }
         <IconButton small icon={X} label={t("action.later")} onClick={onDismiss} />
       </div>
       <p className="mt-1.5 text-muted">{t(`toast.${variant}Description`, { version })}</p>
-      <div className="mt-3 flex justify-end gap-1.5">
+      <div className="mt-3 flex flex-wrap-reverse justify-end gap-1.5">
         <Button size="sm" variant="ghost" onClick={onDismiss}>
           {t("action.later")}
         </Button>

@@ -1,5 +1,7 @@
 import { Sparkles } from "lucide-react"
 import { memo, useMemo } from "react"
+import { announcedPaths } from "../../chat-state/files/path-scanners.ts"
+import { contentBlocksText } from "../../chat-state/message-text/content.ts"
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
 import { extractToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import { isToolResultRole } from "../../chat-state/message-text/visibility.ts"
@@ -76,7 +78,15 @@ function MessageContent({
   const existing = useExistingFiles(String(message._renderKey ?? message.id ?? timestamp), named)
   const hasCalls = !suppressToolCards && extractToolCalls(message).length > 0
   const hasOther = Boolean(shownText) || contentImages.length > 0 || hasCalls
-  const files = suppressProcessAttachments && hasOther ? existing.filter(isUserVisible) : existing
+  // The shown text no longer names them.
+  const handedOver = useMemo(
+    () => (isStreaming ? [] : announcedPaths(contentBlocksText(message.content))),
+    [message, isStreaming],
+  )
+  const files =
+    suppressProcessAttachments && hasOther
+      ? existing.filter(file => isUserVisible(file) || handedOver.includes(file.filePath ?? ""))
+      : existing
 
   const tools = isStreaming && !isUser ? streamingTools : none
   if (!hasOther && files.length === 0 && tools.length === 0) return null

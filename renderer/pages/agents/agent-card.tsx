@@ -1,4 +1,5 @@
 import { Bot, Settings, Trash2 } from "lucide-react"
+import { Fragment } from "react"
 import { useTranslation } from "react-i18next"
 import type { AgentRecord } from "../../../common/host/agents.ts"
 import { Badge } from "../../ui/badge.tsx"
@@ -17,10 +18,7 @@ interface AgentCardProps {
 export function AgentCard({ agent, groups, onSettings, onDelete }: AgentCardProps) {
   const { t } = useTranslation("agents")
   const { isDefault, name } = agent
-  // Lines break between two accounts, not within one.
-  const channels = boundAccounts(groups, agent.id)
-    .map(({ channelName, label }) => `${channelName} · ${label}`.replaceAll(" ", "\u00a0"))
-    .join(", ")
+  const accounts = boundAccounts(groups, agent.id)
   return (
     <article
       aria-label={name}
@@ -46,7 +44,18 @@ export function AgentCard({ agent, groups, onSettings, onDelete }: AgentCardProp
         </div>
         <div className="min-w-0">
           <p className="wrap-anywhere">{t("modelLine", useModelName(agent))}</p>
-          <p className="break-keep wrap-anywhere">{t("channelsLine", { channels: channels || t("none") })}</p>
+          <p className="break-keep wrap-anywhere">
+            {t("channelsLine", { channels: accounts.length ? "" : t("none") })}
+            {accounts.map(({ key, channelName, label }, index) => (
+              <Fragment key={key}>
+                {/* Lines break between two accounts, and within one only if it is longer than a line. */}
+                <span className="inline-block">
+                  {channelName} · {label}
+                  {index < accounts.length - 1 && ","}
+                </span>{" "}
+              </Fragment>
+            ))}
+          </p>
         </div>
       </div>
       <div

@@ -72,8 +72,8 @@ export function CronPage() {
         <div className="flex flex-col gap-[9px]">
           {isGatewayLost && <Notice tone="warn" title={t("gatewayWarning")} />}
           {error && <Notice tone="danger" title={error} />}
-          <JobCounts jobs={jobs} />
-          {jobs.length === 0 && (
+          {(isLoaded || jobs.length > 0) && <JobCounts jobs={jobs} />}
+          {isLoaded && jobs.length === 0 && (
             <EmptyState
               icon={Clock}
               title={t("empty.title")}

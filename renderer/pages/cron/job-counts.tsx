@@ -18,7 +18,7 @@ export function JobCounts({ jobs }: { jobs: CronJobView[] }) {
 
 const Count = ({ label, value, isBad }: { label: string; value: number; isBad?: boolean }) => (
   <div className="flex h-[44px] min-w-0 flex-row-reverse items-center justify-end gap-[8px] px-[14px]">
-    <dt className="truncate text-[13px] text-muted">{label}</dt>
+    <dt className="overflow-hidden text-[13px] leading-4 text-muted">{label}</dt>
     <dd className={cx("font-semibold tabular-nums", isBad && "text-danger")}>{value}</dd>
   </div>
 )

@@ -11,7 +11,7 @@ const counts = [
 export function SignalCounts({ status }: { status: MemoryStatus | null }) {
   const { t } = useTranslation("dreams", { keyPrefix: "metrics" })
   return (
-    <dl className="grid grid-cols-4 divide-x divide-line rounded-xl border border-line bg-surface">
+    <dl className="grid grid-cols-[repeat(4,minmax(min-content,1fr))] divide-x divide-line rounded-xl border border-line bg-surface">
       {counts.map(([name, field]) => (
         <div key={name} className="flex flex-col-reverse justify-end px-3.5 py-2.5">
           <dt className="text-[13px] text-muted">{t(name)}</dt>

@@ -43,7 +43,17 @@ export async function deleteNote({ relPath }: OpenNote): Promise<void> {
   if (notesNow().selected === relPath) setNotes({ selected: undefined, note: undefined })
 }
 
-export async function createNote(name: string): Promise<void> {
+let creation: Promise<void> | undefined
+
+/** One at a time: until it is open, what the user types already presses the button again. */
+export function createNote(name: string): Promise<void> {
+  creation ??= writeNewNote(name).finally(() => {
+    creation = undefined
+  })
+  return creation
+}
+
+async function writeNewNote(name: string): Promise<void> {
   const { relPath } = await hostApi.knowledge.write({
     relPath: `${localRoot}/${uncategorized}/${name}-${Date.now()}.md`,
     content: "# new knowledge\n\n",

@@ -3,7 +3,7 @@ import type { KnowledgeEntry } from "../../../common/host/knowledge.ts"
 import { installTestHost } from "../../dev/test-host.ts"
 import { addFiles, clearCapture, useCaptureStore } from "./capture/capture-store.ts"
 import { saveCapture } from "./capture/save-capture.ts"
-import { changeText, saveNote, startEditing } from "./change-notes.ts"
+import { changeText, createNote, saveNote, startEditing } from "./change-notes.ts"
 import { notesNow, setNotes } from "./notes-store.ts"
 import { loadTree, openNote } from "./open-notes.ts"
 import { shownNames } from "./shown-names.ts"
@@ -56,6 +56,19 @@ test("what is typed while a note is being saved is still to be saved", async () 
     note: { relPath: "b.md", content: "old\r\n" },
     drafts: { "a.md": { text: "newer\n", base: "new\r\n" } },
   })
+})
+
+test("a button that is pressed again while its note is being made makes no second one", async () => {
+  host.always("knowledge", "read", ({ relPath }) => read(relPath, ""))
+  let written = 0
+  host.always("knowledge", "write", ({ relPath }) => {
+    written++
+    return place(relPath)
+  })
+  await Promise.all([createNote("new"), createNote("new")])
+  expect(written).toBe(1)
+  await createNote("new")
+  expect(written).toBe(2)
 })
 
 test("unsaved text can still be reached when somebody else has removed its note", async () => {

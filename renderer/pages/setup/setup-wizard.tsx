@@ -44,7 +44,8 @@ export function SetupWizard() {
   }
   const finish = () => {
     leave()
-    toast.success(t("complete.title"))
+    // The button stays until the chat has loaded, and can be pressed again.
+    toast.success(t("complete.title"), { id: "setup-complete" })
   }
 
   return (

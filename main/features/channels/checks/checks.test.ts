@@ -28,9 +28,11 @@ test("Discord tells whether the bot sees its server and channel", async () => {
   })
   const errorsOf = async (form: object) => (await checkDiscord({ token, ...form })).errors
   expect(await errorsOf({ token: "" })).toEqual(["Bot token is required"])
-  expect(await errorsOf({ token: "wrong", guildId: "100" })).toEqual([
-    "Invalid bot token. Please check and try again.",
-  ])
+  for (const token of ["wrong", "good…token"]) {
+    expect(await errorsOf({ token, guildId: "100" })).toEqual([
+      "Invalid bot token. Please check and try again.",
+    ])
+  }
   expect(await errorsOf({ guildId: "101", channelId: "200" })).toEqual([
     'Cannot access guild (server) with ID "101". Make sure the bot has been invited to this server.',
     'Channel "general" does not belong to the specified guild. It belongs to a different server.',

@@ -1,6 +1,7 @@
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
+import { fitsHeader } from "../../../network/fits-header.ts"
 import { endpoint } from "../endpoints.ts"
 import { whyUnreachable } from "../why-unreachable.ts"
 import { checkResult } from "./check-result.ts"
@@ -60,9 +61,11 @@ export async function checkDiscord(form: JsonObject): Promise<ChannelCheck> {
 
 /** The reason instead when there is none. */
 async function findBot(token: string): Promise<string | { botUsername: string; botId: string }> {
+  const refusal = "Invalid bot token. Please check and try again."
+  if (!fitsHeader(token)) return refusal
   try {
     const { status, ok, body } = await ask(token, "users/@me")
-    if (status === 401) return "Invalid bot token. Please check and try again."
+    if (status === 401) return refusal
     if (!ok) return trimmedText(body.message) ?? `Discord API error: ${status}`
     if (body.bot !== true)
       return "The provided token belongs to a user account, not a bot. Please use a bot token."

@@ -13,25 +13,25 @@ export function AllocationSection() {
   const columns: TableColumn<AllocationRecord>[] = [
     {
       label: t("billing.colFromUser"),
-      className: "w-[116px] @max-[600px]:w-[98px]",
+      className: "w-[116px] @max-[640px]:w-[98px]",
       cell: ({ fromUserNickName }) => <Name>{shown(fromUserNickName)}</Name>,
     },
     {
       label: t("billing.colToUser"),
-      className: "w-[116px] @max-[600px]:w-[98px]",
+      className: "w-[116px] @max-[640px]:w-[98px]",
       cell: ({ toUserNickName }) => <Name>{shown(toUserNickName)}</Name>,
     },
     {
       label: t("billing.colAmount"),
-      className: "w-[148px] @max-[600px]:w-[86px]",
+      className: "w-[148px] @max-[640px]:w-[86px]",
       isNumber: true,
       cell: record => amount(record.amount),
     },
     {
       label: t("billing.colRemark"),
-      className: "pl-[28px]! @max-[600px]:pl-[18px]!",
+      className: "pl-[28px]! @max-[640px]:pl-[18px]!",
       cell: ({ remark }) => (
-        <div className="pl-[19px] text-muted @max-[600px]:pl-[12px]">{shown(remark)}</div>
+        <div className="pl-[19px] text-muted @max-[640px]:pl-[12px]">{shown(remark)}</div>
       ),
     },
     {

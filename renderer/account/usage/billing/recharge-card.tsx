@@ -12,21 +12,21 @@ export function RechargeCard() {
   const columns: TableColumn<RechargeRecord>[] = [
     {
       label: t("billing.colMoney"),
-      className: "w-[92px] @max-[600px]:w-[80px]",
+      className: "w-[92px] @max-[640px]:w-[80px]",
       isNumber: true,
       cell: ({ money }) => `¥${amount(money)}`,
     },
     {
       label: t("billing.colGotToken"),
-      className: "w-[150px] @max-[600px]:w-[104px]",
+      className: "w-[150px] @max-[640px]:w-[104px]",
       isNumber: true,
       cell: ({ token }) => amount(token),
     },
     {
       label: t("billing.colTime"),
-      className: "w-[150px] pl-[28px]! @max-[600px]:w-[110px] @max-[600px]:pl-[18px]!",
+      className: "w-[150px] pl-[28px]! @max-[640px]:w-[110px] @max-[640px]:pl-[18px]!",
       cell: ({ time }) => (
-        <div className="pl-[19px] @max-[600px]:pl-[12px]">
+        <div className="pl-[19px] @max-[640px]:pl-[12px]">
           <Moment value={time} />
         </div>
       ),

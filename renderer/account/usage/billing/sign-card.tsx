@@ -16,7 +16,7 @@ export function SignCard() {
     { label: t("billing.colSignUser"), cell: ({ name }) => <Name>{shown(name)}</Name> },
     {
       label: t("billing.colPayment"),
-      className: "w-[86px] @max-[600px]:w-[74px]",
+      className: "w-[86px] @max-[640px]:w-[74px]",
       cell: ({ paymentMethod }) => (
         <span className="text-muted">
           {t(`billing.${paymentMethods[Number(paymentMethod) - 1] ?? "paymentUnknown"}`)}
@@ -25,26 +25,26 @@ export function SignCard() {
     },
     {
       label: t("billing.colMoney"),
-      className: "w-[72px] @max-[600px]:w-[62px]",
+      className: "w-[72px] @max-[640px]:w-[68px]",
       isNumber: true,
       cell: ({ money }) => `¥${amount(money)}`,
     },
     {
       label: t("billing.colSignType"),
-      className: "w-[94px] @max-[600px]:w-[86px]",
+      className: "w-[94px] @max-[640px]:w-[86px]",
       cell: ({ type }) => (
         <Badge>{t(String(type) === "0" ? "billing.signTypeFirst" : "billing.signTypeRenew")}</Badge>
       ),
     },
     {
       label: t("billing.colGiftToken"),
-      className: "w-[80px] @max-[600px]:w-[60px]",
+      className: "w-[80px] @max-[640px]:w-[60px]",
       isNumber: true,
       cell: ({ giftToken }) => amount(giftToken),
     },
     {
       label: t("billing.colDeductedToken"),
-      className: "w-[80px] @max-[600px]:w-[60px]",
+      className: "w-[80px] @max-[640px]:w-[60px]",
       isNumber: true,
       cell: ({ deductedOrmiToken }) => amount(deductedOrmiToken),
     },

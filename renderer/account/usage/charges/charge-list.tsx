@@ -22,20 +22,20 @@ export function ChargeList() {
   const columns: TableColumn<Charge>[] = [
     {
       label: t("consume.colSource"),
-      className: "w-[170px] @max-[600px]:w-[140px]",
+      className: "w-[170px] @max-[640px]:w-[140px]",
       cell: charge => <Name>{sourceLabel(charge, sourceOptions, chatModelOptions)}</Name>,
     },
     {
       label: t("consume.colOrmicoin"),
-      className: "w-[116px] @max-[600px]:w-[92px]",
+      className: "w-[116px] @max-[640px]:w-[92px]",
       isNumber: true,
       cell: ({ ormicoin }) => <Coins>{formatCoins(ormicoin)}</Coins>,
     },
     {
       label: t("consume.colDetail"),
-      className: "pl-[28px]! @max-[600px]:pl-[18px]!",
+      className: "pl-[28px]! @max-[640px]:pl-[18px]!",
       cell: charge => (
-        <div className="pl-[19px] @max-[600px]:pl-[12px]">
+        <div className="pl-[19px] @max-[640px]:pl-[12px]">
           <ChargeDetail charge={charge} />
         </div>
       ),

@@ -12,7 +12,7 @@ export const Name = ({ children }: { children: string }) => (
   </span>
 )
 
-export const momentWidth = "w-[98px] @max-[600px]:w-[92px]"
+export const momentWidth = "w-[98px] @max-[640px]:w-[92px]"
 
 /** Date and time below each other. */
 export function Moment({ value }: { value: unknown }) {

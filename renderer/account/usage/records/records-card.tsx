@@ -44,7 +44,7 @@ function Rows<Row>({ list, titleId, ...props }: RecordsCardProps<Row> & { titleI
   const columns: TableColumn<Row>[] = [
     {
       label: "#",
-      className: firstNumber + (rows?.length ?? 0) > 1000 ? "w-[52px]" : "w-[38px] @max-[600px]:w-[34px]",
+      className: firstNumber + (rows?.length ?? 0) > 1000 ? "w-[52px]" : "w-[38px] @max-[640px]:w-[34px]",
       cell: (_, index) => (
         <span className="whitespace-nowrap text-faint tabular-nums">{firstNumber + index}</span>
       ),

@@ -19,7 +19,9 @@ export function KeyField({ subject, form }: FieldsProps) {
   const refusalText = ({ valid, authFailure, error }: KeyCheck) => {
     if (valid) return undefined
     const kind = authFailure && t("toast.invalidKey")
-    const reason = [kind, error].filter(Boolean).join(": ")
+    // Many providers give no other reason.
+    const saysMore = !kind || !/^invalid api key\.?$/i.test(error ?? "")
+    const reason = [kind, saysMore && error].filter(Boolean).join(": ")
     return reason || t(draft.apiKey.trim() ? "dialog.failed" : "dialog.apiKeyMissing")
   }
   const help = t(hasKey ? "dialog.replaceApiKeyHelp" : "dialog.apiKeyStored")
