@@ -65,6 +65,15 @@ test("what can't be shown says why, and the next file opens", async () => {
   await page.getByRole("heading", { name: "About us" }).waitFor()
 })
 
+test("the first text in a language has its colours, and so has the next", async () => {
+  for (let time = 0; time < 2; time++) {
+    await file("package.json").click()
+    await page.locator(".cm-line span", { hasText: "site-redesign" }).waitFor()
+    await file("about.md").click()
+    await page.getByRole("heading", { name: "About us" }).waitFor()
+  }
+})
+
 test("one changed letter changes one byte of a file with CR LF", async () => {
   await button("notes/windows.txt").click()
   await editor().press("ControlOrMeta+Home")

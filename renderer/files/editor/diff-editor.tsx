@@ -1,8 +1,9 @@
 import { MergeView } from "@codemirror/merge"
 import { EditorView } from "@codemirror/view"
 import { useLayoutEffect, useRef, useState } from "react"
+import { compareTexts } from "./compare-texts.ts"
 import { diffSetup } from "./diff-setup.ts"
-import { showLanguage } from "./language.ts"
+import { languageOf } from "./language.ts"
 import { overviewHeight, overviewOf } from "./overview.ts"
 import "./diff-editor.css"
 
@@ -15,7 +16,7 @@ interface DiffEditorProps {
 export default function DiffEditor({ filePath, original, modified }: DiffEditorProps) {
   const box = useRef<HTMLDivElement>(null)
   /** An agent may go on with the file while the user reads here. */
-  const place = useRef<ScrollToOptions>({})
+  const place = useRef<ScrollToOptions>(undefined)
   const [marks, setMarks] = useState({ removed: "", added: "" })
 
   useLayoutEffect(() => {
@@ -24,19 +25,19 @@ export default function DiffEditor({ filePath, original, modified }: DiffEditorP
     const follow = EditorView.updateListener.of(({ heightChanged, view }) => {
       if (heightChanged) view.requestMeasure(draw)
     })
-    const setup = diffSetup(filePath)
+    const setup = [diffSetup(filePath), languageOf(filePath, original, modified)]
     const merge = new MergeView({
       a: { doc: original, extensions: setup },
       b: { doc: modified, extensions: [setup, follow] },
       parent: box.current!,
+      diffConfig: { override: compareTexts },
       highlightChanges: false,
-      gutter: true,
+      gutter: false,
     })
-    merge.dom.scrollTo(place.current)
+    // Only then: it lays out the texts at once, and the page would stand still for longer.
+    if (place.current) merge.dom.scrollTo(place.current)
     merge.b.requestMeasure(draw)
-    const stop = showLanguage(filePath, [merge.a, merge.b])
     return () => {
-      stop()
       place.current = { top: merge.dom.scrollTop, left: merge.dom.scrollLeft }
       merge.destroy()
     }

@@ -1,21 +1,26 @@
 import { EditorState } from "@codemirror/state"
 import { EditorView, lineNumbers } from "@codemirror/view"
 import { markChangedWords } from "./changed-words.ts"
-import { languageSlot } from "./language.ts"
 import { look } from "./look.ts"
 
 const removed = "color-mix(in oklab, var(--danger-soft) 70%, var(--surface))"
 const added = "color-mix(in oklab, var(--ok-soft) 75%, var(--surface))"
 
 const theme = EditorView.theme({
-  ".cm-content": { padding: "8px 0" },
-  ".cm-changeGutter": { width: "12px", padding: "0", textAlign: "center" },
-  "&.cm-merge-a .cm-changedLineGutter": { background: removed, color: "var(--danger)" },
-  "&.cm-merge-b .cm-changedLineGutter": { background: added, color: "var(--ok)" },
-  "&.cm-merge-a .cm-changedLineGutter::before": { content: "'−'" },
-  "&.cm-merge-b .cm-changedLineGutter::before": { content: "'+'" },
+  ".cm-content": { padding: "8px 0", marginLeft: "12px" },
+  // The signs stand in the lines: a gutter for them takes long to build when much has changed.
+  ".cm-line.cm-changedLine": { position: "relative", marginLeft: "-12px", paddingLeft: "16px" },
+  ".cm-changedLine::before": {
+    position: "absolute",
+    left: "0",
+    width: "12px",
+    textAlign: "center",
+    fontSize: "11px",
+  },
   "&.cm-merge-a .cm-changedLine": { background: removed },
   "&.cm-merge-b .cm-changedLine": { background: added },
+  "&.cm-merge-a .cm-changedLine::before": { content: "'−' / ''", color: "var(--danger)" },
+  "&.cm-merge-b .cm-changedLine::before": { content: "'+' / ''", color: "var(--ok)" },
   ".cm-changed-word": { borderRadius: "2px" },
   // On this ground the colours of the language are too weak to read.
   ".cm-changed-word, .cm-changed-word *": { color: "var(--ink)" },
@@ -31,7 +36,6 @@ export const diffSetup = (filePath: string) => [
   lineNumbers(),
   look,
   theme,
-  languageSlot,
   markChangedWords,
   EditorState.readOnly.of(true),
   EditorView.editable.of(false),

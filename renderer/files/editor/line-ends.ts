@@ -1,5 +1,5 @@
-import { diff } from "@codemirror/merge"
 import { Compartment, EditorState, Text } from "@codemirror/state"
+import { compareTexts } from "./compare-texts.ts"
 
 /**
  * Left to itself, the editor turns every line end into a line feed. With this separator its text is the very text
@@ -15,7 +15,7 @@ export const lineEndsOf = (text: string) => slot.of(EditorState.lineSeparator.of
 export function replaceText({ doc }: EditorState, text: string) {
   const separator = separatorOf(text)
   const next = Text.of(text.split(separator))
-  const changes = diff(doc.toString(), next.toString(), { scanLimit: 500 })
+  const changes = compareTexts(doc.toString(), next.toString())
   return {
     changes: changes.map(({ fromA, toA, fromB, toB }) => ({
       from: fromA,

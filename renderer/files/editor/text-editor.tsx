@@ -2,7 +2,7 @@ import { Transaction } from "@codemirror/state"
 import { EditorView } from "@codemirror/view"
 import { useLayoutEffect, useRef } from "react"
 import type { CodeViewerProps } from "./code-viewer.tsx"
-import { showLanguage } from "./language.ts"
+import { languageOf } from "./language.ts"
 import { lineEndsOf, replaceText } from "./line-ends.ts"
 import { textSetup } from "./text-setup.ts"
 
@@ -29,15 +29,16 @@ export default function TextEditor({
     })
     const view = new EditorView({
       doc: text.current,
-      extensions: [lineEndsOf(text.current), textSetup(filePath, readOnly), report],
+      extensions: [
+        lineEndsOf(text.current),
+        textSetup(filePath, readOnly),
+        languageOf(filePath, text.current),
+        report,
+      ],
       parent: box.current!,
     })
     editor.current = view
-    const stop = showLanguage(filePath, [view])
-    return () => {
-      stop()
-      view.destroy()
-    }
+    return () => view.destroy()
   }, [filePath, readOnly])
 
   useLayoutEffect(() => {

@@ -2,7 +2,6 @@ import { indentWithTab } from "@codemirror/commands"
 import { EditorState, type Extension } from "@codemirror/state"
 import { EditorView, highlightSpecialChars, keymap } from "@codemirror/view"
 import { basicSetup } from "codemirror"
-import { languageSlot } from "./language.ts"
 import { look } from "./look.ts"
 import { searchTexts } from "./search-texts.ts"
 
@@ -57,7 +56,6 @@ export const textSetup = (filePath: string, readOnly: boolean): Extension => [
   keymap.of([indentWithTab]),
   look,
   theme,
-  languageSlot,
   searchTexts(),
   readOnly ? shownOnly : [],
   EditorView.contentAttributes.of({ "aria-label": filePath }),

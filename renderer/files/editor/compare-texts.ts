@@ -1,0 +1,43 @@
+import { Change, diff } from "@codemirror/merge"
+import { diffArrays } from "diff"
+
+const config = { scanLimit: 500 }
+/** In texts from this length on, the editor's own comparison gives up early: one change then reaches from the first to the last. */
+const longest = 16_000
+/** Texts with more changed lines are as good as new, and to find out more would take long. */
+const maxEditLength = 1500
+
+/** What changed from one text to another. */
+export const compareTexts = (before: string, after: string): readonly Change[] =>
+  diff(before, after, config).flatMap(change => {
+    const { fromA, toA, fromB, toB } = change
+    if (Math.min(toA - fromA, toB - fromB) < longest) return change
+    return compareLines(before.slice(fromA, toA), after.slice(fromB, toB)).map(part =>
+      move(part, fromA, fromB),
+    )
+  })
+
+/** Line by line first, and then within the lines that changed. */
+function compareLines(before: string, after: string): readonly Change[] {
+  const parts = diffArrays(linesOf(before), linesOf(after), { maxEditLength })
+  if (!parts) return [new Change(0, before.length, 0, after.length)]
+  const changes: Change[] = []
+  let [fromA, toA, fromB, toB] = [0, 0, 0, 0]
+  for (const { value, added, removed } of [...parts, { value: [], added: false, removed: false }]) {
+    const { length } = value.join("")
+    if (added) toB += length
+    else if (removed) toA += length
+    else {
+      const within = diff(before.slice(fromA, toA), after.slice(fromB, toB), config)
+      for (const change of within) changes.push(move(change, fromA, fromB))
+      fromA = toA += length
+      fromB = toB += length
+    }
+  }
+  return changes
+}
+
+const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+/g) ?? []
+
+const move = ({ fromA, toA, fromB, toB }: Change, byA: number, byB: number) =>
+  new Change(fromA + byA, toA + byA, fromB + byB, toB + byB)
