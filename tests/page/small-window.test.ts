@@ -8,7 +8,8 @@ let close: (() => Promise<void>) | undefined
 beforeAll(async () => {
   ;({ page, close } = await openPage("/#/agents"))
   await page.setViewportSize({ width: 900, height: 600 })
-  const settings = JSON.stringify({ language: "ru", devModeUnlocked: true })
+  // A check for updates after ten seconds would take away the toast that a test asks for.
+  const settings = JSON.stringify({ language: "ru", devModeUnlocked: true, autoCheckUpdate: false })
   await page.evaluate(`localStorage.setItem("fake-bridge-settings", ${JSON.stringify(settings)})`)
   await page.reload()
 })
