@@ -7,31 +7,32 @@ import { oneLine } from "../transcript/turn-steps.ts"
 const longestTitle = 64
 export const noQuestions: readonly QuestionEntry[] = []
 
-let last: { questions: readonly AcpMessageSegment[]; language: string; entries: readonly QuestionEntry[] } = {
-  questions: [],
-  language: "",
-  entries: noQuestions,
-}
+let last: {
+  timeline?: AcpTimeline
+  questions: readonly AcpMessageSegment[]
+  language: string
+  entries: readonly QuestionEntry[]
+} = { questions: [], language: "", entries: noQuestions }
 
 /** What the user asked, in order. The answer stays the same list while only replies grow. */
 export function questionEntries(timeline: AcpTimeline): readonly QuestionEntry[] {
+  const { language } = i18next
+  // Asked for with each change of the session, also when the timeline is the same.
+  if (timeline === last.timeline && language === last.language) return last.entries
   const questions: AcpMessageSegment[] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
     if (item?.kind === "message-segment" && item.role === "user") questions.push(item)
   }
   const isSame =
-    last.language === i18next.language &&
+    last.language === language &&
     last.questions.length === questions.length &&
     questions.every((question, index) => question === last.questions[index])
-  if (!isSame) {
-    const entries = questions.map((question, index) => ({
-      key: question.id,
-      title: titleOf(question, index + 1),
-    }))
-    last = { questions, language: i18next.language, entries }
-  }
-  return last.entries
+  const entries = isSame
+    ? last.entries
+    : questions.map((question, index) => ({ key: question.id, title: titleOf(question, index + 1) }))
+  last = { timeline, questions, language, entries }
+  return entries
 }
 
 function titleOf({ parts }: AcpMessageSegment, number: number): string {

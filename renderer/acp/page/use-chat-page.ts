@@ -1,3 +1,4 @@
+import { useDeferredValue, useMemo } from "react"
 import { useChatStore } from "../../chat-state/store.ts"
 import { usePagePlace } from "../../chat-view/page/use-page-place.ts"
 import { hasNoGateway, isGatewayReady } from "../../core/gateway-state.ts"
@@ -46,7 +47,21 @@ export function useChatPage() {
   else if (isLoading) phase = "loading"
   // What was written while the chat loads is there at once.
   if (!isToCome && isInStore && hasItems) phase = canShow ? "shown" : "loading"
-  return { ...place, executionCwd, workspaceStatus, phase, isLoading }
+  return { ...place, executionCwd, workspaceStatus, phase: useDrawnPhase(sessionKey, phase), isLoading }
 }
 
 export type ChatPage = ReturnType<typeof useChatPage>
+
+/** Fewer items are drawn within one frame. */
+const manyItems = 500
+
+/**
+ * A long transcript is drawn in several tasks, between which the page hears the user. Until it is there, the chat looks
+ * as it did before.
+ */
+function useDrawnPhase(sessionKey: string, phase: ChatPhase): ChatPhase {
+  const isLong = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > manyItems)
+  const newest = useMemo(() => ({ sessionKey, phase }), [sessionKey, phase])
+  const drawn = useDeferredValue(newest)
+  return isLong && phase === "shown" && drawn.sessionKey === sessionKey ? drawn.phase : phase
+}

@@ -20,6 +20,8 @@ export function imageGenerationStartFromUpdate(
   envelope: AcpSessionUpdateEnvelope,
 ): ImageGenerationStart | undefined {
   const { content, rawOutput, toolCallId } = updateOf(envelope)
+  // A long chat has thousands of updates, and few of them tell what a call has put out.
+  if (!Array.isArray(content) && typeof rawOutput !== "string") return undefined
   const texts = asList(content).map(entry => {
     const block = asRecord(asRecord(entry)?.content)
     return block?.type === "text" && filledText(block.text)
