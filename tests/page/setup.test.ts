@@ -136,9 +136,9 @@ test("who skips the installation and comes back isn't led on by the first one", 
   await seconds(1.8)
   await step("complete").getByText("OpenCode, Python Environment").waitFor()
   await next().dblclick()
-  await page.getByTestId("chat-page").waitFor()
   // Two of them would make this fail.
-  await page.getByText("Setup Complete!").waitFor()
+  await page.locator("[data-sonner-toast]", { hasText: "Setup Complete!" }).waitFor()
+  await page.getByTestId("chat-page").waitFor()
 })
 
 test("a failed installation tells why, and can be skipped", async () => {
