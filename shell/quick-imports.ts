@@ -5,7 +5,7 @@ const names = /^\.\.?\/.+\.ts$/
 
 /**
  * The project's files name each other exactly, so nothing has to be looked up on the disk to know which file is
- * meant. At a start that saves a tenth of a second. Only what is imported after this module gains by it.
+ * meant. At a start that saves some 50 ms. Only what is imported after this module gains by it.
  */
 registerHooks({
   resolve(specifier, context, next) {

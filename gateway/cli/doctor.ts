@@ -1,6 +1,7 @@
-import { chmodSync, copyFileSync, existsSync, renameSync, statSync } from "node:fs"
+import { chmodSync, renameSync, statSync } from "node:fs"
 import { parseArgs } from "node:util"
 import { editSettings, lastGoodFile, loadConfig, readConfigText } from "../config/config.ts"
+import { readText } from "../config/edit-file.ts"
 import { configFile } from "../config/paths.ts"
 import { realTarget } from "../config/real-target.ts"
 import { findRefusedKeys, removeKey } from "../config/refused-keys.ts"
@@ -37,13 +38,20 @@ function repair() {
   readConfigText()
   if (loadConfig().fault) {
     const aside = `${file}.broken-${Date.now()}`
-    renameSync(file, aside)
+    const moveAside = () => {
+      renameSync(file, aside)
+      return true
+    }
+    const lastGood = readText(lastGoodFile())
+    // Only once the copy is written: a full disk would leave no settings at all.
+    if (lastGood === undefined) moveAside()
+    else writeFileAtomic(file, lastGood, moveAside)
     makePrivate(aside)
-    const hasCopy = existsSync(lastGoodFile())
-    if (hasCopy) copyFileSync(lastGoodFile(), file)
     console.log(`Moved the unreadable settings to ${aside}`)
     console.log(
-      hasCopy ? "Put the last good settings in their place" : "There is no good copy: starting with none",
+      lastGood === undefined
+        ? "There is no good copy: starting with none"
+        : "Put the last good settings in their place",
     )
   }
   if (!findRefusedKeys(loadConfig().raw).length) return

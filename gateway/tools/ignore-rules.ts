@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from "node:fs"
 import { homedir } from "node:os"
 import { dirname, join, relative, sep } from "node:path"
 import ignore, { type Ignore } from "ignore"
+import { closestWith } from "./paths.ts"
 
 /** The rules of one folder, for everything below it. */
 export type Rules = { folder: string; rules: Ignore }
@@ -24,19 +25,13 @@ const userWide = () => join(process.env.XDG_CONFIG_HOME || join(homedir(), ".con
  * name, and they do not count.
  */
 export function rulesAbove(root: string, chatFolder: string): Rules[] {
-  const top = repositoryOf(root) ?? (root.startsWith(chatFolder + sep) ? chatFolder : root)
+  const top = closestWith(".git", root) ?? (root.startsWith(chatFolder + sep) ? chatFolder : root)
   const above: Rules[] = []
   for (let folder = root; folder !== top; ) {
     folder = dirname(folder)
     above.unshift(...rulesOf(folder))
   }
   return isIgnored(root, true, above) ? [] : above
-}
-
-function repositoryOf(folder: string): string | undefined {
-  if (existsSync(join(folder, ".git"))) return folder
-  const parent = dirname(folder)
-  return parent === folder ? undefined : repositoryOf(parent)
 }
 
 /** The rules of the folder closest to the path that say something about it decide. */

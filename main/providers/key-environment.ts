@@ -3,10 +3,8 @@ import type { EnvironmentPart } from "../gateway/launch/types.ts"
 import { getPlatformApiKey } from "../lumarix/key-store.ts"
 import { getDefaultProviderAccountId, getProviderAccount } from "./accounts/records.ts"
 import { getApiKey } from "./accounts/secrets.ts"
-import { managedVariables, ownEnvironment } from "./own-environment.ts"
+import { managedVariables, ownEnvironment, platformVariable } from "./own-environment.ts"
 import { getProviderEnvVar, listProviderEnvVars } from "./vendors.ts"
-
-const platformVariable = "LUMARIX_API_KEY"
 
 /** The stored keys in the variables in which the gateway looks for them. It has them in files of its own, too. */
 export function buildProviderKeyEnv(): EnvironmentPart {

@@ -1,3 +1,5 @@
+/** Where the platform's skills look for the key. */
+export const platformVariable = "LUMARIX_API_KEY"
 /** Lists the variables in which keys of ours stand, also for a process that inherits them. */
 export const managedVariables = "__TESSRO_MANAGED_API_KEY_VARS__"
 

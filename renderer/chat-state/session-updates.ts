@@ -1,5 +1,6 @@
 import { contentText } from "../../common/user-turn-text.ts"
 import { hostApi } from "../core/host/host-api.ts"
+import type { StoredMessage } from "./history/last-replies.ts"
 import { joinCutReplies } from "./message-text/cut-replies.ts"
 import type { ChatMessage } from "./types.ts"
 
@@ -11,12 +12,6 @@ export interface StoredMessageUpdate {
     messageId: string
     content: { type: "text"; text: string }
   }
-}
-
-interface StoredMessage {
-  id?: unknown
-  role?: unknown
-  content?: unknown
 }
 
 /** Messages without text give nothing. */

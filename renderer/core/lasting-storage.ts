@@ -62,7 +62,12 @@ async function writeAll(): Promise<void> {
   unwritten = new Map()
   const transaction = database.transaction(storeName, "readwrite")
   const store = transaction.objectStore(storeName)
-  const written = Promise.all(values.map(([key, value]) => resultOf(store.put(value, key))))
+  for (const [key, value] of values) store.put(value, key)
+  const written = new Promise<void>((resolve, reject) => {
+    transaction.oncomplete = () => resolve()
+    // A full disk refuses only here what it seemed to take.
+    transaction.onabort = () => reject(transaction.error)
+  })
   transaction.commit()
   await written
 }

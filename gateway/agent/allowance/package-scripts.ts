@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from "node:fs"
-import { basename, dirname, join } from "node:path"
+import { readFileSync } from "node:fs"
+import { basename, join } from "node:path"
 import { realTarget } from "../../config/real-target.ts"
+import { closestWith } from "../../tools/paths.ts"
 
 const manifest = "package.json"
 
@@ -23,10 +24,10 @@ export function scriptsOf(knownCommand: string, folder: string): unknown[] {
 
 /** Those of the nearest package, in this folder or above it. */
 function scriptsIn(folder: string): Record<string, unknown> | undefined {
-  const file = join(folder, manifest)
-  if (!existsSync(file)) return dirname(folder) === folder ? undefined : scriptsIn(dirname(folder))
+  const top = closestWith(manifest, folder)
+  if (!top) return undefined
   try {
-    return JSON.parse(readFileSync(file, "utf8").replace(/^\uFEFF/, "")).scripts
+    return JSON.parse(readFileSync(join(top, manifest), "utf8").replace(/^\uFEFF/, "")).scripts
   } catch {
     return undefined
   }

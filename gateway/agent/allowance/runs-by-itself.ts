@@ -4,7 +4,7 @@ import { homedir } from "node:os"
 import { basename, dirname, join, relative, resolve } from "node:path"
 import { promisify } from "node:util"
 import { realTarget } from "../../config/real-target.ts"
-import { isInside } from "../../tools/paths.ts"
+import { closestWith, isInside } from "../../tools/paths.ts"
 import { isAt } from "./is-at.ts"
 
 /** In them stands what git, npm and their like start at the next command, whoever gives it. */
@@ -42,15 +42,10 @@ function isOfHome(file: string): boolean {
 
 /** Hooks can be in any folder of a repository. */
 async function isHook(file: string): Promise<boolean> {
-  const repository = repositoryOf(dirname(realTarget(file)))
+  const repository = closestWith(".git", dirname(realTarget(file)))
   // Git is not even started elsewhere: a Mac that has none would offer to install it, at each file.
   const hooks = repository && (await hooksOf(repository))
   return hooks ? isAt(resolve(repository, hooks), file) : false
-}
-
-function repositoryOf(folder: string): string | undefined {
-  if (existsSync(join(folder, ".git"))) return folder
-  return dirname(folder) === folder ? undefined : repositoryOf(dirname(folder))
 }
 
 const run = promisify(execFile)

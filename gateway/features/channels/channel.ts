@@ -72,5 +72,9 @@ export type Incoming = {
 /** The service knows the login and refuses it: trying again would not help. */
 export class LoginRefused extends Error {}
 
+/** For an id and a secret that the service shows on a page of its own. The application translates the text. */
+export const secretRefused = (name: string) =>
+  new LoginRefused(`${name} refuses the bot. Copy its id and secret again from its page there.`)
+
 /** Lets each messenger be written with the names of its own credentials. */
 export const defineChannel = <Field extends string>(channel: Channel<Field>) => channel as unknown as Channel

@@ -74,6 +74,12 @@ test("one that is lost while it is being made is made anew, however long its cli
   expect(connection.isConnected).toBe(true)
 })
 
+test("a computer without a network is told in plain words, also to who asked for the connection", async () => {
+  const { connection } = begin(new Error("Test: getaddrinfo EAI_AGAIN api.test"))
+  await expect(connection.open()).rejects.toThrow(/^No connection to Test$/)
+  expect(connection.problem).toBe("No connection to Test")
+})
+
 test("a refused login is not tried again, whoever asks", async () => {
   const { connection, links, after } = begin(new LoginRefused("Wrong key"))
   await expect(connection.open()).rejects.toThrow("Wrong key")

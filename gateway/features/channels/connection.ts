@@ -82,7 +82,7 @@ export class Connection {
       this.#restored()
     } catch (error) {
       if (this.#link === link) this.#failed(error)
-      throw error
+      throw new Error(this.#reasonOf(error), { cause: error })
     }
   }
 
@@ -130,10 +130,13 @@ export class Connection {
 
   #interrupted(error?: unknown) {
     this.isConnected = false
-    const { name } = this.channel
-    const reason = error ? messageOf(error) : `The connection to ${name} broke`
-    this.error = offline.test(reason) ? `No connection to ${name}` : reason
+    this.error = error ? this.#reasonOf(error) : `The connection to ${this.channel.name} broke`
     this.#listener.changed()
+  }
+
+  #reasonOf(error: unknown): string {
+    const reason = messageOf(error)
+    return offline.test(reason) ? `No connection to ${this.channel.name}` : reason
   }
 
   #failed(error: unknown) {

@@ -60,7 +60,12 @@ export function testControl(): TestControl {
 export async function hold(name: string, signal?: AbortSignal) {
   const file = `${process.env.BRANTLIX_TEST_CONTROL}.${name}`
   writeFileSync(file, "")
-  signal?.addEventListener("abort", () => rmSync(file, { force: true }))
-  while (existsSync(file)) await wait(5)
-  signal?.throwIfAborted()
+  try {
+    while (existsSync(file)) {
+      await wait(5)
+      signal?.throwIfAborted()
+    }
+  } finally {
+    rmSync(file, { force: true })
+  }
 }

@@ -5,12 +5,9 @@ import { fieldsOf } from "../../core/plain-object.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { getBrantlixSkillsDir } from "../../gateway/config/paths.ts"
 import { getPlatformApiKey } from "../../lumarix/key-store.ts"
-import { managedVariables, ownEnvironment } from "../../providers/own-environment.ts"
+import { managedVariables, ownEnvironment, platformVariable } from "../../providers/own-environment.ts"
 import { allowedSkills } from "../skills/bundle/allowed-skills.ts"
 import { getSkillEntries, updateSkillConfigs } from "../skills/entries.ts"
-
-/** Where the platform's skills look for the key. */
-const variable = "LUMARIX_API_KEY"
 
 const isPlatformSkill = (name: string) => name.startsWith("lumarix-")
 
@@ -32,7 +29,7 @@ export async function distributePlatformApiKey(): Promise<boolean> {
       [...slugs].map(skillKey => ({
         skillKey,
         apiKey,
-        env: { ...entries[skillKey]?.env, [variable]: apiKey },
+        env: { ...entries[skillKey]?.env, [platformVariable]: apiKey },
       })),
     )
     if (result.success) return true
@@ -44,7 +41,7 @@ export async function distributePlatformApiKey(): Promise<boolean> {
 }
 
 const hasKey = (slug: string, entry: unknown) =>
-  isPlatformSkill(slug) && Object.hasOwn(fieldsOf(fieldsOf(entry).env), variable)
+  isPlatformSkill(slug) && Object.hasOwn(fieldsOf(fieldsOf(entry).env), platformVariable)
 
 async function discoverPlatformSkills(): Promise<string[]> {
   const folder = getBrantlixSkillsDir()
@@ -53,7 +50,7 @@ async function discoverPlatformSkills(): Promise<string[]> {
     const texts = await Promise.all(
       names.map(name => readFile(join(folder, name, "SKILL.md"), "utf8").catch(() => "")),
     )
-    const found = names.filter((_, index) => texts[index]!.includes(variable))
+    const found = names.filter((_, index) => texts[index]!.includes(platformVariable))
     return found.length ? found : usualSkills
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") {
@@ -71,9 +68,9 @@ export function syncPlatformApiKeyEnv(): void {
   const key = getPlatformApiKey()
   const { env } = process
   if (key) {
-    env[variable] = key
-    env[managedVariables] = variable
-    logger.info(`[skill-distribution] process.env updated for: ${variable}`)
+    env[platformVariable] = key
+    env[managedVariables] = platformVariable
+    logger.info(`[skill-distribution] process.env updated for: ${platformVariable}`)
     return
   }
   const names = env[managedVariables]?.split(",").filter(Boolean) ?? []

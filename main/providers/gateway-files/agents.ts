@@ -1,9 +1,9 @@
 import { join } from "node:path"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { runtimeDirOf } from "../../gateway/config/agent-folders.ts"
 import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { updateJsonFile } from "../../gateway/config/json-files.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
-import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { setDamagedFileAside } from "../../gateway/config/set-aside.ts"
 
 export interface AgentModel {
@@ -37,9 +37,8 @@ export async function listAgentIds(): Promise<string[]> {
 
 type AgentFile = "auth-profiles.json" | "auth-state.json" | "models.json"
 
-/** The folders are called in small letters. */
 export function agentFilePath(agentId: string, file: AgentFile): string {
-  return join(getBrantlixStateDir(), "agents", agentId.toLowerCase(), "agent", file)
+  return join(runtimeDirOf(agentId), "agent", file)
 }
 
 /** Changes such a file in place, beside the gateway, which writes it too. An answer of false leaves it as it is. */

@@ -39,7 +39,9 @@ export function loadChat(place: ChatPlace, createIfMissing: boolean): Promise<bo
     return known
   }
   const request: AcpLoadRequest = {
-    ...{ sessionKey, workspaceRoot: workspacePath, cwd: workspacePath },
+    sessionKey,
+    workspaceRoot: workspacePath,
+    cwd: workspacePath,
     ...(createIfMissing && { createIfMissing }),
     ...(withoutFolder && { withoutFolder }),
   }

@@ -1,5 +1,5 @@
 import { Change, diff } from "@codemirror/merge"
-import { diffArrays } from "diff"
+import { diffLines } from "diff"
 
 const config = { scanLimit: 500 }
 /** In texts from this length on, the editor's own comparison gives up early: one change then reaches from the first to the last. */
@@ -19,25 +19,22 @@ export const compareTexts = (before: string, after: string): readonly Change[] =
 
 /** Line by line first, and then within the lines that changed. */
 function compareLines(before: string, after: string): readonly Change[] {
-  const parts = diffArrays(linesOf(before), linesOf(after), { maxEditLength })
+  const parts = diffLines(before, after, { maxEditLength })
   if (!parts) return [new Change(0, before.length, 0, after.length)]
   const changes: Change[] = []
   let [fromA, toA, fromB, toB] = [0, 0, 0, 0]
-  for (const { value, added, removed } of [...parts, { value: [], added: false, removed: false }]) {
-    const { length } = value.join("")
-    if (added) toB += length
-    else if (removed) toA += length
+  for (const { value, added, removed } of [...parts, { value: "", added: false, removed: false }]) {
+    if (added) toB += value.length
+    else if (removed) toA += value.length
     else {
       const within = diff(before.slice(fromA, toA), after.slice(fromB, toB), config)
       for (const change of within) changes.push(move(change, fromA, fromB))
-      fromA = toA += length
-      fromB = toB += length
+      fromA = toA += value.length
+      fromB = toB += value.length
     }
   }
   return changes
 }
-
-const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+/g) ?? []
 
 const move = ({ fromA, toA, fromB, toB }: Change, byA: number, byB: number) =>
   new Change(fromA + byA, toA + byA, fromB + byB, toB + byB)

@@ -27,7 +27,7 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
   const isDegraded = status === "degraded" && !isConnecting
   const labelId = useId()
   // One that was deleted answers no more. Until the agents are known, nothing is said of it.
-  const agent = agents.find(({ id }) => id.toLowerCase() === agentId.toLowerCase())
+  const canAnswer = agents.length === 0 || agents.some(({ id }) => id === agentId)
   return (
     <li className="flex flex-wrap items-center justify-end gap-x-[8px] gap-y-[4px] py-[7px] pr-[10px] pl-[48px]">
       <div className="min-w-0 flex-[1_1_240px]">
@@ -52,7 +52,7 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
             { value: "", label: t("account.unassigned") },
             ...agents.map(({ id, name }) => ({ value: id, label: name })),
           ]}
-          value={agent?.id ?? (agents.length ? "" : agentId)}
+          value={canAnswer ? agentId : ""}
           onChange={bind}
         />
         {onEdit && (

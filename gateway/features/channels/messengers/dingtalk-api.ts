@@ -1,4 +1,4 @@
-import { LoginRefused } from "../channel.ts"
+import { secretRefused } from "../channel.ts"
 
 type Login = { clientId: string; clientSecret: string }
 type Answer = Record<string, string | undefined>
@@ -19,8 +19,7 @@ export async function askDingTalk(path: string, body: object, accessToken?: stri
     throw new Error(`DingTalk can't be reached: ${cause?.code ?? message}`)
   })
   const answer = (await response.json().catch(() => ({}))) as Answer
-  if (response.status === 401 || refusals.includes(answer.code ?? ""))
-    throw new LoginRefused("DingTalk refuses the bot. Copy its id and secret again from its page there.")
+  if (response.status === 401 || refusals.includes(answer.code ?? "")) throw secretRefused("DingTalk")
   // The address for answers says no with an ordinary answer.
   const { message = answer.errmsg, code = answer.errcode } = answer
   if (!response.ok || answer.errcode) throw new Error(`DingTalk: ${message} (${code ?? response.status})`)

@@ -1,5 +1,5 @@
 import type { Bot, ReceiverMode } from "qq-official-bot"
-import { type Link, LoginRefused } from "../channel.ts"
+import { type Link, LoginRefused, secretRefused } from "../channel.ts"
 import { opening } from "./opening.ts"
 import { letSocketsUseProxy } from "./sockets-with-proxy.ts"
 
@@ -59,8 +59,7 @@ async function checkLogin(bot: Client, login: object) {
   const { data } = await bot.request.post("https://bots.qq.com/app/getAppAccessToken", login).catch(error => {
     throw new Error(`QQ can't be reached: ${error.message}`)
   })
-  if (refusals.includes(data.code))
-    throw new LoginRefused("QQ refuses the bot. Copy its id and secret again from its page there.")
+  if (refusals.includes(data.code)) throw secretRefused("QQ")
   if (!data.access_token) throw new Error(`QQ: ${data.message} (${data.code})`)
 }
 

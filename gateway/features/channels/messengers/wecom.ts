@@ -1,5 +1,5 @@
 import type { WSClientOptions } from "@wecom/aibot-node-sdk"
-import { defineChannel, LoginRefused } from "../channel.ts"
+import { defineChannel, secretRefused } from "../channel.ts"
 import { opening } from "./opening.ts"
 import { agentFor } from "./proxy-agent.ts"
 import { incomingOf, rememberChat } from "./wecom-message.ts"
@@ -57,7 +57,7 @@ const passes = /\(code: (-1|45009)\)/
 function plain(error: Error): Error {
   if (!error.message.startsWith("Authentication failed")) return new Error(`WeCom: ${error.message}`)
   if (passes.test(error.message)) return new Error("WeCom is busy")
-  return new LoginRefused("WeCom refuses the bot. Copy its id and secret again from its page there.")
+  return secretRefused("WeCom")
 }
 
 /** What the service refuses comes as its answer, not as an error. */

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import type { TableColumn } from "../../../ui/table.tsx"
-import { amount, Moment, momentWidth, Name, shown } from "../records/cells.tsx"
+import { AfterNumber, amount, gapAfterNumber, Moment, momentWidth, Name, shown } from "../records/cells.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
 import type { AllocationRecord } from "./requests.ts"
 import { useBillingStore } from "./store.ts"
@@ -29,9 +29,11 @@ export function AllocationSection() {
     },
     {
       label: t("billing.colRemark"),
-      className: "pl-[28px]! @max-[640px]:pl-[18px]!",
+      className: gapAfterNumber,
       cell: ({ remark }) => (
-        <div className="pl-[19px] text-muted @max-[640px]:pl-[12px]">{shown(remark)}</div>
+        <AfterNumber>
+          <span className="text-muted">{shown(remark)}</span>
+        </AfterNumber>
       ),
     },
     {

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import type { TableColumn } from "../../../ui/table.tsx"
-import { amount, Moment, shown } from "../records/cells.tsx"
+import { AfterNumber, amount, gapAfterNumber, Moment, shown } from "../records/cells.tsx"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
 import type { RechargeRecord } from "./requests.ts"
@@ -24,11 +24,11 @@ export function RechargeCard() {
     },
     {
       label: t("billing.colTime"),
-      className: "w-[150px] pl-[28px]! @max-[640px]:w-[110px] @max-[640px]:pl-[18px]!",
+      className: `w-[150px] @max-[640px]:w-[110px] ${gapAfterNumber}`,
       cell: ({ time }) => (
-        <div className="pl-[19px] @max-[640px]:pl-[12px]">
+        <AfterNumber>
           <Moment value={time} />
-        </div>
+        </AfterNumber>
       ),
     },
     { label: t("billing.colOrderId"), isNumber: true, cell: ({ orderId }) => shown(orderId) },

@@ -2,7 +2,7 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { TableColumn } from "../../../ui/table.tsx"
 import { ToggleButtons } from "../../../ui/toggle-buttons.tsx"
-import { Moment, momentWidth, Name } from "../records/cells.tsx"
+import { AfterNumber, gapAfterNumber, Moment, momentWidth, Name } from "../records/cells.tsx"
 import { type DatePreset, rangeOf } from "../records/date-range.ts"
 import { RecordPager } from "../records/record-pager.tsx"
 import { RecordsCard } from "../records/records-card.tsx"
@@ -33,11 +33,11 @@ export function ChargeList() {
     },
     {
       label: t("consume.colDetail"),
-      className: "pl-[28px]! @max-[640px]:pl-[18px]!",
+      className: gapAfterNumber,
       cell: charge => (
-        <div className="pl-[19px] @max-[640px]:pl-[12px]">
+        <AfterNumber>
           <ChargeDetail charge={charge} />
-        </div>
+        </AfterNumber>
       ),
     },
     {

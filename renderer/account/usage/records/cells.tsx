@@ -1,3 +1,4 @@
+import type { ReactNode } from "react"
 import { formatThousands } from "../../../core/format.ts"
 
 /** A text of the platform, or a dash. */
@@ -10,6 +11,14 @@ export const Name = ({ children }: { children: string }) => (
   <span className="line-clamp-2 leading-[18px] font-medium" title={children}>
     {children}
   </span>
+)
+
+/** For the heading of texts that follow a number: it stands away from it. */
+export const gapAfterNumber = "pl-[28px]! @max-[640px]:pl-[18px]!"
+
+/** Such a text. */
+export const AfterNumber = ({ children }: { children: ReactNode }) => (
+  <div className="pl-[19px] @max-[640px]:pl-[12px]">{children}</div>
 )
 
 export const momentWidth = "w-[98px] @max-[640px]:w-[92px]"

@@ -132,3 +132,20 @@ test("what the gateway can't go on with is sent as a new message", async () => {
   expect(shown()).toEqual(["Hello", "Hello", "Hi"])
   expect(failures()).toEqual([undefined, undefined, undefined])
 })
+
+test("a message that is sent again stays in its chat, whatever is shown meanwhile", async () => {
+  gateway.methods["chat.send"] = () => Promise.reject(new Error("Refused"))
+  await chat().sendMessage("Hello")
+  const { promise, resolve } = Promise.withResolvers<object>()
+  interrupt(promise)
+  const sent = retryMessage(chat().messages[0]!.id!)
+  // Two chats of the same millisecond would be one.
+  await vi.advanceTimersByTimeAsync(1)
+  chat().newSession()
+  const take = vi.fn(() => ({}))
+  gateway.methods["chat.send"] = take
+  resolve({ accepted: false })
+  await sent
+  expect(take).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ sessionKey: key }))
+  expect(shown()).toEqual([])
+})

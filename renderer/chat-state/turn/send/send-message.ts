@@ -9,7 +9,7 @@ import { newChatEntry } from "../../sessions/entries.ts"
 import { deletingSessions, deletions, isSessionRemoved } from "../../sessions/memory.ts"
 import { openSession } from "../../sessions/switch.ts"
 import { getChat } from "../../state.ts"
-import type { ChatTurnActions } from "../../types.ts"
+import type { ChatMessage, ChatTurnActions } from "../../types.ts"
 import { workspaceOf } from "../../workspace.ts"
 import { changeTurn } from "../change-turn.ts"
 import { stoppedRuns } from "../ended-runs.ts"
@@ -32,18 +32,26 @@ export const sendMessage: ChatTurnActions["sendMessage"] = async (
   const typed = text.trim()
   if (!typed && !attachments.length) return false
   const sessionKey = agentMainSessionKey(targetAgentId) ?? getChat().currentSessionKey
-  const message = userMessage(sessionKey, typed, attachments)
-  if (selectedSkill) message._selectedSkill = selectedSkill
-  const kept: KeptMessage = { sessionKey, message, typed, attachments, isOpen: true }
   // Before anything takes time: the composer has let go of it.
-  keepMessage(kept)
+  const kept = keepNewMessage({ sessionKey, typed, attachments }, selectedSkill)
   if (!(await openTarget(sessionKey))) {
-    forgetMessage(message.id)
+    forgetMessage(kept.message.id)
     return false
   }
   rememberFiles(attachments)
   await send(kept, renderedTexts)
   return true
+}
+
+function keepNewMessage(
+  { sessionKey, typed, attachments }: Pick<KeptMessage, "sessionKey" | "typed" | "attachments">,
+  selectedSkill: ChatMessage["_selectedSkill"] | null,
+): KeptMessage {
+  const message = userMessage(sessionKey, typed, attachments)
+  if (selectedSkill) message._selectedSkill = selectedSkill
+  const kept = { sessionKey, message, typed, attachments, isOpen: true }
+  keepMessage(kept)
+  return kept
 }
 
 /** Sends a message again that nobody has answered. */
@@ -59,9 +67,10 @@ export async function retryMessage(id: string): Promise<void> {
     keepMessage(again)
     await send(again)
   }
-  if (!find()?.isRefused) return
+  if (!find()?.isRefused || deletingSessions.has(kept.sessionKey)) return
   forgetMessage(id)
-  await sendMessage(kept.typed, kept.attachments, null, undefined, kept.message._selectedSkill)
+  // Another chat can be shown by now.
+  await send(keepNewMessage(kept, kept.message._selectedSkill))
 }
 
 async function send(kept: KeptMessage, renderedTexts?: ReadonlyMap<string, string>): Promise<void> {
