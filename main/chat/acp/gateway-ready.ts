@@ -7,10 +7,17 @@ import type { AcpState } from "./state.ts"
 
 const deadlineMs = 30_000
 const intervalMs = 100
+const answerTimeoutMs = 10_000
 
 /** The status alone is not enough: while the gateway is being stopped, it still says that it runs. */
 export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean {
   return gateway.isConnected() && gateway.getStatus().gatewayReady === true
+}
+
+/** Asks it, since its end may not have come to our ears. One that is busy is there. */
+export async function isGatewayThere(gateway: AcpState["gateway"]): Promise<boolean> {
+  await gateway.rpc("system-presence", {}, answerTimeoutMs).catch(() => {})
+  return gateway.isConnected()
 }
 
 /** When only the agent's process died, no change of the gateway's status follows that would start the recovery. */

@@ -24,6 +24,7 @@ function follow(answers: unknown[] = [], options: Partial<RecoveryOptions> = {})
         return answer
       },
     },
+    isGatewayThere: async () => true,
     reloadSession: async () => {},
     emitRecovery: ({ state, reason }) => void heard.push(reason ? `${state} ${reason}` : state),
     onSettled: ({ messageId }) => void settled.push(messageId),
@@ -123,6 +124,18 @@ it("follows the run that carries on the lost one, and finds it again after a sec
   coordinator.recordRuntimeEvent(event("run.started", { runId: "m2" }))
   coordinator.recordRuntimeEvent(event("run.ended", { runId: "m2", status: "completed" }))
   expect(heard).toEqual(["recovering lost", "running", "recovering lost again", "running", "terminal"])
+})
+
+it("spends no try on a gateway whose end isn't known yet", async () => {
+  const isThere = [false, true]
+  const { coordinator, asked } = follow([accepted], { isGatewayThere: async () => isThere.shift()! })
+  coordinator.markTransportFailure(sessionKey, new Error("lost"))
+  coordinator.recordGatewayStatus(ready)
+  await settle()
+  expect(asked).toEqual([])
+  coordinator.recordGatewayStatus(ready)
+  await settle()
+  expect(asked).toMatchObject([{ attempt: 1 }])
 })
 
 it("a start that is told only after the loss ends no recovery", async () => {

@@ -17,6 +17,8 @@ const recoverTimeoutMs = 10_000
 
 export interface RecoveryOptions {
   gateway: { rpc(method: string, params: unknown, timeoutMs: number): Promise<unknown> }
+  /** The agent's process may know of the gateway's end before its status tells. */
+  isGatewayThere(): Promise<boolean>
   /** Has the session's updates come again. */
   reloadSession(attachment: RecoveryAttachment, signal: AbortSignal): Promise<void>
   emitRecovery(envelope: AcpRunRecoveryEnvelope): void
@@ -187,7 +189,8 @@ export class RunRecoveryCoordinator {
   async #reconcile(attachment: RecoveryAttachment, own: AbortController): Promise<boolean> {
     const isWanted = () =>
       this.#isRecovering(attachment) && attachment.reconciliation === own && !own.signal.aborted
-    if (!isWanted()) return false
+    // No try is spent on a gateway that is away: the status of the next one begins anew.
+    if (!(await this.#options.isGatewayThere()) || !isWanted()) return false
     attachment.attempt++
     try {
       await this.#options.reloadSession(attachment, own.signal)
