@@ -8,7 +8,7 @@ import { hostEventChannels } from "../common/ipc-channels.ts"
 import { completion } from "../gateway/testing/provider.ts"
 import type { Asked } from "../gateway/testing/services/http-service.ts"
 import { startPlatform } from "../gateway/testing/services/platform.ts"
-import { ask, lastReply } from "./ask.ts"
+import { ask, lastReply, write } from "./ask.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -92,7 +92,7 @@ test("after signing in the platform answers, and no secret shows anywhere else",
   await expect.poll(() => lastReply(page)).toContain("Hello from LumarixAI.")
   expect(platform.provider.requests.at(-1)!.body.model).toBe("lumarix-large")
   platform.provider.play({ status: 401, message: `There is no key ${apiKey}.` })
-  await ask(page, "And now?")
+  await write(page, "And now?")
   await page.getByText("There is no key").first().waitFor()
 
   await call(page, "apiKey", "value", { verify: true })

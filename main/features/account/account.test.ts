@@ -1,8 +1,10 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { startPlatform } from "../../../gateway/testing/services/platform.ts"
 import { app } from "../../../shell/double.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { clearPlatformApiKey, savePlatformApiKey } from "../../lumarix/key-store.ts"
 import {
   getProviderAccount,
@@ -10,6 +12,7 @@ import {
   setDefaultProviderAccount,
 } from "../../providers/accounts/records.ts"
 import { createProviderChanges, mustSync } from "../../providers/changes.ts"
+import { syncCustomProviderRoutes } from "../../providers/gateway-files/sync-before-start.ts"
 import { providersHome } from "../../providers/testing/home.ts"
 import { createApiKeyHostService } from "./host.ts"
 import { provisionPlatformProvider } from "./provision.ts"
@@ -127,6 +130,19 @@ test("signing out also takes the key out of files that were kept, and from skill
   expect(readFileSync(join(home.state, "brantlix.json.tessro-corrupt.2"), "utf8")).toBe(
     `${config.replaceAll(apiKey, "*".repeat(apiKey.length))}, damaged`,
   )
+})
+
+test("a gateway that starts meanwhile brings nothing of the account back", async () => {
+  await signIn()
+  const disk = Promise.withResolvers<void>()
+  const slow = withConfigLock(() => disk.promise)
+  await host.clear()
+  const start = syncCustomProviderRoutes()
+  await sleep(50)
+  disk.resolve()
+  await Promise.all([slow, start, restarted("api_key_sign_out")])
+  expect(filesWith(apiKey)).toEqual([])
+  expect(home.config().models.providers).not.toHaveProperty("custom-lumarixa")
 })
 
 test("a start leaves the default alone, unless nobody could answer", async () => {

@@ -1,5 +1,6 @@
 import { runtimeProviderKey } from "../../../common/model-refs.ts"
 import { logger } from "../../core/logger.ts"
+import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { getDefaultProviderAccountId, listProviderAccountRecords } from "../accounts/records.ts"
@@ -16,6 +17,11 @@ import { providerEntries } from "./provider-entry.ts"
  */
 export async function syncCustomProviderRoutes(): Promise<void> {
   await stopOutdatedModelProxy()
+  // An account that is being removed, as at a sign-out, would come back.
+  await withConfigLock(writeRoutes)
+}
+
+async function writeRoutes(): Promise<void> {
   const config = await readGatewayConfigRaw()
   const known = providerEntries(config)
   const lostDefault = modelRefOf(valueAt(config, "agents.defaults.model"))
