@@ -1,6 +1,6 @@
+import { fitsHeader } from "../../common/fits-header.ts"
 import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.ts"
 import { messageOf } from "../core/text-of.ts"
-import { fitsHeader } from "../network/fits-header.ts"
 import { getProviderAccount } from "./accounts/records.ts"
 import { checkAnthropicKey, checkGoogleKey, checkOpenAiKey, checkOpenRouterKey } from "./key-check/checks.ts"
 import { getProviderConfig } from "./vendors.ts"

@@ -1,17 +1,22 @@
 import { ChevronRight } from "lucide-react"
 import { Collapsible as Radix } from "radix-ui"
-import type { ReactNode } from "react"
+import { type ReactNode, useState } from "react"
 
 export interface DisclosureProps {
   label: ReactNode
   defaultOpen?: boolean
+  /** Something in it has to be seen. */
+  mustShow?: boolean
   children: ReactNode
 }
 
 /** Keeps out of sight what few people need. */
-export function Disclosure({ label, defaultOpen, children }: DisclosureProps) {
+export function Disclosure({ label, defaultOpen = false, mustShow = false, children }: DisclosureProps) {
+  const [isOpen, setOpen] = useState(defaultOpen)
+  // It stays open while its fault is mended.
+  if (mustShow && !isOpen) setOpen(true)
   return (
-    <Radix.Root defaultOpen={defaultOpen}>
+    <Radix.Root open={isOpen} onOpenChange={setOpen}>
       <Radix.Trigger className="group -ml-1 flex items-center gap-1 rounded-md text-[13px] text-muted hover:text-ink">
         <ChevronRight size={14} aria-hidden className="group-data-[state=open]:rotate-90" />
         {label}

@@ -170,6 +170,23 @@ test("a provider that refuses a key without a reason is not quoted", async () =>
   await page.getByRole("alert").getByText("Invalid API key", { exact: true }).waitFor()
 })
 
+test("a fault below the advanced settings is shown, also when they are closed", async () => {
+  await page.getByRole("button", { name: "Add Your First Provider" }).click()
+  await page.getByRole("button", { name: "Anthropic" }).click()
+  const advanced = page.getByRole("button", { name: "Advanced" })
+  await advanced.click()
+  const address = page.getByLabel("Base URL")
+  await address.fill("relay.example/v1")
+  await advanced.click()
+  await address.waitFor({ state: "detached" })
+  await page.getByLabel("API Key", { exact: true }).press("Enter")
+  await page.getByText("Enter an address that begins with http:// or https://").waitFor()
+  await expect.poll(() => address.evaluate(field => field === document.activeElement)).toBe(true)
+  await address.pressSequentially("x")
+  await address.fill("https://relay.example/v1")
+  expect(await address.isVisible()).toBe(true)
+})
+
 test("why an update failed stands in a box of its own", async () => {
   const failed = { status: "error", error: "The server can't be reached" }
   await page.evaluate(`sendHostEvent("update:status-changed", ${JSON.stringify(failed)})`)

@@ -53,6 +53,7 @@ test.each([
   ["Known", "known-2"],
   ["Left chats", "left-chats-2"],
   ["Left memory", "left-memory-2"],
+  ["a".repeat(300), "a".repeat(200)],
 ])("an agent called %j gets the id %s", async (name, id) => {
   write("brantlix.json", { agents: { list: [{ id: "main" }, { id: "Known" }] } })
   mkdirSync(at("agents/left-chats"), { recursive: true })

@@ -8,12 +8,16 @@ export function newAgentId(name: string, isTaken: (id: string) => boolean): stri
   return id
 }
 
+/** Folders are named after it, and no file system takes more than 255 letters. */
+const longest = 200
+
 function slugOf(name: string): string {
   const slug = name
     .normalize("NFKD")
     .replaceAll(/[^a-zA-Z0-9_\s-]/g, "")
     .toLowerCase()
     .replaceAll(/[_\s-]+/g, "-")
+    .slice(0, longest)
     .replaceAll(/^-|-$/g, "")
   return !slug || /^\d+$/.test(slug) || slug === mainAgentId ? "agent" : slug
 }

@@ -94,10 +94,12 @@ test("what older versions have stored is repaired, by one pass at a time", async
     { id: "c", patch: { agentId: "family", delivery: { accountId: "home" } } },
   ])
 
-  // It fails again, and the log tells it once.
-  await expect.poll(() => warn.mock.calls).toHaveLength(3)
-  await cron.list()
-  await expect.poll(() => sent("cron.update")).toHaveLength(6)
+  // It fails again, and the log tells it once. A list that comes during a pass begins none.
+  const listAgain = async () => {
+    await cron.list()
+    return sent("cron.update").length
+  }
+  await expect.poll(listAgain).toBeGreaterThanOrEqual(6)
   expect(warn.mock.calls.flat()).toEqual(
     ["a", "b", "c"].map(id => `The scheduled task "${id}" could not be repaired: No answer`),
   )

@@ -35,7 +35,7 @@ const holdMs = 300
 export function holdStill(view: HTMLElement): AbortController {
   const hold = new AbortController()
   const { signal } = hold
-  const { scrollTop } = view
+  let { scrollTop } = view
   const topOf = (element: Element) => element.getBoundingClientRect().top
   const row = [...view.querySelectorAll("[data-row]")].findLast(row => topOf(row) <= topOf(view))
   const place = row && topOf(row)
@@ -46,6 +46,7 @@ export function holdStill(view: HTMLElement): AbortController {
     // What it remembers then is the way back.
     tellScrolled(view)
     view.scrollTop += way
+    scrollTop = view.scrollTop
     tellScrolled(view)
   })
   heights.observe(view, { subtree: true, attributeFilter: ["style"] })

@@ -23,6 +23,7 @@ test.each([
   [{ timeout: "0" }, "invalidTimeout"],
   [{ timeout: "-5" }, "invalidTimeout"],
   [{ baseUrl: " " }, "relayBaseUrlRequired"],
+  [{ baseUrl: "images.example/v1" }, "relayBaseUrlInvalid"],
   [{ model: "" }, "relayModelRequired"],
   [{ model: "openai/painter" }, "relayModelInvalid"],
 ])("%j: fault %s", (fields, fault) => {

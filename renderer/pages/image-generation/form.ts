@@ -1,4 +1,5 @@
 import type { ImageGenerationSettings, SaveImageGenerationSettings } from "../../../common/host/media.ts"
+import { isWebAddress } from "../../core/is-web-address.ts"
 
 const usualModel = "gpt-image-2"
 
@@ -43,6 +44,7 @@ export function findFault(form: ImageForm, settings: ImageGenerationSettings) {
   const timeout = timeoutOf(form)
   if (timeout !== null && !(Number.isFinite(timeout) && timeout > 0)) return "invalidTimeout"
   if (!form.baseUrl.trim()) return "relayBaseUrlRequired"
+  if (!isWebAddress(form.baseUrl)) return "relayBaseUrlInvalid"
   if (!form.model.trim()) return "relayModelRequired"
   if (form.model.includes("/")) return "relayModelInvalid"
   if (!form.apiKey.trim() && !hasOwnKey(settings)) return "relayApiKeyRequired"
@@ -52,6 +54,7 @@ export function findFault(form: ImageForm, settings: ImageGenerationSettings) {
 export const faultyField = {
   invalidTimeout: "timeout",
   relayBaseUrlRequired: "baseUrl",
+  relayBaseUrlInvalid: "baseUrl",
   relayModelRequired: "model",
   relayModelInvalid: "model",
   relayApiKeyRequired: "apiKey",

@@ -1,7 +1,7 @@
+import { fitsHeader } from "../../../../common/fits-header.ts"
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
-import { fitsHeader } from "../../../network/fits-header.ts"
 import { endpoint } from "../endpoints.ts"
 import { whyUnreachable } from "../why-unreachable.ts"
 import { checkResult } from "./check-result.ts"

@@ -1,5 +1,7 @@
+import { fitsHeader } from "../../../../common/fits-header.ts"
 import { runtimeProviderKey, withoutProviderKey } from "../../../../common/model-refs.ts"
 import type { ProviderAccount, ProviderApiProtocol } from "../../../../common/provider-account.ts"
+import { isWebAddress } from "../../../core/is-web-address.ts"
 import type { Subject } from "./subject.ts"
 
 /** What stands in the fields of the dialog. */
@@ -32,12 +34,12 @@ export function draftOf({ kind, vendor, account }: Subject): AccountDraft {
 }
 
 /** The first field that can't stay as it is. */
-export function faultyField({ kind }: Subject, { baseUrl, model }: AccountDraft) {
-  const address = URL.parse(baseUrl.trim())
-  const isAddress = address?.protocol === "http:" || address?.protocol === "https:"
-  if (kind === "custom" && !isAddress) return "baseUrl"
-  if (kind === "ollama" && baseUrl.trim() && !isAddress) return "baseUrl"
-  return model.trim() ? undefined : "model"
+export function faultyField({ kind }: Subject, { baseUrl, model, userAgent }: AccountDraft) {
+  // All but a custom one have a usual address.
+  const needsAddress = kind === "custom" || (kind !== "signIn" && baseUrl.trim())
+  if (needsAddress && !isWebAddress(baseUrl)) return "baseUrl"
+  if (!model.trim()) return "model"
+  return fitsHeader(userAgent) ? undefined : "userAgent"
 }
 
 export function accountOf(subject: Subject, draft: AccountDraft): ProviderAccount {

@@ -12,6 +12,7 @@ export function AccountFields({ subject, form }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   const { draft, change, faultOf } = form
   const { kind, vendor } = subject
+  const isAdvancedFaulty = Boolean(faultOf("userAgent").error || (kind === "key" && faultOf("baseUrl").error))
   return (
     <>
       {kind === "custom" && <NameField subject={subject} form={form} />}
@@ -43,7 +44,7 @@ export function AccountFields({ subject, form }: FieldsProps) {
           />
         )}
       </Field>
-      <Disclosure label={t("dialog.advancedConfig")}>
+      <Disclosure label={t("dialog.advancedConfig")} mustShow={isAdvancedFaulty}>
         <AdvancedFields subject={subject} form={form} />
       </Disclosure>
     </>

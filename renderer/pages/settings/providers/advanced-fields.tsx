@@ -13,7 +13,7 @@ export function AdvancedFields({ subject, form }: FieldsProps) {
       {subject.vendor.codePlan && <CodePlanSwitch plan={subject.vendor.codePlan} form={form} />}
       {subject.kind !== "custom" && <NameField subject={subject} form={form} />}
       {subject.kind === "key" && <AddressField subject={subject} form={form} />}
-      <Field label={t("userAgent")}>
+      <Field {...form.faultOf("userAgent")} label={t("userAgent")}>
         {control => (
           <Input
             {...control}

@@ -92,13 +92,15 @@ test("only what was changed is sent: an empty key field leaves the stored key, o
 })
 
 test.each([
-  ["custom", "", "m", "baseUrl"],
-  ["custom", "localhost:8080", "m", "baseUrl"],
-  ["custom", "https://a.example", " ", "model"],
-  ["key", "", "m", undefined],
-] as const)("%s with the address %o and the model %o: %s can't stay", (kind, baseUrl, model, faulty) => {
+  ["custom", { baseUrl: "", model: "m" }, "baseUrl"],
+  ["custom", { baseUrl: "localhost:8080", model: "m" }, "baseUrl"],
+  ["custom", { baseUrl: "https://a.example", model: " " }, "model"],
+  ["key", { model: "m" }, undefined],
+  ["key", { baseUrl: "a.example/v1", model: "m" }, "baseUrl"],
+  ["key", { model: "m", userAgent: "Тессро/1" }, "userAgent"],
+] as const)("%s with %j: %s can't stay", (kind, fields, faulty) => {
   const subject = newAccountOf(kind === "custom" ? customVendor : anthropic, kind)
-  expect(faultyField(subject, { ...draftOf(subject), baseUrl, model })).toBe(faulty)
+  expect(faultyField(subject, { ...draftOf(subject), ...fields })).toBe(faulty)
 })
 
 test("a vendor has one account, OpenAI one with a key and one signed in, a server of one's own any number", () => {

@@ -18,9 +18,10 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   const test = useKeyTest(subject, draft)
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   const faulty = faultyField(subject, draft)
-  const faults = useFaults<"baseUrl" | "model" | "apiKey">({
+  const faults = useFaults<"baseUrl" | "model" | "userAgent" | "apiKey">({
     baseUrl: faulty === "baseUrl" && t("dialog.baseUrlInvalid"),
     model: faulty === "model" && t("toast.modelRequired"),
+    userAgent: faulty === "userAgent" && t("dialog.userAgentInvalid"),
   })
   const [phase, setPhase] = useState<"testing" | "saving" | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
