@@ -52,15 +52,21 @@ function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Prom
     )
   const stdout = collect("stdout")
   const stderr = collect("stderr")
+  // What the doctor has started may hold its output open.
+  const lastWords = () =>
+    Promise.race([Promise.all([stdout.ended, stderr.ended]), delay(lastWordsMs, undefined, { ref: false })])
 
   return new Promise(resolve => {
     const settle = (outcome: Omit<Outcome, "stdout" | "stderr">) => {
       clearTimeout(timer)
       resolve({ ...outcome, stdout: stdout.text(), stderr: stderr.text() })
     }
-    const timer = setTimeout(() => {
+    let hasTimedOut = false
+    const timer = setTimeout(async () => {
+      hasTimedOut = true
       logger.error(`${name} timed out after ${timeoutMs}ms`)
       killDoctor(child)
+      await lastWords()
       settle({ success: false, exitCode: null, timedOut: true, error: `Timed out after ${timeoutMs}ms` })
     }, timeoutMs)
     child.once("error", error => {
@@ -70,11 +76,8 @@ function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Prom
     child.once("exit", async code => {
       clearTimeout(timer)
       logger.info(`${name} exited with code ${code}`)
-      // What the doctor has started may hold its output open.
-      await Promise.race([
-        Promise.all([stdout.ended, stderr.ended]),
-        delay(lastWordsMs, undefined, { ref: false }),
-      ])
+      if (hasTimedOut) return
+      await lastWords()
       settle({ success: code === 0, exitCode: code })
     })
   })
