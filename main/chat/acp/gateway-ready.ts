@@ -16,7 +16,10 @@ export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean 
 
 /** Asks it, since its end may not have come to our ears. One that is busy is there. */
 export async function isGatewayThere(gateway: AcpState["gateway"]): Promise<boolean> {
-  await gateway.rpc("system-presence", {}, answerTimeoutMs).catch(() => {})
+  const isSettled = () => true
+  const answer = gateway.rpc("system-presence", {}, answerTimeoutMs).then(isSettled, isSettled)
+  // When the gateway ends meanwhile, its answer is waited for until the time-out.
+  while (gateway.isConnected() && !(await Promise.race([answer, sleep(intervalMs)]))) {}
   return gateway.isConnected()
 }
 
