@@ -18,7 +18,7 @@ export function isGatewayReady({ gateway }: Pick<AcpState, "gateway">): boolean 
 export async function isGatewayThere(gateway: AcpState["gateway"]): Promise<boolean> {
   const isSettled = () => true
   const answer = gateway.rpc("system-presence", {}, answerTimeoutMs).then(isSettled, isSettled)
-  // When the gateway ends meanwhile, its answer is waited for until the time-out.
+  // A call that the gateway's end cuts off settles only with its time-out.
   while (gateway.isConnected() && !(await Promise.race([answer, sleep(intervalMs)]))) {}
   return gateway.isConnected()
 }
