@@ -69,7 +69,8 @@ test.each<[string, TranscriptRecord[], string]>([
   ["failed after words", [asked("a"), failed("x", { type: "text", text: "Hm" }), asked("b")], "a x b"],
   ["failed after a step", [asked("a"), said("s", ""), failed("x"), asked("b")], "a s x b"],
   ["cut without a failure", [asked("a"), cut("t", "Hm"), asked("b")], "a t b"],
-  ["from another way or time", [record("a", { role: "user" }), failed("x"), asked("b")], "a x b"],
+  ["from another way", [record("a", { role: "user" }), failed("x"), asked("b")], "a x b"],
+  ["from an earlier version", [record("user:a", { role: "user" }), failed("x"), asked("b")], "x b"],
   [
     "what finished tasks tell is no answer, and stays",
     [asked("a"), failed("x"), told("u", "user"), told("v", "assistant"), asked("b")],

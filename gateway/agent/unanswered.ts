@@ -1,5 +1,5 @@
 import type { RequestMessage } from "../models/model.ts"
-import type { Message } from "../protocol/messages.ts"
+import type { Message, UserMessage } from "../protocol/messages.ts"
 import { messageText } from "../sessions/summary.ts"
 import { isNotice, type TranscriptRecord, turnsIn } from "../sessions/transcript.ts"
 import { runById } from "./runs-table.ts"
@@ -33,13 +33,16 @@ export function isWithdrawn(sessionKey: string, turn: readonly TranscriptRecord[
   const [prompt, ...replies] = turnsIn(turn)
   return (
     prompt?.role === "user" &&
-    prompt.byAcp === true &&
+    isByAcp(prompt) &&
     replies.some(hasFailed) &&
     replies.every(isWordless) &&
     // Repeated after the failure, and stopped then.
     !wasStopped(sessionKey, prompt.id)
   )
 }
+
+/** Earlier versions noted it nowhere, but only the ACP chat gives its prompts such ids. */
+const isByAcp = ({ byAcp, id }: UserMessage) => byAcp === true || id.startsWith("user:")
 
 const endsWell = (record: TranscriptRecord | undefined) =>
   record?.type === "message" &&

@@ -1,7 +1,9 @@
+import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import type { AcpLoadRequest, AcpLoadResult } from "../../../common/host/chat.ts"
 import { textOf } from "../../core/text-of.ts"
+import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import type { AccessGrant } from "./access-grants.ts"
 import { ensureConnection } from "./connection.ts"
 import { waitForGatewayReady } from "./gateway-ready.ts"
@@ -141,7 +143,11 @@ async function prepareGrant(
   { sessionKey, workspaceRoot, cwd: executionCwd, withoutFolder }: AcpLoadRequest,
   generation: number,
 ): Promise<AccessGrant | null> {
-  if (withoutFolder) return null
+  // What was sent is no part of the folder that is gone.
+  if (withoutFolder) {
+    const sent = join(getBrantlixStateDir(), "media")
+    return { sessionKey, generation, workspaceRoot: sent, executionCwd: sent }
+  }
   return sessionAccess.prepareGrant({ sessionKey, generation, workspaceRoot, executionCwd })
 }
 

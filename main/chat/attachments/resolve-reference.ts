@@ -1,4 +1,5 @@
 import { realpath, stat } from "node:fs/promises"
+import { join } from "node:path"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
@@ -63,7 +64,7 @@ export async function resolveReference(
   }
   if (/^https?:/i.test(uri)) return resolveRemote(uri, hints)
 
-  const canonicalPath = await realpath(referenceToPath(uri, grant.executionCwd))
+  const canonicalPath = await findFile(referenceToPath(uri, grant.executionCwd), sources.stateDir)
   const stagedPath = trimmedText(stagingId) && sources.stagedAttachments.get(trimmedText(stagingId)!)
   if (stagedPath && stagedPath !== canonicalPath) throw new AttachmentError("invalidReference")
   const file = await stat(canonicalPath)
@@ -72,6 +73,17 @@ export async function resolveReference(
   const scope = stagedPath ? "staging" : isInWorkspace ? "workspace" : "brantlix-media"
   const mimeType = trimmedText(hints.mimeType) ?? attachmentTypeOf(canonicalPath)
   return { kind: "local", canonicalPath, scope, mimeType, size: file.size }
+}
+
+/** What was sent has moved along with the home, which gets another name with its user or comes back from a backup. */
+async function findFile(path: string, stateDir: string): Promise<string> {
+  const [, sent] = /[/\\]\.brantlix[/\\](media[/\\].+)$/.exec(path) ?? []
+  try {
+    return await realpath(path)
+  } catch (error) {
+    if (!sent) throw error
+    return realpath(join(stateDir, sent))
+  }
 }
 
 /** For what only a file can do. The chat is still the open one when this answers. */

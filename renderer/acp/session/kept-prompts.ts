@@ -23,7 +23,8 @@ const {
     const sentAt = sentAtOf(prompt)
     return isFromTranscript ? undefined : { sessionKey, cwd, message, modelRef, media, messageId, sentAt }
   },
-  fromKept: prompt => ({ ...prompt, stage: "unclear" }),
+  // Earlier versions kept no time.
+  fromKept: prompt => ({ sentAt: Date.now(), ...prompt, stage: "unclear" }),
 })
 export const keptPrompts: ReadonlyMap<string, KeptPrompt> = prompts
 export { promptsRead }

@@ -34,16 +34,18 @@ test.each([
   expect(page.shown()).toEqual(["> one", "Half an"])
 })
 
-test("a prompt of the page before, whose reply never began, can be repeated", async () => {
+test("a prompt of an earlier page, whose reply never began, can be repeated on each later one", async () => {
   await page.open(a, 1)
   await page.send(a, "one")
-  page = await startPage(page.storage)
-  page.host.always("sessions", "history", () => ({
-    success: true,
-    messages: [{ id: "one", role: "user", content: "one" }],
-  }))
-  page.session().loadSession(placeOf(a))
-  const load = await page.host.call("chat", "loadAcpSession")
-  await load.answer({ success: true, generation: 1, sessionUpdates: [asked(a, 1, "one")] })
-  await expect.poll(() => page.shown()).toEqual(["> one (failed)"])
+  for (let later = 1; later <= 2; later++) {
+    page = await startPage(page.storage)
+    page.host.always("sessions", "history", () => ({
+      success: true,
+      messages: [{ id: "one", role: "user", content: "one" }],
+    }))
+    page.session().loadSession(placeOf(a))
+    const load = await page.host.call("chat", "loadAcpSession")
+    await load.answer({ success: true, generation: 1, sessionUpdates: [asked(a, 1, "one")] })
+    await expect.poll(() => page.shown()).toEqual(["> one (failed)"])
+  }
 })

@@ -21,7 +21,8 @@ export function settlePrompts(sessionKey: string, messages: readonly unknown[]):
     // The gateway still has the files of the last question, and only of that.
     if (!error || (!isLast && parts.some(({ kind }) => kind !== "markdown"))) continue
     const prompt = known ?? promptOf(sessionKey, question, messageId)
-    keepPrompt({ ...prompt, stage: "failed", generation, error, goesBack: false, isFromTranscript: true })
+    // The next page has to know its own prompts, too: the transcript doesn't tell that nobody will answer them.
+    keepPrompt({ ...prompt, stage: "failed", generation, error, goesBack: false })
   }
   for (const { messageId, stage } of promptsOf(sessionKey)) if (stage === "unclear") forgetPrompt(messageId)
 }
