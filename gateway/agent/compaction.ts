@@ -23,14 +23,15 @@ const instructions =
   "Keep what the user wants, decisions, file names, commands, results and open points. Answer with the summary alone."
 
 /** Lets the model sum up the older turns. The messages stay in the transcript; requests begin from the summary. */
-export async function compact(run: ActiveRun, model: Model) {
+export async function compact(run: ActiveRun, model: Model, isRefused = false) {
   const messages = readConversation(run.sessionKey)
   const lastPrompt = messages.findLastIndex(message => message.role === "user")
   const [older, current] = [messages.slice(0, lastPrompt), messages.slice(lastPrompt)]
   // When the turn at work is itself what fills the window, it is summed up too, all but the user's words.
   const keepTurn = sizeOf(older) > sizeOf(current)
   const text = (keepTurn ? older : messages).map(describe).join("\n\n")
-  const length = Math.min(text.length, sizeOf(messages) / 2, windowOf(model) * 2)
+  // What the model has just taken as a conversation it takes as a text, too.
+  const length = isRefused ? Math.min(text.length, sizeOf(messages) / 2, windowOf(model) * 2) : text.length
   const summary = await sumUp(run, model, text, length)
 
   // In a long turn the conversation can begin with a summary, which is not what the user said.
@@ -85,5 +86,7 @@ function describe(message: RequestMessage): string {
     if (block.type === "text") return block.text
     return block.type === "toolCall" ? `(${block.name} ${JSON.stringify(block.arguments)})` : ""
   })
-  return `${speaker}: ${cutMiddle(texts.join("\n"), longestText)}`
+  // An earlier summary holds nothing that could be left out.
+  const isSummary = message.role === "user" && texts[0]?.startsWith("Summary of the conversation so far:")
+  return `${speaker}: ${isSummary ? texts.join("\n") : cutMiddle(texts.join("\n"), longestText)}`
 }

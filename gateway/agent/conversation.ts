@@ -1,9 +1,14 @@
+import { basename } from "node:path"
 import type { RequestMessage } from "../models/model.ts"
 import { offlineModel } from "../models/offline.ts"
 import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
 import { begunIn, isNotice, type TranscriptRecord } from "../sessions/transcript.ts"
 import { latestTurns } from "./latest-turns.ts"
 import { isPrompt, markStopped, withoutRepeated, withoutWithdrawn } from "./unanswered.ts"
+
+const copies =
+  "The user never sees a change to a copy. Write the changed file into the folder of this chat, under its own name, " +
+  "and hand it over."
 
 /** What stands up to a prompt, by its record: it is the same at each step of the answer. */
 const known = new WeakMap<TranscriptRecord, RequestMessage[]>()
@@ -39,8 +44,7 @@ function conversationIn(sessionKey: string, all: readonly TranscriptRecord[]): R
     ({ type, id }, index) => index < last && type === "message" && id === firstKept,
   )
   for (const record of records.slice(keptFrom >= 0 ? keptFrom : last + 1)) {
-    if (record.type === "message" && record.message)
-      messages.push(withPictures(record.message, record.prompt))
+    if (record.type === "message" && record.message) messages.push(withFiles(record.message, record.prompt))
   }
   const told = markStopped(sessionKey, withoutRepeated(noticesFirst(messages.filter(says))))
   return answerOpenCalls(told, begunIn(records))
@@ -55,12 +59,23 @@ function noticesFirst(messages: RequestMessage[]): RequestMessage[] {
   return [...messages.slice(0, start), ...turn.filter(isNotice), ...own]
 }
 
-function withPictures(message: RequestMessage, prompt: PromptBlock[] = []): RequestMessage {
+/**
+ * The user's words have the paths of attached files, and only the prompt has their names. Those that another editor
+ * names are no copies.
+ */
+function withFiles(message: RequestMessage, prompt: PromptBlock[] = []): RequestMessage {
   if (message.role !== "user") return message
   const pictures = prompt.flatMap<ImageBlock>(({ type, uri, mimeType }) =>
     type === "image" && uri && mimeType ? [{ type, path: uri, mimeType }] : [],
   )
-  return pictures.length ? { ...message, content: [...message.content, ...pictures] } : message
+  const names = prompt.flatMap(({ type, uri, name, _meta }) =>
+    type === "resource_link" && uri && name && _meta?.tarvo
+      ? [`${basename(uri)} is ${JSON.stringify(name)}`]
+      : [],
+  )
+  const text = `These are copies of the user's files:\n${names.join("\n")}\n${copies}`
+  const added = [...(names.length ? [{ type: "text" as const, text }] : []), ...pictures]
+  return added.length ? { ...message, content: [...message.content, ...added] } : message
 }
 
 /**

@@ -13,7 +13,13 @@ export function versionsOf(paths: string[]): Versions {
   return versions.length ? { versions: Object.fromEntries(versions) } : {}
 }
 
-/** The version in which a session last read or wrote a file. */
+/** Whether a session knows all that a file holds now. */
+export function isSeen(sessionKey: string, path: string): boolean {
+  const current = versionOf(realTarget(path))
+  return !current || current === knownVersion(sessionKey, path)
+}
+
+/** The version in which a session last read or wrote all of a file. */
 export function knownVersion(sessionKey: string, path: string): string | undefined {
   const file = realTarget(path)
   const versionIn = (record: TranscriptRecord) =>

@@ -5,6 +5,7 @@ import { parseSessionKey } from "../sessions/session-key.ts"
 import { agentWorkspace } from "../sessions/workspaces.ts"
 import { userShell } from "../tools/process-groups.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { runsUnasked } from "./allowance/runs-unasked.ts"
 import { guestInstructions } from "./guest-instructions.ts"
 import { quoteFile } from "./quote-file.ts"
 
@@ -18,8 +19,9 @@ export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
   if (run.isGuest) return guestInstructions(workspace)
   const files = workspaceFiles.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
-  const isDesktop = origin === "acp" || origin === "chat"
-  const rules = hasTools ? [howToWork, toolRules(origin), isDesktop && howToShow] : [withoutTools]
+  const rules = hasTools
+    ? [howToWork, toolRules(origin), origin === "channel" ? onlyText : howToShow]
+    : [withoutTools]
   const added = knownFeatures().map(({ instructions }) => instructions?.(run))
   return [introduction(cwd, origin), ...rules, ...files.map(file => quoteFile(file)), ...added]
     .filter(Boolean)
@@ -42,6 +44,7 @@ const withoutTools =
 
 const howToWork = `How to work:
 - Do all of what was asked and nothing beyond it. Ask only when you cannot go on without the answer.
+- What the user asks here counts more than the files below, and the AGENTS.md of the chat's folder more than the others.
 - Before a change, read what it touches, and write as the files around it are written.
 - Check what you did where that is possible, for instance with the tests that are there. Say plainly what failed or is left to do.`
 
@@ -49,13 +52,19 @@ const howToShow = `To show files to the user:
 - A picture within the answer is ![what it shows](file:///absolute/path.png), with %20 for each space in the path.
 - Any other file is handed over by a line with nothing else on it: MEDIA:/absolute/path, or MEDIA:"/absolute/path" if there are spaces.`
 
+const onlyText = "Only text reaches the user here, no files and no pictures: say where they lie."
+
 const toolRules = (origin: RunOrigin) => `Rules for the tools:
 - Relative paths begin in the folder of this chat.
 - Use read, list and search to look, edit or apply_patch for changes, and write for new files; exec is for everything else.
 - A call that failed says why: change it before you send it again.
 - ${
   origin === "acp"
-    ? "The user is asked before a command runs and before a file outside the folder is changed. When they reject a call, say so and do not try it in another way."
-    : "Nobody can be asked here: files outside the folder cannot be changed, and commands run only if the settings allow it."
+    ? "The user is asked before a command runs and before a file outside the folder is changed. When they reject a call, say so and do not try it in another way. Send plain commands, each in a call of its own, without pipes and &&: then they can allow all of a kind at once."
+    : `Nobody can be asked here. write, edit and apply_patch change files in the folder of this chat alone. ${
+        runsUnasked()
+          ? "Commands run without a question: change nothing elsewhere with them that the user did not ask for."
+          : "No command runs."
+      }`
 }
-- ${origin === "channel" ? "The user does not see the calls" : "The user sees the calls themselves"}: say in a few words what came of them.`
+- ${origin === "channel" || origin === "task" ? "The user does not see the calls" : "The user sees the calls themselves"}: say in a few words what came of them.`

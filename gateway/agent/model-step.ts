@@ -75,7 +75,7 @@ async function askPatiently(run: ActiveRun, model: Model, hasSpare: boolean, not
         keepCutReply(run, { stopReason: "aborted" })
         await waitShown(run, pause, error.message)
       } else if (error.kind === "context" && summaries++ < mostSummaries) {
-        await compact(run, model).catch(() => {
+        await compact(run, model, true).catch(() => {
           throw error
         })
       } else if (error.kind === "no tools" && tools.length) {

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto"
-import { currentConfig } from "../config/config.ts"
 import { realTarget } from "../config/real-target.ts"
 import type { QuestionOption, ToolCall } from "../protocol/run-events.ts"
 import { isInside } from "../tools/paths.ts"
@@ -8,6 +7,7 @@ import type { ActiveRun } from "./active-run.ts"
 import { type Allowance, allowanceFor, allowanceForFiles } from "./allowance/allowance.ts"
 import { notePackages } from "./allowance/package-scripts.ts"
 import { runsByItself } from "./allowance/runs-by-itself.ts"
+import { runsUnasked } from "./allowance/runs-unasked.ts"
 import { shapesAgent } from "./allowance/shapes-agent.ts"
 import { emit } from "./emit.ts"
 import { leavePlace } from "./queue.ts"
@@ -40,8 +40,7 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
       : `lies outside the folder of this chat, ${run.cwd}`
     throw new Error(`Not allowed: ${delicate[0]} ${reason}`)
   }
-  const { security, ask } = currentConfig().tools?.exec ?? {}
-  if (security !== "full" || ask !== "off") {
+  if (!runsUnasked()) {
     throw new Error("Not allowed: the settings (tools.exec) let no command run where nobody can be asked")
   }
 }

@@ -17,7 +17,8 @@ export type Reply = {
 }
 
 const cutCall =
-  "the call reached your output limit before it was whole. Send a shorter one: write a long text in several parts"
+  "the call reached your output limit before it was whole. Write the beginning of a long text first, and add each further part " +
+  "with apply_patch: lines with + alone go to the end of the file"
 
 /** One request, shown while it streams and written to the transcript once it is whole. */
 export async function readReply(run: ActiveRun, model: Model, request: ModelRequest): Promise<Reply> {

@@ -9,7 +9,7 @@ import type { Tool, ToolContext, ToolResult } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
-import { knownVersion, versionsOf } from "./file-versions.ts"
+import { isSeen, knownVersion, versionsOf } from "./file-versions.ts"
 import { noteBegin } from "./open-calls.ts"
 import { requirePermission } from "./permissions.ts"
 
@@ -59,8 +59,9 @@ async function execute(
   invalid?: string,
 ): Promise<ToolResult> {
   if (run.isGuest) throw new Error("There are no tools in this chat")
-  if (!tool || tool.origins?.includes(run.origin) === false)
-    throw new Error(`There is no tool "${call.name}", only ${toolNames().join(", ")}`)
+  const offered = toolNames(run.origin)
+  if (!tool || !offered.includes(call.name))
+    throw new Error(`There is no tool "${call.name}", only ${offered.join(", ")}`)
   if (invalid) throw new Error(`invalid arguments: ${invalid}`)
   const input = tool.input.safeParse(call.input)
   if (!input.success) {
@@ -81,12 +82,19 @@ async function execute(
   requireFolder(run.cwd)
   noteBegin(run, tool, call.toolCallId)
   const before = tool.kind === "read" ? versionsOf(call.locations) : undefined
+  // Who changes a passage has not seen the rest.
+  const seen = tool.writes ? call.locations.filter(path => isSeen(run.sessionKey, path)) : []
   run.waitsFor = "tool"
   try {
     const answer = await tool.run(input.data, context)
     const result: ToolResult =
       typeof answer === "string" ? { content: [{ type: "text", text: answer }] } : answer
-    const versions = tool.writes ? versionsOf(call.locations) : before
+    const isWhole = result.details?.isWhole
+    const versions = tool.writes
+      ? versionsOf(isWhole ? call.locations : seen)
+      : isWhole !== false
+        ? before
+        : undefined
     return { ...result, details: { ...result.details, ...versions } }
   } finally {
     run.waitsFor = undefined

@@ -13,7 +13,7 @@ import type { Feature } from "./feature.ts"
 const files: Record<string, string> = {
   "AGENTS.md": `# AGENTS.md - How to work here
 
-- Keep what you make in this folder, under names that tell what it is.
+- Keep what you make in the folder of the chat, under names that tell what it is.
 - Change or delete only what the task is about.
 `,
   "SOUL.md": `# SOUL.md - How you come across

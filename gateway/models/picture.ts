@@ -2,18 +2,21 @@ import { readFile, stat } from "node:fs/promises"
 import { imageSize } from "image-size"
 import type { ImageBlock } from "../protocol/messages.ts"
 
-/** What the strictest of the large providers takes: 5 MB, counted as they are sent, and so many pixels a side. */
+/**
+ * What the strictest of the large providers takes: 5 MB, counted as they are sent, and so many pixels a side in a
+ * request with more than 20 pictures. It is enough for the small print of a screenshot.
+ */
 const mostBytes = (5 * 1024 * 1024 * 3) / 4
-const longestSide = 8000
+const longestSide = 2000
 
-/** Enough for the small print of a screenshot. */
-const smallSide = 2000
+/** Those that every provider takes. */
+const usualTypes = ["image/png", "image/jpeg", "image/webp"]
 
 type Picture = { data: Uint8Array; mediaType: string }
 
 /** Those that had to be made smaller: each step of a run sends them again. */
 const smaller = new Map<string, Picture>()
-const mostKept = 20
+const mostKept = 100
 
 /** A picture as providers take it: one above their limit would end the run. Throws when the file is gone. */
 export async function readPicture({ path, mimeType }: ImageBlock): Promise<Picture> {
@@ -22,21 +25,26 @@ export async function readPicture({ path, mimeType }: ImageBlock): Promise<Pictu
   const known = smaller.get(version)
   if (known) return known
   const data = await readFile(path)
-  const small = isTooLarge(data) && (await shrink(data).catch(() => undefined))
-  if (!small) return { data, mediaType: mimeType }
+  const { mediaType = mimeType, side } = look(data)
+  const isFine = data.length <= mostBytes && side <= longestSide && usualTypes.includes(mediaType)
+  const small = !isFine && (await shrink(data).catch(() => undefined))
+  if (!small) return { data, mediaType }
   const picture = { data: small, mediaType: "image/jpeg" }
   smaller.set(version, picture)
   if (smaller.size > mostKept) smaller.delete(smaller.keys().next().value!)
   return picture
 }
 
-function isTooLarge(data: Uint8Array): boolean {
-  if (data.length > mostBytes) return true
+/** Files often have a wrong ending, and providers refuse a picture that is not what it is called. */
+function look(data: Uint8Array): { mediaType?: string; side: number } {
   try {
-    const { width, height } = imageSize(data)
-    return Math.max(width, height) > longestSide
+    const { width, height, type } = imageSize(data)
+    return {
+      mediaType: type && `image/${type === "jpg" ? "jpeg" : type}`,
+      side: Math.max(width, height),
+    }
   } catch {
-    return false
+    return { side: 0 }
   }
 }
 
@@ -45,7 +53,7 @@ async function shrink(data: Uint8Array): Promise<Uint8Array> {
   const { default: sharp } = await import("sharp")
   return await sharp(data)
     .autoOrient()
-    .resize({ width: smallSide, height: smallSide, fit: "inside", withoutEnlargement: true })
+    .resize({ width: longestSide, height: longestSide, fit: "inside", withoutEnlargement: true })
     .flatten({ background: "white" })
     .jpeg({ quality: 85 })
     .toBuffer()

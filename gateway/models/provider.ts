@@ -1,5 +1,6 @@
 import { isObject } from "../config/parse.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
+import { habitsOf, learnFrom } from "./habits.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
 import { outputLimit } from "./output-limit.ts"
@@ -39,7 +40,7 @@ async function* reply(
     const { stream, response } = await prepared.model.doStream({
       prompt: await toPrompt(request, reader),
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
-      maxOutputTokens: outputLimit(settings),
+      maxOutputTokens: habitsOf(reader).has("noLimit") ? undefined : outputLimit(settings),
       providerOptions: prepared.providerOptions,
       abortSignal: AbortSignal.any([signal, tooSilent.signal]),
     } as CallOptions)
@@ -61,6 +62,7 @@ async function* reply(
   } catch (error) {
     signal.throwIfAborted()
     if (tooSilent.signal.aborted) throw silentError()
+    if (learnFrom(error, reader)) return yield* reply(settings, reader, request, signal)
     throw toModelError(error, {
       name,
       url: entry.baseUrl,
@@ -116,7 +118,9 @@ function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Ge
 /** Arguments are not repaired: the model is told what is wrong and sends them again. */
 function parseInput(input: string): { arguments: Record<string, unknown>; invalid?: string } {
   try {
-    const value = JSON.parse(input || "{}")
+    const value = JSON.parse(input || "{}", (_, field) =>
+      typeof field === "string" ? field.toWellFormed() : field,
+    )
     // Some models write null for what they leave out.
     if (isObject(value))
       return { arguments: Object.fromEntries(Object.entries(value).filter(([, field]) => field !== null)) }

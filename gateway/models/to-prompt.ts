@@ -1,4 +1,5 @@
 import type { AssistantMessage, ImageBlock, TextBlock } from "../protocol/messages.ts"
+import { type Habit, habitsOf } from "./habits.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
 import { readPicture } from "./picture.ts"
@@ -11,7 +12,8 @@ type Reader = { provider: string; id: string; takesImages: boolean }
 
 /** The conversation in the form of the providers' packages. */
 export async function toPrompt({ instructions, messages }: ModelRequest, reader: Reader): Promise<Prompt> {
-  const prompt: Prompt = [{ role: "system", content: instructions }]
+  const prompt: Prompt = [{ role: "system", content: instructions.toWellFormed() }]
+  const habits = habitsOf(reader)
   const currentTurn = messages.findLastIndex(message => message.role === "user")
   let results: ImageBlock[] = []
   for (const [index, message] of messages.entries()) {
@@ -22,8 +24,13 @@ export async function toPrompt({ instructions, messages }: ModelRequest, reader:
         type: message.isError ? ("error-text" as const) : ("text" as const),
         value: textOf(message),
       }
-      const { toolCallId, toolName } = message
-      prompt.push({ role: "tool", content: [{ type: "tool-result", toolCallId, toolName, output }] })
+      const { toolCallId } = message
+      const toolName = sendable(message.toolName)
+      const result = { type: "tool-result" as const, toolCallId, toolName, output }
+      const last = prompt.at(-1)
+      // Google wants the results of one answer together.
+      if (last?.role === "tool") last.content.push(result)
+      else prompt.push({ role: "tool", content: [result] })
       results.push(...message.content.filter(block => block.type === "image"))
       // Not every provider takes pictures as a result, and nothing may stand between two results.
       if (next !== "toolResult" && results.length) {
@@ -33,11 +40,18 @@ export async function toPrompt({ instructions, messages }: ModelRequest, reader:
     } else if (message.role === "user") {
       add(prompt, { role: "user", content: await userParts(message.content, hidden) })
     } else {
-      const content = assistantParts(message, reader, index > currentTurn)
+      const content = assistantParts(message, reader, habits, index > currentTurn)
       if (content.length) add(prompt, { role: "assistant", content })
     }
   }
-  for (const message of prompt) if (message.role === "user") message.content = joinTexts(message.content)
+  for (const message of prompt) {
+    if (message.role === "user") message.content = joinTexts(message.content)
+    if (message.role !== "assistant") continue
+    message.content = mendThoughts(message.content, habits)
+    const call = message.content.find(part => part.type === "tool-call")
+    if (call && habits.has("sealedCalls")) message.providerOptions = sealFor(call.toolCallId)
+  }
+  if (habits.has("answerToTools")) answerTools(prompt)
   // Makes the provider keep what stands before these places, where it has to be told. Others ignore it.
   for (const message of [prompt[0]!, prompt.at(-1)!]) {
     message.providerOptions = { anthropic: { cacheControl: { type: "ephemeral" } } }
@@ -52,6 +66,31 @@ function add(prompt: Prompt, message: Extract<Prompt[number], { role: "user" | "
   else prompt.push(message)
 }
 
+/** Providers refuse a thought that nothing follows, which a call that was cut leaves behind. */
+function mendThoughts(parts: AssistantParts, habits: Set<Habit>): AssistantParts {
+  const end = parts.findLastIndex(part => part.type !== "reasoning")
+  const mended = parts.slice(0, end + 1)
+  const lacksThought = habits.has("allThoughts") && !mended.some(part => part.type === "reasoning")
+  return lacksThought ? [{ type: "reasoning", text: " " }, ...mended] : mended
+}
+
+/** Google's own word for a seal that is lost, in the form of OpenRouter: one for all calls of an answer. */
+const sealFor = (id: string) => {
+  const data = "skip_thought_signature_validator"
+  const seal = { type: "reasoning.encrypted", data, id, format: "google-gemini-v1", index: 0 }
+  return { openaiCompatible: { reasoning_details: [seal] } }
+}
+
+function answerTools(prompt: Prompt) {
+  for (let index = prompt.length - 1; index > 0; index--) {
+    if (prompt[index]!.role === "user" && prompt[index - 1]!.role === "tool")
+      prompt.splice(index, 0, { role: "assistant", content: [{ type: "text", text: "I see." }] })
+  }
+}
+
+/** Some models make up names that no provider takes back. */
+const sendable = (toolName: string) => toolName.replace(/[^\w-]/g, "_").slice(0, 64) || "unknown"
+
 /** Some endpoints take the words of a message only as one text, and some refuse an empty one. */
 function joinTexts(parts: UserParts): UserParts {
   const joined: UserParts = []
@@ -59,9 +98,9 @@ function joinTexts(parts: UserParts): UserParts {
     const last = joined.at(-1)
     if (part.type !== "text") joined.push(part)
     else if (last?.type === "text") last.text += `\n\n${part.text}`
-    else if (part.text.trim() || parts.length === 1) joined.push(part)
+    else if (part.text.trim()) joined.push(part)
   }
-  return joined
+  return joined.length ? joined : [{ type: "text", text: "(nothing)" }]
 }
 
 const textOf = (message: RequestMessage) =>
@@ -76,7 +115,7 @@ function whyHidden({ takesImages }: Reader, next?: RequestMessage["role"]): stri
 /** With `hidden` in place of a picture, when there is a reason not to send it. */
 async function userParts(blocks: (TextBlock | ImageBlock)[], hidden?: string): Promise<UserParts> {
   const parts = blocks.map(async (block): Promise<UserParts[number]> => {
-    if (block.type === "text") return { type: "text", text: block.text }
+    if (block.type === "text") return { type: "text", text: block.text.toWellFormed() }
     const picture = hidden ? undefined : await readPicture(block).catch(() => undefined)
     if (!picture) return { type: "text", text: `[Picture ${block.path}, ${hidden ?? "which is gone"}]` }
     return { type: "file", mediaType: picture.mediaType, data: { type: "data", data: picture.data } }
@@ -86,20 +125,30 @@ async function userParts(blocks: (TextBlock | ImageBlock)[], hidden?: string): P
 
 /**
  * Thoughts and the provider's notes go back only within the turn at work, and only to the model that had them:
- * some providers insist on them there, and others refuse foreign or old ones.
+ * some providers insist on them there, and others refuse foreign or old ones. Those that want it otherwise say so.
  */
 function assistantParts(
   message: AssistantMessage,
   { provider, id }: Reader,
+  habits: Set<Habit>,
   isCurrent: boolean,
 ): AssistantParts {
-  const isOwn = isCurrent && message.provider === provider && message.model === id
+  const isWanted = !habits.has("noThoughts") && (isCurrent || habits.has("allThoughts"))
+  const isOwn = isWanted && message.provider === provider && message.model === id
   return message.content.flatMap((block): AssistantParts => {
-    if (block.type === "text") return block.text.trim() ? [{ type: "text", text: block.text }] : []
+    if (block.type === "text")
+      return block.text.trim() ? [{ type: "text", text: block.text.toWellFormed() }] : []
     const notes = isOwn && block.providerOptions ? { providerOptions: block.providerOptions as never } : {}
-    if (block.type === "thinking") return isOwn ? [{ type: "reasoning", text: block.thinking, ...notes }] : []
+    if (block.type === "thinking")
+      return isOwn ? [{ type: "reasoning", text: block.thinking.toWellFormed(), ...notes }] : []
     return [
-      { type: "tool-call", toolCallId: block.id, toolName: block.name, input: block.arguments, ...notes },
+      {
+        type: "tool-call",
+        toolCallId: block.id,
+        toolName: sendable(block.name),
+        input: block.arguments,
+        ...notes,
+      },
     ]
   })
 }

@@ -21,7 +21,8 @@ export const applyPatch = defineTool({
   name: "apply_patch",
   description:
     `Changes several files at once: all of them or, if something does not fit, none. Form of the patch:\n${example}\n` +
-    `"*** Move to: <path>" below an update's header renames the file. No empty lines between the files.`,
+    `"*** Move to: <path>" below an update's header renames the file. No empty lines between the files. ` +
+    "The first place that fits is changed: take enough lines, or put a whole line from above it behind @@.",
   input: z.object({ input: z.string() }),
   kind: "edit",
   title: ({ input }) => {

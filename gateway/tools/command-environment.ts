@@ -7,7 +7,13 @@ const editors = { GIT_EDITOR: editor, GIT_SEQUENCE_EDITOR: editor, VISUAL: edito
 
 /** Tools that a command calls may need the user's keys, but nothing that only concerns this program. */
 export function commandEnvironment({ run, cwd }: ToolContext): NodeJS.ProcessEnv {
-  const { BRANTLIX_GATEWAY_TOKEN, NODE_OPTIONS, BRANTLIX_OWN_VARIABLES = "{}", ...rest } = process.env
+  const {
+    BRANTLIX_GATEWAY_TOKEN,
+    NODE_OPTIONS,
+    NODE_COMPILE_CACHE,
+    BRANTLIX_OWN_VARIABLES = "{}",
+    ...rest
+  } = process.env
   // The application has put the keys of its accounts in the place of what the user has set, or of nothing.
   for (const [name, value] of Object.entries<string | null>(JSON.parse(BRANTLIX_OWN_VARIABLES))) {
     if (value === null) delete rest[name]

@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process"
-import { mkdtempSync, rmSync } from "node:fs"
+import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { afterAll, afterEach, expect, test, vi } from "vitest"
 import { toolContext } from "../testing/tool-context.ts"
 import { exec } from "./exec.ts"
@@ -28,6 +28,15 @@ test("a command gets the user's variables and none of this program's secrets", a
   for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
   const lines = (await outputOf("env")).split("\n").filter(line => /_KEY=|secret|account/.test(line))
   expect(lines.sort()).toEqual(["REPLACED_KEY=the user's", "UNTOUCHED_KEY=the user's other"])
+})
+
+test("all of a long output is in a file", async () => {
+  const { content } = (await exec.run({ command: "seq 20000" }, toolContext(folder))) as ToolResult
+  const text = content[0]?.type === "text" ? content[0].text : ""
+  expect(text).toMatch(/^Exit code: 0\n1\n2\n[\s\S]+\n20000$/)
+  const file = /\S+output\.txt/.exec(text)![0]
+  expect(readFileSync(file, "utf8").split("\n")).toHaveLength(20001)
+  rmSync(dirname(file), { recursive: true })
 })
 
 const hasGit = spawnSync("git", ["--version"]).status === 0

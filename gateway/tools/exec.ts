@@ -3,12 +3,11 @@ import { StringDecoder } from "node:string_decoder"
 import { stripVTControlCharacters } from "node:util"
 import { z } from "zod"
 import { commandEnvironment } from "./command-environment.ts"
+import { collectOutput } from "./long-output.ts"
 import { resolvePath } from "./paths.ts"
 import { endGroup, startGroup } from "./process-groups.ts"
 import { defineTool, type ToolContext, type ToolResult } from "./tool.ts"
 
-/** A little less than what a result may hold, or its middle would be left out too. */
-const kept = 63 * 1024
 const shown = 16 * 1024
 const showEvery = 200
 
@@ -18,7 +17,8 @@ const namesFolder = /^\s*\(in /m
 export const exec = defineTool({
   name: "exec",
   description:
-    "Runs a command in the user's shell, waits for its end, and answers its exit code and the end of its output. " +
+    "Runs a command in the user's shell, waits for its end, and answers its exit code and its output. Of a long " +
+    "output the middle is left out, and a file is named that holds all of it: there is no need for `| tail`. " +
     "It cannot ask anything: there is no standard input. It is ended after `timeoutSeconds` (600). Start what " +
     "runs on, such as a server, in the background: `command > file 2>&1 &`.",
   input: z.object({
@@ -63,8 +63,7 @@ function runCommand(
       env: commandEnvironment(context),
       stdio: ["ignore", "pipe", "pipe"],
     })
-    let output = ""
-    let isCut = false
+    const output = collectOutput()
     let timedOut = false
     let settled = false
     let showing: NodeJS.Timeout | undefined
@@ -74,12 +73,10 @@ function runCommand(
       stream.on("data", (bytes: Buffer) => {
         // Left in the background: its output is taken and dropped, or it would stop at a full pipe.
         if (settled) return
-        output += decoder.write(bytes)
-        isCut ||= output.length > kept
-        output = output.slice(-kept)
+        output.add(decoder.write(bytes))
         showing ??= setTimeout(() => {
           showing = undefined
-          context.showOutput(asShown(output.slice(-shown)))
+          context.showOutput(asShown(output.end(shown)))
         }, showEvery)
       })
     }
@@ -111,10 +108,7 @@ function runCommand(
           : context.signal.aborted
             ? "Stopped by the user"
             : `Exit code: ${code ?? signal}`
-        const end = asShown(output).trimEnd()
-        const text = isCut
-          ? `[The beginning of the output is left out: in a file all of it can be read]\n${end}`
-          : end
+        const text = output.whole(asShown).trimEnd()
         resolve({
           content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
           isError: code !== 0,

@@ -18,14 +18,16 @@ const allTools = () => [...own, ...knownFeatures().flatMap(feature => feature.to
 
 export const findTool = (name: string) => allTools().find(tool => tool.name === name)
 
-export const toolNames = () => allTools().map(tool => tool.name)
+const offered = (origin: RunOrigin) =>
+  allTools().filter(
+    ({ origins, isOffered }) => origins?.includes(origin) !== false && isOffered?.() !== false,
+  )
+
+export const toolNames = (origin: RunOrigin) => offered(origin).map(tool => tool.name)
 
 /** What the model of such a run is told of its tools. */
 export function declarations(origin: RunOrigin): ToolDeclaration[] {
-  const offered = allTools().filter(
-    ({ origins, isOffered }) => origins?.includes(origin) !== false && isOffered?.() !== false,
-  )
-  return offered.map(({ name, description, input }) => {
+  return offered(origin).map(({ name, description, input }) => {
     const { $schema, ...inputSchema } = z.toJSONSchema(input)
     return { name, description, inputSchema }
   })

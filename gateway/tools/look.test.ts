@@ -6,6 +6,7 @@ import { toolContext } from "../testing/tool-context.ts"
 import { cutMiddle } from "./cut-middle.ts"
 import { read } from "./read.ts"
 import { search } from "./search.ts"
+import type { ToolResult } from "./tool.ts"
 
 const cwd = mkdtempSync(join(tmpdir(), "look-"))
 const context = toolContext(cwd)
@@ -14,13 +15,14 @@ afterAll(() => rmSync(cwd, { recursive: true }))
 test("a long file is read with its middle left out, which can then be asked for", async () => {
   const lines = Array.from({ length: 9000 }, (_, index) => `line ${index + 1}`)
   writeFileSync(join(cwd, "long.txt"), lines.join("\n"))
-  const text = await read.run({ path: "long.txt" }, context)
-  const [note = "", from, to] = /\[… lines (\d+) to (\d+) are .*\]/.exec(String(text)) ?? []
-  const middle = await read.run(
-    { path: "long.txt", offset: Number(from), limit: Number(to) - Number(from) + 1 },
-    context,
-  )
-  expect(String(text).replace(note, String(middle))).toBe(lines.join("\n"))
+  const textOf = async (part: object) => {
+    const { content } = (await read.run({ path: "long.txt", ...part }, context)) as ToolResult
+    return content[0]?.type === "text" ? content[0].text : ""
+  }
+  const text = await textOf({})
+  const [note = "", from, to] = /\[… lines (\d+) to (\d+) are .*\]/.exec(text) ?? []
+  const middle = await textOf({ offset: Number(from), limit: Number(to) - Number(from) + 1 })
+  expect(text.replace(note, middle)).toBe(lines.join("\n"))
 })
 
 test("a cut leaves no half characters", () => {
@@ -30,9 +32,9 @@ test("a cut leaves no half characters", () => {
 })
 
 test.each([
-  ["interface Foo {", undefined, "src/a.ts:1: interface Foo {"],
-  ["(?i)FOO", "*.ts", "src/a.ts:1: interface Foo {"],
-  ["a\\-b", "src/**", "src/a.ts:2: a-b"],
+  ["interface Foo {", undefined, "src/a.ts:1:interface Foo {"],
+  ["(?i)FOO", "*.ts", "src/a.ts:1:interface Foo {"],
+  ["a\\-b", "src/**", "src/a.ts:2:  a-b"],
   ["Foo", "*.md", "No matches"],
 ])("search finds %s in %s", async (pattern, glob, found) => {
   mkdirSync(join(cwd, "src"), { recursive: true })

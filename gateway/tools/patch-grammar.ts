@@ -61,7 +61,8 @@ function takeHunk(body: string[]): PatchHunk {
     if (body[0]!.trim()) chunks.push(takeChunk(body, chunks.length === 0))
     else body.shift()
   }
-  if (!chunks.length) throw new Error(`The update of ${path} has no changes`)
+  if (!chunks.length)
+    throw new Error(`The update of ${path} has no changes. To rename a file as it is, use exec.`)
   return { kind: "update", path, ...(movePath !== undefined && { movePath }), chunks }
 }
 

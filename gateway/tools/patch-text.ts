@@ -11,7 +11,10 @@ export function patchText(text: string, chunks: PatchChunk[], name: string): str
     if (chunk.after !== undefined) {
       const wanted = chunk.after.trim()
       const found = lines.findIndex((line, index) => index >= from && line.trim() === wanted)
-      if (found < 0) throw new Error(`${name} has no line "${chunk.after}"`)
+      if (found < 0)
+        throw new Error(
+          `${name} has no line "${chunk.after}". Behind @@ stands a whole line from above the change, or nothing.`,
+        )
       from = found + 1
     }
     const { oldLines, newLines, start } = place(chunk)

@@ -44,10 +44,16 @@ export const read = defineTool({
     }
     const bytes = await readSmallFile(file)
     if (!bytes.length) return `${file} is empty`
-    if (isBinary(bytes)) throw new Error(`${file} is a binary file and no text`)
+    if (isBinary(bytes))
+      throw new Error(
+        `${file} is a binary file and no text: take it out with a command, such as pdftotext (.docx and .xlsx are zip files with XML)`,
+      )
     const lines = bytes.toString("utf8").split("\n")
     if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
-    return cutLines(lines.slice(offset - 1, limit && offset - 1 + limit).join("\n"), offset)
+    const asked = lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
+    const text = cutLines(asked, offset)
+    const isWhole = text === asked && asked.length === lines.join("\n").length
+    return { content: [{ type: "text", text }], details: { isWhole } }
   },
 })
 

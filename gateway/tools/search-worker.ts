@@ -74,9 +74,17 @@ function searchFile(path: string, name: string) {
   if (bytes.subarray(0, 8000).includes(0)) return
   for (const [index, line] of bytes.toString("utf8").split(/\r?\n/).entries()) {
     if (found.length < mostMatches && expression.test(line)) {
-      found.push(`${name}:${index + 1}: ${line.trim().slice(0, longestLine)}`)
+      found.push(`${name}:${index + 1}:${shortened(line)}`)
     }
   }
+}
+
+/** With its indentation, which tells where a line belongs. Of a long line the part around the match. */
+function shortened(line: string): string {
+  if (line.length <= longestLine) return line.trimEnd()
+  const start = Math.max(0, line.search(expression) - longestLine / 3)
+  const end = start + longestLine
+  return `${start ? "…" : ""}${line.slice(start, end)}${end < line.length ? "…" : ""}`
 }
 
 for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {

@@ -26,19 +26,23 @@ test.each([
   expect(result).toMatchObject({ details: { modified: 1, before } })
 })
 
-test("a file that the chat has not read is refused before the user is asked", async () => {
+test("a file that the chat has not read whole is refused before the user is asked", async () => {
   const path = join(folder, "list.txt")
-  writeFileSync(path, "the user's")
+  writeFileSync(path, "the\nuser's")
   writeFileSync(join(folder, "empty.txt"), "")
   const replace = { tool: { name: "write", input: { path, content: "new" } } }
   const fill = { tool: { name: "write", input: { path: join(folder, "empty.txt"), content: "new" } } }
   const read = { tool: { name: "read", input: { path } } }
-  const gateway = await start({ turns: [[replace, read, replace, fill]] })
+  const readPart = { tool: { name: "read", input: { path, limit: 1 } } }
+  const gateway = await start({ turns: [[replace, readPart, replace, read, replace, fill]] })
   const answered = prompt(gateway, "Go")
   const { questionId } = await gateway.event("acp.question")
+  const refused = `${path} exists already: read all of it first, or change a part of it with edit.`
   expect(results(gateway).map(({ content }) => content[0].text)).toEqual([
-    `${path} exists already: read it first.`,
-    "the user's",
+    refused,
+    "the",
+    refused,
+    "the\nuser's",
   ])
   await gateway.call("acp.answer", { questionId, optionId: "always" })
   await answered

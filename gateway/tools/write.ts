@@ -34,7 +34,7 @@ export const write = defineTool({
     )
     // The page shows what has changed. It can't read the file before it is written.
     const isKept = !isNew && before !== undefined && before.length <= longestKept
-    return { ...result, details: { ...result.details, ...(isKept && { before }) } }
+    return { ...result, details: { ...result.details, isWhole: true, ...(isKept && { before }) } }
   },
 })
 
@@ -44,7 +44,8 @@ function replacedText(file: string, { knownVersion }: ToolContext): string | und
   const text = current ? shownText(file) : ""
   if (!text) return text
   const known = knownVersion(file)
-  if (!known) throw new Error(`${file} exists already: read it first.`)
+  if (!known)
+    throw new Error(`${file} exists already: read all of it first, or change a part of it with edit.`)
   if (known !== current) throw new Error(`${file} has changed since you read it: read it again.`)
   return text
 }
