@@ -1,4 +1,5 @@
 import { basename } from "node:path"
+import { activeRuns } from "../../agent/active-run.ts"
 import { installedFolders } from "../plugins/folders.ts"
 import { loadedPlugins, pluginFault } from "../plugins/loaded.ts"
 import type { Channel } from "./channel.ts"
@@ -21,6 +22,10 @@ export function whyUnusable(channelId: string): string | undefined {
   if (faults[0]) return faults[0]
   // It was installed after the start. QQ's is installed right before the next one.
   if (channelId === "qqbot" || installedFolders().some(folder => ids.includes(basename(folder))))
-    return `${channelName(channelId)} connects once the gateway has restarted`
+    return whyNotYet(channelId) ?? `${channelName(channelId)} connects once the gateway has restarted`
   return `The plug-in ${channelId} is not installed`
 }
+
+/** The application restarts the gateway for an account that this one can't connect, and lets the agents finish first. */
+export const whyNotYet = (channelId: string): string | undefined =>
+  activeRuns().length ? `${channelName(channelId)} connects once the working agents are done` : undefined

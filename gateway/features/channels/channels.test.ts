@@ -21,7 +21,8 @@ type Options = Parameters<typeof start>[0] & { agents?: object }
 async function begin(settings: object = {}, { agents, ...options }: Options = {}) {
   const telegram = await openTelegram()
   const config = { agents, channels: { telegram: { ...telegram.account, allowFrom: ["42"], ...settings } } }
-  const gateway = await start({ turns: [[{ text: "Here I am" }]], ...options, config, env: telegram.env })
+  const env = { ...telegram.env, ...options.env }
+  const gateway = await start({ turns: [[{ text: "Here I am" }]], ...options, config, env })
   return { telegram, gateway, config }
 }
 
@@ -83,6 +84,15 @@ test("what cannot work says why, in the status and to the doctor", async () => {
   expect(stdout).toContain("error: channels.telegram.accounts.work: botToken is missing\n")
   expect(stdout).toContain('error: channels.telegram.accounts.old: Nobody is heard: dmPolicy must be "open"')
   expect(stdout).toContain("error: channels.line: This gateway has no client for LINE\n")
+})
+
+test("an account that needs a restart says that it waits for the agents at work", async () => {
+  const { gateway } = await begin({}, { turns: [[{ stall: true }]], env: { BRANTLIX_SKIP_CHANNELS: "1" } })
+  const reason = async () => (await accounts(gateway)).telegram[0].lastError
+  expect(await reason()).toBeUndefined()
+  const message = { sessionKey: "agent:main:session-1", message: "Go", idempotencyKey: "1", deliver: false }
+  await gateway.call("chat.send", message)
+  expect(await reason()).toBe("Telegram connects once the working agents are done")
 })
 
 test("a guest's model is told nothing of the owner and gets no tools", async () => {

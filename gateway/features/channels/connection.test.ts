@@ -30,9 +30,10 @@ function begin(...errors: (Error | Promise<Error>)[]) {
     place: "channels.test",
     fields: {},
   }
-  const connection = new Connection(channel, settings, { received, changed: () => {} })
+  const changed = vi.fn()
+  const connection = new Connection(channel, settings, { received, changed })
   const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-  return { connection, links, client, received, after }
+  return { connection, links, client, received, changed, after }
 }
 
 const message = { id: "1", sender: { id: "7" }, to: "7", text: "Hello" }
@@ -78,6 +79,35 @@ test("a computer without a network is told in plain words, also to who asked for
   const { connection } = begin(new Error("Test: getaddrinfo EAI_AGAIN api.test"))
   await expect(connection.open()).rejects.toThrow(/^No connection to Test$/)
   expect(connection.problem).toBe("No connection to Test")
+})
+
+test("without a network it is tried again every 20 seconds", async () => {
+  const away = Array.from({ length: 100 }, () => new Error("Test: getaddrinfo EAI_AGAIN api.test"))
+  const { connection, links, after } = begin(...away)
+  connection.open().catch(() => {})
+  await after(600_000)
+  const before = links.length
+  await after(60_000)
+  expect(links).toHaveLength(before + 3)
+})
+
+test("why an answer was refused is told until one gets through or a message arrives", async () => {
+  const { connection, links, client, changed } = begin()
+  await connection.open()
+  const refusal = "Test: You may not write here"
+  const refuse = async () => {
+    vi.mocked(client.send).mockRejectedValueOnce(new Error(refusal))
+    changed.mockClear()
+    await expect(connection.send("7", "Hello")).rejects.toThrow(refusal)
+    expect(connection).toMatchObject({ status: "connected", problem: refusal })
+    expect(changed).toHaveBeenCalledOnce()
+  }
+  await refuse()
+  await connection.send("7", "Hello")
+  expect(connection.problem).toBeUndefined()
+  await refuse()
+  links[0]!.receive(message)
+  expect(connection.problem).toBeUndefined()
 })
 
 test("a refused login is not tried again, whoever asks", async () => {

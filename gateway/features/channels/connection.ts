@@ -7,6 +7,8 @@ import { loginOf, policyProblem } from "./problems.ts"
 import type { AccountSettings } from "./settings.ts"
 
 const longestPause = 5 * 60_000
+/** To look whether the network is back costs nothing, and messages wait for it. */
+const longestOfflinePause = 20_000
 /** A connection that broke sooner than this counts as one more failure. */
 const lasting = 60_000
 const wasClosed = "The account was changed or switched off"
@@ -28,6 +30,8 @@ export class Connection {
   isConnected = false
   /** Why it is not connected. */
   error?: string
+  /** Why the service did not take the latest answer. */
+  #refusal?: string
   lastConnectedAt?: number
   lastInboundAt?: number
   lastOutboundAt?: number
@@ -47,7 +51,7 @@ export class Connection {
   }
 
   get problem() {
-    return this.error ?? policyProblem(this.settings)
+    return this.error ?? this.#refusal ?? policyProblem(this.settings)
   }
 
   /** One that is tried again and again stays "disconnected" until it stands. */
@@ -102,6 +106,7 @@ export class Connection {
     const link: Link = {
       receive: ifCurrent(message => {
         this.lastInboundAt = Date.now()
+        this.#noteRefusal(undefined)
         try {
           this.#listener.received(message, this)
         } catch (error) {
@@ -143,10 +148,13 @@ export class Connection {
     const lasted = this.isConnected && Date.now() - this.lastConnectedAt! > lasting
     this.#failures = lasted ? 1 : this.#failures + 1
     this.#isRefused = error instanceof LoginRefused
+    const before = this.error
     this.#interrupted(error)
-    log.error(`${this.channel.id} ${this.settings.accountId}: ${messageOf(error)}`)
+    // A night without a network is one line.
+    if (this.error !== before) this.#log(messageOf(error))
     this.#drop().catch(() => {})
-    if (!this.#isRefused) this.#openAfter(Math.min(1000 * 2 ** (this.#failures - 1), longestPause))
+    const longest = offline.test(messageOf(error)) ? longestOfflinePause : longestPause
+    if (!this.#isRefused) this.#openAfter(Math.min(1000 * 2 ** (this.#failures - 1), longest))
   }
 
   #openAfter(pause: number) {
@@ -162,8 +170,25 @@ export class Connection {
     await this.#opening
     if (!this.#client || !this.isConnected)
       throw new Error(this.error ?? `${this.channel.name} is not connected`)
-    await this.#client.send(to, text, answered)
+    try {
+      await this.#client.send(to, text, answered)
+    } catch (error) {
+      this.#noteRefusal(this.#reasonOf(error))
+      throw error
+    }
     this.lastOutboundAt = Date.now()
+    this.#noteRefusal(undefined)
+  }
+
+  #noteRefusal(reason: string | undefined) {
+    if (reason === this.#refusal) return
+    this.#refusal = reason
+    if (reason) this.#log(`An answer was not taken: ${reason}`)
+    this.#listener.changed()
+  }
+
+  #log(text: string) {
+    log.error(`${this.channel.id} ${this.settings.accountId}: ${text}`)
   }
 
   async check() {

@@ -1,6 +1,6 @@
 import { currentConfig, refreshConfig } from "../../config/config.ts"
 import { messageOf } from "../../config/message-of.ts"
-import { whyUnusable } from "./available.ts"
+import { whyNotYet, whyUnusable } from "./available.ts"
 import type { Connection } from "./connection.ts"
 import { findConnection } from "./connections.ts"
 import { accountProblem } from "./problems.ts"
@@ -47,13 +47,17 @@ async function describe(account: AccountSettings, probe: boolean) {
     connected: isConnected,
     running: isConnected,
     linked: isConnected,
-    lastError: connection ? connection.problem : (whyUnusable(account.channelId) ?? accountProblem(account)),
+    lastError: connection ? connection.problem : whyNotConnected(account),
     ...(probe && connection && { probe: await ask(connection) }),
     lastInboundAt,
     lastOutboundAt,
     lastConnectedAt,
   }
 }
+
+/** A gateway that had no account at its start connects none later. */
+const whyNotConnected = (account: AccountSettings) =>
+  whyUnusable(account.channelId) ?? accountProblem(account) ?? whyNotYet(account.channelId)
 
 const ask = (connection: Connection): Promise<{ ok: boolean; error?: string }> =>
   within(probeLimitMs, connection.check(), "No answer").then(

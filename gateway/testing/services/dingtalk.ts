@@ -5,7 +5,14 @@ import type { Heard, Messenger } from "./messenger.ts"
 const account = { clientId: "ding-app", clientSecret: "good" }
 const refused = { status: 401, code: "authFailed", message: "no" }
 
-export async function startDingtalk(): Promise<Messenger> {
+type DingTalk = Messenger & {
+  /** Announces the end of the connection, which hears nothing more for the ten seconds until then. */
+  endSoon(): void
+  /** Whether what is said reaches the bot. */
+  isHeard(): boolean
+}
+
+export async function startDingtalk(): Promise<DingTalk> {
   const heard: Heard[] = []
   let socket: WebSocket | undefined
   let count = 0
@@ -55,6 +62,15 @@ export async function startDingtalk(): Promise<Messenger> {
       const headers = { topic: "/v1.0/im/bot/messages/get", messageId }
       socket?.send(JSON.stringify({ type: "CALLBACK", headers, data: JSON.stringify(data) }))
     },
+    endSoon() {
+      const ending = socket
+      socket = undefined
+      const headers = { topic: "disconnect", messageId: `message-${++count}` }
+      const data = JSON.stringify({ reason: "persistent connection is timeout" })
+      ending?.send(JSON.stringify({ specVersion: "1.0", type: "SYSTEM", headers, data }))
+      setTimeout(() => ending?.close(), 10_000).unref()
+    },
+    isHeard: () => socket !== undefined,
     heard: () => heard,
     breakDown: service.breakDown,
     close: service.close,

@@ -3,35 +3,48 @@ import { startHttpService } from "./http-service.ts"
 import type { Heard, Messenger } from "./messenger.ts"
 
 const bot = { open_id: "ou_bot", app_name: "Helper" }
-const account = { appId: "cli_0123456789abcdef", appSecret: "good" }
-/** What the application asks for to offer recipients, by the end of the address. */
+const appSecret = "good"
+/** What the application asks for to offer recipients, by a part of the address. */
 const lists: Record<string, object> = {
-  [`applications/${account.appId}`]: { app: { owner: { owner_type: 2, owner_id: "ou_1" } } },
+  "/applications/cli_": { app: { owner: { owner_type: 2, owner_id: "ou_1" } } },
   "contact/v3/users": { items: [{ open_id: "ou_42", name: "Ann" }] },
   "im/v1/chats": { items: [{ chat_id: "oc_7", name: "Family" }] },
 }
+const scopes = "im:message:send, im:message, im:message:send_as_bot"
+const withoutRight = {
+  status: 400,
+  code: 99991672,
+  msg: `Access denied. One of the following scopes is required: [${scopes}].应用尚未开通所需的应用身份权限：[${scopes}]`,
+}
 const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval: 120, ReconnectNonce: 30 }
 
-export async function startFeishu(): Promise<Messenger> {
+/** Lark lies below `/lark`. Each of the two knows only its own apps. */
+export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> {
+  const account = { appId: isLarks ? "cli_fedcba9876543210" : "cli_0123456789abcdef", appSecret }
   const heard: Heard[] = []
   let socket: WebSocket | undefined
   let count = 0
+  let mayWrite = true
 
   const service = await startHttpService(({ path, body, headers }) => {
     const { pathname, searchParams } = new URL(path, service.url)
-    if (pathname.endsWith("/tenant_access_token/internal"))
-      return body.app_secret === account.appSecret
+    const isStranger = pathname.startsWith("/lark/") !== isLarks
+    if (pathname.endsWith("/tenant_access_token/internal")) {
+      if (isStranger) return { code: 10003, msg: "invalid param" }
+      return body.app_secret === appSecret
         ? { code: 0, tenant_access_token: "token", expire: 7200 }
         : { code: 10014, msg: "app secret invalid" }
-    if (pathname === "/callback/ws/endpoint") {
+    }
+    if (pathname.endsWith("/callback/ws/endpoint")) {
       const URL = `${service.url.replace("http", "ws")}/?device_id=1&service_id=1`
       return { code: 0, data: { URL, ClientConfig } }
     }
-    if (headers.authorization !== "Bearer token")
+    if (isStranger || headers.authorization !== "Bearer token")
       return { status: 400, code: 99991663, msg: "Invalid access token" }
-    if (pathname === "/open-apis/bot/v3/info") return { code: 0, bot }
-    const list = Object.keys(lists).find(end => pathname.endsWith(end))
+    if (pathname.endsWith("/open-apis/bot/v3/info")) return { code: 0, bot }
+    const list = Object.keys(lists).find(part => pathname.includes(part))
     if (list) return { code: 0, data: lists[list] }
+    if (!mayWrite) return withoutRight
     const kind = searchParams.get("receive_id_type") === "chat_id" ? "chat" : "user"
     heard.push({ to: `${kind}:${body.receive_id}`, text: JSON.parse(body.content).text })
     return { code: 0, data: { message_id: `om_${heard.length}` } }
@@ -40,7 +53,7 @@ export async function startFeishu(): Promise<Messenger> {
   sockets.on("connection", connected => (socket = connected))
 
   return {
-    env: { BRANTLIX_FEISHU_URL: service.url },
+    env: { BRANTLIX_FEISHU_URL: service.url, BRANTLIX_LARK_URL: `${service.url}/lark` },
     account,
     says(user, text, place) {
       const mention = { key: "@_user_1", id: { open_id: bot.open_id }, name: bot.app_name }
@@ -56,6 +69,9 @@ export async function startFeishu(): Promise<Messenger> {
       const event = { sender: { sender_id: { open_id: user }, sender_type: "user" }, message }
       const header = { event_id: String(count), event_type: "im.message.receive_v1" }
       socket?.send(frameOf(message.message_id, { schema: "2.0", header, event }))
+    },
+    refuseAnswers(isRefused = true) {
+      mayWrite = !isRefused
     },
     heard: () => heard,
     breakDown: service.breakDown,

@@ -6,6 +6,8 @@ export type Messenger = {
   account: Record<string, unknown>
   /** Somebody writes to the bot, in a chat between the two unless a group is named. */
   says(user: string, text: string, place?: { group: string; mentions?: boolean }): void
+  /** From now on it takes no answers, and says so in the service's words; with false it takes them again. */
+  refuseAnswers?(isRefused?: boolean): void
   /** What the bot has sent so far. */
   heard(): Heard[]
   /** Breaks all connections, as a router does that is switched off. */

@@ -4,8 +4,18 @@ import type { Heard, Messenger } from "./messenger.ts"
 
 const account = { appId: "102", clientSecret: "good" }
 
-export async function startQqbot(): Promise<Messenger> {
+/** How many answers a message may get. */
+const mostAnswers = { users: 4, groups: 5 }
+
+type Qqbot = Messenger & {
+  /** Takes the next message, but is gone before it can say so. */
+  loseReceipt(): void
+}
+
+export async function startQqbot(): Promise<Qqbot> {
   const heard: Heard[] = []
+  const answers = new Map<string, Set<number>>()
+  let losesReceipt = false
   let socket: WebSocket | undefined
   let count = 0
 
@@ -20,11 +30,25 @@ export async function startQqbot(): Promise<Messenger> {
     const [, kind, openId] = /^\/v2\/(users|groups)\/(.+)\/messages$/.exec(path) ?? []
     if (!kind) return { status: 404, code: 404, message: "not found" }
     if (/\w\.[a-z]/.test(body.content)) return { status: 400, code: 40034028, message: "no url allowed" }
+    if (body.msg_id) {
+      const numbers = answers.get(body.msg_id) ?? new Set()
+      answers.set(body.msg_id, numbers)
+      const { msg_seq = 1 } = body
+      if (numbers.has(msg_seq))
+        return { status: 400, code: 40054005, message: "消息被去重，请检查请求msgseq" }
+      if (numbers.size >= mostAnswers[kind as "users" | "groups"])
+        return { status: 400, code: 22009, message: "msg limit exceed" }
+      numbers.add(msg_seq)
+    }
     heard.push({
       to: `qqbot:${kind === "users" ? "c2c" : "group"}:${openId}`,
       text: body.content,
       answers: body.msg_id,
     })
+    if (losesReceipt) {
+      losesReceipt = false
+      throw new Error("Gone")
+    }
     return { id: String(heard.length), timestamp: Date.now() }
   })
   const sockets = new WebSocketServer({ server: service.server })
@@ -53,6 +77,9 @@ export async function startQqbot(): Promise<Messenger> {
         group_id: place.group,
         group_openid: place.group,
       })
+    },
+    loseReceipt() {
+      losesReceipt = true
     },
     heard: () => heard,
     breakDown: service.breakDown,

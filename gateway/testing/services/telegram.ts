@@ -3,13 +3,25 @@ import type { Heard, Messenger } from "./messenger.ts"
 
 const bot = { id: 1, is_bot: true, first_name: "Helper", username: "helper_bot" }
 const botToken = "1:good"
+const blocked = {
+  status: 403,
+  ok: false,
+  error_code: 403,
+  description: "Forbidden: bot was blocked by the user",
+}
 
-export async function startTelegram(): Promise<Messenger> {
+type Telegram = Messenger & {
+  /** An album: a picture for each caption, and null for one without. */
+  shows(user: string, ...captions: (string | null)[]): void
+}
+
+export async function startTelegram(): Promise<Telegram> {
   const heard: Heard[] = []
   const updates: { update_id: number; message: object }[] = []
   /** Whoever asks for what comes behind an update has got it, and nobody gets it again. */
   let next = 0
   let wake = () => {}
+  let isBlocked = false
 
   const methods: Record<string, (body: { offset?: number; chat_id: string; text: string }) => unknown> = {
     getMe: () => bot,
@@ -30,23 +42,35 @@ export async function startTelegram(): Promise<Messenger> {
     const [, token, name = ""] = path.split("/")
     if (token !== `bot${botToken}`)
       return { status: 401, ok: false, error_code: 401, description: "Unauthorized" }
+    if (name === "sendMessage" && isBlocked) return blocked
     const method = methods[name]
     if (!method) return { status: 404, ok: false, error_code: 404, description: "Not Found" }
     return { ok: true, result: await method(body) }
   })
 
+  function tell(user: string, chat: object, content: object) {
+    const update_id = updates.length + 1
+    const from = { id: Number(user), is_bot: false, first_name: `User ${user}` }
+    updates.push({ update_id, message: { message_id: update_id, date: 0, from, chat, ...content } })
+    wake()
+  }
+  const chatWith = (user: string) => ({ id: Number(user), type: "private" })
+
   return {
     env: { BRANTLIX_TELEGRAM_URL: service.url },
     account: { botToken },
     says(user, text, place) {
-      const update_id = updates.length + 1
-      const from = { id: Number(user), is_bot: false, first_name: `User ${user}` }
-      const chat = place
-        ? { id: Number(place.group), type: "group", title: "A group" }
-        : { id: Number(user), type: "private" }
-      const words = place?.mentions ? `@${bot.username} ${text}` : text
-      updates.push({ update_id, message: { message_id: update_id, date: 0, from, chat, text: words } })
-      wake()
+      const chat = place ? { id: Number(place.group), type: "group", title: "A group" } : chatWith(user)
+      tell(user, chat, { text: place?.mentions ? `@${bot.username} ${text}` : text })
+    },
+    shows(user, ...captions) {
+      const media_group_id = `album-${updates.length}`
+      const photo = [{ file_id: "f", file_unique_id: "u", width: 90, height: 60 }]
+      for (const caption of captions)
+        tell(user, chatWith(user), { media_group_id, photo, ...(caption && { caption }) })
+    },
+    refuseAnswers(isRefused = true) {
+      isBlocked = isRefused
     },
     heard: () => heard,
     breakDown: service.breakDown,

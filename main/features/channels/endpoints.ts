@@ -6,7 +6,7 @@ const endpoints = {
   discord: { address: "https://discord.com/api", variable: "BRANTLIX_DISCORD_URL" },
   feishu: { address: "https://open.feishu.cn", variable: "BRANTLIX_FEISHU_URL" },
   /** The same service outside China. */
-  lark: { address: "https://open.larksuite.com", variable: "BRANTLIX_FEISHU_URL" },
+  lark: { address: "https://open.larksuite.com", variable: "BRANTLIX_LARK_URL" },
   /** There is none yet, and WeChat can't be connected until then. */
   wechat: { address: "", variable: "TESSRO_WECHAT_URL" },
 } as const

@@ -4,10 +4,11 @@ import { useTranslation } from "react-i18next"
 import type { ChannelAccountView } from "../../../common/channel-accounts.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { Button } from "../../ui/button.tsx"
+import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { Select } from "../../ui/select.tsx"
 import { getAccountDisplayName } from "./names.ts"
-import { reasonText } from "./reason-text.ts"
+import { isPassing, reasonText } from "./reason-text.ts"
 import { useBinding } from "./use-binding.ts"
 import { useIsConnecting } from "./view/connection.ts"
 
@@ -33,7 +34,14 @@ export function AccountRow({ channelType, account, onEdit, onDelete }: AccountRo
       <div className="min-w-0 flex-[1_1_240px]">
         <div className="truncate">{getAccountDisplayName(account)}</div>
         {lastError ? (
-          <div className="text-[13px] text-pretty text-danger wrap-anywhere">{reasonText(lastError)}</div>
+          <div
+            className={cx(
+              "text-[13px] text-pretty wrap-anywhere",
+              isPassing(lastError) ? "text-muted" : "text-danger",
+            )}
+          >
+            {reasonText(lastError)}
+          </div>
         ) : (
           isDegraded &&
           statusReason && (

@@ -24,8 +24,8 @@ export const groupIdOf = (channelType: string) => `channel-${channelType}`
 /** A messenger that is set up, with its accounts. */
 export function ChannelGroup({ channel, onAdd, onEdit, onDelete }: ChannelGroupProps) {
   const { t } = useTranslation("channels")
-  const { channelType, status, accounts } = channel
-  const connection = useShownConnection(status)
+  const { channelType, accounts } = channel
+  const connection = useShownConnection(channel)
   // Somebody may have written another one into the configuration, of which nobody here knows a form.
   const isEditable = isKnownChannel(channelType)
   const nameId = useId()

@@ -6,9 +6,13 @@ import i18next from "i18next"
  */
 export const reasonText = (told: string): string => told.split(": ").map(translate).join(": ")
 
+/** Whether this is only a matter of time. */
+export const isPassing = (told: string): boolean => patternOf(known().afterAgents!).test(told)
+
+const known = (): Record<string, string> => i18next.getResource("en", "channels", "reasons")
+
 function translate(told: string): string {
-  const known: Record<string, string> = i18next.getResource("en", "channels", "reasons")
-  for (const [key, english] of Object.entries(known)) {
+  for (const [key, english] of Object.entries(known())) {
     const found = patternOf(english).exec(told)
     if (found) return i18next.t(`channels:reasons.${key as "blocked"}`, { replace: found.groups })
   }

@@ -3,7 +3,12 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Message, UserFromGetMe } from "grammy/types"
 import { expect, onTestFinished, test, vi } from "vitest"
+import { startDingtalk } from "../../../testing/services/dingtalk.ts"
+import { startFeishu } from "../../../testing/services/feishu.ts"
+import type { Messenger } from "../../../testing/services/messenger.ts"
 import { messengers } from "../../../testing/services/messengers.ts"
+import { startQqbot } from "../../../testing/services/qqbot.ts"
+import { startTelegram } from "../../../testing/services/telegram.ts"
 import { type Incoming, LoginRefused } from "../channel.ts"
 import { findChannel } from "../list.ts"
 import { silencePackages } from "../silence-packages.ts"
@@ -11,9 +16,16 @@ import { incomingOf } from "./telegram-message.ts"
 
 /** A messenger's client without the gateway around it. `change` is laid over the account. */
 async function open(id: string, change?: (login: Record<string, string>) => void) {
+  return openAt(id, await messengers[id]!.start(), change)
+}
+
+async function openAt<Service extends Messenger>(
+  id: string,
+  service: Service,
+  change?: (login: Record<string, string>) => void,
+) {
   silencePackages()
   const channel = findChannel(id)!
-  const service = await messengers[id]!.start()
   onTestFinished(service.close)
   vi.stubEnv("HOME", mkdtempSync(join(tmpdir(), "clients-")))
   for (const [name, value] of Object.entries(service.env)) vi.stubEnv(name, value)
@@ -72,6 +84,75 @@ test("QQ takes no links from a bot, and gets the answer without them", async () 
   const { client, service } = await open("qqbot")
   await client.send("qqbot:c2c:A", "3.5 stars. See https://example.com")
   expect(service.heard()).toMatchObject([{ text: "3.5 stars. See https://example。com" }])
+})
+
+test("QQ gets no piece of an answer twice, and no more answers to a message than it takes", async () => {
+  const { client, service, received } = await openAt("qqbot", await startQqbot())
+  service.says("A", "Tell me all")
+  await expect.poll(() => received).toHaveLength(1)
+  const [message] = received as [Incoming]
+  service.loseReceipt()
+  await expect(client.send(message.to, "1", message)).rejects.toThrow()
+  for (const piece of ["1", "2. See example.com", "3", "4", "5"])
+    await client.send(message.to, piece, message)
+  const answers = message.id
+  expect(service.heard()).toMatchObject([
+    { text: "1", answers },
+    { text: "2. See example。com", answers },
+    { text: "3", answers },
+    { text: "4", answers },
+    { text: "5", answers: undefined },
+  ])
+})
+
+test("DingTalk announces the end of a connection, and what is written before it comes over a new one", async () => {
+  const { service, received, gone } = await openAt("dingtalk", await startDingtalk())
+  service.endSoon()
+  await expect.poll(() => service.isHeard()).toBe(true)
+  service.says("042", "Are you there?")
+  await expect.poll(() => received).toHaveLength(1)
+  expect(gone).not.toHaveBeenCalled()
+  service.breakDown()
+  await expect.poll(() => gone.mock.calls.length).toBe(1)
+})
+
+test("an app that Feishu doesn't know is Lark's, unless the settings say otherwise", async () => {
+  const { client, service } = await openAt("feishu", await startFeishu({ isLarks: true }))
+  await client.send("user:ou_42", "Hello")
+  expect(service.heard()).toHaveLength(1)
+  const account = { ...service.account, domain: "feishu" }
+  await expect(openAt("feishu", { ...service, account })).rejects.toThrow("Feishu refuses the bot")
+})
+
+test("while Lark can't be reached, nobody says that the app is wrong for good", async () => {
+  const service = await startFeishu({ isLarks: true })
+  const env = { ...service.env, BRANTLIX_LARK_URL: "http://127.0.0.1:1" }
+  const failure = await openAt("feishu", { ...service, env }, login => (login.appId = "cli_2")).catch(
+    error => error,
+  )
+  expect(failure.message).toMatch(/^Feishu refuses the bot/)
+  expect(failure).not.toBeInstanceOf(LoginRefused)
+})
+
+test("the words of a picture are read, and of an album those of the one that has any", async () => {
+  const { service, received } = await openAt("telegram", await startTelegram())
+  service.shows("42", null, "What is this?", null)
+  service.shows("43", null, null)
+  await expect.poll(() => received.length, { interval: 500 }).toBe(3)
+  expect(received.map(({ sender, text }) => [sender.id, text])).toEqual([
+    ["42", "What is this?\n\n(A picture came with this message. You can't see it.)"],
+    ["43", ""],
+    ["43", ""],
+  ])
+})
+
+test.each([
+  ["telegram", "Telegram: Forbidden: bot was blocked by the user"],
+  ["feishu", "Feishu: Access denied. One of the following scopes is required: "],
+])("%s: why an answer is refused is told in the service's words", async (id, words) => {
+  const { client, service } = await open(id)
+  service.refuseAnswers?.()
+  await expect(client.send("user:ou_42", "Hello")).rejects.toThrow(words)
 })
 
 test("an account can get another bot: both of Telegram's count their messages from one", () => {

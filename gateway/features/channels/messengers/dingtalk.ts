@@ -1,4 +1,4 @@
-import type { WebSocket } from "ws"
+import type { RawData, WebSocket } from "ws"
 import { defineChannel } from "../channel.ts"
 import { accessTokenOf, askDingTalk, writeUnasked } from "./dingtalk-api.ts"
 import { incomingOf } from "./dingtalk-message.ts"
@@ -13,29 +13,49 @@ export const dingtalk = defineChannel({
 
   async connect({ login }, link) {
     const { DWClient, TOPIC_ROBOT } = await import("dingtalk-stream")
-    const client = new DWClient({ ...login, keepAlive: true })
-    client.config.autoReconnect = false
-    client.registerCallbackListener(TOPIC_ROBOT, ({ headers, data }) => {
-      const incoming = incomingOf(JSON.parse(data))
-      try {
-        link.receive(incoming)
-      } catch {
-        // Without a receipt it comes again in a minute.
-        return
-      }
-      client.send(headers.messageId, { status: "SUCCESS" })
-    })
-    const { subscriptions } = client.config
-    const { endpoint = "", ticket } = await askDingTalk("/v1.0/gateway/connections/open", {
-      ...login,
-      subscriptions,
-    })
-    // Its own way there takes no proxy, and keeps the reason to itself when the login is refused.
-    const inside = client as unknown as { dw_url: string; sslopts: object; socket: WebSocket }
-    inside.dw_url = `${endpoint}?ticket=${ticket}`
-    inside.sslopts = { agent: agentFor(endpoint), handshakeTimeout: 15_000 }
-    await client._connect()
-    inside.socket.on("close", () => link.lost(new Error("DingTalk ended the connection")))
+    let isClosed = false
+    let client = await open()
+
+    async function open() {
+      const opened = new DWClient({ ...login, keepAlive: true })
+      opened.config.autoReconnect = false
+      opened.registerCallbackListener(TOPIC_ROBOT, ({ headers, data }) => {
+        const incoming = incomingOf(JSON.parse(data))
+        try {
+          link.receive(incoming)
+        } catch {
+          // Without a receipt it comes again in a minute.
+          return
+        }
+        opened.send(headers.messageId, { status: "SUCCESS" })
+      })
+      const { subscriptions } = opened.config
+      const { endpoint = "", ticket } = await askDingTalk("/v1.0/gateway/connections/open", {
+        ...login,
+        subscriptions,
+      })
+      // Its own way there takes no proxy, and keeps the reason to itself when the login is refused.
+      const inside = opened as unknown as { dw_url: string; sslopts: object; socket: WebSocket }
+      inside.dw_url = `${endpoint}?ticket=${ticket}`
+      inside.sslopts = { agent: agentFor(endpoint), handshakeTimeout: 15_000 }
+      await opened._connect()
+      inside.socket.on("message", data => {
+        // Without another connection, the end of this one is told in ten seconds.
+        if (isLastWord(data)) replace().catch(() => {})
+      })
+      inside.socket.on("close", () => {
+        if (opened === client) link.lost(new Error("DingTalk ended the connection"))
+      })
+      return opened
+    }
+
+    async function replace() {
+      const next = await open()
+      if (isClosed) return next.disconnect()
+      const last = client
+      client = next
+      last.disconnect()
+    }
 
     return {
       async send(to, text, answered) {
@@ -44,7 +64,13 @@ export const dingtalk = defineChannel({
         await askDingTalk(address, { msgtype: "text", text: { content: text } })
       },
       check: () => accessTokenOf(login).then(() => undefined),
-      close: () => client.disconnect(),
+      close() {
+        isClosed = true
+        client.disconnect()
+      },
     }
   },
 })
+
+/** DingTalk renews its connections now and then. It says so, and passes on nothing more until it closes the old one. */
+const isLastWord = (data: RawData): boolean => JSON.parse(String(data)).headers?.topic === "disconnect"

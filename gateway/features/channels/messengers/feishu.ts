@@ -1,6 +1,7 @@
 import { defineChannel } from "../channel.ts"
 import { answerOf } from "./feishu-answer.ts"
 import { incomingOf } from "./feishu-message.ts"
+import { serviceOf } from "./feishu-service.ts"
 import { opening } from "./opening.ts"
 import { agentFor } from "./proxy-agent.ts"
 
@@ -13,9 +14,7 @@ export const feishu = defineChannel({
 
   async connect({ login, settings }, link) {
     const lark = await import("@larksuiteoapi/node-sdk")
-    const isLark = String(settings.domain).toLowerCase() === "lark"
-    const own = isLark ? "https://open.larksuite.com" : "https://open.feishu.cn"
-    const app = { ...login, domain: process.env.BRANTLIX_FEISHU_URL ?? own }
+    const app = { ...login, domain: await serviceOf(login, settings.domain) }
     // In the cache that all clients share an old token would hide a wrong secret.
     const api = new lark.Client({ ...app, cache: new lark.DefaultCache() })
     const askForBot = () => answerOf(api.request<Bot>({ method: "GET", url: "/open-apis/bot/v3/info" }))

@@ -21,6 +21,8 @@ export async function openClient(login: { appId: string; clientSecret: string },
         mode: ReceiverMode.WEBSOCKET,
         intents: ["GROUP_AND_C2C_EVENT"],
         logLevel: "off",
+        // Left to itself it gives up after five seconds, and QQ takes longer over some messages.
+        timeout: 15_000,
         // It takes up a connection that QQ renews. One that is lost is made anew around this file.
         maxRetries: 0,
         maxRetry: -1,

@@ -1,13 +1,22 @@
 import { randomInt } from "node:crypto"
 import type { DataPacket } from "qq-official-bot"
-import { defineChannel } from "../channel.ts"
+import { defineChannel, type Incoming } from "../channel.ts"
 import { closeClient, openClient } from "./qqbot-client.ts"
 import { incomingOf } from "./qqbot-message.ts"
 import { rememberSender } from "./qqbot-users.ts"
 
 const minute = 60_000
+/** More answers to one message QQ doesn't take. */
+const mostAnswers = 4
+/** "A repeated message was dropped": the first one had arrived, though nobody heard so. */
+const hasArrived = /failed with code.*(40054005|去重)/s
 /** Most bots may not send addresses, and a file's name can look like one: its dots then have to go. */
 const refusesLinks = /failed with code.*\burl\b/is
+
+/** How many pieces of its answer each message has got. */
+const pieces = new WeakMap<Incoming, number>()
+/** With the number of an earlier process's answer, another one would be taken for that one sent again. */
+const firstNumber = randomInt(1, 1_000_000)
 
 export const qqbot = defineChannel({
   id: "qqbot",
@@ -31,17 +40,22 @@ export const qqbot = defineChannel({
         const isGroup = kind === "group"
         // An answer that comes later is an unasked message, and QQ takes only a few of those.
         const isInTime = Date.now() - Number(answered?.reply?.at) < (isGroup ? 5 : 60) * minute
-        const write = (content: string) =>
-          bot.request.post(`/v2/${isGroup ? "groups" : "users"}/${openId}/messages`, {
-            msg_type: 0,
-            content,
-            // With the same number a second answer to a message would count as the first one sent again.
-            ...(isInTime && { msg_id: answered?.id, msg_seq: randomInt(1, 1_000_000) }),
+        const before = (answered && pieces.get(answered)) ?? 0
+        const isAnswer = isInTime && before < mostAnswers
+        const write = async (content: string, msg_seq: number) => {
+          const message = { msg_type: 0, content, ...(isAnswer && { msg_id: answered?.id, msg_seq }) }
+          const path = `/v2/${isGroup ? "groups" : "users"}/${openId}/messages`
+          await bot.request.post(path, message).catch(error => {
+            if (!hasArrived.test(error.message)) throw error
           })
-        await write(text).catch(error => {
+        }
+        // A piece that is sent again keeps its number and can't come twice. Another text needs another one.
+        const number = firstNumber + before * 2
+        await write(text, number).catch(error => {
           if (!refusesLinks.test(error.message)) throw error
-          return write(text.replace(/(?<=\w)\.(?=[a-z])/gi, "。"))
+          return write(text.replace(/(?<=\w)\.(?=[a-z])/gi, "。"), number + 1)
         })
+        if (answered) pieces.set(answered, before + 1)
       },
       check: () => bot.getSelfInfo().then(() => undefined),
       close: () => closeClient(bot),

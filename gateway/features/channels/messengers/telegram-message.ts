@@ -17,18 +17,20 @@ const files = [
 ]
 
 export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | undefined {
-  const { chat, from, text, is_topic_message, message_thread_id } = message
+  const { chat, from, text, caption, is_topic_message, message_thread_id } = message
   if (!from || from.is_bot || (text === undefined && !files.some(file => file in message))) return undefined
   const mention = new RegExp(`@${bot.username}\\b`, "gi")
-  const words = text ?? message.caption ?? ""
+  const words = text ?? caption ?? ""
   const isForBot = mention.test(words) || message.reply_to_message?.from?.id === bot.id
+  const said = words.replace(mention, "").trim()
+  const kind = "photo" in message ? "A picture" : "A file"
   return {
     // Each bot counts from one, and an account can get another bot.
     id: `${bot.id}:${chat.id}:${message.message_id}`,
     sender: { id: String(from.id), name: [from.first_name, from.last_name].filter(Boolean).join(" ") },
     ...(chat.type !== "private" && { group: { id: String(chat.id), name: chat.title, isForBot } }),
     to: String(chat.id),
-    text: text?.replace(mention, "").trim(),
+    text: said && caption ? `${said}\n\n(${kind} came with this message. You can't see it.)` : said,
     ...(is_topic_message && { reply: { thread: String(message_thread_id) } }),
   }
 }

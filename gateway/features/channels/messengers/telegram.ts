@@ -2,6 +2,7 @@ import { setImmediate } from "node:timers/promises"
 import type { GrammyError, HttpError } from "grammy"
 import { defineChannel, LoginRefused } from "../channel.ts"
 import { accountAgent } from "./proxy-agent.ts"
+import { withAlbums } from "./telegram-albums.ts"
 import { incomingOf } from "./telegram-message.ts"
 
 const waitSeconds = 30
@@ -23,6 +24,7 @@ export const telegram = defineChannel({
     const bot = await api.getMe().catch(fail)
     await api.deleteWebhook().catch(fail)
 
+    const receive = withAlbums(link)
     async function listen() {
       // Asking for what comes behind a message is its receipt.
       for (let offset = 0; !stop.signal.aborted; ) {
@@ -30,7 +32,7 @@ export const telegram = defineChannel({
         const updates = await api.getUpdates(wanted, stop.signal as never)
         for (const { update_id, message } of updates) {
           const incoming = message && incomingOf(message, bot)
-          if (incoming) link.receive(incoming)
+          if (incoming) receive(incoming, message.media_group_id)
           offset = update_id + 1
           // After a pause there are a hundred in one answer, and each is written to the disk.
           await setImmediate()

@@ -68,6 +68,10 @@ test("Telegram refuses in its own words", async () => {
   expect(await check("1:good")).toMatchObject({ valid: true, details: { botUsername: "helper_bot" } })
   expect(await check("1:bad")).toMatchObject({ valid: false, errors: ["Unauthorized"] })
   expect(await check("1:good", " ")).toMatchObject({ errors: ["At least one allowed user ID is required"] })
+  expect(await check("1:good", "42, @anna")).toMatchObject({
+    errors: [expect.stringMatching(/by number, not as "@anna"/)],
+  })
+  expect(await check("1:good", "42，*")).toMatchObject({ valid: true })
   running.pop()!.close()
   expect((await check("1:good")).errors).toEqual([
     expect.stringContaining("Connection error: Telegram can't be reached"),

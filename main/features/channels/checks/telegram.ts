@@ -3,13 +3,20 @@ import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"
 import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 import { endpoint } from "../endpoints.ts"
+import { idsIn } from "../messengers/form-fields.ts"
 import { whyUnreachable } from "../why-unreachable.ts"
 import { checkResult } from "./check-result.ts"
 
 export async function checkTelegram(form: JsonObject): Promise<ChannelCheck> {
   const token = trimmedText(form.botToken)
   if (!token) return checkResult(["Bot token is required"])
-  if (!trimmedText(form.allowedUsers)) return checkResult(["At least one allowed user ID is required"])
+  const users = idsIn(form.allowedUsers)
+  if (!users.length) return checkResult(["At least one allowed user ID is required"])
+  const unknown = users.find(id => !/^(-?\d+|\*)$/.test(id))
+  if (unknown)
+    return checkResult([
+      `Telegram knows people by number, not as "${unknown}". Everybody can ask @userinfobot for theirs.`,
+    ])
   try {
     // The service wants the colon in the middle of the token as it is.
     const bot = `bot${encodeURIComponent(token).replaceAll("%3A", ":")}`

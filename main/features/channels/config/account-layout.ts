@@ -20,7 +20,7 @@ export function gatherAccounts(channel: JsonObject, messenger: Messenger): JsonO
   const owner = findOwner(fields, channel, messenger)
   for (const [id, account] of Object.entries(accounts)) {
     const withheld = id === owner ? [] : ofOneAccount(messenger)
-    if (isPlainObject(account)) accounts[id] = { ...inherited(fields, repeated, withheld), ...account }
+    if (isPlainObject(account)) accounts[id] = { ...withoutRepeated(fields, repeated, withheld), ...account }
   }
   const { enabled, defaultAccount } = channel
   if (!isPlainObject(accounts[owner]))
@@ -49,7 +49,11 @@ function takeFields(channel: JsonObject, { sharedFields = [] }: Messenger): Json
  * What the default account has as well is only its copy, and another bot must not trust whom this one trusts. The
  * gateway reads it so, too.
  */
-const inherited = (fields: JsonObject, repeated: JsonObject, withheld: unknown[]): JsonObject =>
+export const withoutRepeated = (
+  fields: JsonObject,
+  repeated: JsonObject,
+  withheld: unknown[] = [],
+): JsonObject =>
   Object.fromEntries(
     Object.entries(fields).filter(
       ([key, value]) => !withheld.includes(key) && !isDeepStrictEqual(value, repeated[key]),

@@ -1,6 +1,7 @@
 import { defaultAccountId } from "../../../../common/channel-types.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { trimmedText } from "../../../core/text-of.ts"
+import { withoutRepeated } from "../config/account-layout.ts"
 
 /** What holds for one account: its own fields over those of the channel. */
 export function getEffectiveChannelAccountConfig(
@@ -13,5 +14,7 @@ export function getEffectiveChannelAccountConfig(
   const wanted = accountId ?? mirrored
   const own = fieldsOf(fieldsOf(accounts)[wanted])
   const isOldLayout = wanted === defaultAccountId && mirrored === defaultAccountId
-  return isOldLayout ? { ...own, ...shared } : { ...shared, ...own }
+  return isOldLayout
+    ? { ...own, ...shared }
+    : { ...withoutRepeated(shared, fieldsOf(fieldsOf(accounts)[mirrored])), ...own }
 }

@@ -5,10 +5,15 @@ import { proxyAwareFetch } from "../../../network/proxy-aware-fetch.ts"
 /** Without fields when Feishu doesn't answer or refuses: an app may have the right to one thing and not to another. */
 export type AskFeishu = (path: string) => Promise<JsonObject>
 
+export interface Login {
+  appId: string
+  appSecret: string
+}
+
 /** Nothing when Feishu refuses the credentials. Fails when it can't be reached. */
 export async function signInToFeishu(
   address: string,
-  { appId, appSecret }: { appId: string; appSecret: string },
+  { appId, appSecret }: Login,
 ): Promise<AskFeishu | undefined> {
   const request = async (path: string, init: RequestInit): Promise<JsonObject> => {
     const response = await proxyAwareFetch(`${address}/open-apis/${path}`, init)

@@ -5,7 +5,7 @@ import { readGatewayConfig } from "../../../gateway/config/gateway-config.ts"
 import { endpoint } from "../endpoints.ts"
 import type { TargetRequest } from "../messengers/messenger.ts"
 import { getEffectiveChannelAccountConfig } from "./account-config.ts"
-import { type AskFeishu, signInToFeishu } from "./feishu-api.ts"
+import { type AskFeishu, type Login, signInToFeishu } from "./feishu-api.ts"
 import { normalizeFeishuTarget } from "./feishu-target.ts"
 import { deliveryTarget, firstOfEachValue, matching } from "./target.ts"
 
@@ -17,10 +17,15 @@ export async function findFeishuTargets(request: TargetRequest): Promise<Deliver
   const appSecret = trimmedText(account.appSecret)
   if (!appId || !appSecret) return []
 
-  const isLark = trimmedText(account.domain)?.toLowerCase() === "lark"
-  const ask = await signInToFeishu(endpoint(isLark ? "lark" : "feishu"), { appId, appSecret })
+  const ask = await signIn({ appId, appSecret }, trimmedText(account.domain)?.toLowerCase())
   const found = ask ? [await findOwner(ask, appId), await findUsers(ask), await findGroups(ask)] : []
   return firstOfEachValue([...namedIn(account), ...found.flat()].filter(matching(query)))
+}
+
+/** An app can be Lark's without a word of that in the settings. */
+async function signIn(login: Login, domain: string | undefined): Promise<AskFeishu | undefined> {
+  const ask = await signInToFeishu(endpoint(domain === "lark" ? "lark" : "feishu"), login)
+  return ask || domain ? ask : signInToFeishu(endpoint("lark"), login).catch(() => undefined)
 }
 
 function namedIn({ allowFrom, dms, groups }: JsonObject): DeliveryTarget[] {

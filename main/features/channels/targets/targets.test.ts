@@ -109,6 +109,18 @@ test("Feishu is asked for the owner, the users and the groups", async () => {
   expect(await search("feishu")).toEqual(named)
 })
 
+test("Lark is asked for those of its own apps, also for one beside the default account", async () => {
+  const lark = await startFeishu({ isLarks: true })
+  closing.push(lark.close)
+  for (const [name, value] of Object.entries(lark.env)) vi.stubEnv(name, value)
+  const found = expect.arrayContaining(["user Ann (user:ou_42)", "group Family (chat:oc_7)"])
+  configure({ feishu: lark.account })
+  expect(await search("feishu", "default")).toEqual(found)
+  const first = { appId: "cli_1", appSecret: "s", domain: "feishu" }
+  configure({ feishu: { ...first, accounts: { default: first, second: lark.account } } })
+  expect(await search("feishu", "second")).toEqual(found)
+})
+
 test("ids of Feishu are brought into the gateway's form", () => {
   const ids = ["*", " ", 7, "chat:x", "feishu:open_id:ou_1", "oc_1", "ou_1", "abc1", "a-b"]
   expect(ids.map(normalizeFeishuTarget)).toEqual([

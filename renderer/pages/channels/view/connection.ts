@@ -1,7 +1,8 @@
-import type { ChannelConnection } from "../../../../common/channel-accounts.ts"
+import type { ChannelConnection, ChannelView } from "../../../../common/channel-accounts.ts"
 import type { GatewayHealthSummary } from "../../../../common/gateway-health.ts"
 import { gatewayInstance, hasNoGateway } from "../../../core/gateway-state.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
+import { isPassing } from "../reason-text.ts"
 import { useChannelsView } from "./view-store.ts"
 
 export type ShownConnection = ChannelConnection | "connecting"
@@ -16,9 +17,10 @@ export function useIsConnecting(): boolean {
 }
 
 /** What is not connected yet, soon after a start or a change, isn't lost. */
-export function useShownConnection(told: ChannelConnection): ShownConnection {
+export function useShownConnection({ status, accounts }: ChannelView): ShownConnection {
   const isSettling = useChannelsView(({ settling }) => settling)
-  return useIsConnecting() || (isSettling && told === "disconnected") ? "connecting" : told
+  const isWaiting = accounts.every(({ lastError }) => lastError && isPassing(lastError))
+  return useIsConnecting() || isWaiting || (isSettling && status === "disconnected") ? "connecting" : status
 }
 
 /** The gateway's health where it is worth a word. What was told before it ran doesn't count. */

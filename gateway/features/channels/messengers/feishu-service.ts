@@ -1,0 +1,43 @@
+import { secretRefused } from "../channel.ts"
+import { textOf } from "../settings.ts"
+
+type Login = { appId: string; appSecret: string }
+
+const feishu = () => process.env.BRANTLIX_FEISHU_URL ?? "https://open.feishu.cn"
+const lark = () => process.env.BRANTLIX_LARK_URL ?? "https://open.larksuite.com"
+
+/** Apps that Feishu has refused and Lark has taken. */
+const ofLark = new Set<string>()
+
+/**
+ * The address of the service that an app belongs to. Lark is Feishu for the rest of the world, with apps of its own, and
+ * people enter both in the same form: unless the settings name one, they are asked.
+ */
+export async function serviceOf(login: Login, domain: unknown): Promise<string> {
+  const named = textOf(domain)?.toLowerCase()
+  const isLarks = named ? named === "lark" : ofLark.has(login.appId) || (await askForOwner(login)) === "lark"
+  return isLarks ? lark() : feishu()
+}
+
+/** Feishu also stands for nobody: it gives the reason when the app connects there. */
+async function askForOwner(login: Login): Promise<"feishu" | "lark"> {
+  if (await takes(feishu(), login).catch(() => true)) return "feishu"
+  const isLarks = await takes(lark(), login).catch(() => {
+    // Lark may know the app, so this is not the last word.
+    throw new Error(secretRefused("Feishu").message)
+  })
+  if (!isLarks) return "feishu"
+  ofLark.add(login.appId)
+  return "lark"
+}
+
+async function takes(service: string, { appId, appSecret }: Login): Promise<boolean> {
+  const response = await fetch(`${service}/open-apis/auth/v3/tenant_access_token/internal`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ app_id: appId, app_secret: appSecret }),
+    signal: AbortSignal.timeout(10_000),
+  })
+  const { code } = (await response.json()) as { code?: number }
+  return code === 0
+}
