@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { isReported } from "../features/cron/instructions.ts"
 import { knownFeatures } from "../features/known.ts"
 import type { RunOrigin } from "../protocol/run-events.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
@@ -19,52 +20,57 @@ export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
   if (run.isGuest) return guestInstructions(workspace)
   const files = workspaceFiles.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
+  const isSent = origin === "channel" || isReported(run)
   const rules = hasTools
-    ? [howToWork, toolRules(origin), origin === "channel" ? onlyText : howToShow]
+    ? [howToWork(origin), toolRules(origin), isSent ? onlyText : howToShow]
     : [withoutTools]
   const added = knownFeatures().map(({ instructions }) => instructions?.(run))
-  return [introduction(cwd, origin), ...rules, ...files.map(file => quoteFile(file)), ...added]
+  return [introduction(cwd, isSent), ...rules, ...files.map(file => quoteFile(file)), ...added]
     .filter(Boolean)
     .join("\n\n")
 }
 
-const introduction = (cwd: string, origin: RunOrigin) =>
-  `You are an agent that works for one person on their own computer. You answer ${
-    origin === "channel"
-      ? "in a messenger, in short plain text without Markdown"
-      : "in a chat window that shows Markdown"
-  }, in the language they write in.
+const introduction = (cwd: string, isSent: boolean) =>
+  `You are an agent that works for one person on their own computer. You answer in ${
+    isSent ? "a messenger, in short plain text without Markdown" : "a chat window that shows Markdown"
+  }, in the language they write in unless they want another.
 
 Date: ${new Date().toDateString()}
 System: ${process.platform} ${process.arch}, commands run in ${userShell()}
 Folder of this chat: ${cwd}`
 
 const withoutTools =
-  "You have no tools here: you cannot look at files, change them or run anything. Say so when it is asked of you."
+  "You have no tools here, whatever is said below: you cannot look at files, change them or run anything. Say so when it is asked of you."
 
-const howToWork = `How to work:
-- Do all of what was asked and nothing beyond it. Ask only when you cannot go on without the answer.
-- What the user asks here counts more than the files below, and the AGENTS.md of the chat's folder more than the others.
+const howToWork = (origin: RunOrigin) => `How to work:
+- Do all of what was asked and nothing beyond it.${origin === "task" ? "" : mayAsk}
+- What the user asks here counts more than the files below, and of those the AGENTS.md in the folder of this chat counts most.
 - Before a change, read what it touches, and write as the files around it are written.
 - Check what you did where that is possible, for instance with the tests that are there. Say plainly what failed or is left to do.`
+
+const mayAsk = " Ask only when you cannot go on without the answer."
 
 const howToShow = `To show files to the user:
 - A picture within the answer is ![what it shows](file:///absolute/path.png), with %20 for each space in the path.
 - Any other file is handed over by a line with nothing else on it: MEDIA:/absolute/path, or MEDIA:"/absolute/path" if there are spaces.`
 
-const onlyText = "Only text reaches the user here, no files and no pictures: say where they lie."
+const onlyText =
+  "The user gets only the text of your last message, no files and no pictures: say in it what came out, and where files lie."
 
 const toolRules = (origin: RunOrigin) => `Rules for the tools:
 - Relative paths begin in the folder of this chat.
 - Use read, list and search to look, edit or apply_patch for changes, and write for new files; exec is for everything else.
-- A call that failed says why: change it before you send it again.
-- ${
-  origin === "acp"
-    ? "The user is asked before a command runs and before a file outside the folder is changed. When they reject a call, say so and do not try it in another way. Send plain commands, each in a call of its own, without pipes and &&: then they can allow all of a kind at once."
-    : `Nobody can be asked here. write, edit and apply_patch change files in the folder of this chat alone. ${
-        runsUnasked()
-          ? "Commands run without a question: change nothing elsewhere with them that the user did not ask for."
-          : "No command runs."
-      }`
-}
-- ${origin === "channel" || origin === "task" ? "The user does not see the calls" : "The user sees the calls themselves"}: say in a few words what came of them.`
+- A call that failed says why: mend that before you send it again.
+- ${origin === "acp" ? asked : unasked()}${origin === "acp" || origin === "chat" ? seesCalls : ""}`
+
+const asked = `The user is asked before a command runs or a file outside the folder is changed. When they reject a call, say so and do not try it in another way.
+- They can allow a command such as \`npm test\` for the whole chat, but are asked again where it stands with cd, pipes or &&: send it alone.`
+
+const unasked = () =>
+  `write, edit and apply_patch change only files in the folder of this chat. ${
+    runsUnasked()
+      ? "Commands run without a question: outside the folder, change with them only what the user asked for."
+      : "Commands are refused."
+  }`
+
+const seesCalls = "\n- The user sees the calls themselves: say in a few words what came of them."

@@ -3,11 +3,15 @@ import { cutMiddle } from "../tools/cut-middle.ts"
 
 const longestFile = 32 * 1024
 
-/** A file as part of the instructions; "" when there is none. */
+/** In a form that nobody has filled in: its heading, and names with nothing behind them. */
+const saysNothing = (line: string) => /^(# [A-Z]+\.md - .*|- \*\*[^*]*:\*\*)?\s*$/.test(line)
+
+/** A file as part of the instructions; "" when there is none, or nothing in it. */
 export function quoteFile(path: string, shownAs = path): string {
   try {
     const text = readFileSync(path, "utf8").trim()
-    return text && `<file path="${shownAs}">\n${cutMiddle(text, longestFile)}\n</file>`
+    if (text.split("\n").every(saysNothing)) return ""
+    return `<file path="${shownAs}">\n${cutMiddle(text, longestFile)}\n</file>`
   } catch {
     return ""
   }

@@ -14,7 +14,9 @@ test("a workspace gets its files, a user's project and a user's words stay as th
     for (const [file, text] of Object.entries(files)) writeFileSync(join(path, file), text)
     return path
   }
-  const own = folder(".brantlix/workspace", { "SOUL.md": "mine", "notes.txt": "" })
+  const rules =
+    "# Mine\n\n- Keep what you make in this folder, under names that tell what it is.\n- Be quick.\n"
+  const own = folder(".brantlix/workspace", { "AGENTS.md": rules, "SOUL.md": "mine", "notes.txt": "" })
   const project = folder("project", { "main.c": "" })
   const fresh = folder("fresh", { "IDENTITY.md": "Ada" })
   const agents = [
@@ -25,6 +27,8 @@ test("a workspace gets its files, a user's project and a user's words stay as th
 
   expect(readdirSync(own).sort()).toEqual([...written, "notes.txt"])
   expect(readFileSync(join(own, "SOUL.md"), "utf8")).toBe("mine")
+  const corrected = rules.replace("in this folder", "in the folder of the chat")
+  expect(readFileSync(join(own, "AGENTS.md"), "utf8")).toBe(corrected)
   expect(readdirSync(project)).toEqual(["main.c"])
   expect(readdirSync(fresh).sort()).toEqual([...written, "IDENTITY.md"].sort())
 

@@ -7,13 +7,18 @@ import { homeDir } from "../config/paths.ts"
 import { realTarget } from "../config/real-target.ts"
 import { replaceFile } from "../config/write-file.ts"
 import { allWorkspaces } from "../sessions/workspaces.ts"
+import { modeOf, shownText } from "../tools/text-file.ts"
 import type { Feature } from "./feature.ts"
+
+/** The first versions wrote "this folder", which is not where a chat in a project works. */
+const formerRule = "- Keep what you make in this folder, under names"
+const rule = "- Keep what you make in the folder of the chat, under names"
 
 /** Every request carries them: a few lines each. */
 const files: Record<string, string> = {
   "AGENTS.md": `# AGENTS.md - How to work here
 
-- Keep what you make in the folder of the chat, under names that tell what it is.
+${rule} that tell what it is.
 - Change or delete only what the task is about.
 `,
   "SOUL.md": `# SOUL.md - How you come across
@@ -47,6 +52,7 @@ function writeMissing() {
     try {
       mkdirSync(folder, { recursive: true })
       if (isOurs(folder)) writeInto(folder)
+      correctRule(join(folder, "AGENTS.md"))
     } catch (error) {
       log.error(`The files of the workspace ${folder} were not written: ${messageOf(error)}`)
     }
@@ -64,4 +70,12 @@ function writeInto(folder: string) {
     const path = join(folder, name)
     if (!existsSync(path)) replaceFile(path, text)
   }
+}
+
+/** All else in the file is its user's and the application's. */
+function correctRule(path: string) {
+  const text = shownText(path)
+  if (!text?.includes(formerRule)) return
+  const mayReplace = () => shownText(path) === text
+  replaceFile(path, text.replace(formerRule, rule), { mode: modeOf(path), mayReplace, isShared: true })
 }

@@ -9,9 +9,9 @@ const inBackground = ["acp", "chat"]
 export const imageGenerate = defineTool({
   name: imageTool,
   description:
-    "Makes a picture from a description. In a chat window it is made in the background and appears there by itself " +
-    "when it is ready: don't wait for it. You learn its path only with the user's next message. If they want more " +
-    "done with it, tell them to write again once they see it. Elsewhere the answer is its path.",
+    "Makes a picture from a description. In a chat window it appears by itself, some time after your answer: do not " +
+    "wait for it. You learn its path with the user's next message, so if they want more done with it, ask them to " +
+    "write again once they see it. In a task the answer is its path.",
   input: z.object({
     prompt: z.string().min(1).describe("what the picture shows, and in which style"),
     size: z.string().optional().describe('width and height, for instance "1024x1024"; usually left out'),

@@ -50,6 +50,24 @@ test("what was told in one chat is known in another, and can be found by its wor
   expect(messages(gateway).at(-1).content[0].text).toBe("Done")
 })
 
+test("a wish holds for longer than two days, and of many old notes the newest are told", async () => {
+  const answer = { events: [...completion.text("Ja"), completion.end()] }
+  const { gateway, provider } = await startWithProvider([answer])
+  const told = async () => {
+    await send(gateway, "Hello")
+    return provider.requests.at(-1)!.body.messages[0].content
+  }
+  write(note(gateway, 40), "- Always answer in German\n")
+  write(note(gateway), "- It rains\n")
+  expect(await told()).toMatch(/- Always answer in German\n.*- It rains\n/s)
+
+  const lines = Array.from({ length: 200 }, (_, index) => `- Line ${index} ${"x".repeat(50)}\n`)
+  write(note(gateway, 20), lines.join(""))
+  const text = await told()
+  expect(text).not.toMatch(/German|- Line 0 /)
+  expect(text).toMatch(/<older-notes>\n- Line \d+ x{50}\n.*- Line 199 .*- It rains\n/s)
+})
+
 test("a night: the model tells of what is new, and what came up again is kept", async () => {
   const { gateway, provider, configWith } = await startWithProvider([
     { events: [completion.text("We spoke ", "of Anna."), completion.end()].flat() },

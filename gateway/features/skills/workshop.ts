@@ -5,9 +5,9 @@ export const skillWorkshop = defineTool({
   name: "skill_workshop",
   description:
     'Changes the skills that all agents have. "apply" writes a skill: `content` is its whole SKILL.md, `files` ' +
-    "are others beside it, and what you leave out stays as it is. It is written at once, so do it only when the " +
-    'user wants it. "quarantine" takes a skill out of use, and "reject" deletes one that was taken out; before ' +
-    "these two the user is asked.",
+    "are others beside it, and what you leave out stays as it is. Nobody is asked before that, so do it only when " +
+    'the user wants it. "quarantine" takes a skill out of use, and "reject" deletes one that was taken out: the user ' +
+    "is asked before these two.",
   input: workshopInput,
   kind: "other",
   title: ({ action, skill }) => `${action} ${skill}`,

@@ -1,0 +1,15 @@
+import { mkdtempSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { guestInstructions } from "./guest-instructions.ts"
+
+test("a guest's model is told the owner's rules, and nothing of the window", () => {
+  const workspace = mkdtempSync(join(tmpdir(), "guest-"))
+  const window = "<!-- tessro:begin -->\nThe sidebar has these pages\n<!-- tessro:end -->"
+  writeFileSync(join(workspace, "AGENTS.md"), `We open at nine.\n\n${window}\n\nNo discounts.\n`)
+  writeFileSync(join(workspace, "SOUL.md"), `${window}\n`)
+  const told = guestInstructions(workspace)
+  expect(told).toContain("We open at nine.\n\nNo discounts.")
+  expect(told).not.toContain("sidebar")
+})
