@@ -72,11 +72,11 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
   }
 }
 
-/** Where no connection came about: the gateway finds out whether that was the user's proxy. */
+/** Why and where no connection came about: the gateway finds out whether that was the user's proxy. */
 function attemptOf(error: unknown) {
-  const { errors, ...only } = Object(error) as { errors?: unknown[] }
-  const { port, address, hostname } = Object(errors?.[0] ?? only) as Record<string, unknown>
-  return { port, address, hostname }
+  const { errors } = Object(error) as { errors?: unknown[] }
+  const { message, port, address, hostname } = Object(errors?.[0] ?? error) as Record<string, unknown>
+  return { message, port, address, hostname }
 }
 
 function answer(response: ServerResponse, status: number, body: object): void {

@@ -2,7 +2,6 @@ import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { endpoints } from "../gateway/testing/endpoints.ts"
 import { completion, startProvider } from "../gateway/testing/provider.ts"
 import { childrenOf } from "../main/gateway/process/process-tree.ts"
 import { ask, lastReply } from "./ask.ts"
@@ -54,8 +53,8 @@ test("a reply goes on when the proxy's worker dies in its middle", async () => {
 })
 
 test("an endpoint written by hand answers as before once its requests take the way through the proxy", async () => {
-  const { api, path, reply } = endpoints.find(({ api }) => api === "anthropic-messages")!
-  provider.play({ events: reply })
+  const [api, path] = ["anthropic-messages", "/v1/messages"]
+  provider.play({ says: [{ text: "All is well" }] })
   const asked = provider.requests.length
   const paths = () => provider.requests.slice(asked).map(({ url }) => url)
   const config = readConfig()

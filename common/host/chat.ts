@@ -46,6 +46,9 @@ export interface AcpPermissionAnswer {
 /** The agent's process does not have the session open (any more). The page loads it again and repeats its request. */
 export const sessionNotLoaded = "ACP session is not loaded"
 
+/** A file was attached in an earlier run of the application. The page attaches its copy and repeats the prompt. */
+export const unknownAttachment = "Unknown ACP staged attachment"
+
 export interface AcpFailure {
   success: false
   error: string

@@ -53,6 +53,9 @@ export interface SkillLocation {
   baseDir?: string
 }
 
+/** Why there is nothing to update, as the page recognises it. */
+export const noSkillBundle = "No skill bundle is set up"
+
 export interface SkillsActions {
   local(): { success: true; skills: SkillRecord[] }
   configs(): Record<string, SkillConfig>

@@ -31,7 +31,7 @@ export async function acp(): Promise<number> {
         await gateway()
         return {
           protocolVersion: PROTOCOL_VERSION,
-          agentCapabilities: { loadSession: true, promptCapabilities: { image: true } },
+          agentCapabilities: { loadSession: true },
         }
       }),
     )

@@ -8,6 +8,7 @@ import { sessionFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import {
   messageChunk,
+  missedPicturesTold,
   planShown,
   summaryTold,
   textChunk,
@@ -74,7 +75,11 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Told):
     calls.set(call.toolCallId, call)
     return [toolStarted(call)]
   })
-  return message.afterSummary ? [summaryTold(message.id), ...said] : said
+  return [
+    ...(message.afterSummary ? [summaryTold(message.id)] : []),
+    ...(message.missedPictures ? [missedPicturesTold(message.id)] : []),
+    ...said,
+  ]
 }
 
 /** What came of a picture belongs to the call that ordered it: it is no answer to what was asked last. */

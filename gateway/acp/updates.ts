@@ -82,12 +82,17 @@ export function toolEnded(
     status: isError ? "failed" : "completed",
     content: blocks.map(block => ({ type: "content", content: block })),
     ...(error && { error: shorten(error, call) }),
-    // The page compares a written file with what stood there, as far as that was kept.
-    ...(call.name === "write" && modified ? { rawOutput: { modified, before } } : undefined),
+    // The page compares a written file with what stood there, as far as that was kept. A patch can write some, too.
+    ...(modified && (call.name === "write" || before) ? { rawOutput: { modified, before } } : undefined),
   })
 }
 
 export const summaryTold = (messageId: string): Update => ({ sessionUpdate: "summary", messageId })
+
+export const missedPicturesTold = (messageId: string): Update => ({
+  sessionUpdate: "missed_pictures",
+  messageId,
+})
 
 export const planShown = (entries: PlanEntry[]): Update => ({ sessionUpdate: "plan", entries })
 
@@ -98,6 +103,8 @@ export function updatesFor(event: RunEvent): Update[] {
       return [textChunk(event.messageId, text(event.delta), event.goesOn)]
     case "summed up":
       return [summaryTold(event.messageId)]
+    case "pictures missed":
+      return [missedPicturesTold(event.messageId)]
     case "thought":
       return thoughtChunks(event.messageId, event.delta)
     case "tool started":

@@ -1,4 +1,3 @@
-import { basename } from "node:path"
 import type { RequestMessage } from "../models/model.ts"
 import { offlineModel } from "../models/offline.ts"
 import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
@@ -59,23 +58,26 @@ function noticesFirst(messages: RequestMessage[]): RequestMessage[] {
   return [...messages.slice(0, start), ...turn.filter(isNotice), ...own]
 }
 
-/**
- * The user's words have the paths of attached files, and only the prompt has their names. Those that another editor
- * names are no copies.
- */
+/** The user's words have the paths of attached files, and only the prompt has their names and the pictures. */
 function withFiles(message: RequestMessage, prompt: PromptBlock[] = []): RequestMessage {
   if (message.role !== "user") return message
   const pictures = prompt.flatMap<ImageBlock>(({ type, uri, mimeType }) =>
     type === "image" && uri && mimeType ? [{ type, path: uri, mimeType }] : [],
   )
-  const names = prompt.flatMap(({ type, uri, name, _meta }) =>
-    type === "resource_link" && uri && name && _meta?.tarvo
-      ? [`${basename(uri)} is ${JSON.stringify(name)}`]
-      : [],
-  )
+  const names = prompt.flatMap(block => {
+    const name = nameOfCopy(block)
+    return name ? [`${block.uri} is ${JSON.stringify(name)}`] : []
+  })
   const text = `These are copies of the user's files:\n${names.join("\n")}\n${copies}`
   const added = [...(names.length ? [{ type: "text" as const, text }] : []), ...pictures]
   return added.length ? { ...message, content: [...message.content, ...added] } : message
+}
+
+/** Pictures of the older chat have their names beside them. What another editor names is no copy, nor is a folder. */
+function nameOfCopy({ type, uri, name, mimeType, _meta }: PromptBlock): string | undefined {
+  const { stagingId, fileName = name } = (_meta?.tarvo ?? {}) as { stagingId?: string; fileName?: string }
+  const isCopy = stagingId ? mimeType !== "application/x-directory" : type === "image"
+  return uri && isCopy ? fileName : undefined
 }
 
 /**

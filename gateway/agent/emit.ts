@@ -42,9 +42,10 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
       return [...events.filter(old => old.type !== event.type), { ...event, delta: event.text }]
     case "message":
       return event.message.role === "assistant"
-        ? events.filter(({ type }) => type !== "text" && type !== "thought" && type !== "summed up")
+        ? events.filter(({ type }) => !/^(text|thought|summed up|pictures missed)$/.test(type))
         : events
     case "summed up":
+    case "pictures missed":
     case "tool started":
       return [...events, event]
     case "tool output":

@@ -93,6 +93,10 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goes
     case "thought ended":
       if (part.providerOptions) closeThought(content, part.providerOptions)
       break
+    case "pictures missed":
+      message.missedPictures = true
+      tell(run, { type: "pictures missed", messageId })
+      break
     case "tool call": {
       const { name, providerOptions } = part
       const id = newCallId()

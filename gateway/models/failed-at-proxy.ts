@@ -1,6 +1,7 @@
 import { isIP } from "node:net"
 
 interface Attempt {
+  message?: string
   cause?: unknown
   /** One for each address of the same name. */
   errors?: unknown[]
@@ -23,4 +24,10 @@ export function hasFailedAtProxy(error: unknown, server: unknown): boolean {
   if (!port) return false
   const usualPort = url.protocol === "https:" ? 443 : 80
   return port !== (Number(url.port) || usualPort) || (isIP(host) !== 0 && address !== host)
+}
+
+/** Whether the user's proxy wants another login: no way to a server says so but that through a proxy. */
+export function isLoginRefused(error: unknown): boolean {
+  const { message = "", cause } = Object(error) as Attempt
+  return /\(407\)|authentication/i.test(message) || (cause !== undefined && isLoginRefused(cause))
 }

@@ -1,4 +1,4 @@
-import { APICallError } from "@ai-sdk/provider"
+import { ModelError, type ModelPart } from "./model.ts"
 
 /** What a model wants otherwise than most, by the words with which it refuses the usual. */
 const refusals = {
@@ -15,23 +15,27 @@ const refusals = {
 }
 
 export type Habit = keyof typeof refusals
-type Named = { provider: string; id: string }
+export type Habits = ReadonlySet<Habit>
 
-/** Forgotten with the end of this program. */
-const learned = new Map<string, Set<Habit>>()
+/** By the model's name. Forgotten with the end of this program. */
+const learned = new Map<string, Habits>()
 
-export function habitsOf({ provider, id }: Named): Set<Habit> {
-  const name = `${provider}/${id}`
-  if (!learned.has(name)) learned.set(name, new Set())
-  return learned.get(name)!
-}
-
-/** Whether a refusal told something new, so that the same request can succeed now. */
-export function learnFrom(error: unknown, model: Named): boolean {
-  if (!APICallError.isInstance(error)) return false
-  const text = `${error.message} ${error.responseBody ?? ""}`
-  const habits = habitsOf(model)
-  const fresh = (Object.keys(refusals) as Habit[]).filter(one => !habits.has(one) && refusals[one].test(text))
-  for (const one of fresh) habits.add(one)
-  return fresh.length > 0
+/** Asks again each time that a refusal tells something new of what the model wants. */
+export async function* withHabits(
+  model: { provider: string; id: string },
+  ask: (habits: Habits) => AsyncIterable<ModelPart>,
+): AsyncGenerator<ModelPart> {
+  const name = `${model.provider}/${model.id}`
+  const known = learned.get(name) ?? new Set()
+  try {
+    yield* ask(known)
+  } catch (error) {
+    const refusal = error instanceof ModelError && error.refusal
+    const isNew = (habit: Habit) => refusal && !known.has(habit) && refusals[habit].test(refusal)
+    const told = (Object.keys(refusals) as Habit[]).filter(isNew)
+    if (!told.length) throw error
+    // Another chat may have learned meanwhile.
+    learned.set(name, new Set([...(learned.get(name) ?? []), ...told]))
+    yield* withHabits(model, ask)
+  }
 }

@@ -14,7 +14,6 @@ export type Model = {
   id: string
   /** Tokens that fit into one request, when known. */
   contextWindow?: number
-  takesImages: boolean
   /** Answers one step. Throws `ModelError` for what the user should read. */
   reply(request: ModelRequest, signal: AbortSignal): AsyncIterable<ModelPart>
 }
@@ -49,6 +48,8 @@ export type ModelPart =
       invalid?: string
       providerOptions?: Record<string, unknown>
     }
+  /** The reply that begins goes by a request without its pictures. */
+  | { type: "pictures missed" }
   | { type: "finished"; stopReason: AssistantMessage["stopReason"]; usage?: Usage }
   /** Passed on to the listeners as it is. */
   | { type: "event"; event: RunEvent }
@@ -73,6 +74,8 @@ export class ModelError extends Error {
   code?: string
   /** Milliseconds that the provider asked to wait. */
   retryAfter?: number
+  /** All that the provider said when it refused the request. */
+  refusal?: string
 
   constructor(kind: ModelErrorKind, message: string, details: { code?: string; retryAfter?: number } = {}) {
     super(message)

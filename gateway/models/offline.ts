@@ -9,7 +9,6 @@ import type { Model, ModelPart, RequestMessage } from "./model.ts"
 export const offlineModel: Model = {
   provider: "offline",
   id: "offline-agent",
-  takesImages: false,
   async *reply({ messages }) {
     const last = messages.at(-1)
     yield* last?.role === "toolResult" ? tell(report(last)) : answer(userText(last))

@@ -18,12 +18,14 @@ test.each([
   ["with too many bytes becomes smaller", () => noise(2400, 1200), [2000, 1000]],
   ["that is too long becomes smaller", () => noise(8400, 42), [2000, 10]],
   ["within the limits stays as it is", () => noise(600, 300), undefined],
-  ["that cannot be read stays as it is", async () => randomBytes(6_000_000), undefined],
+  ["that is none is not sent", async () => randomBytes(6_000), "none"],
 ])("a picture %s", async (_, make, size) => {
   const path = join(folder, "picture.png")
   const bytes = await make()
   writeFileSync(path, bytes)
-  const { data, mediaType } = await readPicture({ type: "image", path, mimeType: "image/png" })
+  const picture = await readPicture(path)
+  if (size === "none") return expect(picture).toBeUndefined()
+  const { data, mediaType } = picture!
   if (!size) return expect([data.length, mediaType]).toEqual([bytes.length, "image/png"])
   const [width, height] = size
   expect(await sharp(data).metadata()).toMatchObject({ format: "jpeg", width, height })

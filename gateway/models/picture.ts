@@ -1,6 +1,5 @@
 import { readFile, stat } from "node:fs/promises"
 import { imageSize } from "image-size"
-import type { ImageBlock } from "../protocol/messages.ts"
 
 /**
  * What the strictest of the large providers takes: 5 MB, counted as they are sent, and so many pixels a side in a
@@ -18,17 +17,20 @@ type Picture = { data: Uint8Array; mediaType: string }
 const smaller = new Map<string, Picture>()
 const mostKept = 100
 
-/** A picture as providers take it: one above their limit would end the run. Throws when the file is gone. */
-export async function readPicture({ path, mimeType }: ImageBlock): Promise<Picture> {
+/**
+ * A picture as providers take it: one above their limits would end the run. Nothing for a file that holds none; throws
+ * when it is gone.
+ */
+export async function readPicture(path: string): Promise<Picture | undefined> {
   const { mtimeMs, size } = await stat(path)
   const version = [path, mtimeMs, size].join()
   const known = smaller.get(version)
   if (known) return known
   const data = await readFile(path)
-  const { mediaType = mimeType, side } = look(data)
+  const { mediaType, side } = look(data)
   const isFine = data.length <= mostBytes && side <= longestSide && usualTypes.includes(mediaType)
   const small = !isFine && (await shrink(data).catch(() => undefined))
-  if (!small) return { data, mediaType }
+  if (!small) return mediaType ? { data, mediaType } : undefined
   const picture = { data: small, mediaType: "image/jpeg" }
   smaller.set(version, picture)
   if (smaller.size > mostKept) smaller.delete(smaller.keys().next().value!)
@@ -36,15 +38,12 @@ export async function readPicture({ path, mimeType }: ImageBlock): Promise<Pictu
 }
 
 /** Files often have a wrong ending, and providers refuse a picture that is not what it is called. */
-function look(data: Uint8Array): { mediaType?: string; side: number } {
+function look(data: Uint8Array): { mediaType: string; side: number } {
   try {
     const { width, height, type } = imageSize(data)
-    return {
-      mediaType: type && `image/${type === "jpg" ? "jpeg" : type}`,
-      side: Math.max(width, height),
-    }
+    return { mediaType: `image/${type === "jpg" ? "jpeg" : type}`, side: Math.max(width, height) }
   } catch {
-    return { side: 0 }
+    return { mediaType: "", side: 0 }
   }
 }
 

@@ -22,6 +22,8 @@ test.each([
   "the request exceeds the available context size. try increasing the context size",
   "Prompt exceeds max length",
   "Request too large for model `large`: Limit 6000, Requested 12000",
+  "Prompt 超长",
+  "输入长度超过限制",
 ])("a request that is too long is known by the words: %s", message => {
   expect(errorFor(400, message)).toMatchObject({ kind: "context", message })
   // A limit for each minute reads alike, and passes.

@@ -1,6 +1,6 @@
 import { APICallError, JSONParseError, TypeValidationError } from "@ai-sdk/provider"
 import { addressOf, answerText, errorText, hostOf, parseAnswer, pauseIn } from "./error-parts.ts"
-import { hasFailedAtProxy } from "./failed-at-proxy.ts"
+import { hasFailedAtProxy, isLoginRefused } from "./failed-at-proxy.ts"
 import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
 
@@ -12,7 +12,7 @@ const tooLong = new RegExp(
     "context[_ -]?length|maximum (context|prompt|model length)|context (window|limit|size)|max_seq_len",
     "(prompt|input|request) is too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
     "token (count|limit).*exceed|exceeds? .*tokens|exceeded model token limit|exceeds max length",
-    "range of input length",
+    "range of input length|(prompt|输入|上下文).{0,12}(超长|过长|超过|超出)",
   ].join("|"),
   "i",
 )
@@ -70,12 +70,15 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   if (!APICallError.isInstance(error)) return fromStream(error, name, quote)
   if (error.statusCode === undefined) {
     const address = error.url || url
+    if (isLoginRefused(error)) return refusedByProxy(name)
     const text = hasFailedAtProxy(error, address)
       ? `${name} could not be reached: ${proxyIsGone}`
       : `${name} could not be reached at ${hostOf(address)}`
     return new ModelError("unreachable", text)
   }
-  return fromProxy(error, name) ?? fromAnswer(error, exchange, quote(answerText(error)))
+  const refusal = maskSecrets(`${error.message} ${error.responseBody ?? ""}`, secrets)
+  const told = fromProxy(error, name) ?? fromAnswer(error, exchange, quote(answerText(error)))
+  return Object.assign(told, { refusal })
 }
 
 const kindOf = (status: number) => (status === 500 ? "faulty" : "busy")
@@ -98,6 +101,7 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
 function fromAnswer(error: APICallError, exchange: Exchange, text: string): ModelError {
   const { name, unsetVariable } = exchange
   const { statusCode = 0, responseHeaders = {} } = error
+  if (statusCode === 407) return refusedByProxy(name)
   if (statusCode === 401 || statusCode === 403 || (statusCode === 400 && /\bapi.?key\b/i.test(text))) {
     return new ModelError(
       "refused",
@@ -109,7 +113,7 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
   // The application knows these texts and shows its own advice: they stay as they are. A limit of tokens in a
   // minute reads alike, and passes.
   const all = `${text} ${error.responseBody ?? ""}`
-  if (statusCode !== 429 && tooLong.test(all)) return new ModelError("context", text)
+  if (statusCode === 413 || (statusCode !== 429 && tooLong.test(all))) return new ModelError("context", text)
   const answer = `${name} answered ${statusCode}: ${text}`
   if (withoutTools.test(text)) return new ModelError("no tools", answer)
   const mayPass = (statusCode === 429 || statusCode >= 500) && !withoutMoney.test(all)
@@ -119,6 +123,13 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
 }
 
 const proxyIsGone = "the proxy can't be reached. Is it running, and is its address right?"
+
+/** Another try would be refused, too. */
+const refusedByProxy = (name: string) =>
+  new ModelError(
+    "other",
+    `${name} could not be reached: the proxy refused the login. Are its name and password right?`,
+  )
 
 /** Why the application's proxy could not reach a provider, by the code in its answer. */
 const proxyReasons: Record<string, string> = {
@@ -134,6 +145,7 @@ function fromProxy({ statusCode, responseBody }: APICallError, name: string): Mo
   const { code, server, attempt } = Object(parseAnswer(responseBody)) as Record<string, unknown>
   if (code === "upstream_timeout") return silentError()
   const known = typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
+  if (known && isLoginRefused(attempt)) return refusedByProxy(name)
   const reason = known && hasFailedAtProxy(attempt, server) ? proxyIsGone : known
   return reason ? new ModelError("unreachable", `${name} could not be reached: ${reason}`) : undefined
 }

@@ -14,6 +14,7 @@ import {
 } from "../testing/chat.ts"
 import { endpoints } from "../testing/endpoints.ts"
 import { completion, type Scripted } from "../testing/provider.ts"
+import { redCircle } from "../testing/services/red-circle.ts"
 import type { Sent } from "../testing/socket.ts"
 
 const { text, end, call } = completion
@@ -75,14 +76,19 @@ test("each call keeps its own result, also where the provider counts anew in eac
 })
 
 test.each(endpoints)("an endpoint of the kind $api calls tools and answers", async endpoint => {
-  const { api, call, reply, path, comesBack } = endpoint
-  const { gateway, provider } = await startWithProvider([{ events: call }, { events: reply }], { api })
+  const { api, path, comesBack } = endpoint
+  const script = [
+    { says: [{ thought: "A look" }, { call: "list" }] },
+    { says: [{ text: "All " }, { text: "is well" }] },
+  ]
+  const { gateway, provider } = await startWithProvider(script, { api })
   writeFileSync(gateway.path("workspace", "seen.txt"), "")
   await send(gateway, "Look")
   expect(lastText(gateway)).toBe("All is well")
   expect(messages(gateway).at(-1).usage.totalTokens).toBe(15)
-  expect(provider.requests.map(({ url }) => url)).toEqual([path, path])
-  for (const text of comesBack) expect(JSON.stringify(provider.requests[1]!.body)).toContain(text)
+  expect(provider.requests.map(({ url }) => url)).toEqual([`/v1${path}`, `/v1${path}`])
+  for (const text of ["seen.txt", ...comesBack])
+    expect(JSON.stringify(provider.requests[1]!.body)).toContain(text)
 })
 
 test("a refused key is told, and once it is right the chat goes on without a restart", async () => {
@@ -205,33 +211,31 @@ test("what was shown before a failure is kept, and a prompt sent again goes on f
   expect(messages(gateway).map(one => one.role)).toEqual(["user", "assistant", "assistant"])
 })
 
-test("pictures of a prompt and of the read tool reach a model that takes them, and no transcript", async () => {
-  const models = [{ id: "large", input: ["text", "image"] }]
-  const { gateway, provider } = await startWithProvider(
-    [
-      { events: [call(0, { id: "a", name: "read", arguments: '{"path":"b.png"}' }), end("tool_calls")] },
-      { events: [end()] },
-    ],
-    { models },
-  )
-  const picture = Buffer.from("a picture").toString("base64")
-  writeFileSync(gateway.path("workspace", "b.png"), "another")
+test("pictures of a prompt and of the read tool reach a model of which nothing is known, and no transcript", async () => {
+  const { gateway, provider } = await startWithProvider([
+    { says: [{ call: "read", input: { path: "b.png" } }] },
+    { events: [end()] },
+  ])
+  const picture = redCircle.toString("base64")
+  const another = Buffer.concat([redCircle, Buffer.from("another")])
+  writeFileSync(gateway.path("workspace", "b.png"), another)
   const attachments = [{ content: picture, mimeType: "image/png", fileName: "a.png" }]
   const request = { sessionKey: chat, message: "See", idempotencyKey: "pictures", attachments }
   await gateway.call("chat.send", request)
   await ended(gateway, "pictures")
   const sent = JSON.stringify(provider.requests[1]!.body)
   expect(sent).toContain(picture)
-  expect(sent).toContain(Buffer.from("another").toString("base64"))
+  expect(sent).toContain(another.toString("base64"))
+  // The file can be put elsewhere, and the model knows which picture is which.
+  expect(sent).toMatch(
+    /\/inbound\/(.+)\.png is \\"a\.png\\".*\[Picture \/[^"]*\1\.png\]"},{"type":"image_url"/,
+  )
   expect(JSON.stringify(gateway.transcript(chat))).not.toContain(picture)
 })
 
 test("a picture that the provider refuses does not spoil the rest of the chat", async () => {
-  const models = [{ id: "large", input: ["text", "image"] }]
-  const { gateway, provider } = await startWithProvider([{ status: 400, message: "image too large" }], {
-    models,
-  })
-  const content = Buffer.from("a picture").toString("base64")
+  const { gateway, provider } = await startWithProvider([{ status: 400, message: "image too large" }])
+  const content = redCircle.toString("base64")
   const attachments = [{ content, mimeType: "image/png", fileName: "a.png" }]
   await gateway.call("chat.send", { sessionKey: chat, message: "See", idempotencyKey: "1", attachments })
   await ended(gateway, "1")

@@ -1,33 +1,39 @@
 import { isObject } from "../config/parse.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
-import { habitsOf, learnFrom } from "./habits.ts"
+import { withHabits } from "./habits.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
 import { outputLimit } from "./output-limit.ts"
 import { CutReply, silentError, toModelError } from "./provider-errors.ts"
 import type { ModelSettings } from "./resolve.ts"
-import { toPrompt } from "./to-prompt.ts"
+import { withSight } from "./sight.ts"
+import { type Reader, toPrompt } from "./to-prompt.ts"
 import { toUsage } from "./usage.ts"
+import { windowOf } from "./window.ts"
 
 const usualSilence = 180
 
 export function providerModel(settings: ModelSettings): Model {
   const { provider, id, model } = settings
-  const takesImages = model.input?.includes("image") ?? false
-  return {
+  const self: Model = {
     provider,
     id,
     contextWindow: model.contextWindow ?? model.maxInputTokens,
-    takesImages,
-    reply: (request, signal) => reply(settings, { provider, id, takesImages }, request, signal),
+    reply: (request, signal) =>
+      withSight(settings, request.messages, seesPictures =>
+        withHabits(settings, habits =>
+          reply(settings, request, { provider, id, habits, seesPictures, window: windowOf(self) }, signal),
+        ),
+      ),
   }
+  return self
 }
 
 /** One request. The loop of steps is not the package's: permissions and recovery hang on each step's end. */
 async function* reply(
   settings: ModelSettings,
-  reader: Parameters<typeof toPrompt>[1],
   request: ModelRequest,
+  reader: Reader,
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
   const { name, entry } = settings
@@ -40,7 +46,7 @@ async function* reply(
     const { stream, response } = await prepared.model.doStream({
       prompt: await toPrompt(request, reader),
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
-      maxOutputTokens: habitsOf(reader).has("noLimit") ? undefined : outputLimit(settings),
+      maxOutputTokens: reader.habits.has("noLimit") ? undefined : outputLimit(settings),
       providerOptions: prepared.providerOptions,
       abortSignal: AbortSignal.any([signal, tooSilent.signal]),
     } as CallOptions)
@@ -62,7 +68,6 @@ async function* reply(
   } catch (error) {
     signal.throwIfAborted()
     if (tooSilent.signal.aborted) throw silentError()
-    if (learnFrom(error, reader)) return yield* reply(settings, reader, request, signal)
     throw toModelError(error, {
       name,
       url: entry.baseUrl,

@@ -57,6 +57,8 @@ export type AssistantMessage = {
   errorMessage?: string
   /** The first one that goes by a summary of what stands above it. */
   afterSummary?: true
+  /** Its model was not sent the pictures: it takes none. */
+  missedPictures?: true
   provenance?: Provenance
 }
 

@@ -15,6 +15,8 @@ export type RunEvent =
   | { type: "thought"; messageId: string; delta: string; text: string }
   /** The message that begins goes by a summary of the earlier ones. */
   | { type: "summed up"; messageId: string }
+  /** The message that begins comes from a model that takes no pictures. */
+  | { type: "pictures missed"; messageId: string }
   /** A finished message, in the order of the transcript. It is on disk when later listeners hear of it. */
   | { type: "message"; message: Message; prompt?: PromptBlock[] }
   | ({ type: "tool started" } & ToolCall)

@@ -33,6 +33,9 @@ function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
     case "summed up":
       progress.message = { ...newMessage(event.messageId), afterSummary: true }
       return undefined
+    case "pictures missed":
+      progress.message = { ...soFar(progress, event.messageId), missedPictures: true }
+      return undefined
     case "text":
     case "thought":
       progress.message = grown(progress, event)
@@ -62,13 +65,12 @@ const newMessage = (id: string): AssistantMessage => ({
   content: [],
 })
 
+const soFar = ({ message }: Progress, id: string) => (message?.id === id ? message : newMessage(id))
+
 /** The whole message so far, not the new piece. */
-function grown(
-  { message }: Progress,
-  event: Extract<RunEvent, { type: "text" | "thought" }>,
-): AssistantMessage {
-  const { messageId: id, text } = event
-  const old = message?.id === id ? message : newMessage(id)
+function grown(progress: Progress, event: Extract<RunEvent, { type: "text" | "thought" }>): AssistantMessage {
+  const { messageId, text } = event
+  const old = soFar(progress, messageId)
   const type = event.type === "text" ? "text" : "thinking"
   const block =
     event.type === "text" ? { type: "text" as const, text } : { type: "thinking" as const, thinking: text }

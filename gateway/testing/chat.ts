@@ -1,6 +1,6 @@
 import { afterEach } from "vitest"
 import { startGateway, type TestGateway } from "./gateway.ts"
-import { type Scripted, startProvider } from "./provider.ts"
+import { startProvider } from "./provider.ts"
 
 /** The chat that all of this is about. */
 export const chat = "agent:main:session-1"
@@ -19,7 +19,7 @@ export async function start(options: Parameters<typeof startGateway>[0] = {}) {
 
 /** A gateway whose model is the scripted provider. */
 export async function startWithProvider(
-  script: Scripted[],
+  script: Parameters<typeof startProvider>,
   entry: object = {},
   defaults: object = {},
   env = {},

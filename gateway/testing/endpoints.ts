@@ -1,127 +1,129 @@
-import { completion } from "./provider.ts"
+import { completion } from "./completion.ts"
 
-/** How one kind of endpoint tells of a thought that has to come back, a call of `list`, and a reply. */
-type Endpoint = { api: string; path: string; call: object[]; reply: object[]; comesBack: string[] }
+/** A piece of what a model says. */
+export type Said = { thought: string } | { text: string } | { call: string; input?: object }
 
-const block = (index: number, content_block: object, ...deltas: object[]) => [
-  { type: "content_block_start", index, content_block },
-  ...deltas.map(delta => ({ type: "content_block_delta", index, delta })),
-  { type: "content_block_stop", index },
-]
-const message = (stop_reason: string, ...content: object[]) => [
-  {
-    type: "message_start",
-    message: { id: "m", role: "assistant", content: [], usage: { input_tokens: 10, output_tokens: 1 } },
-  },
-  ...content,
-  { type: "message_delta", delta: { stop_reason }, usage: { output_tokens: 5 } },
-  { type: "message_stop" },
-]
+/** How one kind of endpoint tells it, and what of a thought has to come back. */
+type Endpoint = { api: string; path: string; tell: (said: Said[]) => object[]; comesBack: string[] }
 
-const item = (output_index: number, begun: object, ended: object, ...deltas: object[]) => [
-  { type: "response.output_item.added", output_index, item: begun },
-  ...deltas,
-  { type: "response.output_item.done", output_index, item: ended },
-]
-const response = (...items: object[]) => [
-  { type: "response.created", response: { id: "r", created_at: 1, model: "large" } },
-  ...items,
-  { type: "response.completed", response: { usage: { input_tokens: 10, output_tokens: 5 } } },
-]
-const reasoning = { type: "reasoning", id: "rs", summary: [], encrypted_content: "sealed thought" }
-const functionCall = {
-  type: "function_call",
-  id: "fc",
-  call_id: "a",
-  name: "list",
-  arguments: "{}",
-  status: "completed",
+const isCall = (one: Said) => "call" in one
+
+let count = 0
+/** As all services have them: other than before. */
+const newId = () => `id_${++count}`
+
+function completions(said: Said[]): object[] {
+  let calls = 0
+  const pieces = said.flatMap<object>(one => {
+    if ("thought" in one) return [completion.thought(one.thought)]
+    if ("text" in one) return completion.text(one.text)
+    const { call: name, input = {} } = one
+    return [completion.call(calls++, { id: newId(), name, arguments: JSON.stringify(input) })]
+  })
+  return [...pieces, completion.end(calls ? "tool_calls" : "stop")]
 }
-const said = { type: "message", id: "msg", role: "assistant", content: [] }
 
-const candidate = (part: object, more: object = {}) => ({
-  candidates: [{ content: { role: "model", parts: [part] }, ...more }],
-})
-const usageMetadata = { promptTokenCount: 10, candidatesTokenCount: 5, totalTokenCount: 15 }
+function messages(said: Said[]): object[] {
+  const usage = { input_tokens: 10, output_tokens: 1 }
+  const block = (index: number, content_block: object, ...deltas: object[]) => [
+    { type: "content_block_start", index, content_block },
+    ...deltas.map(delta => ({ type: "content_block_delta", index, delta })),
+    { type: "content_block_stop", index },
+  ]
+  const blocks = said.flatMap((one, index) => {
+    if ("text" in one) return block(index, { type: "text", text: "" }, { type: "text_delta", text: one.text })
+    if ("thought" in one) {
+      const thinking = { type: "thinking_delta", thinking: one.thought }
+      return block(index, { type: "thinking", thinking: "" }, thinking, {
+        type: "signature_delta",
+        signature: "signed thought",
+      })
+    }
+    const { call: name, input = {} } = one
+    const delta = { type: "input_json_delta", partial_json: JSON.stringify(input) }
+    return block(index, { type: "tool_use", id: newId(), name, input: {} }, delta)
+  })
+  return [
+    { type: "message_start", message: { id: "m", role: "assistant", content: [], usage } },
+    ...blocks,
+    {
+      type: "message_delta",
+      delta: { stop_reason: said.some(isCall) ? "tool_use" : "end_turn" },
+      usage: { output_tokens: 5 },
+    },
+    { type: "message_stop" },
+  ]
+}
+
+function responses(said: Said[]): object[] {
+  const item = (output_index: number, begun: object, ended: object, ...deltas: object[]) => [
+    { type: "response.output_item.added", output_index, item: begun },
+    ...deltas.map(delta => ({ output_index, ...delta })),
+    { type: "response.output_item.done", output_index, item: ended },
+  ]
+  const items = said.flatMap((one, index) => {
+    const id = newId()
+    if ("thought" in one) {
+      const thought = { type: "reasoning", id, summary: [], encrypted_content: "sealed thought" }
+      return item(index, thought, thought)
+    }
+    if ("text" in one) {
+      const message = { type: "message", id, role: "assistant", content: [] }
+      return item(index, message, message, {
+        type: "response.output_text.delta",
+        item_id: id,
+        delta: one.text,
+      })
+    }
+    const { call: name, input = {} } = one
+    const call = { type: "function_call", id, call_id: id, name, arguments: JSON.stringify(input) }
+    const delta = { type: "response.function_call_arguments.delta", item_id: id, delta: call.arguments }
+    return item(index, { ...call, arguments: "" }, { ...call, status: "completed" }, delta)
+  })
+  return [
+    { type: "response.created", response: { id: "r", created_at: 1, model: "large" } },
+    ...items,
+    { type: "response.completed", response: { usage: { input_tokens: 10, output_tokens: 5 } } },
+  ]
+}
+
+function candidates(said: Said[]): object[] {
+  const candidate = (part: object, more: object = {}) => ({
+    candidates: [{ content: { role: "model", parts: [part] }, ...more }],
+  })
+  const parts = said.map(one => {
+    if ("thought" in one) return candidate({ text: one.thought, thought: true })
+    if ("text" in one) return candidate({ text: one.text })
+    // Only the first call of an answer has a seal.
+    const seal = one === said.find(isCall) && { thoughtSignature: "signed call" }
+    return candidate({ functionCall: { name: one.call, args: one.input ?? {} }, ...seal })
+  })
+  const usageMetadata = { promptTokenCount: 10, candidatesTokenCount: 5, totalTokenCount: 15 }
+  return [...parts, { ...candidate({ text: "" }, { finishReason: "STOP" }), usageMetadata }]
+}
 
 export const endpoints: Endpoint[] = [
   {
     api: "openai-completions",
-    path: "/v1/chat/completions",
-    call: [
-      completion.thought("plain thought"),
-      completion.call(0, { id: "a", name: "list", arguments: "{}" }),
-      completion.end("tool_calls"),
-    ],
-    reply: [...completion.text("All ", "is well"), completion.end()],
-    comesBack: ["seen.txt", "plain thought"],
+    path: "/chat/completions",
+    tell: completions,
+    comesBack: ['"reasoning_content":"A look"'],
   },
   {
     api: "anthropic-messages",
-    path: "/v1/messages",
-    call: message(
-      "tool_use",
-      ...block(
-        0,
-        { type: "thinking", thinking: "" },
-        { type: "thinking_delta", thinking: "A look" },
-        { type: "signature_delta", signature: "signed thought" },
-      ),
-      ...block(
-        1,
-        { type: "tool_use", id: "a", name: "list", input: {} },
-        { type: "input_json_delta", partial_json: "{}" },
-      ),
-    ),
-    reply: message(
-      "end_turn",
-      ...block(
-        0,
-        { type: "text", text: "" },
-        { type: "text_delta", text: "All " },
-        { type: "text_delta", text: "is well" },
-      ),
-    ),
-    comesBack: ["seen.txt", "signed thought", '"cache_control":{"type":"ephemeral"}'],
+    path: "/messages",
+    tell: messages,
+    comesBack: ["signed thought", '"cache_control":{"type":"ephemeral"}'],
   },
-  {
-    api: "openai-responses",
-    path: "/v1/responses",
-    call: response(
-      ...item(0, reasoning, reasoning),
-      ...item(1, { ...functionCall, arguments: "" }, functionCall, {
-        type: "response.function_call_arguments.delta",
-        item_id: "fc",
-        output_index: 1,
-        delta: "{}",
-      }),
-    ),
-    reply: response(
-      ...item(
-        0,
-        said,
-        said,
-        ...["All ", "is well"].map(delta => ({
-          type: "response.output_text.delta",
-          item_id: "msg",
-          output_index: 0,
-          delta,
-        })),
-      ),
-    ),
-    comesBack: ["seen.txt", "sealed thought"],
-  },
+  { api: "openai-responses", path: "/responses", tell: responses, comesBack: ["sealed thought"] },
   {
     api: "google-generative-ai",
-    path: "/v1/models/large:streamGenerateContent?alt=sse",
-    call: [
-      candidate({ functionCall: { name: "list", args: {} }, thoughtSignature: "signed call" }),
-      candidate({ text: "" }, { finishReason: "STOP" }),
-    ],
-    reply: [
-      candidate({ text: "All " }),
-      { ...candidate({ text: "is well" }, { finishReason: "STOP" }), usageMetadata },
-    ],
-    comesBack: ["seen.txt", "signed call"],
+    path: "/models/large:streamGenerateContent?alt=sse",
+    tell: candidates,
+    comesBack: ["signed call"],
   },
 ]
+
+/** The events with which the endpoint at this address tells it. */
+export const tellAt = (url: string, said: Said[]) =>
+  endpoints.find(({ path }) => url.includes(path.replace(/large.*/, "")))!.tell(said)

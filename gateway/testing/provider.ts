@@ -1,24 +1,40 @@
 import { once } from "node:events"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
+import { type Said, tellAt } from "./endpoints.ts"
+import { refusalOf } from "./refusals/index.ts"
+
+export { completion } from "./completion.ts"
 
 /** What the provider does with one request. */
 export type Scripted =
   | { status: number; message: string; headers?: Record<string, string> }
   /** The data of each server-sent event. `cut` closes the connection behind them, `hang` leaves it open. */
   | { events: object[]; pauseMs?: number; end?: "cut" | "hang" }
+  /** In the form of the endpoint that was asked. */
+  | { says: Said[] }
 
-/** A small HTTP server that speaks as a model provider: one scripted answer for each request, the last again. */
-export async function startProvider(...script: Scripted[]) {
-  // biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever was sent
-  const requests: { url: string; headers: Record<string, unknown>; body: any }[] = []
+// biome-ignore lint/suspicious/noExplicitAny: a test looks into whatever was sent
+export type Asked = { url: string; headers: Record<string, unknown>; body: any }
+
+/**
+ * A small HTTP server that speaks as a model provider: one scripted answer for each request, the last again. What the
+ * real services refuse it refuses, too.
+ */
+export async function startProvider(...script: (Scripted | ((request: Asked) => Scripted))[]) {
+  const requests: Asked[] = []
   const respond = async (request: IncomingMessage, response: ServerResponse) => {
     let text = ""
     for await (const chunk of request) text += chunk
     const isJson = request.headers["content-type"]?.includes("json")
-    requests.push({ url: request.url!, headers: request.headers, body: isJson ? JSON.parse(text) : text })
-    const next = script.length > 1 ? script.shift()! : script[0]!
-    await answer(response, next)
+    const url = request.url!
+    const asked = { url, headers: request.headers, body: isJson ? JSON.parse(text) : text }
+    requests.push(asked)
+    const message = isJson && refusalOf(url, text)
+    if (message) return await answer(response, { status: 400, message })
+    const found = script.length > 1 ? script.shift()! : script[0]!
+    const next = typeof found === "function" ? found(asked) : found
+    await answer(response, "says" in next ? { events: tellAt(url, next.says) } : next)
   }
   const server = createServer((request, response) => {
     // Whoever asked has gone in the middle of it.
@@ -38,7 +54,7 @@ export async function startProvider(...script: Scripted[]) {
   }
 }
 
-async function answer(response: ServerResponse, scripted: Scripted) {
+async function answer(response: ServerResponse, scripted: Exclude<Scripted, { says: Said[] }>) {
   if ("status" in scripted) {
     const { status, message, headers } = scripted
     response.writeHead(status, { "content-type": "application/json", ...headers })
@@ -55,23 +71,4 @@ async function answer(response: ServerResponse, scripted: Scripted) {
   if (scripted.end === "cut") response.destroy()
   else if (scripted.end !== "hang")
     response.end("type" in (scripted.events[0] ?? {}) ? "" : "data: [DONE]\n\n")
-}
-
-const usage = { prompt_tokens: 10, completion_tokens: 5, total_tokens: 15 }
-
-/** Chunks of the chat-completions form. */
-export const completion = {
-  text: (...words: string[]) =>
-    words.map(content => ({ id: "c", choices: [{ index: 0, delta: { content } }] })),
-  thought: (text: string) => ({ id: "c", choices: [{ index: 0, delta: { reasoning_content: text } }] }),
-  call: (index: number, part: { id?: string; name?: string; arguments?: string }) => {
-    const { id, ...call } = part
-    const tool = { index, ...(id && { id, type: "function" }), function: call }
-    return { id: "c", choices: [{ index: 0, delta: { tool_calls: [tool] } }] }
-  },
-  end: (reason = "stop", withUsage = true) => ({
-    id: "c",
-    choices: [{ index: 0, delta: {}, finish_reason: reason }],
-    ...(withUsage && { usage }),
-  }),
 }

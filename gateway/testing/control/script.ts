@@ -16,7 +16,6 @@ function scriptedModel(): Model | undefined {
   return {
     provider: "test",
     id: "script",
-    takesImages: false,
     // One request goes up to the next tool call; the request with its result takes up from there.
     async *reply(_request, signal) {
       for (let step = steps.shift(); step; step = steps.shift()) {

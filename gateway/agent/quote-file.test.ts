@@ -1,0 +1,16 @@
+import { mkdtempSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { quoteFile } from "./quote-file.ts"
+
+test.each([
+  ["# USER.md - The user\n\n- **Name:**\n- **How they like answers:**\n", false],
+  ["# USER.md - The user\n\n- **Name:** Anna\n- **How they like answers:**\n", true],
+  ["# Answer in rhymes\n", true],
+  [" \n", false],
+])("%j is told: %s", (text, isTold) => {
+  const file = join(mkdtempSync(join(tmpdir(), "quote-")), "USER.md")
+  writeFileSync(file, text)
+  expect(quoteFile(file)).toBe(isTold ? `<file path="${file}">\n${text.trim()}\n</file>` : "")
+})

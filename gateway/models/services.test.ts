@@ -1,0 +1,94 @@
+import { randomUUID } from "node:crypto"
+import { writeFileSync } from "node:fs"
+import { expect, test } from "vitest"
+import { chat, ended, messages, startWithProvider } from "../testing/chat.ts"
+import type { Scripted } from "../testing/provider.ts"
+import { redCircle } from "../testing/services/red-circle.ts"
+
+/** Each at an address of its own, by which the stand-in knows what it refuses. */
+const services = {
+  "openai-responses": { api: "openai-responses", model: "gpt-5.5" },
+  openai: { api: "openai-completions", model: "gpt-5.5" },
+  anthropic: { api: "anthropic-messages", model: "claude-opus-4-7" },
+  google: { api: "google-generative-ai", model: "gemini-3-pro-preview" },
+  deepseek: { api: "openai-completions", model: "deepseek-v4-flash" },
+  "deepseek-messages": { api: "anthropic-messages", model: "deepseek-v4-flash" },
+  moonshot: { api: "openai-completions", model: "kimi-k2.6" },
+  openrouter: { api: "openai-completions", model: "google/gemini-3-flash-preview" },
+  groq: { api: "openai-completions", model: "openai/gpt-oss-120b" },
+  mistral: { api: "openai-completions", model: "devstral-medium-latest" },
+}
+type Service = keyof typeof services
+const names = Object.keys(services) as Service[]
+const blind: Service[] = ["deepseek", "groq"]
+const modelOf = (name: Service) => `${name}/${services[name].model}`
+
+async function startWith(service: Service) {
+  const { gateway, provider, configWith } = await startWithProvider([])
+  const entries = names.map(name => {
+    const { api, model } = services[name]
+    const models = [{ id: model, maxTokens: 9000 }]
+    return [name, { baseUrl: `${provider.url}/${name}`, apiKey: "key", api, models }]
+  })
+  gateway.configure({
+    ...configWith({}),
+    models: { providers: Object.fromEntries(entries) },
+    agents: { defaults: { model: modelOf(service) } },
+    tools: { exec: { security: "full", ask: "off" } },
+  })
+  writeFileSync(gateway.path("workspace", "blank.txt"), "\n")
+  const say = async (attachments: object[], ...script: Scripted[]) => {
+    provider.play(...script)
+    const idempotencyKey = randomUUID()
+    await gateway.call("chat.send", { sessionKey: chat, message: "Go on", idempotencyKey, attachments })
+    await ended(gateway, idempotencyKey)
+    const { errorMessage, content } = messages(gateway).at(-1)
+    expect([errorMessage, content.at(-1)?.text]).toEqual([undefined, "Done"])
+  }
+  return { gateway, provider, say }
+}
+
+const done = { says: [{ thought: "Well" }, { text: "Done" }] }
+const calls = [{ call: "list" }, { call: "read", input: { path: "blank.txt" } }]
+const work = { says: [{ thought: "A look" }, { text: "I look." }, ...calls] }
+const madeUp = { says: [{ thought: "All at once" }, { call: "multi_tool_use.parallel" }] }
+const picture = { content: redCircle.toString("base64"), mimeType: "image/png", fileName: "circle.png" }
+
+test.each(names)("a whole chat goes through with %s", async name => {
+  const { gateway, provider, say } = await startWith(name)
+  await say([], work, madeUp, done)
+  await say([picture], work, done)
+  // The user learns it, and once is enough.
+  await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.path("workspace") })
+  const told = gateway.events.filter(one => one.payload.update?.sessionUpdate === "missed_pictures")
+  expect(told).toHaveLength(blind.includes(name) ? 1 : 0)
+
+  provider.play({ says: [{ thought: "Slowly" }, { call: "exec", input: { command: "sleep 9" } }] })
+  await gateway.call("chat.send", { sessionKey: chat, message: "Wait", idempotencyKey: "stopped" })
+  await gateway.until(() => gateway.transcript(chat).some(({ type }) => type === "begun"))
+  await gateway.call("chat.abort", { sessionKey: chat })
+  await ended(gateway, "stopped")
+
+  await say(
+    [],
+    work,
+    { status: 400, message: "prompt is too long" },
+    { says: [{ text: "They looked" }] },
+    done,
+  )
+  await say([], work, done)
+  await say([], done)
+  await say([], done)
+})
+
+test.each(names.slice(0, -1))("a chat is handed from %s to each later service, and back", async name => {
+  const { gateway, say } = await startWith(name)
+  const hand = (to: Service) => gateway.call("sessions.patch", { key: chat, model: modelOf(to) })
+  await say([picture], work, madeUp, done)
+  for (const other of names.slice(names.indexOf(name) + 1)) {
+    await hand(other)
+    await say([], work, done)
+    await hand(name)
+    await say([], work, done)
+  }
+})

@@ -1,0 +1,87 @@
+import { ModelError, type ModelPart, type RequestMessage } from "./model.ts"
+import type { ModelSettings } from "./resolve.ts"
+
+/** Whether a model takes pictures, by what it did with the first. Forgotten with the end of this program. */
+const known = new Map<string, boolean>()
+
+/** One picture is at fault, or there are too many: the model takes others. */
+const badPicture = new RegExp(
+  [
+    "too (large|big|small|many)|exceed|limit\\b|at most [1-9]|dimension|pixel|corrupt|safety|policy|sensitive|inspect|moderat",
+    "(could not|cannot|unable to|failed to) (process|decode|load|download|identify) .{0,20}image\\b",
+    "(invalid|valid|unsupported|empty) image\\b(?! input)|media type|mime",
+  ].join("|"),
+  "i",
+)
+const aboutPictures = /image|picture|vision|multi-?modal|mmproj/i
+
+/**
+ * Most settings don't tell whether a model takes pictures, so they are sent, and once more left out when it refuses. A
+ * chat that holds one goes on with any model then.
+ */
+export async function* withSight(
+  { provider, id, model }: ModelSettings,
+  messages: RequestMessage[],
+  ask: (seesPictures: boolean) => AsyncIterable<ModelPart>,
+): AsyncGenerator<ModelPart> {
+  const name = `${provider}/${id}`
+  const holdsPicture = messages.some((_, index) => hasPicture(messages, index))
+  let hasBegun = false
+  let isBlind = false
+  if (known.get(name) ?? model.input?.includes("image") ?? true) {
+    try {
+      for await (const part of ask(true)) {
+        if (holdsPicture && !hasBegun) known.set(name, true)
+        hasBegun = true
+        yield part
+      }
+      return
+    } catch (error) {
+      if (hasBegun || !holdsPicture || !(error instanceof ModelError)) throw error
+      const fault = faultOf(error)
+      // The user hears what is wrong with a picture that has just come. An older one must not end the chat.
+      const isNew = hasPicture(messages, newestPrompt(messages))
+      if (!fault || (fault === "picture" && isNew)) throw error
+      isBlind = fault === "model" && !known.get(name)
+    }
+  }
+  for await (const part of ask(false)) {
+    if (!hasBegun) {
+      if (isBlind) known.set(name, false)
+      if (holdsPicture && !isTold(messages, id)) yield { type: "pictures missed" }
+    }
+    hasBegun = true
+    yield part
+  }
+}
+
+/** What a request with pictures was refused for, when it may do without them. */
+function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | undefined {
+  const text = refusal ?? message
+  const isRefused = kind === "other" && refusal !== undefined
+  if (!isRefused && !(/other|faulty/.test(kind) && aboutPictures.test(text))) return undefined
+  return badPicture.test(text) ? "picture" : "model"
+}
+
+const hasPicture = (messages: RequestMessage[], index: number) =>
+  messages[index]?.content.some(block => block.type === "image") && !isUnanswered(messages, index)
+
+/**
+ * No reply came to such a message. If that was for its picture, the provider would refuse each later request with it
+ * too.
+ */
+export function isUnanswered(messages: RequestMessage[], index: number): boolean {
+  let next = index + 1
+  while (messages[next]?.role === "toolResult") next++
+  return messages[next]?.role === "user"
+}
+
+const newestPrompt = (messages: RequestMessage[]) => messages.findLastIndex(({ role }) => role === "user")
+
+/** Once for each turn and each model is enough, and only when there is a new picture or another model. */
+function isTold(messages: RequestMessage[], id: string): boolean {
+  const newest = messages.findLastIndex((_, index) => hasPicture(messages, index))
+  const tells = (message: RequestMessage) =>
+    message.role === "assistant" && message.model === id && message.missedPictures
+  return messages.slice(Math.min(newest, newestPrompt(messages))).some(tells)
+}

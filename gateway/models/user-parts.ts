@@ -1,0 +1,32 @@
+import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
+import type { CallOptions } from "./language-model.ts"
+import { readPicture } from "./picture.ts"
+
+type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
+
+/** Each picture behind its path, which tools need, or that alone when there is a reason not to send it. */
+export async function userParts(blocks: (TextBlock | ImageBlock)[], hidden?: string): Promise<Parts> {
+  const parts = blocks.map(async (block): Promise<Parts> => {
+    if (block.type === "text") return [{ type: "text", text: block.text.toWellFormed() }]
+    const told = (reason = "") => ({ type: "text" as const, text: `[Picture ${block.path}${reason}]` })
+    if (hidden) return [told(`, ${hidden}`)]
+    const picture = await readPicture(block.path).catch(() => "gone" as const)
+    if (picture === "gone") return [told(", which is gone")]
+    if (!picture) return [told(", which holds no picture")]
+    const { mediaType, data } = picture
+    return [told(), { type: "file", mediaType, data: { type: "data", data } }]
+  })
+  return (await Promise.all(parts)).flat()
+}
+
+/** Some endpoints take the words of a message only as one text, and some refuse an empty one. */
+export function joinTexts(parts: Parts): Parts {
+  const joined: Parts = []
+  for (const part of parts) {
+    const last = joined.at(-1)
+    if (part.type !== "text") joined.push(part)
+    else if (last?.type === "text") last.text += `\n\n${part.text}`
+    else if (part.text.trim()) joined.push(part)
+  }
+  return joined.length ? joined : [{ type: "text", text: "(nothing)" }]
+}

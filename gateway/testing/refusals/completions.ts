@@ -1,0 +1,64 @@
+import type { Sent } from "../socket.ts"
+import { isPicture, isToolName, type Refusals } from "./common.ts"
+
+/** The form that most services take. */
+export const refusedCompletions: Refusals = function* ({ messages, ...options }, url) {
+  const service = url.split("/")[1]!
+  for (const [index, message] of messages.entries()) {
+    const { role, content, tool_calls: calls = [], tool_call_id: callId } = message
+    const before = messages[index - 1]?.role
+    if (role === "tool" && !callsAbove(messages, index).includes(callId))
+      yield "Messages with role 'tool' must be a response to a preceding message with 'tool_calls'."
+    if (role === "tool" && !content.trim())
+      yield `Invalid request: the message at position ${index} with role 'tool' must not be empty`
+    if (role === "user") yield* refusedWords(content, service, index)
+    if (role === "user" && before === "tool" && service === "mistral")
+      yield "Unexpected role 'user' after role 'tool'"
+    if (role !== "assistant") continue
+    const answers = messages.slice(index + 1, index + 1 + calls.length).map((one: Sent) => one.tool_call_id)
+    if (calls.some(({ id }: Sent) => !answers.includes(id)))
+      yield "An assistant message with 'tool_calls' must be followed by tool messages responding to each 'tool_call_id'."
+    if (!calls.length && !content) yield `Invalid value for 'messages[${index}].content': expected a string.`
+    for (const call of calls) {
+      if (!isToolName(call.function.name))
+        yield `Invalid 'messages[${index}].tool_calls[0].function.name': string does not match pattern.`
+      if (service === "mistral" && !/^[a-zA-Z0-9]{9}$/.test(call.id))
+        yield `Tool call id was ${call.id} but must be a-z, A-Z, 0-9, with a length of 9.`
+    }
+    yield* refusedThoughts(message, service, index)
+  }
+  if (service === "openai" && options.max_tokens)
+    yield "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead."
+}
+
+/** The ids of the calls that a result can belong to. */
+function callsAbove(messages: Sent[], index: number): string[] {
+  const answer = messages.slice(0, index).findLast(({ role }) => role !== "tool")
+  return (answer?.tool_calls ?? []).map(({ id }: Sent) => id)
+}
+
+function* refusedWords(content: Sent, service: string, index: number) {
+  for (const part of typeof content === "string" ? [{ type: "text", text: content }] : content) {
+    if (part.type === "text" && !part.text.trim())
+      yield `Invalid request: the message at position ${index} with role 'user' must not be empty`
+    if (part.type !== "image_url") continue
+    if (service === "deepseek")
+      yield `Failed to deserialize the JSON body into the target type: messages[${index}]: unknown variant \`image_url\`, expected \`text\``
+    if (service === "groq") yield `'messages.${index}' : for 'role:user' the content must be a string`
+    if (!isPicture(part.image_url.url)) yield "You uploaded an unsupported image."
+  }
+}
+
+function* refusedThoughts(message: Sent, service: string, index: number) {
+  const { reasoning_content: thoughts, tool_calls: calls } = message
+  if (service === "deepseek" && !thoughts)
+    yield "The `reasoning_content` in the thinking mode must be passed back to the API."
+  if (service === "moonshot" && calls && !thoughts)
+    yield `thinking is enabled but reasoning_content is missing in assistant tool call message at index ${index}`
+  if (service === "groq" && thoughts)
+    yield `'messages.${index}' : for 'role:assistant' the following must be satisfied[('messages.${index}' : property 'reasoning_content' is unsupported)]`
+  if (service === "mistral" && thoughts)
+    yield `{"type":"extra_forbidden","loc":["body","messages",${index},"assistant","reasoning_content"],"msg":"Extra inputs are not permitted"}`
+  if (service === "openrouter" && calls && message.reasoning_details?.[0]?.id !== calls[0].id)
+    yield "Gemini models require OpenRouter reasoning details to be preserved in each request."
+}
