@@ -73,6 +73,19 @@ test("write replaces nothing that somebody else has saved since the agent read i
   expect(readFileSync(file, "utf8")).toBe("four")
 })
 
+test("a tool that is not offered in a chat neither runs there nor is named", async () => {
+  const picture = { tool: { name: "image_generate", input: { prompt: "A cat" } } }
+  const skill = { tool: { name: "skill_workshop", input: { action: "list" } } }
+  const gateway = await start({ turns: [[picture, skill]] })
+  await send(gateway, "Go")
+  for (const { toolName, content } of results(gateway)) {
+    const [, named, others] = /^There is no tool "(.+)", only (.+)$/.exec(content[0].text) ?? []
+    expect(named).toBe(toolName)
+    expect(others).not.toMatch(/image_generate|skill_workshop/)
+  }
+  expect(results(gateway)).toHaveLength(2)
+})
+
 test("an open question is asked again when the application comes back", async () => {
   const gateway = await start({ turns: [[run("touch one")]] })
   const answer = prompt(gateway, "Go", "asked")

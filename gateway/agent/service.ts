@@ -1,6 +1,7 @@
 import type { Feature } from "../features/feature.ts"
 import { broadcast, sendEvent } from "../server/connection.ts"
 import { onJoin } from "../server/presence.ts"
+import { dropOldOutputs } from "../tools/long-output.ts"
 import { endAllGroups } from "../tools/process-groups.ts"
 import { activeRuns, stopRun } from "./active-run.ts"
 import { chatMethods } from "./chat-methods.ts"
@@ -11,6 +12,7 @@ import { watchRuns } from "./watch.ts"
 
 const watchEvery = 2000
 const repeatEvery = 30_000
+const cleanEvery = 60 * 60_000
 
 /** Decisions about a task that the application has to confirm. */
 const confirmed = ["run.completed", "run.blocked", "run.cancelled"]
@@ -36,6 +38,11 @@ export const agentRuns: Feature = {
     // Last, since it fails on a full disk, and runs work without it.
     openRunsTable()
     restoreDrafts()
+  },
+
+  ready() {
+    setInterval(dropOldOutputs, cleanEvery)
+    dropOldOutputs()
   },
 
   async stop() {

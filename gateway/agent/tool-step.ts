@@ -9,7 +9,7 @@ import type { Tool, ToolContext, ToolResult } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
-import { isSeen, knownVersion, versionsOf } from "./file-versions.ts"
+import { knownVersion } from "./file-versions.ts"
 import { noteBegin } from "./open-calls.ts"
 import { requirePermission } from "./permissions.ts"
 
@@ -76,26 +76,15 @@ async function execute(
     showOutput: output => emit(run, { type: "tool output", ...call, output }),
     showPlan: entries => emit(run, { type: "plan", entries }),
     showApproval: status => emit(run, { type: "approval", status, ...call }),
-    knownVersion: path => knownVersion(run.sessionKey, path),
+    knownVersion: path => knownVersion(run, path),
   }
   await requirePermission(run, tool, call, tool.check?.(input.data, context))
   requireFolder(run.cwd)
   noteBegin(run, tool, call.toolCallId)
-  const before = tool.kind === "read" ? versionsOf(call.locations) : undefined
-  // Who changes a passage has not seen the rest.
-  const seen = tool.writes ? call.locations.filter(path => isSeen(run.sessionKey, path)) : []
   run.waitsFor = "tool"
   try {
     const answer = await tool.run(input.data, context)
-    const result: ToolResult =
-      typeof answer === "string" ? { content: [{ type: "text", text: answer }] } : answer
-    const isWhole = result.details?.isWhole
-    const versions = tool.writes
-      ? versionsOf(isWhole ? call.locations : seen)
-      : isWhole !== false
-        ? before
-        : undefined
-    return { ...result, details: { ...result.details, ...versions } }
+    return typeof answer === "string" ? { content: [{ type: "text", text: answer }] } : answer
   } finally {
     run.waitsFor = undefined
   }

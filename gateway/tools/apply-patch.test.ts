@@ -14,6 +14,7 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest"
 import { toolContext } from "../testing/tool-context.ts"
 import { applyPatch } from "./apply-patch.ts"
 import { parsePatch } from "./patch-grammar.ts"
+import { versionOf } from "./text-file.ts"
 
 const patch = (...lines: string[]) => ["*** Begin Patch", ...lines, "*** End Patch"].join("\n")
 const update = (...lines: string[]) => patch("*** Update File: a.txt", ...lines)
@@ -27,6 +28,12 @@ describe("the form", () => {
     [
       "a marker can name a line above",
       update("@@ def f():", "-old"),
+      changed(["old"], [], { after: "def f():" }),
+    ],
+    ["numbers behind a marker are ignored", update("@@ -3,2 +3 @@", "-old"), changed(["old"], [])],
+    [
+      "and a line behind the numbers is not",
+      update("@@ -3 +3,0 @@ def f():", "-old"),
       changed(["old"], [], { after: "def f():" }),
     ],
     ["an empty line is context", update("-old", "+new", ""), changed(["old", ""], ["new", ""])],
@@ -58,6 +65,7 @@ describe("the form", () => {
     ["an update without a change", update()],
     ["a second change without a marker", update("-a", "*** End of File", "-b")],
     ["a marker with nothing behind it", update("@@")],
+    ["numbers alone for the place of new lines", update("@@ -1,0 +2 @@", "+new")],
     ["an end of file with no line before it", update("@@", "*** End of File")],
     ["an empty line between two files", patch("*** Delete File: a", "", "*** Delete File: b")],
     ["an unknown header", patch("*** Rename File: a")],
@@ -91,6 +99,44 @@ describe("the files", () => {
     put("a.txt", before)
     await apply(text)
     expect(get("a.txt")).toBe(after)
+  })
+
+  test.each([
+    ["by a line above it", "a\nx\nb\nx\n", update("@@ b", "-x", "+y"), "a\nx\nb\ny\n"],
+    [
+      "by one that stands above the passage before",
+      "f\n1\nx\nx\n",
+      update("@@ f", "-1", "@@ f", " x", "-x"),
+      "f\nx\n",
+    ],
+    ["by what comes after it", "x\n1\nx\n2\n", update("-x", "+y", "@@", "-1"), "y\nx\n2\n"],
+    ["where nothing changes there", "x\n1\nx\n", update(" x", "@@", "-1"), "x\nx\n"],
+  ])("one of several places is known %s", async (_name, before, text, after) => {
+    put("a.txt", before)
+    await apply(text)
+    expect(get("a.txt")).toBe(after)
+  })
+
+  test.each([
+    ["without a line above it", "x\n1\nx\n", update("-x", "+y")],
+    ["with numbers alone", "x\n1\nx\n", update("@@ -3 +3 @@", "-x", "+y")],
+    ["with one that stands there twice, too", "f\nx\nf\nx\n", update("@@ f", "-x", "+y")],
+  ])("a change that fits in several places is refused %s", async (_name, before, text) => {
+    put("a.txt", before)
+    await expect(apply(text)).rejects.toThrow(/several places .* lines \d, \d/)
+    expect(get("a.txt")).toBe(before)
+  })
+
+  test("deleted and added again, a file is replaced as by write", async () => {
+    put("a.txt", "old\r\n")
+    const input = patch("*** Delete File: a.txt", "*** Add File: a.txt", "+new")
+    const context = toolContext(cwd)
+    expect(() => applyPatch.check!({ input }, context)).toThrow("read all of it first")
+    await expect(applyPatch.run({ input }, context)).rejects.toThrow("read all of it first")
+    expect(get("a.txt")).toBe("old\r\n")
+    const result = await applyPatch.run({ input }, { ...context, knownVersion: versionOf })
+    expect(result).toMatchObject({ details: { modified: 1, added: 0, before: { "a.txt": "old\r\n" } } })
+    expect(get("a.txt")).toBe("new\r\n")
   })
 
   test("a renamed file keeps its mode", async () => {

@@ -1,9 +1,10 @@
 import { existsSync, readFileSync, rmSync } from "node:fs"
 import { z } from "zod"
-import { type PatchHunk, parsePatch } from "./patch-grammar.ts"
-import { patchText } from "./patch-text.ts"
-import { resolvePath } from "./paths.ts"
-import { modeOf, readText, saveFile } from "./text-file.ts"
+import { parsePatch } from "./patch-grammar.ts"
+import { type Files, planPatch } from "./patch-plan.ts"
+import { keptText, unreadable } from "./replaced-text.ts"
+import { type SeenFiles, seenFile } from "./seen-files.ts"
+import { modeOf, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
 
 const example = `*** Begin Patch
@@ -22,7 +23,7 @@ export const applyPatch = defineTool({
   description:
     `Changes several files at once: all of them or, if something does not fit, none. Form of the patch:\n${example}\n` +
     `"*** Move to: <path>" below an update's header renames the file. No empty lines between the files. ` +
-    "The first place that fits is changed: take enough lines, or put a whole line from above it behind @@.",
+    "The lines of a change have to fit in one place alone: take enough of them, or put a whole line from above behind @@.",
   input: z.object({ input: z.string() }),
   kind: "edit",
   title: ({ input }) => {
@@ -31,11 +32,18 @@ export const applyPatch = defineTool({
   },
   paths: ({ input }) => paths(input),
   writes: true,
-  async run({ input }, { cwd }) {
+  check({ input }, context) {
+    const { replaced } = planPatch(parsePatch(input), context)
+    return [...replaced.values()].includes(undefined) ? unreadable : undefined
+  },
+  async run({ input }, context) {
     const hunks = parsePatch(input)
-    const counts = writeAll(plan(hunks, cwd))
+    const { files, replaced } = planPatch(hunks, context)
+    const { counts, seen } = writeAll(files)
     const done = { add: "Added", delete: "Deleted", update: "Changed" }
-    return changedFiles(hunks.map(({ kind, path }) => `${done[kind]} ${path}`).join("\n"), counts)
+    const text = hunks.map(({ kind, path }) => `${done[kind]} ${path}`).join("\n")
+    const before = [...replaced].map(([path, old]) => [path, keptText(old) ?? null])
+    return changedFiles(text, counts, { seen, ...(before.length && { before: Object.fromEntries(before) }) })
   },
 })
 
@@ -53,54 +61,20 @@ function paths(input: string): string[] {
 
 type Content = { text: string | Buffer; mode?: number }
 
-/** What each file will hold in the end; null stands for none. A moved file keeps its mode. */
-type Files = Map<string, { text: string; mode?: number } | null>
-
-function plan(hunks: PatchHunk[], cwd: string): Files {
-  const files: Files = new Map()
-  const textOf = (path: string) => {
-    const planned = files.get(path)
-    if (planned === null) throw new Error(`${path} was deleted by the same patch`)
-    return planned ? planned.text : readText(path)
-  }
-  const expectFree = (path: string) => {
-    if (files.has(path) ? files.get(path) : existsSync(path)) throw new Error(`${path} exists already`)
-  }
-  for (const hunk of hunks) {
-    const path = resolvePath(hunk.path, cwd)
-    if (hunk.kind === "add") {
-      expectFree(path)
-      files.set(path, { text: hunk.contents })
-    } else if (hunk.kind === "delete") {
-      if (!files.has(path) && modeOf(path) === undefined) throw new Error(`${path} does not exist`)
-      files.set(path, null)
-    } else {
-      const text = patchText(textOf(path), hunk.chunks, hunk.path)
-      const target = resolvePath(hunk.movePath ?? hunk.path, cwd)
-      if (target === path) {
-        files.set(path, { ...files.get(path), text })
-      } else {
-        expectFree(target)
-        files.set(target, { text, mode: files.get(path)?.mode ?? modeOf(path) })
-        files.set(path, null)
-      }
-    }
-  }
-  return files
-}
-
 /** Writes everything, or puts back what was there. */
-function writeAll(files: Files): FileCounts {
+function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
   const counts = { added: 0, modified: 0, deleted: 0 }
+  const seen: SeenFiles = {}
   const before = new Map<string, Content | null>()
   try {
     for (const [path, content] of files) {
       const old = existsSync(path) ? { text: readFileSync(path), mode: modeOf(path) } : null
       before.set(path, old)
       put(path, content)
+      if (content) Object.assign(seen, seenFile(path, content.restOf))
       counts[!content ? "deleted" : old ? "modified" : "added"]++
     }
-    return counts
+    return { counts, seen }
   } catch (error) {
     for (const [path, content] of before) {
       try {

@@ -5,20 +5,28 @@ import type { ToolContext } from "./tool.ts"
 const editor = "true"
 const editors = { GIT_EDITOR: editor, GIT_SEQUENCE_EDITOR: editor, VISUAL: editor, EDITOR: editor }
 
-/** Tools that a command calls may need the user's keys, but nothing that only concerns this program. */
+/** They tell this program how to run, and would mislead another one. */
+const ownVariables = [
+  "BRANTLIX_GATEWAY_TOKEN",
+  "BRANTLIX_OWN_VARIABLES",
+  "BRANTLIX_SKIP_CHANNELS",
+  "MIRROWIX_SKIP_CHANNELS",
+  "BRANTLIX_NO_RESPAWN",
+  "BRANTLIX_DISABLE_BONJOUR",
+  "TESSRO_PID",
+  "NODE_OPTIONS",
+  "NODE_COMPILE_CACHE",
+]
+
+/** As in the user's terminal, but for what features add. */
 export function commandEnvironment({ run, cwd }: ToolContext): NodeJS.ProcessEnv {
-  const {
-    BRANTLIX_GATEWAY_TOKEN,
-    NODE_OPTIONS,
-    NODE_COMPILE_CACHE,
-    BRANTLIX_OWN_VARIABLES = "{}",
-    ...rest
-  } = process.env
-  // The application has put the keys of its accounts in the place of what the user has set, or of nothing.
-  for (const [name, value] of Object.entries<string | null>(JSON.parse(BRANTLIX_OWN_VARIABLES))) {
-    if (value === null) delete rest[name]
-    else rest[name] = value
+  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !ownVariables.includes(name)))
+  // The application has put keys, proxies and the like in the place of what the user has set, or of nothing.
+  const replaced: Record<string, string | null> = JSON.parse(process.env.BRANTLIX_OWN_VARIABLES ?? "{}")
+  for (const [name, value] of Object.entries(replaced)) {
+    if (value === null) delete env[name]
+    else env[name] = value
   }
   const added = knownFeatures().map(({ environment }) => environment?.({ ...run, cwd }))
-  return Object.assign(rest, editors, ...added)
+  return Object.assign(env, editors, ...added)
 }

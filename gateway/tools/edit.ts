@@ -1,6 +1,7 @@
 import { z } from "zod"
 import { resolvePath } from "./paths.ts"
-import { lineEnding, readText, saveFile } from "./text-file.ts"
+import { seenFile } from "./seen-files.ts"
+import { lineEnding, readText, saveFile, versionOf } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
 
 type Edit = { oldText: string; newText: string }
@@ -21,9 +22,10 @@ export const edit = defineTool({
   writes: true,
   async run({ path, edits }, { cwd }) {
     const file = resolvePath(path, cwd)
+    const before = versionOf(file)
     saveFile(file, applyEdits(readText(file), edits))
     const passages = edits.length === 1 ? "1 passage" : `${edits.length} passages`
-    return changedFiles(`Changed ${passages} of ${file}`, { modified: 1 })
+    return changedFiles(`Changed ${passages} of ${file}`, { modified: 1 }, { seen: seenFile(file, before) })
   },
 })
 

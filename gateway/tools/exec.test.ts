@@ -1,10 +1,12 @@
 import { spawnSync } from "node:child_process"
-import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterAll, afterEach, expect, test, vi } from "vitest"
 import { toolContext } from "../testing/tool-context.ts"
 import { exec } from "./exec.ts"
+import { dropOldOutputs } from "./long-output.ts"
+import { search } from "./search.ts"
 import type { ToolResult } from "./tool.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "exec-"))
@@ -24,19 +26,55 @@ test("a command gets the user's variables and none of this program's secrets", a
     UNTOUCHED_KEY: "the user's other",
     BRANTLIX_OWN_VARIABLES: JSON.stringify(own),
     BRANTLIX_GATEWAY_TOKEN: "secret",
+    BRANTLIX_NO_RESPAWN: "1",
   }
   for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
-  const lines = (await outputOf("env")).split("\n").filter(line => /_KEY=|secret|account/.test(line))
+  const lines = (await outputOf("env")).split("\n").filter(line => /_KEY=|secret|account|RESPAWN/.test(line))
   expect(lines.sort()).toEqual(["REPLACED_KEY=the user's", "UNTOUCHED_KEY=the user's other"])
 })
 
-test("all of a long output is in a file", async () => {
-  const { content } = (await exec.run({ command: "seq 20000" }, toolContext(folder))) as ToolResult
-  const text = content[0]?.type === "text" ? content[0].text : ""
-  expect(text).toMatch(/^Exit code: 0\n1\n2\n[\s\S]+\n20000$/)
-  const file = /\S+output\.txt/.exec(text)![0]
-  expect(readFileSync(file, "utf8").split("\n")).toHaveLength(20001)
-  rmSync(dirname(file), { recursive: true })
+const textOf = (result: ToolResult | string) => {
+  const [part] = (result as ToolResult).content
+  return part?.type === "text" ? part.text : ""
+}
+
+test("of a long output the middle is found in a file of the user's own, for a week", async () => {
+  vi.stubEnv("BRANTLIX_STATE_DIR", folder)
+  const context = toolContext(folder)
+  const colour = String.raw`\033[31mline %s\033[0m\r\n`
+  const text = textOf(await exec.run({ command: `printf '${colour}' $(seq 9000)` }, context))
+  expect(text).toMatch(/^Exit code: 0\nline 1\nline 2\n[\s\S]+\nline 9000$/)
+  expect(text.length).toBeLessThan(25 * 1024)
+  const file = /\S+\.txt/.exec(text)![0]
+  expect(readFileSync(file, "utf8")).toBe(Array.from({ length: 9000 }, (_, i) => `line ${i + 1}\n`).join(""))
+  expect(await search.run({ pattern: "^line 4500$", path: file }, context)).toContain("4500:line 4500")
+  expect([file, dirname(file)].map(path => statSync(path).mode & 0o077)).toEqual([0, 0])
+
+  const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 60 * 60_000)
+  for (const [days, isThere] of [
+    [6, true],
+    [8, false],
+  ] as const) {
+    utimesSync(file, daysAgo(days), daysAgo(days))
+    dropOldOutputs()
+    expect(existsSync(file)).toBe(isThere)
+  }
+})
+
+test.each([
+  ["a progress bar", String.raw`printf '%s%%\r' $(seq 40000); echo done`, "done"],
+  ["one that is cut", String.raw`printf '\r%s%%' $(seq 40000)`, "40000%"],
+  ["a short output", "seq 4", "1\n2\n3\n4"],
+])("%s is shown as in a terminal", async (_name, command, shown) => {
+  expect(await outputOf(command)).toBe(shown)
+})
+
+test("a long line is not lost", async () => {
+  vi.stubEnv("BRANTLIX_STATE_DIR", folder)
+  const text = textOf(
+    await exec.run({ command: "printf 'x%.0s' $(seq 90000); echo; echo end" }, toolContext(folder)),
+  )
+  expect(text).toMatch(/^Exit code: 0\nx{4096}\n.+\nx{20000,}\nend$/)
 })
 
 const hasGit = spawnSync("git", ["--version"]).status === 0

@@ -1,6 +1,5 @@
 import { existsSync } from "node:fs"
 import { StringDecoder } from "node:string_decoder"
-import { stripVTControlCharacters } from "node:util"
 import { z } from "zod"
 import { commandEnvironment } from "./command-environment.ts"
 import { collectOutput } from "./long-output.ts"
@@ -18,9 +17,10 @@ export const exec = defineTool({
   name: "exec",
   description:
     "Runs a command in the user's shell, waits for its end, and answers its exit code and its output. Of a long " +
-    "output the middle is left out, and a file is named that holds all of it: there is no need for `| tail`. " +
+    "output the middle is left out, and a file is named that holds all of it: search that instead of running the " +
+    "command again, and leave out `| tail`. " +
     "It cannot ask anything: there is no standard input. It is ended after `timeoutSeconds` (600). Start what " +
-    "runs on, such as a server, in the background: `command > file 2>&1 &`.",
+    "runs on, such as a server, in the background: `command > file 2>&1 &`. It ends with Tessro.",
   input: z.object({
     command: z.string().min(1),
     cwd: z.string().optional(),
@@ -37,19 +37,6 @@ export const exec = defineTool({
     return await runCommand(command, folder, timeoutSeconds * 1000, context)
   },
 })
-
-/** What a terminal would show in the end: a progress bar writes its line again and again. */
-const asShown = (output: string) =>
-  stripVTControlCharacters(output)
-    .split("\n")
-    .map(line =>
-      line
-        .replace(/\r+$/, "")
-        .split("\r")
-        .at(-1)!
-        .replace(/[^\P{Cc}\t]/gu, ""),
-    )
-    .join("\n")
 
 function runCommand(
   command: string,
@@ -76,7 +63,7 @@ function runCommand(
         output.add(decoder.write(bytes))
         showing ??= setTimeout(() => {
           showing = undefined
-          context.showOutput(asShown(output.end(shown)))
+          context.showOutput(output.end(shown))
         }, showEvery)
       })
     }
@@ -108,7 +95,7 @@ function runCommand(
           : context.signal.aborted
             ? "Stopped by the user"
             : `Exit code: ${code ?? signal}`
-        const text = output.whole(asShown).trimEnd()
+        const text = output.result().trimEnd()
         resolve({
           content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
           isError: code !== 0,

@@ -1,39 +1,87 @@
-import { appendFileSync, mkdtempSync } from "node:fs"
-import { tmpdir } from "node:os"
+import { randomUUID } from "node:crypto"
+import { appendFileSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from "node:fs"
 import { join } from "node:path"
+import { stripVTControlCharacters } from "node:util"
+import { statePath } from "../config/paths.ts"
 
 const longestBeginning = 4 * 1024
 const longestEnd = 20 * 1024
-const longestFile = 10 * 1024 * 1024
+const longestWhole = longestBeginning + longestEnd
+const longestLine = 64 * 1024
+/** In bytes. The tool "search" reads no longer file. */
+const largestFile = 10 * 1024 * 1024
+const keptMs = 7 * 24 * 60 * 60_000
+
+const folder = () => statePath("outputs")
 
 /** Keeps the beginning and the end of what a command prints. All of it goes into a file, once that is more. */
 export function collectOutput() {
+  const file = join(folder(), `${randomUUID().slice(0, 8)}.txt`)
+  let size = 0
+  let length = 0
   let beginning = ""
   let end = ""
-  let length = 0
-  let file: string | undefined
+  /** The last line, while it is printed. */
+  let line = ""
+
+  function take(text: string) {
+    const wasShort = length <= longestWhole
+    length += text.length
+    beginning += text.slice(0, longestBeginning - beginning.length)
+    end += text
+    if (length <= longestWhole) return
+    keep(wasShort ? end : text)
+    end = end.slice(-longestEnd)
+  }
+
+  function keep(text: string) {
+    size += Buffer.byteLength(text)
+    if (size > largestFile) return
+    try {
+      mkdirSync(folder(), { recursive: true, mode: 0o700 })
+      appendFileSync(file, text, { mode: 0o600 })
+    } catch {
+      // A full disk is no reason to end the command.
+      size = Infinity
+    }
+  }
 
   return {
     add(text: string) {
-      end += text
-      beginning += text.slice(0, longestBeginning - beginning.length)
-      length += text.length
-      if (length <= longestEnd) return
-      try {
-        const isNew = !file
-        file ??= join(mkdtempSync(join(tmpdir(), "output-")), "output.txt")
-        if (length <= longestFile) appendFileSync(file, isNew ? end : text)
-      } catch {
-        // A full disk is no reason to end the command.
-      }
-      end = end.slice(-longestEnd)
+      const next = text.lastIndexOf("\n") + 1
+      if (next) take(asShown(line + text.slice(0, next)))
+      line = next ? text.slice(next) : line + text
+      if (line.length > longestLine) line = asShown(line) + (line.endsWith("\r") ? "\r" : "")
+      if (line.length <= longestLine) return
+      take(line)
+      line = ""
     },
-    end: (longest: number) => end.slice(-longest),
-    /** What the model gets. */
-    whole(asShown: (text: string) => string) {
-      if (length <= longestEnd) return asShown(end)
-      const rest = file ? ` The whole output can be searched and read in ${file}` : ""
-      return `${asShown(beginning)}\n[… The middle is left out.${rest} …]\n${asShown(end)}`
+    /** The end of what a terminal would show now. */
+    end: (longest: number) => (end + asShown(line)).slice(-longest),
+    /** What the model gets, once nothing more comes. */
+    result() {
+      take(asShown(line))
+      line = ""
+      if (length <= longestWhole) return end
+      const what = size > largestFile ? "Its first part" : "The whole output"
+      const rest = existsSync(file) ? ` ${what} can be searched and read in ${file}` : ""
+      // Half a line could be taken for a whole one.
+      const [first, last] = [beginning.replace(/\n.{0,500}$/, ""), end.replace(/^.{0,500}\n/, "")]
+      return `${first}\n[… The middle is left out.${rest} …]\n${last}`
     },
+  }
+}
+
+/** What a terminal would show in the end: a progress bar writes its line again and again. */
+const asShown = (output: string) =>
+  stripVTControlCharacters(output)
+    .replace(/\r+(?=\n|$)/g, "")
+    .replace(/^[^\n]*\r/gm, "")
+    .replace(/[^\P{Cc}\t\n]/gu, "")
+
+export function dropOldOutputs() {
+  for (const name of existsSync(folder()) ? readdirSync(folder()) : []) {
+    const file = join(folder(), name)
+    if (Date.now() - statSync(file).mtimeMs > keptMs) rmSync(file, { force: true })
   }
 }

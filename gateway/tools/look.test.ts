@@ -42,6 +42,21 @@ test.each([
   expect(await search.run({ pattern, glob }, context)).toBe(found)
 })
 
+test("of a long line the part around the match is shown", async () => {
+  writeFileSync(join(cwd, "min.js"), `${"a".repeat(5000)}needle${"b".repeat(5000)}`)
+  const text = String(await search.run({ pattern: "needle", path: "min.js" }, context))
+  expect(text).toMatch(/^min\.js:1:…a+needleb+…$/)
+  expect(text.length).toBeLessThan(400)
+})
+
+test.each([
+  ["letter.pdf", "%PDF-1.7\nreadable", /pdftotext/],
+  ["letter.docx", "PK\0", /zip files with XML/],
+])("read says how to come by the words of %s", async (path, content, way) => {
+  writeFileSync(join(cwd, path), content)
+  await expect(read.run({ path }, context)).rejects.toThrow(way)
+})
+
 const project = {
   "app/main.py": "TODO of mine",
   "app/notes.log": "TODO kept\n",

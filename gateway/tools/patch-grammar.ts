@@ -14,6 +14,8 @@ export type PatchHunk =
 
 const headers = { add: "*** Add File: ", delete: "*** Delete File: ", update: "*** Update File: " }
 const moveTo = "*** Move to: "
+/** Where other forms of a patch have the lines' numbers. Models count badly. */
+const lineNumbers = /^-\d+(,\d+)? \+\d+(,\d+)?( @@|$)/
 const heredocStarts = ["<<EOF", "<<'EOF'", '<<"EOF"']
 
 /**
@@ -61,8 +63,12 @@ function takeHunk(body: string[]): PatchHunk {
     if (body[0]!.trim()) chunks.push(takeChunk(body, chunks.length === 0))
     else body.shift()
   }
-  if (!chunks.length)
-    throw new Error(`The update of ${path} has no changes. To rename a file as it is, use exec.`)
+  if (!chunks.length) {
+    const advice = movePath
+      ? " To rename it as it is, add one of its lines with a space in front, or use exec."
+      : ""
+    throw new Error(`The update of ${path} has no changes.${advice}`)
+  }
   return { kind: "update", path, ...(movePath !== undefined && { movePath }), chunks }
 }
 
@@ -71,7 +77,8 @@ function takeChunk(body: string[], first: boolean): PatchChunk {
   const marker = body[0]!
   if (marker === "@@" || marker.startsWith("@@ ")) {
     body.shift()
-    if (marker.length > 3) chunk.after = marker.slice(3)
+    const line = marker.slice(3).replace(lineNumbers, "")
+    if (line.trim()) chunk.after = line.trim()
   } else if (!first) {
     throw new Error(`A further change must begin with "@@", not with "${marker}"`)
   }
@@ -90,5 +97,10 @@ function takeChunk(body: string[], first: boolean): PatchChunk {
   }
   if (!count)
     throw new Error(`A change must begin with " ", "+" or "-"${body[0] ? `, not with "${body[0]}"` : ""}`)
+  if (lineNumbers.test(marker.slice(3)) && chunk.after === undefined && !chunk.oldLines.length)
+    throw new Error(
+      `The numbers in "${marker}" are ignored. Take a line beside the new ones too, with a space in front; ` +
+        "with @@ alone they go to the end of the file.",
+    )
   return chunk
 }

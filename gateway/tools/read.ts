@@ -1,8 +1,10 @@
 import { access, readFile, stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { z } from "zod"
+import { cutMiddle } from "./cut-middle.ts"
 import { resolvePath } from "./paths.ts"
-import { isBinary, largestShown } from "./text-file.ts"
+import { seenFile } from "./seen-files.ts"
+import { isBinary, largestShown, versionOf } from "./text-file.ts"
 import { defineTool } from "./tool.ts"
 
 /** A little less than what a result may hold. */
@@ -42,18 +44,20 @@ export const read = defineTool({
         ],
       }
     }
+    const version = versionOf(file)
     const bytes = await readSmallFile(file)
     if (!bytes.length) return `${file} is empty`
     if (isBinary(bytes))
       throw new Error(
-        `${file} is a binary file and no text: take it out with a command, such as pdftotext (.docx and .xlsx are zip files with XML)`,
+        `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, and ` +
+          ".docx, .xlsx and .pptx are zip files with XML in them.",
       )
-    const lines = bytes.toString("utf8").split("\n")
+    const whole = bytes.toString("utf8")
+    const lines = whole.split("\n")
     if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
-    const asked = lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
-    const text = cutLines(asked, offset)
-    const isWhole = text === asked && asked.length === lines.join("\n").length
-    return { content: [{ type: "text", text }], details: { isWhole } }
+    const text = cutLines(lines.slice(offset - 1, limit && offset - 1 + limit).join("\n"), offset)
+    const restOf = text === whole ? undefined : version
+    return { content: [{ type: "text", text }], details: { seen: seenFile(file, restOf, version) } }
   },
 })
 
@@ -62,7 +66,7 @@ function cutLines(text: string, first: number): string {
   if (text.length <= longest) return text
   const begins = text.lastIndexOf("\n", longest / 2)
   const ends = text.indexOf("\n", text.length - longest / 2)
-  if (begins < 0 || ends < 0) return text
+  if (begins < 0 || ends < 0) return cutMiddle(text, longest)
   const from = first + text.slice(0, begins).split("\n").length
   const to = from + text.slice(begins + 1, ends).split("\n").length - 1
   const note = `[… lines ${from} to ${to} are left out: read them with offset and limit …]`

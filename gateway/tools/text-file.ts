@@ -36,7 +36,9 @@ const decode = (bytes: Buffer) => new TextDecoder("utf-8", { fatal: true, ignore
 /** In bytes: longer files are not shown to a model. */
 export const largestShown = 20 * 1024 * 1024
 
-export const isBinary = (bytes: Buffer) => bytes.subarray(0, 8000).includes(0)
+/** A PDF can begin with pages of readable code. */
+export const isBinary = (bytes: Buffer) =>
+  bytes.subarray(0, 8000).includes(0) || bytes.subarray(0, 5).toString("latin1") === "%PDF-"
 
 /** The text of a file that a model can read. Nothing for a longer one, a binary file or another encoding. */
 export function shownText(path: string): string | undefined {

@@ -14,7 +14,10 @@ export type ToolContext = {
   showPlan(entries: PlanEntry[]): void
   /** That the call waits for a word of the user which it asks for itself, and how that ended. */
   showApproval(status: ApprovalStatus): void
-  /** The version (`versionOf`) in which this session last read or wrote a file. */
+  /**
+   * The version (`versionOf`) in which this session last saw all of a file. Empty when it has seen only a part, and
+   * nothing when it has not even seen that.
+   */
   knownVersion(path: string): string | undefined
 }
 
@@ -28,9 +31,13 @@ export type ToolResult = {
 export type FileCounts = { added: number; modified: number; deleted: number }
 
 /** The answer of a tool that changes files. */
-export const changedFiles = (text: string, counts: Partial<FileCounts>): ToolResult => ({
+export const changedFiles = (
+  text: string,
+  counts: Partial<FileCounts>,
+  details: Record<string, unknown>,
+): ToolResult => ({
   content: [{ type: "text", text }],
-  details: { added: 0, modified: 0, deleted: 0, ...counts },
+  details: { added: 0, modified: 0, deleted: 0, ...counts, ...details },
 })
 
 /** A tool answers a text or a result; what it throws becomes its error result. */

@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { chat, prompt, results, send, start } from "../testing/chat.ts"
+import { chat, prompt, results, send, start, startWithProvider } from "../testing/chat.ts"
+import { completion } from "../testing/provider.ts"
 import { toolContext } from "../testing/tool-context.ts"
 import { versionOf } from "./text-file.ts"
 import { write } from "./write.ts"
@@ -41,13 +42,100 @@ test("a file that the chat has not read whole is refused before the user is aske
   expect(results(gateway).map(({ content }) => content[0].text)).toEqual([
     refused,
     "the",
-    refused,
+    `Only a part of ${path} was read: change it with edit.`,
     "the\nuser's",
   ])
   await gateway.call("acp.answer", { questionId, optionId: "always" })
   await answered
   expect(readFileSync(path, "utf8")).toBe("new")
   expect(readFileSync(join(folder, "empty.txt"), "utf8")).toBe("new")
+})
+
+const call = (name: string, input: object) => ({ tool: { name, input } })
+const lines = (count: number) => Array.from({ length: count }, (_, index) => `line ${index}\n`).join("")
+
+test("only what the chat has seen whole is replaced, whatever it did with the file", async () => {
+  const gateway = await start()
+  const path = (name: string) => gateway.path("workspace", name)
+  const write = (name: string) => call("write", { path: name, content: "new" })
+  const read = (name: string) => call("read", { path: name })
+  const edit = (name: string) =>
+    call("edit", { path: name, edits: [{ oldText: "line 1\n", newText: "changed\n" }] })
+  const patch = (text: string) => call("apply_patch", { input: `*** Begin Patch\n${text}\n*** End Patch` })
+  const known = {
+    "read and changed": [read, edit],
+    "written and changed": [edit],
+    "patched.txt": [read, () => patch("*** Update File: patched.txt\n-line 1\n+changed")],
+    "added.txt": [() => patch("*** Add File: added.txt\n+a")],
+  }
+  const unknown = {
+    "too long": [read],
+    "only changed": [edit],
+    "moved.txt": [() => patch("*** Update File: source.txt\n*** Move to: moved.txt\n-line 1")],
+  }
+  for (const name of ["read and changed", "patched.txt", "only changed", "source.txt"])
+    writeFileSync(path(name), lines(3))
+  writeFileSync(path("too long"), lines(20_000))
+  const steps = Object.entries({ ...known, ...unknown }).flatMap(([name, before]) => [
+    ...before.map(make => make(name)),
+    write(name),
+  ])
+  gateway.setTurns([[call("write", { path: "written and changed", content: lines(3) }), ...steps]])
+  await send(gateway, "Go")
+  for (const name of Object.keys(known)) expect(readFileSync(path(name), "utf8")).toBe("new")
+  for (const name of Object.keys(unknown)) expect(readFileSync(path(name), "utf8")).toContain("line 2\n")
+  const refusals = results(gateway).filter(({ isError }) => isError)
+  expect(refusals.map(({ content }) => content[0].text)).toEqual(
+    Object.keys(unknown).map(name => `Only a part of ${path(name)} was read: change it with edit.`),
+  )
+})
+
+/** One reply of a model that calls these tools for `a.txt`. */
+const callsOf = (...calls: [name: string, input?: object][]) => ({
+  events: [
+    ...calls.map(([name, input], index) =>
+      completion.call(index, { id: name, name, arguments: JSON.stringify({ path: "a.txt", ...input }) }),
+    ),
+    completion.end("tool_calls"),
+  ],
+})
+const says = (text: string) => ({ events: [...completion.text(text), completion.end()] })
+const replace: [string, object] = ["write", { content: "new" }]
+
+test("a small model is sent a part of a long result, and replaces nothing by it", async () => {
+  const turn = [callsOf(["read"]), callsOf(replace), says("Done")]
+  const models = [8000, 80_000].map(contextWindow => ({ id: `of-${contextWindow}`, contextWindow }))
+  const { gateway, provider } = await startWithProvider([...turn], { models }, { model: "acme/of-8000" })
+  const file = gateway.path("workspace", "a.txt")
+  writeFileSync(file, lines(1500))
+  await send(gateway, "Go")
+  expect(readFileSync(file, "utf8")).toBe(lines(1500))
+  expect(results(gateway).at(-1).content[0].text).toContain("Only a part")
+
+  provider.play(...turn)
+  await gateway.call("sessions.patch", { key: chat, model: "acme/of-80000" })
+  await send(gateway, "Go")
+  expect(readFileSync(file, "utf8")).toBe("new")
+})
+
+test.each([
+  ["read by the same reply", [callsOf(["read"], replace)]],
+  [
+    "known by a summary alone",
+    [
+      callsOf(["read"]),
+      { status: 400, message: "maximum context length" },
+      says("Summary"),
+      callsOf(replace),
+    ],
+  ],
+])("a file that is %s is not replaced", async (_name, steps) => {
+  const { gateway } = await startWithProvider([...steps, says("Done")])
+  const file = gateway.path("workspace", "a.txt")
+  writeFileSync(file, lines(3))
+  await send(gateway, "Go")
+  expect(results(gateway).at(-1).content[0].text).toContain("read all of it first")
+  expect(readFileSync(file, "utf8")).toBe(lines(3))
 })
 
 test("what can't be read is replaced only with the user's word, each time", async () => {

@@ -51,7 +51,7 @@ export async function buildLaunchEnvironment(request: EnvironmentRequest): Promi
       ...Object.assign(base, ...parts.map(part => part.env)),
       ...resolvedPathVariables(),
       BRANTLIX_GATEWAY_TOKEN: settings.gatewayToken,
-      BRANTLIX_OWN_VARIABLES: JSON.stringify(ownProviderVariables()),
+      BRANTLIX_OWN_VARIABLES: JSON.stringify({ ...ownProviderVariables(), ...hiddenVariables(settings) }),
       BRANTLIX_SKIP_CHANNELS: skipChannels,
       MIRROWIX_SKIP_CHANNELS: skipChannels,
       BRANTLIX_NO_RESPAWN: "1",
@@ -59,6 +59,12 @@ export async function buildLaunchEnvironment(request: EnvironmentRequest): Promi
     loadedProviderKeyCount: parts.reduce((sum, part) => sum + (part.providerKeyCount ?? 0), 0),
     proxySummary: summarizeProxy(settings),
   }
+}
+
+/** What is kept from the gateway, and not from the agents' commands: they run as in the user's terminal. */
+function hiddenVariables(settings: AppSettings): Record<string, string | null> {
+  const proxies = settings.proxyEnabled ? [] : Object.keys(buildProxyEnv(settings))
+  return Object.fromEntries(["NODE_OPTIONS", ...proxies].map(name => [name, process.env[name] ?? null]))
 }
 
 /** A gateway that believes to run as a system service would restart itself past us. */

@@ -44,6 +44,23 @@ it("gives the gateway its token and none of the variables that would mislead it"
   expect(env).not.toHaveProperty("INVOCATION_ID")
 })
 
+it("keeps the user's proxy and Node options for the agents' commands", async () => {
+  vi.stubEnv("NODE_OPTIONS", "--max-old-space-size=8192")
+  vi.stubEnv("https_proxy", "http://company:8080")
+  vi.stubEnv("ALL_PROXY", undefined)
+  const ownWith = async (proxy: object) => {
+    const settings = { ...defaultSettings(), gatewayToken: "the-token", ...proxy }
+    const { env } = await buildLaunchEnvironment({ settings, binDir: null, skipChannels: false, timings: {} })
+    return JSON.parse(env.BRANTLIX_OWN_VARIABLES!)
+  }
+  expect(await ownWith({})).toMatchObject({
+    NODE_OPTIONS: "--max-old-space-size=8192",
+    https_proxy: "http://company:8080",
+    ALL_PROXY: null,
+  })
+  expect(await ownWith({ proxyEnabled: true, proxyServer: "http://own:1" })).not.toHaveProperty("https_proxy")
+})
+
 it.each([
   ["no channel", undefined, true, /^skipped/],
   [

@@ -1,0 +1,60 @@
+import { existsSync } from "node:fs"
+import type { PatchHunk } from "./patch-grammar.ts"
+import { patchText } from "./patch-text.ts"
+import { resolvePath } from "./paths.ts"
+import { replacedText, withLineEnds } from "./replaced-text.ts"
+import { modeOf, readText, versionOf } from "./text-file.ts"
+import type { ToolContext } from "./tool.ts"
+
+/** A moved file keeps its mode. `restOf` is the version of which a part was changed. */
+type NewContent = { text: string; mode?: number; restOf?: string }
+
+/** What each file will hold in the end; null stands for none. */
+export type Files = Map<string, NewContent | null>
+
+type Plan = {
+  files: Files
+  /** The old texts of files that are deleted and added again, by the path in the patch. */
+  replaced: Map<string, string | undefined>
+}
+
+export function planPatch(hunks: PatchHunk[], context: ToolContext): Plan {
+  const files: Files = new Map()
+  const replaced: Plan["replaced"] = new Map()
+  const deleted = new Set<string>()
+  const textOf = (path: string) => {
+    const planned = files.get(path)
+    if (planned === null) throw new Error(`${path} was deleted by the same patch`)
+    return planned ? planned.text : readText(path)
+  }
+  const expectFree = (path: string, advice = "") => {
+    if (files.has(path) ? files.get(path) : existsSync(path))
+      throw new Error(`${path} exists already${advice}`)
+  }
+  for (const hunk of hunks) {
+    const path = resolvePath(hunk.path, context.cwd)
+    if (hunk.kind === "add") {
+      expectFree(path, ": change a part of it with *** Update File, or all of it with write")
+      // The same as `write`, by another name.
+      const before = deleted.has(path) ? replacedText(path, context) : ""
+      if (deleted.has(path)) replaced.set(hunk.path, before)
+      files.set(path, { text: withLineEnds(before, hunk.contents) })
+    } else if (hunk.kind === "delete") {
+      if (!files.has(path) && modeOf(path) === undefined) throw new Error(`${path} does not exist`)
+      if (existsSync(path)) deleted.add(path)
+      files.set(path, null)
+    } else {
+      const text = patchText(textOf(path), hunk.chunks, hunk.path)
+      const target = resolvePath(hunk.movePath ?? hunk.path, context.cwd)
+      const { mode, restOf } = files.get(path) ?? { mode: undefined, restOf: versionOf(path) }
+      if (target === path) {
+        files.set(path, { text, mode, restOf })
+      } else {
+        expectFree(target)
+        files.set(target, { text, mode: mode ?? modeOf(path), restOf })
+        files.set(path, null)
+      }
+    }
+  }
+  return { files, replaced }
+}
