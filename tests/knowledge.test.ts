@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { dropFiles } from "./drop-files.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 let application: RunningApplication
@@ -40,12 +41,7 @@ test("a dropped file becomes a note beside one of the same name", async () => {
   const file = join(home, "Minutes.txt")
   writeFileSync(file, "Bring chairs.\n")
   await button("Capture").click()
-  const { x, y } = (await panel().boundingBox())!
-  const session = await page.context().newCDPSession(page)
-  const data = { items: [], files: [file], dragOperationsMask: 1 }
-  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
-    await session.send("Input.dispatchDragEvent", { type, x: x + 5, y: y + 5, data })
-  }
+  await dropFiles(panel(), file)
   await panel().getByText("Minutes.txt").waitFor()
   expect(await panel().getByPlaceholder("Title").inputValue()).toBe("Minutes")
   await button("Save to Knowledge").click()
@@ -98,10 +94,10 @@ test("a note that somebody else has changed isn't overwritten without a question
   await button("Load the new text").click()
   await page.getByText("Shelf 45").waitFor()
   await button("Edit").click()
-  await editor().fill("x".repeat(3_000_000))
+  await editor().fill("x".repeat(2_100_000))
   await button("Save").click()
   await page.getByText("It is longer than 2 MB. Split it into several notes.").waitFor()
-  expect((await editor().inputValue()).length).toBe(3_000_000)
+  expect((await editor().inputValue()).length).toBe(2_100_000)
   await button("Cancel").click()
   await button("Close without saving").click()
   await page.getByText("Shelf 45").waitFor()

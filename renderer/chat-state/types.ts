@@ -8,6 +8,9 @@ export interface ContentBlock {
   [field: string]: unknown
 }
 
+/** What the agent that replies doesn't have of what stands above: the earlier words, or the pictures. */
+export type Note = "summedUp" | "missedPictures"
+
 export interface ChatMessage {
   id?: string
   role: string
@@ -22,6 +25,8 @@ export interface ChatMessage {
   isError?: boolean
   /** The first one that goes by a summary of what stands above it. */
   afterSummary?: boolean
+  /** Its model was not sent the pictures: it takes none. */
+  missedPictures?: boolean
   _attachedFiles?: AttachedFile[]
   /** Files that its tools have written, as they were before. */
   _baselines?: { path: string; baseline: FileBaseline }[]

@@ -8,6 +8,8 @@ export interface AccessGrant {
   workspaceRoot: string
   /** The workspace root or a folder inside it. */
   executionCwd: string
+  /** The folders are gone: only what was sent can still be opened. */
+  withoutFolder?: boolean
 }
 
 const copy = (grant: AccessGrant | null) => grant && { ...grant }
@@ -30,8 +32,7 @@ export class AcpSessionAccessRegistry {
     return copy(this.#activeGrant)
   }
 
-  /** None for a chat whose folder is gone. */
-  commitGrant(grant: AccessGrant | null): void {
+  commitGrant(grant: AccessGrant): void {
     this.#activeGrant = copy(grant)
   }
 

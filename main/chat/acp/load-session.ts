@@ -1,9 +1,7 @@
-import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 import type { AcpLoadRequest, AcpLoadResult } from "../../../common/host/chat.ts"
 import { textOf } from "../../core/text-of.ts"
-import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import type { AccessGrant } from "./access-grants.ts"
 import { ensureConnection } from "./connection.ts"
 import { waitForGatewayReady } from "./gateway-ready.ts"
@@ -74,13 +72,14 @@ async function open(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoadResu
 /** The session's prompt still runs: nothing is asked of the agent, its updates go on coming as events. */
 async function resume(acp: AcpState, prompt: LivePrompt, request: AcpLoadRequest): Promise<AcpLoadResult> {
   const { sessionKey, generation, acpSessionId, accessGrant } = prompt
-  const grant = await prepareGrant(acp, request, generation)
-  const { workspaceRoot, executionCwd } = grant ?? accessGrant
-  if (workspaceRoot !== accessGrant.workspaceRoot || executionCwd !== accessGrant.executionCwd) {
+  const { withoutFolder, workspaceRoot, executionCwd } = await prepareGrant(acp, request, generation)
+  const isSameFolder =
+    workspaceRoot === accessGrant.workspaceRoot && executionCwd === accessGrant.executionCwd
+  if (!withoutFolder && !isSameFolder) {
     throw new Error("Cannot change workspace while an ACP prompt is active")
   }
   acp.shown = { sessionKey, generation, acpSessionId, isHistorical: false }
-  acp.sessionAccess.commitGrant(grant && accessGrant)
+  acp.sessionAccess.commitGrant({ ...accessGrant, withoutFolder })
   traceAcp(acp, "session/load:resumed-active-prompt", { details: { acpSessionId } })
   const result = { success: true, generation, resumedActivePrompt: true } as const
   if (!request.replay) return result
@@ -115,7 +114,7 @@ async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoad
   acp.shown = session
   acp.loading = batch
   try {
-    session.acpSessionId = await openSession(link, session, grant?.executionCwd ?? request.cwd)
+    session.acpSessionId = await openSession(link, session, grant.executionCwd)
   } catch (error) {
     if (acp.shown === session) {
       acp.shown = before.shown
@@ -137,18 +136,14 @@ async function switchTo(acp: AcpState, request: AcpLoadRequest): Promise<AcpLoad
   return { success: true, generation, ...(sessionUpdates.length > 0 && { sessionUpdates }) }
 }
 
-/** The folders that the page gets with the chat; none when they are gone. */
+/** The folders that the page gets with the chat. */
 async function prepareGrant(
   { sessionAccess }: AcpState,
   { sessionKey, workspaceRoot, cwd: executionCwd, withoutFolder }: AcpLoadRequest,
   generation: number,
-): Promise<AccessGrant | null> {
-  // What was sent is no part of the folder that is gone.
-  if (withoutFolder) {
-    const sent = join(getBrantlixStateDir(), "media")
-    return { sessionKey, generation, workspaceRoot: sent, executionCwd: sent }
-  }
-  return sessionAccess.prepareGrant({ sessionKey, generation, workspaceRoot, executionCwd })
+): Promise<AccessGrant> {
+  const grant = { sessionKey, generation, workspaceRoot, executionCwd }
+  return withoutFolder ? { ...grant, withoutFolder } : sessionAccess.prepareGrant(grant)
 }
 
 /** Nobody asks any more for what the page once had of sessions that are neither shown nor at work. */

@@ -1,5 +1,5 @@
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
-import type { AcpPromptRequest } from "../../../common/host/chat.ts"
+import { type AcpPromptRequest, unknownAttachment } from "../../../common/host/chat.ts"
 import { normalizeChatMedia } from "../media-items.ts"
 import type { AcpState } from "./state.ts"
 
@@ -21,7 +21,7 @@ export async function authorizePromptMedia(
       if (folder !== null && folder === filePath) return { ...item, mimeType: "application/x-directory" }
 
       const stagedPath = stagedAttachments.get(stagingId)
-      if (!stagedPath) throw new Error("Unknown ACP staged attachment")
+      if (!stagedPath) throw new Error(unknownAttachment)
       const ref = { sessionKey, generation, uri: filePath, stagingId }
       const found = await attachmentAccess.resolveAttachment({ ref, name: fileName, mimeType })
       if (!found.ok) throw new Error(`Invalid ACP staged attachment: ${found.error}`)

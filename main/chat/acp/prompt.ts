@@ -45,7 +45,7 @@ function admit(acp: AcpState, request: AcpPromptRequest): LivePrompt | string {
   if (!isShownLoaded(acp) || !shown.acpSessionId) return sessionNotLoaded
   if (acp.livePrompts.has(sessionKey)) return "ACP prompt is already active"
   const accessGrant = acp.sessionAccess.get(sessionKey, shown.generation)
-  if (!accessGrant) return "ACP session access grant is not active"
+  if (!accessGrant || accessGrant.withoutFolder) return "ACP session access grant is not active"
   const { generation, acpSessionId } = shown
   return {
     ...{ sessionKey, acpSessionId, generation, messageId, accessGrant },

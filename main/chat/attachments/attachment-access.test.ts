@@ -134,6 +134,30 @@ test("a file that the gateway sends needs its record, and a place among the gate
   }
 })
 
+test("what was sent is found after the home has moved, and alone opens when the chat's folder is gone", async () => {
+  make("state/media/outbound/sent.txt")
+  const elsewhere = make("elsewhere.txt")
+  symlinkSync(elsewhere, join(stateDir, "media/outbound/link.txt"))
+  const errorOf = async (uri: string) => {
+    const answer = await access.readAttachmentText(ref(uri))
+    return answer.ok ? "" : answer.error
+  }
+  const uris = ["sent.txt", "link.txt", "none.txt"].map(name => `/old/.brantlix/media/outbound/${name}`)
+  expect(await Promise.all(uris.map(errorOf))).toEqual(["", "unavailable", "unavailable"])
+  expect(await errorOf("/old/.brantlix/media/../../elsewhere.txt")).toBe("invalidReference")
+  expect(await errorOf(elsewhere)).toBe("")
+
+  const gone = join(home, "gone")
+  sessionAccessRegistry.commitGrant({
+    ...{ sessionKey, generation: 3, workspaceRoot: gone, executionCwd: gone },
+    withoutFolder: true,
+  })
+  expect(await errorOf(uris[0]!)).toBe("")
+  for (const uri of [elsewhere, join(stateDir, "media/outbound/link.txt"), "sent.txt"]) {
+    expect(await errorOf(uri)).toBe("unavailable")
+  }
+})
+
 test("reads, but not for a chat that was left meanwhile", async () => {
   const binary = make("work/sub/a.bin", "a\0b")
   expect(await access.readAttachmentText(ref(binary))).toEqual({ ok: false, error: "binary", size: 3 })

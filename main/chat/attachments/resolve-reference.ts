@@ -1,11 +1,11 @@
-import { realpath, stat } from "node:fs/promises"
-import { join } from "node:path"
+import { stat } from "node:fs/promises"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
 import type { AccessGrant, AcpSessionAccessRegistry } from "../acp/access-grants.ts"
 import { attachmentTypeOf } from "../mime-types.ts"
 import { AttachmentError } from "./attachment-error.ts"
+import { findFile, isSent } from "./find-file.ts"
 import { readOutgoingMediaRecord } from "./outgoing-media.ts"
 import { parseOutgoingMediaUrl } from "./outgoing-media-url.ts"
 import { referenceToPath, validateAttachmentReference } from "./reference.ts"
@@ -64,7 +64,10 @@ export async function resolveReference(
   }
   if (/^https?:/i.test(uri)) return resolveRemote(uri, hints)
 
-  const canonicalPath = await findFile(referenceToPath(uri, grant.executionCwd), sources.stateDir)
+  const canonicalPath = await findFile(referenceToPath(uri, grant.executionCwd), sources.mediaRoots)
+  if (grant.withoutFolder && !(await isSent(canonicalPath, sources.mediaRoots))) {
+    throw new AttachmentError("unavailable")
+  }
   const stagedPath = trimmedText(stagingId) && sources.stagedAttachments.get(trimmedText(stagingId)!)
   if (stagedPath && stagedPath !== canonicalPath) throw new AttachmentError("invalidReference")
   const file = await stat(canonicalPath)
@@ -73,17 +76,6 @@ export async function resolveReference(
   const scope = stagedPath ? "staging" : isInWorkspace ? "workspace" : "brantlix-media"
   const mimeType = trimmedText(hints.mimeType) ?? attachmentTypeOf(canonicalPath)
   return { kind: "local", canonicalPath, scope, mimeType, size: file.size }
-}
-
-/** What was sent has moved along with the home, which gets another name with its user or comes back from a backup. */
-async function findFile(path: string, stateDir: string): Promise<string> {
-  const [, sent] = /[/\\]\.brantlix[/\\](media[/\\].+)$/.exec(path) ?? []
-  try {
-    return await realpath(path)
-  } catch (error) {
-    if (!sent) throw error
-    return realpath(join(stateDir, sent))
-  }
 }
 
 /** For what only a file can do. The chat is still the open one when this answers. */

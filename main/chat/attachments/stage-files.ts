@@ -4,10 +4,13 @@ import { basename, extname } from "node:path"
 import type { StagedAttachment } from "../../../common/file-refs.ts"
 import type { HostService } from "../../../common/host-api.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
+import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { openForReading } from "../files/open-for-reading.ts"
 import { extensionOfType, fileTypeOf } from "../mime-types.ts"
+import { findFile } from "./find-file.ts"
 import { imageBufferToDataUrl, imageFileToDataUrl } from "./image-preview.ts"
 import { writeImagePreviewCache } from "./image-preview-cache.ts"
+import { findManagedMediaRoots } from "./media-roots.ts"
 import { createStaging, type StagingHooks } from "./staging.ts"
 import type { StagedAttachments } from "./types.ts"
 
@@ -20,7 +23,9 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
   async function stagePath(path: string): Promise<StagedAttachment> {
     const id = randomUUID()
     const fileName = basename(path)
-    const found = await stat(path)
+    // What an earlier run has staged is staged again from its copy.
+    const source = await findFile(path, () => findManagedMediaRoots([getBrantlixStateDir()]))
+    const found = await stat(source)
     if (found.isDirectory()) {
       attachments.registerFolder(id, path)
       const mimeType = "application/x-directory"
@@ -28,7 +33,7 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
     }
     if (!found.isFile()) throw notAFile(path)
 
-    const copy = await createStagedFile(id + extname(path), staged => copyFile(path, staged))
+    const copy = await createStagedFile(id + extname(path), staged => copyFile(source, staged))
     const mimeType = fileTypeOf(path)
     const preview = isImage(mimeType) ? await imageFileToDataUrl(copy.path, mimeType) : null
     await writeImagePreviewCache(copy.path, preview)

@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -9,7 +10,7 @@ import {
   writeFileSync,
 } from "node:fs"
 import { dirname, join } from "node:path"
-import { beforeEach, expect, test } from "vitest"
+import { beforeEach, expect, test, vi } from "vitest"
 import type { HostService } from "../../../common/host-api.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { createKnowledgeHostService } from "./knowledge-service.ts"
@@ -70,6 +71,20 @@ test("a file with a name that no note would get from here opens as it is listed"
   expect(await vault.read({ relPath })).toMatchObject({ relPath, content: "What now?.md" })
   await vault.delete({ relPath })
   expect(existsSync(join(notes, "What now?.md"))).toBe(false)
+})
+
+test.each([
+  ["lies in the desktop's trash", 'test "$1 $2" = "trash --" && mv "$3" "$HOME/trashed"', "text"],
+  ["is gone where there is no trash", "exit 1", undefined],
+])("a deleted note %s", async (_, script, trashed) => {
+  home.write("bin/gio", `#!/bin/sh\n${script}\n`)
+  chmodSync(home.path("bin/gio"), 0o755)
+  vi.stubEnv("PATH", `${home.path("bin")}:${process.env.PATH}`)
+  put("-a b.md", "text")
+  await vault.delete({ relPath: "-a b" })
+  expect(existsSync(join(notes, "-a b.md"))).toBe(false)
+  expect(home.has("trashed") ? home.read("trashed") : undefined).toBe(trashed)
+  await expect(vault.delete({ relPath: "-a b" })).rejects.toThrow("ENOENT")
 })
 
 test("only what isn't UTF-8 can't be changed here", async () => {

@@ -1,9 +1,10 @@
 import { isUtf8 } from "node:buffer"
-import { mkdir, readFile, rm, stat } from "node:fs/promises"
+import { mkdir, readFile, stat } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { KnowledgeNote } from "../../../common/host/knowledge.ts"
 import { localRoot, uncategorized, withHeading } from "../../../common/knowledge-notes.ts"
 import { failure } from "./failure.ts"
+import { moveToTrash } from "./move-to-trash.ts"
 import { locateNote, noteFileName, type Place } from "./note-paths.ts"
 import { saveInPlace, saveNewFile } from "./save-text.ts"
 
@@ -33,7 +34,7 @@ export async function writeNote(vault: string, path: unknown, content: unknown):
 }
 
 export const deleteNote = async (vault: string, path: unknown): Promise<void> =>
-  rm(locateNote(vault, path).absPath)
+  moveToTrash(locateNote(vault, path).absPath)
 
 const hasText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
 

@@ -3,7 +3,10 @@ import {
   type AcpLoadResult,
   type AcpPromptResult,
   sessionNotLoaded,
+  unknownAttachment,
 } from "../../../common/host/chat.ts"
+import { stageAgain } from "../../chat-view/composer/attachments/stage-again.ts"
+import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { adoptGeneration } from "./attachments.ts"
 import { changeTimelineOf } from "./background.ts"
@@ -13,7 +16,7 @@ import { changePrompt, forgetPrompt, keepPrompt, keptPrompts, promptsOf } from "
 import { showPrompt } from "./prompt-echo.ts"
 import { applyRun } from "./runs.ts"
 import { getSession, isShown, setSession } from "./state.ts"
-import type { KeptPrompt } from "./types.ts"
+import type { KeptPrompt, PromptMedia } from "./types.ts"
 
 /**
  * Sends a prompt of a session that the host has open, and sees its turn through. False when the composer has to take
@@ -28,6 +31,13 @@ export async function deliverPrompt(prompt: KeptPrompt, generation: number): Pro
       sending = begin(prompt, getSession().generation)
       answer = await send(sending)
     } else answer = reopened
+  }
+  if (!answer.success && answer.error === unknownAttachment) {
+    const attached = await attachAgain(prompt)
+    if (attached.success) {
+      sending = begin({ ...prompt, media: attached.media }, sending.generation!)
+      answer = await send(sending)
+    } else answer = attached
   }
   return settle(sending, answer)
 }
@@ -72,6 +82,22 @@ async function reopenSession({ sessionKey, generation = -1 }: KeptPrompt): Promi
   if (!isShown(sessionKey, generation)) return refusal
   if (answer.success) adoptGeneration(answer.generation)
   return answer
+}
+
+/** The host knows only what was attached since it began. */
+async function attachAgain({
+  media = [],
+}: KeptPrompt): Promise<{ success: true; media: PromptMedia[] } | AcpFailure> {
+  const attach = async (file: PromptMedia) => {
+    const { id: stagingId, stagedPath: filePath } = await stageAgain(file.filePath)
+    return { ...file, stagingId, filePath }
+  }
+  try {
+    return { success: true, media: await Promise.all(media.map(attach)) }
+  } catch (error) {
+    const text = errorMessage(error)
+    return { success: false, error: text.startsWith("ENOENT") ? "chat:acp.filesGone" : text }
+  }
 }
 
 function settle({ messageId, promptAttemptId }: KeptPrompt, answer: AcpPromptResult): boolean {

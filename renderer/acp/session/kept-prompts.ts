@@ -23,7 +23,7 @@ const {
     const sentAt = sentAtOf(prompt)
     return isFromTranscript ? undefined : { sessionKey, cwd, message, modelRef, media, messageId, sentAt }
   },
-  // Earlier versions kept no time.
+  // Earlier versions kept no time. Today `undefined` is kept for a prompt that went back to the composer.
   fromKept: prompt => ({ sentAt: Date.now(), ...prompt, stage: "unclear" }),
 })
 export const keptPrompts: ReadonlyMap<string, KeptPrompt> = prompts

@@ -160,6 +160,47 @@ describe("when the agent's process has ended while nothing ran", () => {
   })
 })
 
+describe("when the application began anew since a file was attached", () => {
+  const media = [{ filePath: "/old/1.csv", stagingId: "1", fileName: "Prices.csv", mimeType: "text/csv" }]
+  const copy = {
+    id: "2",
+    stagedPath: "/new/2.csv",
+    fileName: "1.csv",
+    mimeType: "",
+    fileSize: 1,
+    preview: null,
+  }
+  async function retryWithFile() {
+    page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "one", messageId: "one", media })
+    await page.host.call("chat", "sendAcpPrompt")
+    page = await startPage(page.storage)
+    await page.open(a, 1)
+    const isAccepted = page.session().retryPrompt("one")
+    const refused = await page.host.call("chat", "sendAcpPrompt")
+    await refused.answer({ success: false, error: "Unknown ACP staged attachment" })
+    return { isAccepted, staging: await page.host.call("files", "stagePaths") }
+  }
+
+  test("its copy is attached, and the prompt sent once more", async () => {
+    const { staging } = await retryWithFile()
+    expect(staging.payload).toEqual({ filePaths: ["/old/1.csv"] })
+    await staging.answer([copy])
+    const { payload } = await page.host.call("chat", "sendAcpPrompt")
+    expect(payload).toMatchObject({
+      messageId: "one",
+      media: [{ ...media[0], filePath: "/new/2.csv", stagingId: "2" }],
+    })
+  })
+
+  test("and its copy is gone, the prompt says so and stays", async () => {
+    const { staging, isAccepted } = await retryWithFile()
+    await staging.fail("ENOENT: no such file or directory, stat '/old/1.csv'")
+    await isAccepted
+    expect(page.shown()).toEqual([expect.stringMatching(/^> one.*\(failed\)$/)])
+    expect(page.session().error).toBe("chat:acp.filesGone")
+  })
+})
+
 test("a prompt that is repeated early waits for the answer to its first sending", async () => {
   const first = await page.send(a, "one")
   page.host.send("chat:acp-run-recovery", reports(a, 1, "one", "terminal", "cancelled"))

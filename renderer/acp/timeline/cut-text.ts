@@ -14,8 +14,8 @@ export function goOnWithText(draft: TimelineDraft, messageId: string): void {
   let thought = draft.item(order[place - 1])
   for (const id of order.slice(place + 1)) {
     const item = draft.item(id)
-    // It told what was waited for. A message can have its own calls ahead of its text.
-    if (item?.kind === "tool-call" && item.title.startsWith("wait")) draft.remove(id)
+    // It told what was waited for, and that is over. The message's own calls have no result before its text.
+    if (item?.kind === "tool-call" && item.status === "completed") draft.remove(id)
     if (item?.kind !== "thought" || thought?.kind !== "thought") continue
     // Below a long thought nobody would see the text grow.
     thought = { ...thought, parts: [...thought.parts, ...item.parts] }

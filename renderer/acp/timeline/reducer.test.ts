@@ -74,11 +74,22 @@ describe("order and segments", () => {
       "a text that was cut goes on where it stopped, without what was waited for",
       [
         says("Hel", "m"),
-        tool("wait"),
+        tool("wait", { status: "in_progress" }),
+        { sessionUpdate: "tool_call_update", toolCallId: "wait", status: "completed" },
         { ...says("l", "n"), goesOn: true },
         { ...says("o", "n"), goesOn: true },
       ],
       ["m:0 Hello"],
+    ],
+    [
+      "a call that stands ahead of such a text stays",
+      [
+        says("Hel", "m"),
+        tool("waiter", { status: "in_progress" }),
+        { ...says("lo", "n"), goesOn: true },
+        { sessionUpdate: "tool_call_update", toolCallId: "waiter", status: "completed" },
+      ],
+      ["m:0 Hello", "tool:waiter waiter completed"],
     ],
     [
       "what was thought in between stands with the thoughts above it",

@@ -1,3 +1,4 @@
+import type { Note } from "../../chat-state/types.ts"
 import { changeTimeline, type TimelineDraft } from "./draft.ts"
 import { addMessageChunk, addThought, setWholeMessage } from "./reduce-messages.ts"
 import { addToolContent, setToolCall } from "./reduce-tools.ts"
@@ -45,7 +46,8 @@ const reducers = new Map<unknown, (draft: TimelineDraft, update: Update, histori
   ["tool_call", setToolCall],
   ["tool_call_update", setToolCall],
   ["tool_call_content_chunk", addToolContent],
-  ["summary", (draft, { messageId }) => draft.put({ kind: "summary", id: `summary:${messageId}` })],
+  ["summary", addNote("summedUp")],
+  ["missed_pictures", addNote("missedPictures")],
   ["plan", (draft, { entries }) => setPlan(draft, entries)],
   [
     "available_commands_update",
@@ -62,6 +64,11 @@ const reducers = new Map<unknown, (draft: TimelineDraft, update: Update, histori
   ["session_info_update", (draft, update) => draft.setMetadata(given(update, "title", "updatedAt"))],
   ["usage_update", (draft, { sessionUpdate: _kind, ...usage }) => draft.setMetadata({ usage })],
 ])
+
+function addNote(note: Note) {
+  return (draft: TimelineDraft, { sessionUpdate, messageId }: Update) =>
+    draft.put({ kind: "note", id: `${sessionUpdate}:${messageId}`, note })
+}
 
 function setPlan(draft: TimelineDraft, entries: unknown): void {
   draft.closeSegments()

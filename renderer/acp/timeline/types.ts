@@ -1,5 +1,6 @@
 import type { AttachmentFileRef } from "../../../common/file-refs.ts"
 import type { ResolvedAttachment } from "../../../common/host/files.ts"
+import type { Note } from "../../chat-state/types.ts"
 import type { TimelineItems } from "./timeline-items.ts"
 
 /** The transcript of one chat: what the agent and the user said and did, in the order in which it is shown. */
@@ -26,7 +27,7 @@ export interface AcpTimelineMetadata {
 }
 
 export type AcpTimelineItem =
-  AcpMessageSegment | AcpThoughtItem | AcpToolCallItem | AcpPlanItem | AcpPermissionItem | AcpSummaryItem
+  AcpMessageSegment | AcpThoughtItem | AcpToolCallItem | AcpPlanItem | AcpPermissionItem | AcpNoteItem
 
 export interface AcpMessageSegment {
   kind: "message-segment"
@@ -71,10 +72,10 @@ export interface AcpToolCallItem {
   historical: boolean
 }
 
-/** From here on the agent goes by a summary of what stands above. */
-export interface AcpSummaryItem {
-  kind: "summary"
+export interface AcpNoteItem {
+  kind: "note"
   id: string
+  note: Note
 }
 
 export interface AcpPlanItem {

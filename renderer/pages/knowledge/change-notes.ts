@@ -1,7 +1,15 @@
 import { localRoot, uncategorized } from "../../../common/knowledge-notes.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { notesNow, type OpenNote, plainBreaks, setDraft, setNotes } from "./notes-store.ts"
+import {
+  type Draft,
+  isChanged,
+  notesNow,
+  type OpenNote,
+  plainBreaks,
+  setDraft,
+  setNotes,
+} from "./notes-store.ts"
 import { openNote } from "./open-notes.ts"
 
 export const startEditing = ({ relPath, content }: OpenNote): void =>
@@ -16,9 +24,10 @@ export function changeText({ relPath }: OpenNote, text: string): void {
 
 /** Answers false, and writes nothing, when somebody else has changed the note since the editing began. */
 export async function saveNote({ relPath }: OpenNote, overwrite = false): Promise<boolean> {
-  const { text, base } = notesNow().drafts[relPath]!
-  if (!overwrite && (await isOvertaken(relPath, base))) return false
-  const content = base.includes("\r\n") ? text.replaceAll("\n", "\r\n") : text
+  const draft = notesNow().drafts[relPath]!
+  if (!overwrite && (await isOvertaken(relPath, draft.base))) return false
+  const { text } = draft
+  const content = contentOf(draft)
   await hostApi.knowledge.write({ relPath, content })
   const { note, drafts } = notesNow()
   if (note?.relPath === relPath) setNotes({ note: { ...note, content } })
@@ -27,6 +36,8 @@ export async function saveNote({ relPath }: OpenNote, overwrite = false): Promis
   setDraft(relPath, typed === text ? undefined : { text: typed, base: content })
   return true
 }
+
+const contentOf = ({ text, base }: Draft) => (base.includes("\r\n") ? text.replaceAll("\n", "\r\n") : text)
 
 async function isOvertaken(relPath: string, base: string): Promise<boolean> {
   try {
@@ -38,7 +49,13 @@ async function isOvertaken(relPath: string, base: string): Promise<boolean> {
 }
 
 export async function deleteNote({ relPath }: OpenNote): Promise<void> {
+  const draft = notesNow().drafts[relPath]
   await hostApi.knowledge.delete(relPath)
+  // Whoever has missed the button beside the bin finds in the trash what was not saved yet, too.
+  if (draft && isChanged(draft)) {
+    await hostApi.knowledge.write({ relPath, content: contentOf(draft) })
+    await hostApi.knowledge.delete(relPath)
+  }
   setDraft(relPath, undefined)
   if (notesNow().selected === relPath) setNotes({ selected: undefined, note: undefined })
 }

@@ -3,7 +3,7 @@ import type { KnowledgeEntry } from "../../../common/host/knowledge.ts"
 import { installTestHost } from "../../dev/test-host.ts"
 import { addFiles, clearCapture, useCaptureStore } from "./capture/capture-store.ts"
 import { saveCapture } from "./capture/save-capture.ts"
-import { changeText, createNote, saveNote, startEditing } from "./change-notes.ts"
+import { changeText, createNote, deleteNote, saveNote, startEditing } from "./change-notes.ts"
 import { notesNow, setNotes } from "./notes-store.ts"
 import { loadTree, openNote } from "./open-notes.ts"
 import { shownNames } from "./shown-names.ts"
@@ -56,6 +56,26 @@ test("what is typed while a note is being saved is still to be saved", async () 
     note: { relPath: "b.md", content: "old\r\n" },
     drafts: { "a.md": { text: "newer\n", base: "new\r\n" } },
   })
+})
+
+test("the trash gets the unsaved text of a deleted note, too", async () => {
+  host.always("knowledge", "read", ({ relPath }) => read(relPath, "old"))
+  await openNote({ relPath: "a.md", ctime: 1 })
+  const note = notesNow().note!
+  startEditing(note)
+  changeText(note, "new")
+  const calls: unknown[] = []
+  host.always("knowledge", "delete", ({ relPath }) => {
+    calls.push(`${relPath} goes`)
+    return { success: true }
+  })
+  host.always("knowledge", "write", ({ relPath, content }) => {
+    calls.push(content)
+    return place(relPath)
+  })
+  await deleteNote(note)
+  expect(calls).toEqual(["a.md goes", "new", "a.md goes"])
+  expect(notesNow()).toMatchObject({ drafts: {}, note: undefined })
 })
 
 test("a button that is pressed again while its note is being made makes no second one", async () => {

@@ -41,9 +41,10 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
   return (
     <article className="flex min-h-0 min-w-0 flex-col">
       <div className={cx(column, "shrink-0 overflow-y-hidden")}>
-        <header className={cx(noteWidth, "grid grid-cols-[minmax(0,1fr)_auto] gap-x-4 pt-[14px] pb-4")}>
+        {/* A long word takes the whole width below the buttons, which stay where they are. */}
+        <header className={cx(noteWidth, "flex flex-wrap-reverse items-end gap-x-4 pt-[14px] pb-4")}>
           <NoteTitle note={note} />
-          <div className="flex items-center gap-1 self-start">
+          <div className="ml-auto flex items-center gap-1">
             {draft && (
               <Button
                 variant="ghost"
@@ -86,7 +87,10 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
 function NoteTitle({ note }: { note: OpenNote }) {
   const title = noteTitle(note.content, note.relPath)
   return (
-    <h2 title={title} className="line-clamp-4 wrap-anywhere font-semibold text-[18px] leading-[30px]">
+    <h2
+      title={title}
+      className="line-clamp-4 max-w-full grow basis-[min-content] wrap-break-word font-semibold text-[18px] leading-[30px]"
+    >
       {title}
     </h2>
   )
@@ -95,7 +99,7 @@ function NoteTitle({ note }: { note: OpenNote }) {
 function NotePlace({ note, hint }: { note: OpenNote; hint: string | false }) {
   const path = useShownNames().pathOf(note.relPath)
   return (
-    <div className="@container col-span-2">
+    <div className="@container order-first w-full">
       <p className="flex text-[12px] text-faint @max-[400px]:flex-col">
         <span title={path} className="shrink-2 truncate">
           {path}

@@ -1,5 +1,6 @@
 import { create } from "zustand"
 import type { KnowledgeEntry } from "../../../common/host/knowledge.ts"
+import { keepStore } from "./keep-store.ts"
 
 export interface OpenNote {
   relPath: string
@@ -27,7 +28,7 @@ interface NotesStore {
   note?: OpenNote
   /** The path of the note that was open when the page was left. */
   last?: string
-  /** By path. A note that has one is being edited. They outlast the page, not the window. */
+  /** By path. A note that has one is being edited. */
   drafts: Record<string, Draft>
 }
 
@@ -44,3 +45,12 @@ export function setDraft(relPath: string, draft: Draft | undefined): void {
 export const plainBreaks = (text: string): string => text.replaceAll("\r\n", "\n")
 
 export const isChanged = ({ text, base }: Draft): boolean => text !== plainBreaks(base)
+
+/** Unsaved text outlives the page. The note in which the user wrote last is shown first. */
+export const draftsRead: Promise<void> = keepStore("note-drafts", useNotesStore, {
+  part: ({ drafts }) => drafts,
+  join(kept, { drafts, last }) {
+    const unsaved = Object.entries(kept).filter(([, draft]) => isChanged(draft))
+    return { drafts: { ...Object.fromEntries(unsaved), ...drafts }, last: last ?? unsaved.at(-1)?.[0] }
+  },
+})

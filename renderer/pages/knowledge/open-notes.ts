@@ -1,6 +1,6 @@
 import type { KnowledgeEntry } from "../../../common/host/knowledge.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { isChanged, notesNow, setDraft, setNotes } from "./notes-store.ts"
+import { draftsRead, isChanged, notesNow, setDraft, setNotes } from "./notes-store.ts"
 
 const nothingOpen = { selected: undefined, note: undefined, isOpening: false }
 
@@ -23,6 +23,7 @@ async function readTree(): Promise<void> {
   setNotes({ isLoading: true })
   try {
     const { root, entries } = await hostApi.knowledge.tree()
+    await draftsRead
     // Reading a long answer and drawing it are a task each: together they would hold up the page.
     await new Promise(resolve => setTimeout(resolve))
     setNotes({ root, entries: withUnsavedNotes(entries) })

@@ -34,18 +34,22 @@ test.each([
   expect(page.shown()).toEqual(["> one", "Half an"])
 })
 
-test("a prompt of an earlier page, whose reply never began, can be repeated on each later one", async () => {
-  await page.open(a, 1)
-  await page.send(a, "one")
-  for (let later = 1; later <= 2; later++) {
+test("a prompt whose reply never began can be repeated on each later page, until it is answered", async () => {
+  const question = { id: "one", role: "user", content: "one" }
+  const reopen = async (...messages: object[]) => {
     page = await startPage(page.storage)
-    page.host.always("sessions", "history", () => ({
-      success: true,
-      messages: [{ id: "one", role: "user", content: "one" }],
-    }))
+    page.host.always("sessions", "history", () => ({ success: true, messages }))
     page.session().loadSession(placeOf(a))
     const load = await page.host.call("chat", "loadAcpSession")
     await load.answer({ success: true, generation: 1, sessionUpdates: [asked(a, 1, "one")] })
+  }
+  await page.open(a, 1)
+  await page.send(a, "one")
+  for (let later = 1; later <= 2; later++) {
+    await reopen(question)
     await expect.poll(() => page.shown()).toEqual(["> one (failed)"])
   }
+  await reopen(question, reply({ stopReason: "stop" }))
+  await expect.poll(() => page.storage.get("kept-prompts")).toEqual([])
+  expect(page.shown()).toEqual(["> one"])
 })

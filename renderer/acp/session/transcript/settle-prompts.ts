@@ -18,10 +18,11 @@ export function settlePrompts(sessionKey: string, messages: readonly unknown[]):
     if (!replies.has(messageId) || (known && known.stage !== "unclear")) continue
     const isLast = question === asked.at(-1)
     const error = isLast && sending ? undefined : failureOf(replies.get(messageId), known !== undefined)
-    // The gateway still has the files of the last question, and only of that.
-    if (!error || (!isLast && parts.some(({ kind }) => kind !== "markdown"))) continue
+    // Of files that this page doesn't have, the gateway still has those of the last question.
+    const hasFiles = isLast || known?.media || parts.every(({ kind }) => kind === "markdown")
+    if (!error || !hasFiles) continue
+    // One of this page's own stays kept: the transcript doesn't tell the next page that nobody is about to answer it.
     const prompt = known ?? promptOf(sessionKey, question, messageId)
-    // The next page has to know its own prompts, too: the transcript doesn't tell that nobody will answer them.
     keepPrompt({ ...prompt, stage: "failed", generation, error, goesBack: false })
   }
   for (const { messageId, stage } of promptsOf(sessionKey)) if (stage === "unclear") forgetPrompt(messageId)

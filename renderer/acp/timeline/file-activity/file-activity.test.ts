@@ -114,6 +114,15 @@ test("a patch moves one file and deletes another", () => {
   })
 })
 
+test("a file that a patch deletes and adds again is one that was written anew", () => {
+  const hunks = "*** Delete File: a.txt\n*** Add File: a.txt\n+one\n+2"
+  const patch = tool("apply_patch: 1 file", { input: `*** Begin Patch\n${hunks}\n*** End Patch` })
+  expect(summaryOf({ ...patch, output: { before: { "a.txt": "one\ntwo\n" } } })).toEqual({
+    diffs: [["a.txt", ["one\ntwo\n", "one\n2\n"]]],
+    turns: [[["a.txt", "modified", 1, 1]]],
+  })
+})
+
 test("only finished calls of the tools that write count, and only within the workspace", () => {
   const nothing = [
     tool("write: a.md", { path: "a.md", content: "x" }, "failed"),

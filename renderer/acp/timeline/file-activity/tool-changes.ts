@@ -21,9 +21,9 @@ const tools: Record<string, Tool> = {
   },
   edit: (input, place) =>
     changeOf(place(pathOf(input)), "modified", [...asList(input.edits), input].flatMap(fragmentOf)),
-  apply_patch: ({ input: patch }, place) =>
+  apply_patch: ({ input: patch }, place, { before }) =>
     (typeof patch === "string" ? (parseApplyPatch(patch) ?? []) : []).flatMap(hunk =>
-      changesOfHunk(hunk, place),
+      changesOfHunk(hunk, place, asRecord(before) ?? {}),
     ),
 }
 
@@ -55,10 +55,15 @@ function fragmentOf(edit: unknown): PatchFragment[] {
   return typeof oldText === "string" && typeof newText === "string" ? [{ oldText, newText }] : []
 }
 
-function changesOfHunk(hunk: PatchHunk, place: Parameters<Tool>[1]): FileChange[] {
+/** `before` has the old texts of files that were deleted and added again: they are written anew. */
+function changesOfHunk(hunk: PatchHunk, place: Parameters<Tool>[1], before: Input): FileChange[] {
   const path = place(hunk.path)
-  if (hunk.kind === "add") return changeOf(path, "created", [{ oldText: "", newText: hunk.contents }])
-  if (hunk.kind === "delete") return changeOf(path, "deleted")
+  const isReplaced = Object.hasOwn(before, hunk.path)
+  if (hunk.kind === "add")
+    return isReplaced
+      ? changeOf(path, "modified", fragmentOf({ oldText: before[hunk.path], newText: hunk.contents }))
+      : changeOf(path, "created", [{ oldText: "", newText: hunk.contents }])
+  if (hunk.kind === "delete") return isReplaced ? [] : changeOf(path, "deleted")
   const target = hunk.movePath ? place(hunk.movePath) : path
   if (!path || !target) return []
   if (target === path) return changeOf(path, "modified", hunk.chunks)

@@ -3,6 +3,7 @@ import { hostApi } from "../../../core/host/host-api.ts"
 import { draftRead, getDraft, setDraft } from "../draft.ts"
 import type { ComposerAttachment } from "../draft-types.ts"
 import { readFileAsBase64 } from "./read-file.ts"
+import { stageAgain } from "./stage-again.ts"
 
 type Change = Partial<ComposerAttachment>
 
@@ -80,21 +81,19 @@ export async function stageBuffers(files: File[]): Promise<void> {
 
 let isRestored = false
 
-/** Staged copies belong to one run of the application: what a kept draft holds is staged again from them. */
+/** For the draft that the last page has left. */
 export async function restoreAttachments(): Promise<void> {
   if (isRestored) return
   isRestored = true
   await draftRead
   const { attachments, returned } = getDraft()
   const kept = [...attachments, ...returned.flatMap(prompt => prompt.attachments)]
-  // One by one, since a missing file fails a whole request.
   await Promise.all(kept.filter(({ status }) => status === "staging").map(restage))
 }
 
 async function restage({ id, stagedPath, fileName }: ComposerAttachment): Promise<void> {
   try {
-    const [staged] = await hostApi.files.stagePaths({ filePaths: [stagedPath] })
-    if (!staged) throw new Error("Staging failed")
+    const staged = await stageAgain(stagedPath)
     changeAttachment(id, { ...staged, fileName, status: "ready", error: undefined })
   } catch (error) {
     console.warn("[restoreAttachments] An attachment of the last draft is gone", error)

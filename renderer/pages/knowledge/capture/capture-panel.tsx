@@ -100,14 +100,14 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
       </div>
       {capture.files.length > 0 && (
         <ul className="mt-2 flex max-h-[92px] flex-wrap gap-1.5 overflow-y-auto">
-          {capture.files.map(({ id, file }) => (
+          {capture.files.map(({ id, name }) => (
             <li
               key={id}
               className="flex h-[28px] max-w-64 items-center gap-1.5 rounded-lg border border-line bg-surface pr-0.5 pl-2 text-[13px]"
             >
               <FileText size={14} aria-hidden className="shrink-0 text-muted" />
-              <span className="truncate" title={file.name}>
-                {file.name}
+              <span className="truncate" title={name}>
+                {name}
               </span>
               <IconButton
                 small

@@ -1,18 +1,23 @@
 import { create } from "zustand"
+import { keepStore } from "../keep-store.ts"
 
 export interface CaptureFile {
   id: string
-  file: File
-  /** Only a dropped file has one. */
+  name: string
+  size: number
+  /** Of a dropped file. */
   path?: string
+  /** Of one that has no path, unless it is too large for a note. */
+  content?: File
 }
 
 const empty = { isOpen: false, title: "", category: "", text: "", files: [] as CaptureFile[] }
 
 export type Capture = typeof empty
 
-/** What the user is about to capture. It stays while another page is shown. */
+/** What the user is about to capture. It outlives the page. */
 export const useCaptureStore = create<Capture>()(() => empty)
+keepStore("capture", useCaptureStore, { part: capture => capture, join: kept => kept })
 
 export const changeCapture = useCaptureStore.setState
 
@@ -20,12 +25,18 @@ export const clearCapture = (): void => changeCapture(empty)
 
 export const toggleCapture = (): void => changeCapture(({ isOpen }) => ({ isOpen: !isOpen }))
 
-export function addFiles(added: Omit<CaptureFile, "id">[]): void {
+const largestText = 2 * 1024 * 1024
+
+export function addFiles(added: { file: File; path?: string }[]): void {
   const [first, ...others] = added
   if (!first) return
-  changeCapture(({ title, files }) => ({
+  const files = added.map(({ file, path }) => ({
+    ...{ id: crypto.randomUUID(), name: file.name, size: file.size, path },
+    ...(!path && file.size <= largestText && { content: file }),
+  }))
+  changeCapture(({ title, files: before }) => ({
     title: title || others.length ? title : first.file.name.replace(/\.[^.]*$/, ""),
-    files: [...files, ...added.map(file => ({ ...file, id: crypto.randomUUID() }))],
+    files: [...before, ...files],
   }))
 }
 

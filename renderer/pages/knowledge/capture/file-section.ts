@@ -2,16 +2,13 @@ import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import type { CaptureFile } from "./capture-store.ts"
 
-const largestText = 2 * 1024 * 1024
-
 /** A file as part of a note. What can't be converted is named all the same. */
-export async function fileSection({ file, path }: CaptureFile): Promise<string> {
-  const head = `## ${file.name}`
-  const without = (reason: string) => `${head}\n\n- Size: ${file.size} bytes\n\n> ${reason}`
+export async function fileSection({ name, size, path, content }: CaptureFile): Promise<string> {
+  const head = `## ${name}`
+  const without = (reason: string) => `${head}\n\n- Size: ${size} bytes\n\n> ${reason}`
   try {
-    if (!path && file.size > largestText)
-      return without("File is larger than the current text conversion limit.")
-    const answer = path ? await hostApi.files.readText(path) : await readPasted(file)
+    const answer = path ? await hostApi.files.readText(path) : content && (await readPasted(content))
+    if (!answer) return without("File is larger than the current text conversion limit.")
     if (answer.ok) return `${head}\n\n${answer.content.trim()}`
     return without(`File could not be converted to Markdown text (${answer.error || "unsupported"}).`)
   } catch (error) {

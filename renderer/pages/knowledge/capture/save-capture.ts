@@ -15,6 +15,6 @@ export async function saveCapture(
   const content = [text.trim(), ...sections].filter(Boolean).join("\n\n")
   const folder = category.trim()
     ? knowledgeCategoryPath(names.storedFolder(category, entries))
-    : categoryOfText([title, content, ...files.map(({ file }) => file.name)].join("\n"))
+    : categoryOfText([title, content, ...files.map(({ name }) => name)].join("\n"))
   return (await hostApi.knowledge.ingest({ title, category: folder, content })).relPath
 }

@@ -1,0 +1,26 @@
+import { realpath } from "node:fs/promises"
+import { join } from "node:path"
+import { isPathInside } from "../../core/files/is-path-inside.ts"
+
+type MediaRoots = () => Promise<string[]>
+
+/**
+ * The real path of a file. What was sent has moved along with the home, which gets another name with its user or comes
+ * back from a backup.
+ */
+export async function findFile(path: string, mediaRoots: MediaRoots): Promise<string> {
+  try {
+    return await realpath(path)
+  } catch (error) {
+    const [, sent] = /[/\\]\.brantlix[/\\]media[/\\](.+)$/.exec(path) ?? []
+    for (const root of sent ? await mediaRoots() : []) {
+      const moved = await realpath(join(root, sent!)).catch(() => undefined)
+      if (moved && isPathInside(moved, root)) return moved
+    }
+    throw error
+  }
+}
+
+/** Whether the file lies where the gateway keeps what was sent. */
+export const isSent = async (realPath: string, mediaRoots: MediaRoots): Promise<boolean> =>
+  (await mediaRoots()).some(root => isPathInside(realPath, root))
