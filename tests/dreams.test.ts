@@ -99,6 +99,13 @@ test("other users of the machine, who see all programs' arguments, see no token"
 
   await page.getByTestId("dreams-open-full-ui").click()
   const opened = () => (existsSync(`${home}/opened`) ? readFileSync(`${home}/opened`, "utf8") : "")
-  await expect.poll(opened).toContain(`/dreaming#token=${token}`)
+  await expect.poll(opened).toContain("/dreaming#token=")
   expect(opened().split("\n")[0]).toBe(`file://${home}/tessro-opens-gateway.html`)
+
+  // Nor does who takes the port while the page is open: its key opens the page, and is not the token.
+  expect(opened()).not.toContain(token)
+  const [, origin, key] = /url=(.+)\/dreaming#token=(\w+)/.exec(opened())!
+  const headers = { Authorization: `Bearer ${key}` }
+  const content = await fetch(`${origin}/content/dreaming`, { headers })
+  expect(await content.text()).toContain("I flew.")
 })

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks"
+import type { Model } from "../models/model.ts"
 import type { AssistantMessage } from "../protocol/messages.ts"
 import type { Question, RunEnd, RunEvent, RunInfo } from "../protocol/run-events.ts"
 import type { Admission } from "./runs-table.ts"
@@ -9,10 +10,14 @@ export type ActiveRun = RunInfo & {
   cwd: string
   stop: AbortController
   startedAt?: number
+  /** Its time came by itself: nobody is there to try again when it fails. */
+  wasDue?: boolean
   /** The run that this one goes on with. */
   resumedFromRunId?: string
   /** What it is busy with, beside telling. */
   waitsFor?: "model" | "tool" | "user"
+  /** The one that has answered last. */
+  model?: Model
   /** The message that a model is writing. */
   draft?: AssistantMessage
   question?: Question

@@ -16,6 +16,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
   const noteAfter = watchRepeats()
   for (let note: string | undefined; ; ) {
     const { message, invalid } = await nextReply(run, models, note)
+    run.model = models[0]
     const calls = callsOf(message)
     if (!calls.length) {
       if (message.stopReason !== "length") return { outcome: "completed" }

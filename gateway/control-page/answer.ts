@@ -1,3 +1,4 @@
+import { createHmac } from "node:crypto"
 import { readFileSync } from "node:fs"
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { sameText } from "../server/handshake.ts"
@@ -32,6 +33,12 @@ const withoutToken = html`<p class="note">
   Open this page from Tessro: the address that it opens has the key to what stands here.
 </p>`
 
+/**
+ * Only reads this page. An open tab sends its key again and again, also to whoever takes the port when the gateway has
+ * ended, and with the token itself they could command it. Tessro derives the same key for the address that it opens.
+ */
+const pageKey = () => createHmac("sha256", state.token).update("control page").digest("hex")
+
 export async function answerPage({ url = "", headers: asked }: IncomingMessage, response: ServerResponse) {
   const path = url.split("?")[0]!
   const send = (status: number, type: string, body: string | Buffer) =>
@@ -42,6 +49,7 @@ export async function answerPage({ url = "", headers: asked }: IncomingMessage, 
   const content = Object.hasOwn(contents, path) && contents[path]
   if (!content) return send(404, "text/plain", "Not found")
   const [, token = ""] = /^Bearer (.+)$/.exec(asked.authorization ?? "") ?? []
-  if (!sameText(token, state.token)) return send(401, "text/html", String(withoutToken))
+  const isKnown = [pageKey(), state.token].some(known => sameText(token, known))
+  if (!isKnown) return send(401, "text/html", String(withoutToken))
   send(200, "text/html", String(await content()))
 }

@@ -7,6 +7,7 @@ import { createShellHostService } from "../features/desktop/shell.ts"
 import { temporaryHome } from "../testing/temporary-home.ts"
 import { openExternalLink } from "./external-links.ts"
 import { canonicalLocalHtmlUrl } from "./files/local-html-url.ts"
+import { getSetting } from "./settings/settings-store.ts"
 
 const home = temporaryHome()
 
@@ -49,6 +50,20 @@ test.each(["notes.md", "Downloads/notes.md"])(
     vi.useRealTimers()
   },
 )
+
+test("only the gateway's own token stays here: its page gets a key that reads", async () => {
+  const led = async (address: string) => {
+    const open = vi.fn(async (_url: string) => {})
+    await openExternalLink(address, open)
+    return readFileSync(fileURLToPath(open.mock.calls[0]![0]), "utf8")
+  }
+  const token = await getSetting("gatewayToken")
+  const page = await led(`http://127.0.0.1:18789/dreaming#token=${token}`)
+  expect(page).toMatch(/"0;url=http:\/\/127\.0\.0\.1:18789\/dreaming#token=[0-9a-f]{64}"/)
+
+  const foreign = `https://example.org/a?b=1#token=${token.slice(1)}&c=%20d+e`
+  expect(await led(foreign)).toContain(`"0;url=${foreign.replace("&", "&amp;")}"`)
+})
 
 test.each(["file:///Users/a/site/index.html", "file:///a%20b/FILE.HTM"])("local page %s is fine", url => {
   expect(canonicalLocalHtmlUrl(` ${url} `)).toBe(url)

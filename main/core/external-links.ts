@@ -1,6 +1,8 @@
+import { createHmac } from "node:crypto"
 import { shell } from "#shell"
 import { writeLeadingPage } from "./leading-page.ts"
 import { logger } from "./logger.ts"
+import { getSetting } from "./settings/settings-store.ts"
 
 export type LinkOutcome = { opened: true } | { opened: false; reason: string }
 
@@ -15,7 +17,7 @@ export async function openExternalLink(
     return refuse(`Blocked external link with disallowed protocol: ${url.protocol}`)
   }
   try {
-    await open(holdsToken(url) ? writeLeadingPage(url.href) : url.href)
+    await open(holdsToken(url) ? writeLeadingPage(await withPageKey(url)) : url.href)
     return { opened: true }
   } catch {
     return refuse(`Failed to open external URL: ${url.origin}`)
@@ -24,6 +26,18 @@ export async function openExternalLink(
 
 /** As the address of the gateway's own page does. */
 const holdsToken = ({ hash }: URL) => new URLSearchParams(hash.slice(1)).has("token")
+
+/**
+ * The gateway's page gets a key that only reads it, in place of the token that commands the gateway: a tab left open
+ * sends it also to another program that has taken the port. The gateway derives the same key.
+ */
+async function withPageKey(url: URL): Promise<string> {
+  const parts = new URLSearchParams(url.hash.slice(1))
+  const token = (await getSetting("gatewayToken")).trim()
+  if (!token || parts.get("token") !== token) return url.href
+  parts.set("token", createHmac("sha256", token).update("control page").digest("hex"))
+  return `${url.href.split("#")[0]}#${parts}`
+}
 
 function refuse(reason: string): LinkOutcome {
   logger.warn(reason)

@@ -1,8 +1,20 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { prepareProfile } from "./profile.ts"
+
+test("passwords that the browser once saved are gone, and nothing else is", () => {
+  const profile = mkdtempSync(join(tmpdir(), "profile-"))
+  onTestFinished(() => rmSync(profile, { recursive: true }))
+  const folder = join(profile, "Default")
+  mkdirSync(join(folder, "Local Storage"), { recursive: true })
+  for (const name of ["Login Data", "Login Data-journal", "Login Data For Account", "Web Data", "Cookies"]) {
+    writeFileSync(join(folder, name), "")
+  }
+  prepareProfile(profile, false)
+  expect(readdirSync(folder).sort()).toEqual(["Cookies", "Local Storage", "Preferences", "Web Data"])
+})
 
 test("what the browser has noted in its profile stays beside the shell's own preferences", () => {
   const profile = mkdtempSync(join(tmpdir(), "profile-"))

@@ -1,4 +1,12 @@
-import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs"
 import { hostname } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
@@ -8,14 +16,16 @@ const lockFiles = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
 
 /**
  * What has no switch. A download asks for its place, and the browser's own list of them doesn't cover the page. It
- * looks up no host that a page only mentions. It doesn't keep what is typed into fields, a proxy's password among it.
+ * looks up no host that a page only mentions. It doesn't offer to keep what is typed into fields: a password would lie
+ * there past the key ring, and come back in the next form, whoever that one sends it to.
  * Its colour shows until the page is painted, and concerns no page.
  */
 const preferences = (isDark: boolean) => ({
   download: { prompt_for_download: true },
   download_bubble: { partial_view_enabled: false },
   net: { network_prediction_options: 2 },
-  autofill: { profile_enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { theme: { color_scheme2: isDark ? 2 : 0 } },
 })
 
@@ -26,10 +36,22 @@ const preferences = (isDark: boolean) => ({
 export function prepareProfile(profile: string, isDark: boolean): void {
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   for (const file of lockFiles) rmSync(join(profile, file), { force: true })
+  removeSavedPasswords(join(profile, "Default"))
   try {
     writePreferences(join(profile, "Default", "Preferences"), isDark)
   } catch (error) {
     console.warn("The browser starts with the preferences that it has:", error)
+  }
+}
+
+/** What an older version let the browser save is still filled in, whatever the preferences say. */
+function removeSavedPasswords(folder: string): void {
+  try {
+    const files = readdirSync(folder).filter(name => name.startsWith("Login Data"))
+    for (const file of files) rmSync(join(folder, file), { force: true })
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return
+    console.warn("The passwords that the browser has saved are still there:", error)
   }
 }
 

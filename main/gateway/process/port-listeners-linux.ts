@@ -1,6 +1,8 @@
 import { readdir, readFile, readlink } from "node:fs/promises"
 
 const listening = "0A"
+/** Of a socket that its program has closed. */
+const noInode = "0"
 
 /** Who listens on a TCP port, from the kernel's own tables. */
 export async function listenersFromProc(port: number): Promise<string[]> {
@@ -13,24 +15,51 @@ export async function listenersFromProc(port: number): Promise<string[]> {
 
 /** Fails when a program of another user listens on the port. Without these tables nobody can tell. */
 export async function refuseOtherUsersPort(port: number, user = process.getuid?.()): Promise<void> {
-  const isOfOther = (await listeningSockets(port)).some(({ uid }) => Number(uid) !== user)
-  if (!isOfOther) return
-  throw new Error(
+  if ((await listeningSockets(port)).some(({ uid }) => uid !== user)) throw heldByOther(port)
+}
+
+/**
+ * Fails unless this user's own program holds the other end of a connection to the port: whoever listened there when it
+ * was made may have left since. The ports alone tell which one it is, in whatever form a table writes its addresses.
+ */
+export async function refuseOtherUsersEnd(
+  port: number,
+  ownPort: number | undefined,
+  user = process.getuid?.(),
+): Promise<void> {
+  const sockets = await allSockets()
+  if (sockets.length === 0) return
+  const ends = sockets.filter(
+    ({ local, remote, inode }) => local === port && remote === ownPort && inode !== noInode,
+  )
+  if (ends.some(({ uid }) => uid !== user)) throw heldByOther(port)
+  if (ends.length === 0) throw new Error("WebSocket closed before handshake: nobody is at its other end")
+}
+
+const heldByOther = (port: number) =>
+  new Error(
     `Port ${port} is held by a program of another user of this machine. End it, then start the gateway again.`,
+  )
+
+const listeningSockets = async (port: number) =>
+  (await allSockets()).filter(({ local, state }) => local === port && state === listening)
+
+/** None where the tables can't be read. */
+async function allSockets() {
+  const tables = ["tcp", "tcp6"].map(table => readFile(`/proc/net/${table}`, "utf8").catch(() => ""))
+  return (await Promise.all(tables)).flatMap(table =>
+    table
+      .trim()
+      .split("\n")
+      .slice(1)
+      .map(line => {
+        const [, local = "", remote = "", state, , , , uid, , inode] = line.trim().split(/\s+/)
+        return { local: portIn(local), remote: portIn(remote), state, uid: Number(uid), inode }
+      }),
   )
 }
 
-async function listeningSockets(port: number) {
-  const tables = ["tcp", "tcp6"].map(table => readFile(`/proc/net/${table}`, "utf8").catch(() => ""))
-  const portInHex = port.toString(16).toUpperCase().padStart(4, "0")
-  return (await Promise.all(tables))
-    .join("\n")
-    .split("\n")
-    .flatMap(line => {
-      const [, address, , state, , , , uid, , inode] = line.trim().split(/\s+/)
-      return address?.endsWith(`:${portInHex}`) && state === listening ? [{ uid, inode }] : []
-    })
-}
+const portIn = (address: string) => Number.parseInt(address.split(":")[1] ?? "", 16)
 
 /** Other users' processes cannot be looked into; they count as holding nothing. */
 async function holdsOneOf(sockets: Set<string>, pid: string): Promise<boolean> {

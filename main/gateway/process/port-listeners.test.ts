@@ -1,9 +1,9 @@
 import { once } from "node:events"
-import { type AddressInfo, createServer, type Server } from "node:net"
+import { type AddressInfo, connect, createServer, type Server, type Socket } from "node:net"
 import { afterEach, expect, it } from "vitest"
 import { killPortConflicts } from "./port-conflicts.ts"
 import { listPortListeners } from "./port-listeners.ts"
-import { refuseOtherUsersPort } from "./port-listeners-linux.ts"
+import { refuseOtherUsersEnd, refuseOtherUsersPort } from "./port-listeners-linux.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
 let server: Server
@@ -24,6 +24,31 @@ it.each(["127.0.0.1", "::1"])("finds who listens on %s", async host => {
   expect(await killPortConflicts(port, process.pid)).toEqual([])
   await refuseOtherUsersPort(port)
   await expect(refuseOtherUsersPort(port, process.getuid!() + 1)).rejects.toThrow("another user")
+})
+
+it.each([
+  ["127.0.0.1", "127.0.0.1"],
+  ["::1", "::1"],
+  // Here the kernel writes the two ends into different tables.
+  ["::", "127.0.0.1"],
+])("listening on %s, the other end of a connection to %s tells whose it is", async (host, address) => {
+  const port = await listen(host)
+  const [socket, [end]] = await Promise.all([connect(port, address), once(server, "connection")])
+  // Whoever listened has left.
+  server.close()
+  const { localPort } = socket
+  const other = process.getuid!() + 1
+  await refuseOtherUsersEnd(port, localPort)
+  await refuseOtherUsersPort(port, other)
+  await expect(refuseOtherUsersEnd(port, localPort, other)).rejects.toThrow("another user")
+
+  const closed = once(socket, "close")
+  ;(end as Socket).destroy()
+  socket.resume()
+  await closed
+  for (const ownPort of [localPort, socket.localPort]) {
+    await expect(refuseOtherUsersEnd(port, ownPort)).rejects.toThrow("WebSocket closed before handshake")
+  }
 })
 
 const hasLsof = () =>

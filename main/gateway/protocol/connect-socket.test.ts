@@ -1,5 +1,5 @@
 import type { AddressInfo } from "node:net"
-import { expect, it } from "vitest"
+import { expect, it, vi } from "vitest"
 import { type WebSocket, WebSocketServer } from "ws"
 import { connectGatewaySocket } from "./connect-socket.ts"
 import { generateDeviceIdentity } from "./device-keys.ts"
@@ -17,24 +17,8 @@ const answering = (answer: object) => (socket: WebSocket) => {
   })
 }
 
-it.for<[what: string, behave: (socket: WebSocket) => void, outcome: string, limits?: object]>([
-  ["accepts", answering({ ok: true }), "connected"],
-  ["refuses", answering({ ok: false, error: { message: "gateway starting" } }), "gateway starting"],
-  ["sends no nonce", socket => socket.send(challenge({})), "Gateway connect.challenge missing nonce"],
-  [
-    "says nothing",
-    () => {},
-    "Timed out waiting for connect.challenge from Gateway",
-    { challengeTimeoutMs: 50 },
-  ],
-  [
-    "never answers",
-    socket => socket.send(challenge({ nonce: "n" })),
-    "Connect handshake timeout",
-    { connectTimeoutMs: 50 },
-  ],
-  ["hangs up", socket => socket.close(1001, "busy"), "WebSocket closed before handshake: busy"],
-])("a gateway that %s", async ([, behave, outcome, limits]) => {
+/** Connects to such a gateway, and answers "connected" or why not. */
+async function connectTo(behave: (socket: WebSocket) => void, limits?: object) {
   const server = new WebSocketServer({ port: 0 })
   server.on("connection", behave)
   const pendingRequests: PendingRequests = new Map()
@@ -56,7 +40,41 @@ it.for<[what: string, behave: (socket: WebSocket) => void, outcome: string, limi
     },
     (error: Error) => error.message,
   )
-  expect(result).toBe(outcome)
   expect(pendingRequests.size).toBe(0)
   server.close()
+  return result
+}
+
+it.for<[what: string, behave: (socket: WebSocket) => void, outcome: string, limits?: object]>([
+  ["accepts", answering({ ok: true }), "connected"],
+  ["refuses", answering({ ok: false, error: { message: "gateway starting" } }), "gateway starting"],
+  ["sends no nonce", socket => socket.send(challenge({})), "Gateway connect.challenge missing nonce"],
+  [
+    "says nothing",
+    () => {},
+    "Timed out waiting for connect.challenge from Gateway",
+    { challengeTimeoutMs: 50 },
+  ],
+  [
+    "never answers",
+    socket => socket.send(challenge({ nonce: "n" })),
+    "Connect handshake timeout",
+    { connectTimeoutMs: 50 },
+  ],
+  ["hangs up", socket => socket.close(1001, "busy"), "WebSocket closed before handshake: busy"],
+])("a gateway that %s", async ([, behave, outcome, limits]) => {
+  expect(await connectTo(behave, limits)).toBe(outcome)
+})
+
+it("another user's program hears no token", async () => {
+  const other = process.getuid!() + 1
+  const heard: string[] = []
+  const result = await connectTo(socket => {
+    vi.spyOn(process, "getuid").mockReturnValue(other)
+    answering({ ok: true })(socket)
+    socket.on("message", data => heard.push(data.toString()))
+  })
+  vi.restoreAllMocks()
+  expect(result).toContain("another user")
+  expect(heard).toEqual([])
 })

@@ -1,7 +1,8 @@
+import type { Socket } from "node:net"
 import type { WebSocket } from "ws"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { refuseOtherUsersPort } from "../process/port-listeners-linux.ts"
+import { refuseOtherUsersEnd } from "../process/port-listeners-linux.ts"
 import { buildConnectRequest } from "./connect-request.ts"
 import type { DeviceIdentity } from "./device-keys.ts"
 import { isChallenge } from "./frames.ts"
@@ -37,6 +38,7 @@ export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket
   const socket = openGatewaySocket(port)
 
   return new Promise((resolve, reject) => {
+    let connection: Socket | undefined
     let challenged = false
     let accepted = false
     let settled = false
@@ -63,7 +65,7 @@ export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket
     const sendConnectRequest = async (challengeNonce: string) => {
       logger.debug("Sending connect handshake with challenge nonce")
       // Whoever learns the token can run commands through the user's own gateway.
-      await refuseOtherUsersPort(port)
+      await refuseOtherUsersEnd(port, connection?.localPort)
       const token = await options.getToken()
       if (settled) return
       const { deviceIdentity, platform } = options
@@ -103,6 +105,9 @@ export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket
       sendConnectRequest(nonce).catch(fail)
     }
 
+    socket.on("upgrade", response => {
+      connection = response.socket
+    })
     socket.on("open", () => logger.debug("Gateway WebSocket opened, waiting for connect.challenge..."))
     socket.on("message", data => {
       let frame: unknown

@@ -1,9 +1,14 @@
+import type { LookupFunction } from "node:net"
 import { type RawData, WebSocket } from "ws"
 
 export const gatewayAddress = (port: number) => `ws://localhost:${port}/ws`
 
+/** The system would have it wait behind names that a bad network never answers, for 10 seconds each. */
+const lookup: LookupFunction = (_, { all }, done) =>
+  all ? done(null, [{ address: "127.0.0.1", family: 4 }]) : done(null, "127.0.0.1", 4)
+
 export const openGatewaySocket = (port: number) =>
-  new WebSocket(gatewayAddress(port), { perMessageDeflate: false })
+  new WebSocket(gatewayAddress(port), { perMessageDeflate: false, lookup })
 
 export const parseFrame = (data: RawData): unknown => JSON.parse(data.toString())
 

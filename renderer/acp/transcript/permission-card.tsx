@@ -1,4 +1,5 @@
 import { Check, ShieldQuestion } from "lucide-react"
+import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
 import { Badge } from "../../ui/badge.tsx"
@@ -27,12 +28,14 @@ const prominentOption = (options: readonly AcpPermissionOption[]) =>
 
 interface PermissionCardProps {
   item: AcpPermissionItem
-  onSelect?: (requestId: string, optionId: string) => void
+  /** Also told since when the question is on the screen. */
+  onSelect?: (requestId: string, optionId: string, shownAt: number) => void
 }
 
 /** A question that the agent waits for. It stays in the transcript when it is answered. */
 export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   const { t } = useTranslation("chat")
+  const [shownAt] = useState(() => performance.now())
   const { status, requestId, options, selectedOptionId, answering } = item
   const isOpen = status === "pending"
   const state = stateOf(item)
@@ -70,7 +73,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
                 size="sm"
                 variant={option === prominent ? "primary" : "outline"}
                 disabled={answering || !onSelect}
-                onClick={() => onSelect?.(requestId, option.optionId)}
+                onClick={() => onSelect?.(requestId, option.optionId, shownAt)}
                 // It can name a folder, and what is allowed has to be seen to its end.
                 className="h-auto! min-h-[27px] max-w-full py-[3px] text-left whitespace-normal!"
               >

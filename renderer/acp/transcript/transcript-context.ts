@@ -6,7 +6,7 @@ export interface TranscriptActions {
   onRetryPrompt?: (messageId: string) => void
   /** Lets the run go on that waits for the user to confirm it. */
   onContinueRun?: () => void
-  onPermissionSelect?: (requestId: string, optionId: string) => void
+  onPermissionSelect?: (requestId: string, optionId: string, shownAt: number) => void
   /** The real path of the chat's folder. Without it, the files that a turn changed aren't listed. */
   workspaceRoot?: string
   /** Opens a file that the agent names as evidence. */
