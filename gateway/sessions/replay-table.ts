@@ -45,10 +45,12 @@ export const recordedFolders = (sessionKey?: string) =>
 
 const agentsFolder = /[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
 
-/** A home gets another name with its user, or comes back from a backup. The agents' folders have moved along. */
+/**
+ * A home gets another name with its user, or is a copy of one that is still there. The agents' folders have come along.
+ */
 function inThisHome(folder: string): string {
   const [, name] = agentsFolder.exec(folder) ?? []
-  return name && !existsSync(folder) ? homePath(name) : folder
+  return name && (existsSync(homePath(name)) || !existsSync(folder)) ? homePath(name) : folder
 }
 
 /** The id of each session that has a folder. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, realpathSync, renameSync, symlinkSync } from "node:fs"
+import { cpSync, existsSync, mkdirSync, mkdtempSync, realpathSync, renameSync, symlinkSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
@@ -53,6 +53,25 @@ test("after a home has moved, chats work in the agents' folders that moved along
   // It is opened to be read.
   await after.call("acp.load", { sessionKey: "agent:main:e", cwd: "~/elsewhere" })
   expect((await folders(after))["agent:main:e"]).toBe(join(before.home, "projects"))
+})
+
+test("in a copied home no chat works in the one that it was copied from", async () => {
+  const before = await start({ turns })
+  const folders = [".brantlix/workspace", ".brantlix/workspace/site", "projects"]
+  for (const folder of folders) {
+    mkdirSync(join(before.home, folder), { recursive: true })
+    await before.call("acp.create", { sessionKey: `agent:main:${folder}`, cwd: join(before.home, folder) })
+  }
+  await before.end()
+  const home = join(newHome(), "copy")
+  cpSync(before.home, home, { recursive: true })
+
+  const after = await start({ home, turns })
+  for (const folder of folders) await ask(after, `agent:main:${folder}`)
+  const written = (home: string) => folders.filter(folder => existsSync(join(home, folder, "new.txt")))
+  expect(written(home)).toEqual(folders.slice(0, 2))
+  // One that the user chose stays where it was.
+  expect(written(before.home)).toEqual(folders.slice(2))
 })
 
 test.each(["", ".brantlix", ".brantlix/workspace"])(

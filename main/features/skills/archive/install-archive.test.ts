@@ -116,10 +116,10 @@ test.each<[string, string, (response: ServerResponse) => unknown]>([
     "Skill archive size is invalid",
     response => response.writeHead(200, { "content-length": "52428801" }).flushHeaders(),
   ],
-])("a download %s is given up", async (what, message, answer) => {
+])("a download %s is given up", async (_, message, answer) => {
   const artifact = await offer([skillFile])
   server.reply("/archives/report-2.0.0.zip", response => void answer(response))
-  const patienceMs = what === "that never ends" ? undefined : 100
+  const patienceMs = message.includes("timed out") ? 100 : undefined
   await expect(installSkillArchive(artifact, { patienceMs })).rejects.toThrow(message)
   expect(everything()).toEqual([])
 })

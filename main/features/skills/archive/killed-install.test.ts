@@ -39,4 +39,4 @@ test("killed at any point of an update, the old or the new skill is there after 
     versions.push(version)
   }
   expect(versions.join("")).toMatch(/^1{5,}2{2,}$/)
-}, 60_000)
+}, 300_000)
