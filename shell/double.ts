@@ -47,7 +47,7 @@ class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
     this.#userData = path
   }
   disableHardwareAcceleration() {}
-  setDesktopName() {}
+  getWindowClasses = (): [string, string] => ["first-class", "later-class"]
   setAppUserModelId() {}
   setLoginItemSettings() {}
   requestSingleInstanceLock = async () => true
@@ -172,6 +172,7 @@ export const ipcMain = new DoubleIpcMain()
 const sealMark = "sealed "
 
 export const safeStorage: SafeStorage = {
+  unlock: async () => {},
   isEncryptionAvailable: () => true,
   encryptString: text => Buffer.from(sealMark + Buffer.from(text).toString("hex")),
   decryptString(sealed) {
@@ -209,6 +210,7 @@ export const dialog: Dialog = {
   showOpenDialog: async () => ({ canceled: true, filePaths: [] }),
   showSaveDialog: async () => ({ canceled: true, filePath: "" }),
   showMessageBox: async options => ({ response: options.cancelId ?? 0, checkboxChecked: false }),
+  showErrorBox: async () => {},
 }
 
 export const shell: DesktopShell = {

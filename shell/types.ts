@@ -38,7 +38,8 @@ export interface App extends EventEmitter<AppEvents> {
   getResourcesPath(): string
   readonly commandLine: { appendSwitch(name: string, value?: string): void }
   disableHardwareAcceleration(): void
-  setDesktopName(name: string): void
+  /** By which a Linux desktop knows the windows: the first one, and those that come back in its place. */
+  getWindowClasses(): [first: string, later: string]
   setAppUserModelId(id: string): void
   setLoginItemSettings(settings: { openAtLogin: boolean; openAsHidden?: boolean }): void
   requestSingleInstanceLock(): Promise<boolean>
@@ -58,6 +59,11 @@ export interface IpcMain {
 }
 
 export interface SafeStorage {
+  /**
+   * Settles once the desktop's key ring has answered, which may ask the user to open it. It asks again when the last
+   * answer was no. Nothing else here asks, so nothing else works before.
+   */
+  unlock(): Promise<void>
   isEncryptionAvailable(): boolean
   encryptString(text: string): Buffer
   decryptString(sealed: Buffer): string
@@ -293,6 +299,8 @@ export interface Dialog {
     options: Pick<OpenDialogOptions, "title" | "defaultPath" | "filters">,
   ): Promise<{ canceled: boolean; filePath: string }>
   showMessageBox(options: MessageBoxOptions): Promise<{ response: number; checkboxChecked: boolean }>
+  /** For when no window can be opened: the desktop itself shows it. */
+  showErrorBox(title: string, content: string): Promise<void>
 }
 
 /** Opening things with the programs of the desktop. */

@@ -36,6 +36,18 @@ test("a key of the menu acts while the menu is closed, and is the page's when th
   await expect.poll(chosen).toEqual(["third"])
 })
 
+test("the browser's own list of tasks doesn't open", async () => {
+  const { page } = shell
+  await page.evaluate(() => addEventListener("keydown", event => Object.assign(globalThis, { event })))
+  for (const [key, isTaken] of [
+    ["Shift+Escape", true],
+    ["Escape", false],
+  ] as const) {
+    await press(key)
+    expect(await page.evaluate("event.defaultPrevented")).toBe(isTaken)
+  }
+})
+
 test("Alt opens the menu; its keys don't reach the page, and the text has the focus again", async () => {
   await text().fill("old words")
   await press("Alt")

@@ -190,6 +190,25 @@ test("an answer for the page before a reload doesn't reach the new one", async (
   expect(await answer).toBe("new")
 })
 
+test("where no program can raise a window, a hidden page comes back in a new one, as it was", async () => {
+  const { page, run } = shell
+  const session = await page.context().newCDPSession(page)
+  const whereabouts = () => session.send("Browser.getWindowForTarget")
+  const { windowId } = await whereabouts()
+  await page.evaluate(() => {
+    document.title = "still the same page"
+  })
+  await run(({ window }) => {
+    process.env.WAYLAND_DISPLAY = "wayland-0"
+    window.hide()
+  })
+  await expect.poll(async () => (await whereabouts()).bounds.windowState).toBe("minimized")
+  await run(({ window }) => window.show())
+  await expect.poll(async () => (await whereabouts()).windowId).not.toBe(windowId)
+  expect((await whereabouts()).bounds.windowState).toBe("normal")
+  expect(await page.title()).toBe("still the same page")
+})
+
 // The last one: a debugger of the test's own would let the worker go on that the shell has halted.
 test("workers start", async () => {
   const { page, run } = shell

@@ -9,10 +9,12 @@ export async function openBareWindow(home: string): Promise<number> {
   const program = findBrowser(process.env)
   if (!program) throw new Error("There is no browser.")
   const headless = !hasDisplay(process.env)
-  const window = { profile: join(home, "browser"), isRoot: process.getuid?.() === 0, windowClass: "tessro" }
+  const profile = join(home, "browser")
+  const window = { profile, isRoot: process.getuid?.() === 0 }
   const switches = new Map([["disable-gpu", undefined]])
   const command: BrowserCommand = {
     program,
+    profile,
     browserFlags: startPage => browserFlags({ ...window, startPage, headless, switches }),
     windowFlags: startPage => windowFlags({ ...window, startPage }),
     headless,

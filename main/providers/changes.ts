@@ -1,6 +1,7 @@
 import { runtimeProviderKey, runtimeProviderKeyFor } from "../../common/model-refs.ts"
 import type { ProviderAccount } from "../../common/provider-account.ts"
 import { logger } from "../core/logger.ts"
+import { askForKeyRing } from "../core/secret-text.ts"
 import { withConfigLock } from "../gateway/config/config-lock.ts"
 import { getDefaultAccountId, nextDefaultAccount } from "./accounts/default-account.ts"
 import {
@@ -47,9 +48,15 @@ export const logFailedSync: SyncStep = (failure, step) => step().catch(error => 
 
 export function createProviderChanges(gateway: Gateway, sync: SyncStep): ProviderChanges {
   return {
-    saveAccount: (account, apiKey) => withConfigLock(() => saveAccount(account, apiKey, gateway, sync)),
+    async saveAccount(account, apiKey) {
+      if (apiKey) await askForKeyRing()
+      return withConfigLock(() => saveAccount(account, apiKey, gateway, sync))
+    },
     deleteAccount: id => withConfigLock(() => deleteAccount(id, gateway, sync)),
-    setApiKey: (id, apiKey) => withConfigLock(() => setApiKey(id, apiKey, gateway, sync)),
+    async setApiKey(id, apiKey) {
+      await askForKeyRing()
+      await withConfigLock(() => setApiKey(id, apiKey, gateway, sync))
+    },
     deleteApiKey: id => withConfigLock(() => deleteApiKey(id, gateway, sync)),
     setDefaultAccount: id =>
       withConfigLock(async () => {

@@ -21,6 +21,7 @@ export function gatherRelease(version: string, parts: string[], folder: string):
   writeFileSync(join(place, "release.json"), `${JSON.stringify({ version })}\n`)
 
   copy("scripts/release/tessro", join(top, "tessro"))
+  copy("scripts/release/Tessro.desktop", join(top, "Tessro.desktop"))
   writeFileSync(join(top, "current"), `${version}\n`)
 }
 

@@ -3,7 +3,8 @@ import { homedir } from "node:os"
 import { join } from "node:path"
 import packageFile from "../../package.json" with { type: "json" }
 import { getBrowser, runningBrowser } from "../browser/running.ts"
-import { setDesktopEntry, switches } from "../browser/switches.ts"
+import { switches } from "../browser/switches.ts"
+import { laterWindowClass, windowClass } from "../browser/window-classes.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { App, AppPath, EventsOf } from "../types.ts"
 import { askWindowsToClose, onAllWindowsClosed } from "../window/open-windows.ts"
@@ -32,6 +33,7 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
   getLocale = systemLocale
   getPreferredSystemLanguages = () => preferredLanguages(process.env, systemLocale())
   getResourcesPath = () => projectFolder
+  getWindowClasses = (): [string, string] => [windowClass, laterWindowClass]
 
   getPath(name: AppPath): string {
     return { userData: userDataFolder, home: homedir, exe: executable }[name]()
@@ -43,10 +45,6 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
 
   disableHardwareAcceleration(): void {
     switches.set("disable-gpu", undefined)
-  }
-
-  setDesktopName(name: string): void {
-    setDesktopEntry(name)
   }
 
   setAppUserModelId(): void {

@@ -7,6 +7,7 @@ import { startPage, startPageId } from "./start-page.ts"
 
 export interface BrowserCommand {
   program: string
+  profile: string
   browserFlags: (startPage: string) => string[]
   windowFlags: (startPage: string) => string[]
   headless: boolean
@@ -93,9 +94,9 @@ export class Browser {
     else await this.#openWindow(startPage(id, background))
     const opened = await Promise.race([page, this.ended])
     if ("crashed" in opened) {
-      const { program } = this.#command
+      const { program, profile } = this.#command
       throw new Error(
-        `The browser ended before its window was open. To see why, start it by itself: ${program}`,
+        `The browser ended before its window was open. Perhaps ${program} may not write to ${profile}, as a Snap or Flatpak may not. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path.`,
       )
     }
     return opened

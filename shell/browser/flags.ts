@@ -1,9 +1,10 @@
+import { windowClass } from "./window-classes.ts"
+
 interface WindowFlagOptions {
   profile: string
   /** The page that the window shows first. */
   startPage: string
   isRoot: boolean
-  windowClass: string
 }
 
 interface BrowserFlagOptions extends WindowFlagOptions {
@@ -36,7 +37,7 @@ const wantedFeatures = [
 const nowhere = "http://127.0.0.1:9"
 
 /** For one more window of a browser that runs already with this profile. */
-export function windowFlags({ profile, startPage, isRoot, windowClass }: WindowFlagOptions): string[] {
+export function windowFlags({ profile, startPage, isRoot }: WindowFlagOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
     `--class=${windowClass}`,

@@ -1,4 +1,4 @@
-import { join } from "node:path"
+import { homedir } from "node:os"
 import { userDataFolder } from "../app/folders.ts"
 import { preferredLanguages, systemLocale } from "../app/languages.ts"
 import { proxyAtStart } from "../session/page-proxy.ts"
@@ -9,13 +9,13 @@ import { darkEnvironment, utf8Environment } from "./environment.ts"
 import { findBrowser } from "./find-browser.ts"
 import { browserFlags, windowFlags } from "./flags.ts"
 import { outlastProfileUser, prepareProfile, profileUser } from "./profile.ts"
-import { switches, windowClass } from "./switches.ts"
+import { profileFolder } from "./profile-folder.ts"
+import { switches } from "./switches.ts"
 
 const missingBrowser =
   "Tessro's window needs Chromium or Chrome, and neither was found. Install one, or set TESSRO_BROWSER to its path."
 
 let running: Promise<Browser> | undefined
-let missingBrowserTold: Promise<void> | undefined
 
 export const runningBrowser = (): Promise<Browser> | undefined => running
 
@@ -35,25 +35,19 @@ export async function getBrowser(): Promise<Browser> {
 
 async function start(): Promise<Browser> {
   const program = findBrowser(process.env)
-  if (!program) {
-    // Whoever started it by its icon sees no terminal.
-    missingBrowserTold ??= import("../desktop/notify.ts").then(({ notify }) =>
-      notify("Tessro could not start", missingBrowser),
-    )
-    await missingBrowserTold
-    throw new Error(missingBrowser)
-  }
-  const profile = join(userDataFolder(), "browser")
+  if (!program) throw new Error(missingBrowser)
+  const profile = profileFolder(program, userDataFolder(), homedir())
   if (profileUser(profile)) await outlastProfileUser(profile)
   const { background } = remembered()
   prepareProfile(profile, isDark(background))
 
   const headless = !hasDisplay(process.env)
   if (headless) console.warn("There is no display: Tessro runs without a visible window.")
-  const window = { profile, isRoot: process.getuid?.() === 0, windowClass: windowClass() }
+  const window = { profile, isRoot: process.getuid?.() === 0 }
   const proxy = proxyAtStart()
   const command: BrowserCommand = {
     program,
+    profile,
     browserFlags: startPage => [
       ...proxy.flags,
       // At the first start the page speaks the first of them, and the browser itself may know English alone.

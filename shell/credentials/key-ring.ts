@@ -1,33 +1,43 @@
-import { spawnSync } from "node:child_process"
+import { execFile } from "node:child_process"
 import { randomBytes } from "node:crypto"
 
-/** Runs `secret-tool`; the desktop may ask the user to open the key ring meanwhile. */
+/** Runs `secret-tool`; the desktop may ask the user to open the key ring meanwhile, however long that takes. */
 export type SecretTool = (
   args: string[],
   input?: string,
-) => { status: number | null; stdout: string; stderr: string }
+) => Promise<{ status: number | null; stdout: string; stderr: string }>
 
 const attributes = ["application", "tessro"]
 
 const runSecretTool: SecretTool = (args, input = "") =>
-  spawnSync("secret-tool", args, { input, encoding: "utf8", timeout: 120_000 })
+  new Promise(resolve => {
+    const tool = execFile("secret-tool", args, (_error, stdout, stderr) => {
+      process.off("exit", end)
+      resolve({ status: tool.exitCode, stdout, stderr })
+    })
+    // With it goes the desktop's question.
+    const end = () => void tool.kill()
+    process.once("exit", end)
+    // It may end without reading.
+    tool.stdin?.on("error", () => {}).end(input)
+  })
 
 /**
  * The key that the desktop's key ring keeps for Tessro; it is made at the first call. Answers undefined when there
  * is no key ring or it stays closed. Only a key ring that says it has no key gets one: a new key would make
  * everything unreadable that was sealed with the old one.
  */
-export function keyRingKey(run: SecretTool = runSecretTool): Buffer | undefined {
-  const found = run(["lookup", ...attributes])
+export async function keyRingKey(run: SecretTool = runSecretTool): Promise<Buffer | undefined> {
+  const found = await run(["lookup", ...attributes])
   if (found.status === 0 && found.stdout) return parseKey(found.stdout)
   if (found.status !== 1 || found.stderr) return undefined
   // A key in a key ring that the user leaves locked is not found either, but it is listed.
-  const listed = run(["search", ...attributes])
+  const listed = await run(["search", ...attributes])
   if (listed.stdout || listed.stderr) return undefined
-  const stored = run(["store", "--label=Tessro", ...attributes], randomBytes(32).toString("base64"))
+  const stored = await run(["store", "--label=Tessro", ...attributes], randomBytes(32).toString("base64"))
   if (stored.status !== 0) return undefined
   // Another copy may have stored one at the same time; what the key ring kept is the key.
-  const kept = run(["lookup", ...attributes])
+  const kept = await run(["lookup", ...attributes])
   return kept.status === 0 ? parseKey(kept.stdout) : undefined
 }
 

@@ -4,7 +4,7 @@ import { createSafeStorage } from "./safe-storage.ts"
 
 function keyRing() {
   let kept = ""
-  const run = vi.fn<SecretTool>(([command], input) => {
+  return vi.fn<SecretTool>(async ([command], input) => {
     if (command === "store") kept = input!
     return {
       status: command === "store" || kept ? 0 : 1,
@@ -12,28 +12,48 @@ function keyRing() {
       stderr: "",
     }
   })
-  return run
 }
 
-test("a text comes back in a later run, and not when it was changed", () => {
+test("a text comes back in a later run, and not when it was changed", async () => {
   const run = keyRing()
-  const sealed = createSafeStorage(() => keyRingKey(run)).encryptString("s3cret ключ")
+  const first = createSafeStorage(() => keyRingKey(run))
+  await first.unlock()
+  const sealed = first.encryptString("s3cret ключ")
   expect(sealed.toString("latin1")).not.toContain("s3cret")
   const later = createSafeStorage(() => keyRingKey(run))
+  await later.unlock()
   expect(later.decryptString(sealed)).toBe("s3cret ключ")
   sealed[sealed.length - 1]! ^= 1
   expect(() => later.decryptString(sealed)).toThrow("not encrypted with the key")
   expect(() => later.decryptString(Buffer.from("x"))).toThrow("not encrypted with the key")
 })
 
-test("a key that the user keeps locked is not replaced", () => {
-  const run = vi.fn<SecretTool>(([command]) =>
+test("a key that the user keeps locked is not replaced", async () => {
+  const run = vi.fn<SecretTool>(async ([command]) =>
     command === "search"
       ? { status: 0, stdout: "[/1]\nlabel = Tessro\n", stderr: "" }
       : { status: 1, stdout: "", stderr: "" },
   )
-  expect(keyRingKey(run)).toBe(undefined)
+  expect(await keyRingKey(run)).toBe(undefined)
   expect(run.mock.calls.map(([args]) => args[0])).toEqual(["lookup", "search"])
+})
+
+test("a question that is still open is no answer, and is asked once; after a no it can be asked again", async () => {
+  const answers = [1, 2].map(() => Promise.withResolvers<Buffer | undefined>())
+  const ask = vi.fn(() => answers[ask.mock.calls.length - 1]!.promise)
+  const storage = createSafeStorage(ask)
+  const asked = Promise.all([storage.unlock(), storage.unlock()])
+  expect(() => storage.isEncryptionAvailable()).toThrow("not answered yet")
+  answers[0]!.resolve(undefined)
+  await asked
+  expect(storage.isEncryptionAvailable()).toBe(false)
+  expect(ask).toHaveBeenCalledTimes(1)
+
+  answers[1]!.resolve(Buffer.alloc(32))
+  await storage.unlock()
+  await storage.unlock()
+  expect(storage.isEncryptionAvailable()).toBe(true)
+  expect(ask).toHaveBeenCalledTimes(2)
 })
 
 test.each([
@@ -43,17 +63,11 @@ test.each([
     { status: 1, stdout: "", stderr: "The name org.freedesktop.secrets was not provided" },
   ],
   ["the key is not one of ours", { status: 0, stdout: "short", stderr: "" }],
-])("when %s, nothing is available and no key is stored", (_name, answer) => {
-  const run = vi.fn<SecretTool>(() => answer)
-  let time = 0
-  const storage = createSafeStorage(
-    () => keyRingKey(run),
-    () => time,
-  )
+])("when %s, nothing is available and no key is stored", async (_name, answer) => {
+  const run = vi.fn<SecretTool>(async () => answer)
+  const storage = createSafeStorage(() => keyRingKey(run))
+  await storage.unlock()
   expect(storage.isEncryptionAvailable()).toBe(false)
   expect(() => storage.decryptString(Buffer.alloc(40))).toThrow("not available")
   expect(run.mock.calls).toEqual([[["lookup", "application", "tessro"]]])
-  time = 61_000
-  expect(storage.isEncryptionAvailable()).toBe(false)
-  expect(run).toHaveBeenCalledTimes(2)
 })

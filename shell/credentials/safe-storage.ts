@@ -5,21 +5,18 @@ import { keyRingKey } from "./key-ring.ts"
 const cipher = "aes-256-gcm"
 const nonceLength = 12
 const tagLength = 16
-/** A closed key ring asks the user to open it: not again for each of several secrets. */
-const retryAfter = 60_000
 
-export function createSafeStorage(fetchKey = keyRingKey, now = () => performance.now()): SafeStorage {
+export function createSafeStorage(fetchKey = keyRingKey): SafeStorage {
   let key: Buffer | undefined
-  let failedAt = Number.NEGATIVE_INFINITY
+  let asking: Promise<void> | undefined
+  let isAnswered = false
 
-  const getKey = () => {
-    if (key || now() - failedAt < retryAfter) return key
-    key = fetchKey()
-    if (!key) failedAt = now()
-    return key
+  const ask = async () => {
+    key = await fetchKey().catch(() => undefined)
+    isAnswered = true
+    asking = undefined
   }
   const requireKey = () => {
-    const key = getKey()
     if (!key)
       throw new Error(
         "The desktop's key ring is not available. Unlock it, or install secret-tool, and try again.",
@@ -28,7 +25,16 @@ export function createSafeStorage(fetchKey = keyRingKey, now = () => performance
   }
 
   return {
-    isEncryptionAvailable: () => Boolean(getKey()),
+    async unlock() {
+      if (!key) asking ??= ask()
+      await asking
+    },
+
+    isEncryptionAvailable() {
+      // Taken for a "no", it would have secrets written as plain text.
+      if (!isAnswered) throw new Error("The desktop's key ring has not answered yet.")
+      return key !== undefined
+    },
 
     encryptString(text) {
       const nonce = randomBytes(nonceLength)

@@ -1,4 +1,5 @@
 import type { FileFilter } from "../../common/host/dialog.ts"
+import { notify } from "../desktop/notify.ts"
 import type { Dialog } from "../types.ts"
 import { showFileDialog } from "./file-dialog.ts"
 import { showMessageBox } from "./message-box.ts"
@@ -8,6 +9,7 @@ const allFiles = (): FileFilter => ({ name: dialogWords().allFiles, extensions: 
 
 export const dialog: Dialog = {
   showMessageBox,
+  showErrorBox: notify,
 
   async showOpenDialog({ title, buttonLabel, defaultPath, filters = [], properties = [] }) {
     const words = dialogWords()

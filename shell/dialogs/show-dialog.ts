@@ -23,6 +23,7 @@ export function showDialog<Message, Answer>(
         dialog.close()
       },
       onGone: () => resolve(canceled),
+      onFailure: reject,
     })
   })
 }

@@ -45,6 +45,8 @@ export function isCombination(event: KeyboardEvent): boolean {
   if (event.isComposing || modifiers.includes(event.key)) return false
   // The browser asks for the context menu with it.
   if (event.shiftKey && event.key === "F10") return false
+  // With it the browser opens its list of tasks, which can end the page.
+  if (event.shiftKey && event.key === "Escape") return true
   return event.ctrlKey || event.metaKey || event.altKey || /^F\d+$/.test(event.key)
 }
 

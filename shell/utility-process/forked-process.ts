@@ -5,6 +5,11 @@ import type { Readable } from "node:stream"
 import type { UtilityProcess, UtilityProcessEvents, UtilityProcessOptions } from "../types.ts"
 
 const inTheChild = new URL("./in-the-child.ts", import.meta.url).href
+/**
+ * A company's certificate authority is known to the system, and Node asks that only when told to. By a variable it would
+ * be told in the commands of the agents too.
+ */
+const nodeOptions = ["--use-system-ca", "--import", inTheChild]
 
 export class ForkedProcess extends EventEmitter<UtilityProcessEvents> implements UtilityProcess {
   readonly #child: ChildProcess
@@ -14,7 +19,7 @@ export class ForkedProcess extends EventEmitter<UtilityProcessEvents> implements
 
   constructor(entry: string, args: string[], options: UtilityProcessOptions) {
     super()
-    this.#child = spawn(options.execPath ?? process.execPath, ["--import", inTheChild, entry, ...args], {
+    this.#child = spawn(options.execPath ?? process.execPath, [...nodeOptions, entry, ...args], {
       cwd: options.cwd,
       env: options.env,
       stdio: ["ignore", "pipe", "pipe", "ipc"],

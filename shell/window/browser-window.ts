@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { isGuestAddress } from "../../common/web-preview.ts"
 import { app } from "../app/app.ts"
 import { projectFolder } from "../app/folders.ts"
@@ -213,10 +214,10 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       this.emit(focused ? "focus" : "blur")
     }
     this.#do(async ({ page, placement }) => {
-      const wasMinimized = placement.state === "minimized"
       await placement.keepMinimum(this.#options)
-      // From some window managers the browser gets its window back without the keyboard.
-      if (wasMinimized && placement.state !== "minimized") await page.session.send("Page.bringToFront")
+      // From some window managers the browser gets its window back without the keyboard. A window that is only about
+      // to be minimised would come back by this.
+      if (restored) await page.session.send("Page.bringToFront")
     })
   }
 
@@ -242,7 +243,12 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   hide(): void {
     if (this.#destroyed || !this.#shown) return
     this.#shown = false
-    this.#do(({ placement }) => placement.setState("minimized"))
+    this.#do(async ({ page, placement }) => {
+      // Once its question is answered, the browser still brings the window forward.
+      await page.answering
+      await wait(150)
+      if (!this.#shown) await placement.setState("minimized")
+    })
     this.emit("hide")
   }
 

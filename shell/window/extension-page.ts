@@ -23,12 +23,15 @@ export interface ExtensionPage {
 
 /** One that nobody sees. */
 export async function openExtensionPage(connection: Connection): Promise<ExtensionPage> {
+  const id = await extensionId(connection)
   const { targetId } = await connection.send("Target.createTarget", {
-    url: `chrome-extension://${await extensionId(connection)}/blank.html`,
+    url: "about:blank",
     background: true,
     hidden: true,
   })
   const session = await connection.createSession({ targetId } as never)
+  // It answers when the page is there. Before that, nothing of what it may do is.
+  await session.send("Page.navigate", { url: `chrome-extension://${id}/blank.html` })
   return {
     async run(expression) {
       const { exceptionDetails } = await session.send("Runtime.evaluate", { expression, awaitPromise: true })

@@ -39,6 +39,8 @@ export interface PageSource {
 export class OpenPage {
   readonly targetId: string
   readonly session: CDPSession
+  /** Until the browser has the answer to its last question, whether the page may be left. */
+  answering: Promise<unknown> = Promise.resolve()
   #events: PageEvents
   #contexts: FrameContexts
   #source: PageSource | undefined
@@ -151,7 +153,7 @@ export class OpenPage {
         ? this.#isLoading || this.#leaving === "reload"
         : this.#events.onCloseRequest()
       this.#leaving = undefined
-      send(session, "Page.handleJavaScriptDialog", { accept })
+      this.answering = session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {})
       const guests = this.#guests
       const loader = this.#loader
       if (accept && guests)

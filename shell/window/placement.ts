@@ -1,5 +1,6 @@
 import type { Protocol } from "puppeteer-core"
 import type { CDPSession, Connection } from "../browser/connect.ts"
+import { moveToNewWindow } from "./move-to-new-window.ts"
 
 type Bounds = Protocol.Browser.Bounds
 
@@ -65,8 +66,23 @@ export class Placement {
   async restore(): Promise<void> {
     if (this.state !== "minimized") return
     const before = this.#beforeMinimizing
-    await this.setState("normal")
+    if (process.env.WAYLAND_DISPLAY) await this.#renew()
+    else await this.setState("normal")
     if (before !== "normal") await this.setState(before)
+  }
+
+  /** On Wayland only the user can bring a minimised window back. A new one comes to the front. */
+  async #renew(): Promise<void> {
+    const { width, height } = await this.#read()
+    // A second wish for the window that comes meanwhile needs no further one.
+    this.#note("normal")
+    try {
+      await moveToNewWindow(this.#connection, this.#windowId!, { width, height })
+      await this.#read()
+    } catch (error) {
+      console.warn("The window can't be replaced. The desktop may leave it minimised:", error)
+      await this.setState("normal")
+    }
   }
 
   async #setSize(width: number, height: number): Promise<void> {

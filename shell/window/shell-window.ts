@@ -14,7 +14,10 @@ export interface OverlayRequest {
  * Draws above the page that the user has before him, or in a small window when the application's own is hidden
  * or not there yet.
  */
-export function openOverlay({ name, content, window }: OverlayRequest, events: OverlayEvents): OpenOverlay {
+export function openOverlay(
+  { name, content, window }: OverlayRequest,
+  events: OverlayEvents & { onFailure(error: unknown): void },
+): OpenOverlay {
   const ofPage = BrowserWindow.getFocusedWindow() ?? BrowserWindow.getAllWindows()[0]
   if (ofPage?.isVisible() && ofPage.isReady()) return ofPage.overlays.open(name, content, events)
 
@@ -28,7 +31,10 @@ export function openOverlay({ name, content, window }: OverlayRequest, events: O
   const overlay = own
     .loadBlank(window.title)
     .then(() => own.overlays.open(name, content, { onMessage: message => events.onMessage(message), onGone }))
-  overlay.catch(onGone)
+  overlay.catch(error => {
+    own.close()
+    events.onFailure(error)
+  })
   return {
     send: message => void overlay.then(overlay => overlay.send(message)).catch(() => {}),
     close() {

@@ -33,6 +33,7 @@ async function endWithout(folder: string, reason: string): Promise<void> {
     await dialog.showMessageBox({ type: "error", title: "Tessro", message, detail, buttons: ["Quit"] })
   } catch (error) {
     console.error("The message could not be shown:", messageOf(error))
+    await dialog.showErrorBox(message, reason)
   }
   app.quit()
 }

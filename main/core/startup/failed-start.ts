@@ -21,6 +21,8 @@ export async function endAfterFailedStart(parts: Parts, error: unknown): Promise
     })
   } catch (dialogError) {
     logger.error("The failed start could not be shown:", dialogError)
+    // Whoever started it by its icon sees no terminal.
+    await dialog.showErrorBox("Tessro could not start", messageOf(error))
   }
   markAppQuitting()
   await stopEverything(shutdownTasks(parts))

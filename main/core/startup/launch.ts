@@ -1,21 +1,25 @@
 import { app } from "#shell"
+import { bePatientWithSlowNetworks } from "../../../gateway/config/slow-networks.ts"
+import { writeMenuEntry } from "../../features/desktop/menu-entry.ts"
 import { hasDataFolder } from "./data-folder.ts"
 import { readLaunchSwitches } from "./launch-switches.ts"
 import { takeLocks } from "./take-locks.ts"
 
 /** The very beginning. What the application consists of is loaded while the shell gets ready. */
 export async function launch(): Promise<void> {
+  bePatientWithSlowNetworks()
   const switches = readLaunchSwitches(process.env)
   const { testMode, userDataDir, remoteDebuggingPort } = switches
   if (remoteDebuggingPort) app.commandLine.appendSwitch("remote-debugging-port", remoteDebuggingPort)
   if (testMode && userDataDir) app.setPath("userData", userDataDir)
   app.disableHardwareAcceleration()
-  if (process.platform === "linux") app.setDesktopName("tessro.desktop")
 
   if (!(await hasDataFolder())) return
   const lock = testMode ? { release() {} } : await takeLocks()
   process.on("exit", lock.release)
   app.on("will-quit", lock.release)
+  // Before the window: the desktop looks for it when that appears.
+  if (process.platform === "linux" && !testMode) writeMenuEntry()
 
   const ready = app.whenReady()
   // Its failure is handled where it is awaited; until then nobody listens.

@@ -3,6 +3,7 @@ import { appMenuStep } from "./steps/app-menu.ts"
 import { gatewayAutoStartStep } from "./steps/gateway-auto-start.ts"
 import { gatewayManagerStep } from "./steps/gateway-manager.ts"
 import { hostServicesStep } from "./steps/host-services.ts"
+import { keyRingStep } from "./steps/key-ring.ts"
 import { loggerStep } from "./steps/logger.ts"
 import { mainWindowStep } from "./steps/main-window.ts"
 import { proxyStep } from "./steps/proxy.ts"
@@ -27,6 +28,8 @@ export const startupSteps: StartupStep[] = [
   upgradeSnapshotStep,
   // Host modules are given the manager.
   gatewayManagerStep,
+  // The desktop may ask the user to open it, over the window. Whoever reads or stores a secret comes after that.
+  keyRingStep,
   // Right after the window: the page's first requests wait for it. What the host modules are given is made before.
   hostServicesStep,
   // From here on the page is served, and nothing holds it up.

@@ -2,6 +2,7 @@ import type { PlatformRequest } from "../../../common/host/apiKey.ts"
 import type { HostService } from "../../../common/host-api.ts"
 import { logger } from "../../core/logger.ts"
 import { fieldsOf } from "../../core/plain-object.ts"
+import { askForKeyRing } from "../../core/secret-text.ts"
 import { messageOf, trimmedText } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { hasPlatformAddress, platformSetting } from "../../lumarix/endpoints.ts"
@@ -32,6 +33,7 @@ export function createApiKeyHostService(gateway: GatewayManager): HostService<"a
 
   /** Everything that needs the key gets it in the background. */
   async function signIn(key: string) {
+    await askForKeyRing()
     savePlatformApiKey(key)
     const { followSignIn } = await import("./sign-in.ts")
     followSignIn(key, gateway)

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { app } from "../../../shell/double.ts"
-import { launchCommand } from "./autostart-entry.ts"
+import { launchCommand } from "./desktop-entry.ts"
 import { setLaunchAtStartup } from "./launch-at-startup.ts"
 
 test.each([

@@ -3,7 +3,7 @@ import { dirname, join } from "node:path"
 import { app } from "#shell"
 import { logger } from "../../core/logger.ts"
 import { getSetting } from "../../core/settings/settings-store.ts"
-import { autostartEntry, launchCommand } from "./autostart-entry.ts"
+import { desktopEntry, launchCommand } from "./desktop-entry.ts"
 
 /** Makes the system match the setting. A failure is logged only: the setting keeps its value. */
 export async function applyLaunchAtStartup(): Promise<void> {
@@ -32,6 +32,6 @@ async function setAutostartEntry(enabled: boolean): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
   const { isPackaged } = app
   const command = launchCommand({ isPackaged, execPath: app.getPath("exe"), argv: process.argv })
-  await writeFile(path, autostartEntry(command))
+  await writeFile(path, desktopEntry(command, "X-GNOME-Autostart-enabled=true"))
   logger.info(`Launch-at-startup enabled via desktop entry: ${path}`)
 }

@@ -133,6 +133,23 @@ test("says why a provider can't be reached, also when a large question waits to 
   }
 })
 
+test("a picture on a slow line is no silence", async () => {
+  const limit = 1000
+  const begun = performance.now()
+  const upstream = await listen(async (request, response) => {
+    let size = 0
+    for await (const chunk of request) {
+      size += chunk.length
+      // What the system has taken already would arrive without a pause.
+      if (performance.now() - begun < limit * 2) await new Promise(resolve => setTimeout(resolve, 5))
+    }
+    response.end(String(size))
+  })
+  const answer = await ask(await route(upstream.url, limit), Buffer.alloc(40_000_000))
+  expect(await text(answer)).toBe("40000000")
+  expect(performance.now() - begun).toBeGreaterThan(limit)
+})
+
 test("when the gateway leaves, the provider stops writing", async () => {
   const left = Promise.withResolvers<void>()
   const upstream = await listen((_, response) => {

@@ -1,4 +1,5 @@
 import type { ProviderAccount } from "../../../common/provider-account.ts"
+import { askForKeyRing } from "../../core/secret-text.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import {
   rememberProviderAccount,
@@ -14,8 +15,9 @@ import { saveOAuthProfile } from "../gateway-files/sync-credentials.ts"
 export type SignInTokens = Omit<OAuthSecret, "type" | "accountId">
 
 /** The end of each sign-in: its account is stored with its tokens, and its model answers from now on. */
-export function saveSignIn(account: ProviderAccount, tokens: SignInTokens): Promise<void> {
-  return withConfigLock(async () => {
+export async function saveSignIn(account: ProviderAccount, tokens: SignInTokens): Promise<void> {
+  await askForKeyRing()
+  await withConfigLock(async () => {
     await requireGatewayConfig()
     const restore = rememberProviderAccount(account.id)
     const secret: OAuthSecret = { type: "oauth", accountId: account.id, ...tokens }

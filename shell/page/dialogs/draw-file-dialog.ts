@@ -64,43 +64,46 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   const button = (label: string, run: () => void, className = "") =>
     create("button", { type: "button", className, on: { click: run } }, label)
 
-  document.body.append(
+  const form = create(
+    "form",
+    { role: "dialog", ariaModal: "true", ariaLabel: title, tabIndex: -1 },
+    create("header", {}, create("h1", {}, title)),
     create(
-      "form",
-      { role: "dialog", ariaModal: "true", ariaLabel: title },
-      create("header", {}, create("h1", {}, title)),
-      create(
-        "main",
-        {},
-        mode === "save" && create("label", {}, words.name, name),
-        ...pathLine.elements,
-        note,
-        list.element,
-      ),
-      create(
-        "footer",
-        {},
-        create("label", {}, hidden, words.hiddenFiles),
-        filter,
-        button(words.cancel, cancel),
-        button(buttonLabel, confirm, "primary"),
-      ),
+      "main",
+      {},
+      mode === "save" && create("label", {}, words.name, name),
+      ...pathLine.elements,
+      note,
+      list.element,
+    ),
+    create(
+      "footer",
+      {},
+      create("label", {}, hidden, words.hiddenFiles),
+      filter,
+      button(words.cancel, cancel),
+      button(buttonLabel, confirm, "primary"),
     ),
   )
+  document.body.append(form)
 
   const receive = (news: FileDialogNews) => {
     note.replaceChildren()
     if (news.kind === "folder") {
       entries = news.entries
       pathLine.show(news.path)
+      list.element.ariaLabel = news.path
       showEntries(news.selected)
-      list.element.focus()
+      if (document.activeElement !== form) list.element.focus()
     } else {
       note.append(create("span", {}, showHidden(news.text)))
       if (news.kind === "replace") note.append(button(words.replace, () => choose([news.path], true)))
     }
   }
+  form.focus()
   content.start.forEach(receive)
   if (mode === "save") name.select()
+  // A screen reader says the dialog's title, and goes along into its list, only when the focus comes to them in turn.
+  else setTimeout(() => document.activeElement === form && list.element.focus(), 150)
   return receive as never
 }

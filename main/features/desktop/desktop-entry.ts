@@ -1,5 +1,5 @@
-/** The desktop entry that starts the application at login on Linux. */
-export function autostartEntry(command: string): string {
+/** How Linux desktops know the application; `details` are lines of their own. */
+export function desktopEntry(command: string, ...details: string[]): string {
   return [
     "[Desktop Entry]",
     "Type=Application",
@@ -9,7 +9,7 @@ export function autostartEntry(command: string): string {
     `Exec=${command}`,
     "Terminal=false",
     "Categories=Utility;",
-    "X-GNOME-Autostart-enabled=true",
+    ...details,
     "",
   ].join("\n")
 }

@@ -1,0 +1,47 @@
+import { mkdirSync, readFileSync } from "node:fs"
+import { isAbsolute, join } from "node:path"
+import { app } from "#shell"
+import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
+import { desktopEntry, launchCommand } from "./desktop-entry.ts"
+
+/**
+ * Puts Tessro into the desktop's menu, and gives the desktop the name and icon for its windows. Each desktop looks for
+ * an entry in its own way: by the file's name, which is the window's class, or by the class in it.
+ */
+export function writeMenuEntry(env = process.env): void {
+  const data = env.XDG_DATA_HOME ?? ""
+  const folder = join(isAbsolute(data) ? data : join(app.getPath("home"), ".local/share"), "applications")
+  const { isPackaged } = app
+  const execPath = app.getPath("exe")
+  const command = launchCommand({ isPackaged, execPath, argv: process.argv }).replaceAll("%", "%%")
+  const [first, later] = app.getWindowClasses()
+  const details = [
+    // With its copy of Tessro the entry vanishes from the menu.
+    `TryExec=${quoted(execPath)}`,
+    `Icon=${quoted(join(app.getResourcesPath(), "resources/icons/icon.png"))}`,
+    `StartupWMClass=${later}`,
+  ]
+  const entry = desktopEntry(quoted(command), ...details)
+  try {
+    mkdirSync(folder, { recursive: true })
+    write(join(folder, `${first}.desktop`), entry)
+    write(join(folder, `${later}.desktop`), `${entry}NoDisplay=true\n`)
+  } catch (error) {
+    console.warn("Tessro has no entry in the desktop's menu:", error)
+  }
+}
+
+const quoted = (text: string) => text.replaceAll("\\", "\\\\")
+
+/** The desktop reads its whole menu anew after each change. */
+function write(path: string, text: string): void {
+  if (read(path) !== text) writeFileAtomicSync(path, text)
+}
+
+function read(path: string): string | undefined {
+  try {
+    return readFileSync(path, "utf8")
+  } catch {
+    return undefined
+  }
+}
