@@ -22,6 +22,9 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     return
   }
   const { route, url } = upstream
+  // The gateway knows only the address of this proxy, and has to name the provider's.
+  const { origin = "unknown", pathname = "" } = URL.parse(route.upstreamBaseUrl) ?? {}
+  const sender = { "x-upstream-base-url": origin + pathname }
   const begun = performance.now()
   const end = new AbortController()
   let isTooSilent = false
@@ -30,6 +33,8 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     end.abort()
   }, route.timeoutMs)
   response.once("close", () => end.abort())
+  // On a slow line a picture takes minutes, and that is no silence.
+  request.on("data", () => silence.refresh())
 
   try {
     const method = request.method ?? "GET"
@@ -43,9 +48,7 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     })
     silence.refresh()
     response.sendDate = false
-    // The gateway names it when the answer is none of a model's.
-    const { origin = "", pathname = "" } = URL.parse(route.upstreamBaseUrl) ?? {}
-    response.writeHead(statusCode, { ...passedHeaders(headers), "x-upstream-base-url": origin + pathname })
+    response.writeHead(statusCode, { ...passedHeaders(headers), ...sender })
     response.flushHeaders()
     for await (const piece of body) {
       silence.refresh()
@@ -60,11 +63,11 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
       : classifyUpstreamFailure(error)
     const { category, status, code, message } = failure
     const elapsedMs = Math.round(performance.now() - begun)
-    const report = { routeId: route.routeId, origin: originOf(url), category, elapsedMs, code: errorCode }
+    const report = { routeId: route.routeId, origin, category, elapsedMs, code: errorCode }
     console.error(`[model-proxy] upstream request failed ${JSON.stringify(report)}`)
     // What is missing of a reply that has begun must not look like its end.
     if (response.headersSent) response.destroy()
-    else answer(response, status, { code, message, server: originOf(url), attempt: attemptOf(error) })
+    else answer(response, status, { code, message, errorCode, attempt: attemptOf(error) }, sender)
   } finally {
     clearTimeout(silence)
     // A question that was answered before its end has to be read all the same: the next one follows on its connection.
@@ -79,9 +82,7 @@ function attemptOf(error: unknown) {
   return { message, port, address, hostname }
 }
 
-function answer(response: ServerResponse, status: number, body: object): void {
-  response.writeHead(status, { "content-type": "application/json; charset=utf-8" })
+function answer(response: ServerResponse, status: number, body: object, headers = {}): void {
+  response.writeHead(status, { "content-type": "application/json; charset=utf-8", ...headers })
   response.end(JSON.stringify(body))
 }
-
-const originOf = (url: string) => URL.parse(url)?.origin ?? "unknown"

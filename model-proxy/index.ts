@@ -5,6 +5,7 @@ import {
   proxyPortVariable,
   type ToProxyWorker,
 } from "../common/model-proxy-messages.ts"
+import { bePatientWithSlowNetworks } from "../gateway/config/slow-networks.ts"
 import { forwardRequest } from "./forward-request.ts"
 import { proxyAgent } from "./proxy-agent.ts"
 
@@ -17,10 +18,10 @@ const application = process.parentPort
 if (!application) throw new Error("Model proxy worker parent port is unavailable")
 const tell = (message: FromProxyWorker) => application.postMessage(message)
 
+bePatientWithSlowNetworks()
 const routes = new Map<string, ProxyRoute>()
-const agent = proxyAgent()
 const server = createServer((request, response) => {
-  void forwardRequest({ routes, agent, request, response })
+  void forwardRequest({ routes, agent: proxyAgent(), request, response })
 })
 
 application.on("message", ({ data }) => {

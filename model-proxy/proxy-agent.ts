@@ -1,11 +1,27 @@
 import { type Dispatcher, EnvHttpProxyAgent } from "undici"
+import { watchNetwork } from "../gateway/config/watch-network.ts"
 
 /** A model on this machine is never behind the proxy. */
 const thisMachine = "localhost,127.0.0.1,::1"
 
-/** Sends as the proxy variables of this process say. */
+const hasNetworkChanged = watchNetwork()
+let agent: Dispatcher | undefined
+
+/**
+ * Sends as the proxy variables of this process say. After a change of the network no connection from before is used
+ * again: the next request would wait in vain.
+ */
 export function proxyAgent(): Dispatcher {
-  silenceExperimentalWarnings()
+  const isDead = hasNetworkChanged()
+  if (agent && !isDead) return agent
+  // What it still passes on may live.
+  if (agent) agent.close().catch(() => {})
+  else silenceExperimentalWarnings()
+  agent = newAgent()
+  return agent
+}
+
+function newAgent(): Dispatcher {
   const { http_proxy, HTTP_PROXY, https_proxy, HTTPS_PROXY, no_proxy, NO_PROXY } = process.env
   return new EnvHttpProxyAgent({
     httpProxy: withScheme(http_proxy ?? HTTP_PROXY),

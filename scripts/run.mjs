@@ -15,8 +15,10 @@ const env = command === "start" ? usersEnvironment() : process.env
 if (!installPackages(project)) process.exit(1)
 
 const node = nodeIn(project)
+// A company's certificate authority is known to the system, and Node asks that only when told to.
+const options = command === "start" ? ["--use-system-ca"] : []
 // A process group of its own: Ctrl+C would otherwise reach the command twice, from the terminal and from npm.
-const child = spawn(node, [join(project, "scripts", `${command}.ts`), ...rest], {
+const child = spawn(node, [...options, join(project, "scripts", `${command}.ts`), ...rest], {
   // Node keeps what it compiled. Without that, the window comes a tenth of a second later.
   env: { NODE_COMPILE_CACHE: join(project, "build/compile-cache"), ...env },
   stdio: "inherit",

@@ -2,15 +2,25 @@ import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { chat, messages, prompt, start, startWithProvider } from "../testing/chat.ts"
-import { completion, type Scripted } from "../testing/provider.ts"
+import { type Asked, completion, type startProvider } from "../testing/provider.ts"
 import type { Sent } from "../testing/socket.ts"
 
-const { text, end } = completion
+const { text, call, end } = completion
 const says = (words: string, withUsage?: boolean) => ({ events: [...text(words), end("stop", withUsage)] })
 const tooLong = { status: 400, message: "prompt is too long: 300000 tokens > 100000 maximum" }
 
+const isSummary = ({ body }: Asked) => !body.tools
+const facts = (told: string) => [...new Set(told.match(/Question \d+/g))]
+
+/** A model that takes so many characters, and whose long summary repeats every question in what it was sent. */
+const modelWith = (window: number) => (asked: Asked) => {
+  const sent = JSON.stringify(asked.body.messages)
+  if (sent.length > window) return tooLong
+  return says(isSummary(asked) ? facts(sent).join(` ${"and ".repeat(50)}`) : "Go on")
+}
+
 /** A gateway that already holds a chat of `count` questions and long answers. */
-async function startWithHistory(count: number, script: Scripted[], entry: object = {}) {
+async function startWithHistory(count: number, script: Parameters<typeof startProvider>, entry: object = {}) {
   const { gateway: first, provider, configWith } = await startWithProvider(script, entry)
   await first.end()
   const sessions = join(first.home, ".brantlix/agents/main/sessions")
@@ -38,17 +48,58 @@ const lines = (gateway: { events: Sent[] }) =>
     payload.update?.sessionUpdate === "summary" ? [payload.update.messageId] : [],
   )
 
-test("what is too long even to be summed up is halved, and the chat goes on and says so", async () => {
-  const script = [tooLong, tooLong, tooLong, says("They counted"), says("Go on"), says("And on")]
-  const { gateway, provider, sizes } = await startWithHistory(40, script)
+test.each([
+  ["fits as a text", 150_000, 1],
+  ["is too long even to be summed up at once", 60_000, 4],
+])("a chat that %s goes on with all that was said in it, twice", async (_, window, parts) => {
+  const { gateway, provider } = await startWithHistory(40, [tooLong, modelWith(window)])
   await prompt(gateway, "Next")
-  const [whole = 0, first = 0, second = 0, third = 0, after = 0] = sizes()
-  expect([first / whole, second / first, third / second].map(part => Math.round(part * 10))).toEqual([
-    5, 5, 5,
-  ])
-  expect(after).toBeLessThan(third)
-  expect(JSON.stringify(provider.requests[4]!.body)).toContain("They counted")
+  const taken = provider.requests.filter(
+    asked => isSummary(asked) && JSON.stringify(asked.body.messages).length <= window,
+  )
+  expect(taken).toHaveLength(parts)
+  expect(facts(JSON.stringify(provider.requests.at(-1)!.body))).toHaveLength(40)
 
+  provider.play(tooLong, says("They counted further"), says("Go on"))
+  await prompt(gateway, `Question 40 ${"word ".repeat(5000)}`)
+  expect(facts(JSON.stringify(provider.requests.at(-2)!.body))).toHaveLength(41)
+  expect(JSON.stringify(provider.requests.at(-1)!.body)).toContain("They counted further")
+})
+
+test("a summary is waited for while the model is busy, and made in parts when there was no room for it", async () => {
+  const busy = { status: 529, message: "Overloaded" }
+  const cut = { events: [...text("They cou"), end("length")] }
+  const script = [tooLong, busy, cut, says("They counted"), busy, says("They slept"), says("Go on")]
+  const { gateway, provider } = await startWithHistory(40, script)
+  await prompt(gateway, "Next")
+  const [summary] = provider.requests.at(-1)!.body.messages.slice(1)
+  expect(summary.content).toMatch(/They counted\s+They slept\s+Next$/)
+})
+
+test("who stops a chat does not wait for its summary", async () => {
+  const busy = { status: 529, message: "Overloaded", headers: { "retry-after": "60" } }
+  const { gateway, provider } = await startWithHistory(40, [tooLong, busy])
+  const asked = prompt(gateway, "Next")
+  await gateway.event("agent", told => JSON.stringify(told).includes("wait: 60 s"))
+  await gateway.call("acp.cancel", { sessionKey: chat })
+  expect(await asked).toMatchObject({ stopReason: "cancelled" })
+  expect(provider.requests).toHaveLength(2)
+})
+
+test("a long task is kept word for word while the work on it is summed up", async () => {
+  const read = { index: 0, id: "1", name: "read", arguments: '{"path":"long.txt"}' }
+  const works = { events: [call(0, read), end("tool_calls")] }
+  const { gateway, provider } = await startWithHistory(0, [works, tooLong, says("Read"), says("Done")])
+  writeFileSync(join(gateway.home, "long.txt"), "word\n".repeat(10_000))
+  const task = `${"Please. ".repeat(700)}The key is under the mat.${" Thank you.".repeat(700)}`
+  await prompt(gateway, task)
+  expect(provider.requests.at(-1)!.body.messages.at(-1).content).toContain(task)
+})
+
+test("the first reply that goes by a summary says so", async () => {
+  const script = [tooLong, says("They counted"), says("Go on"), says("And on")]
+  const { gateway } = await startWithHistory(40, script)
+  await prompt(gateway, "Next")
   await prompt(gateway, "Further")
   const [reply, further] = messages(gateway).filter(one => one.content[0].text.endsWith("on"))
   expect([reply.afterSummary, further.afterSummary]).toEqual([true, undefined])
@@ -70,15 +121,14 @@ test("a model that refuses even a short text has its words told, and nothing is 
 })
 
 test("the limit that was found is not run into again", async () => {
-  const answers = ["They counted", "Go on", "I see", "They looked", "Done"].map(words => says(words, false))
+  const words = ["They counted", "They slept", "Go on", "I see", "They looked", "Done"]
+  const answers = words.map(one => says(one, false))
   const { gateway, provider } = await startWithHistory(40, [tooLong, tooLong, ...answers])
   await prompt(gateway, "Next")
-  await prompt(gateway, "word ".repeat(20_000))
+  await prompt(gateway, "word ".repeat(25_000))
   await prompt(gateway, "And?")
-  const kinds = provider.requests.map(({ body }) =>
-    body.messages[0].content.startsWith("You write the summary") ? "summary" : "reply",
-  )
-  expect(kinds).toEqual(["reply", "summary", "summary", "reply", "reply", "summary", "reply"])
+  const kinds = provider.requests.map(asked => (isSummary(asked) ? "summary" : "reply"))
+  expect(kinds.join(" ")).toBe("reply summary summary summary reply reply summary reply")
 })
 
 test("without a count of tokens a chat is summed up by its length", async () => {

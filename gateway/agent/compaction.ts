@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
-import { ask } from "../models/ask.ts"
+import { ask, CutAnswer } from "../models/ask.ts"
 import { type Model, ModelError, type RequestMessage } from "../models/model.ts"
-import { noteRefused, tokensIn, windowOf } from "../models/window.ts"
+import { noteRefused, tokensIn } from "../models/window.ts"
 import {
   appendRecord,
   isNotice,
@@ -11,39 +11,45 @@ import {
 } from "../sessions/transcript.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { askPatiently } from "./ask-patiently.ts"
 import { readConversation } from "./conversation.ts"
 import { latestTurns } from "./latest-turns.ts"
 import { withoutWithdrawn } from "./unanswered.ts"
 
-/** Characters of one long text that are enough to sum it up. */
+/** Characters of one long result that are enough to sum it up. */
 const longestText = 4000
 
 const instructions =
-  "You write the summary with which an assistant goes on with a long conversation after its older part is gone. " +
-  "Keep what the user wants, decisions, file names, commands, results and open points. Answer with the summary alone."
+  "You sum up a long conversation, or a part of it, for the assistant in it. Your summary takes the place of what you " +
+  "read: beside it the assistant sees only the user's newest message. Keep what the user wants and has decided, files " +
+  "with their paths, commands, results and open points. Lists and questions of the last answer stay almost word for " +
+  'word: the user may reply "the second one" or "yes". Write in the language of the conversation, and nothing but the ' +
+  "summary."
 
 /** Lets the model sum up the older turns. The messages stay in the transcript; requests begin from the summary. */
-export async function compact(run: ActiveRun, model: Model, isRefused = false) {
+export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
   const messages = readConversation(run.sessionKey)
   const lastPrompt = messages.findLastIndex(message => message.role === "user")
   const [older, current] = [messages.slice(0, lastPrompt), messages.slice(lastPrompt)]
   // When the turn at work is itself what fills the window, it is summed up too, all but the user's words.
   const keepTurn = sizeOf(older) > sizeOf(current)
   const text = (keepTurn ? older : messages).map(describe).join("\n\n")
-  // What the model has just taken as a conversation it takes as a text, too.
-  const length = isRefused ? Math.min(text.length, sizeOf(messages) / 2, windowOf(model) * 2) : text.length
-  const summary = await sumUp(run, model, text, length)
+  const summary = await sumUp(model, text, part =>
+    askPatiently(run, hasSpare, () => ask(model, instructions, part, run.stop.signal)),
+  )
 
   // In a long turn the conversation can begin with a summary, which is not what the user said.
   const question = turnsIn(readRecords(run.sessionKey)).findLast(({ role }) => role === "user")
   const words = describe(question ?? messages[lastPrompt]!)
+  // Where they are most of it, they would fill the window again. The summary has what they say.
+  const kept = words.length < sizeOf(messages) / 2 ? words : shorten(words)
   appendRecord(run.sessionKey, {
     type: "compaction",
     id: randomUUID(),
     timestamp: new Date().toISOString(),
     summary: keepTurn
       ? summary
-      : `${summary}\n\nThe user's last message, which you are working on:\n\n${words}`,
+      : `${summary}\n\nThe user's last message, which you are working on:\n\n${kept}`,
     ...(keepTurn && { keptFrom: current[0]!.id }),
   })
 }
@@ -61,32 +67,42 @@ const isReply = (record: TranscriptRecord) =>
   record.message.content.length > 0 &&
   !isNotice(record.message)
 
-/** Leaves out ever more of a text until the model takes it. */
-async function sumUp(run: ActiveRun, model: Model, text: string, length: number): Promise<string> {
-  const part = cutMiddle(text, Math.max(length, longestText))
+/** What is too long for the model is summed up in two halves, so that nothing is left out. */
+async function sumUp(model: Model, text: string, write: (text: string) => Promise<string>): Promise<string> {
   try {
-    const summary = await ask(model, instructions, part, run.stop.signal)
-    if (!summary) throw new Error("the model answered nothing")
-    return summary
+    return await write(text)
   } catch (error) {
-    const isTooLong = error instanceof ModelError && error.kind === "context"
-    if (!isTooLong || length <= longestText) throw error
-    const summary = await sumUp(run, model, text, length / 2)
+    const isRefused = error instanceof ModelError && error.kind === "context"
+    if (!(isRefused || error instanceof CutAnswer) || text.length <= longestText) throw error
+    const middle = middleOf(text)
+    const first = await sumUp(model, text.slice(0, middle), write)
+    const second = await sumUp(model, text.slice(middle), write)
     // Only now: a wrong setting can have it refuse whatever is sent.
-    noteRefused(model, tokensIn(part))
-    return summary
+    if (isRefused) noteRefused(model, tokensIn(text))
+    return `${first}\n\n${second}`
   }
+}
+
+/** Between two lines, or two words, if one of them ends near it. */
+function middleOf(text: string): number {
+  const middle = text.length / 2
+  const ends = ["\n", " ", ""].map(mark => text.lastIndexOf(mark, middle))
+  return ends.find(end => end > middle / 2)!
 }
 
 const sizeOf = (messages: RequestMessage[]) => JSON.stringify(messages).length
 
+const shorten = (text: string) => cutMiddle(text, longestText)
+
+/** What was said stays whole. What a tool was given or has found can be looked up again. */
 function describe(message: RequestMessage): string {
-  const speaker = message.role === "toolResult" ? `Result of ${message.toolName}` : message.role
   const texts = message.content.map(block => {
     if (block.type === "text") return block.text
-    return block.type === "toolCall" ? `(${block.name} ${JSON.stringify(block.arguments)})` : ""
+    if (block.type === "image") return `[Picture ${block.path}]`
+    return block.type === "toolCall" ? `(${block.name} ${shorten(JSON.stringify(block.arguments))})` : ""
   })
-  // An earlier summary holds nothing that could be left out.
-  const isSummary = message.role === "user" && texts[0]?.startsWith("Summary of the conversation so far:")
-  return `${speaker}: ${isSummary ? texts.join("\n") : cutMiddle(texts.join("\n"), longestText)}`
+  const text = texts.join("\n")
+  return message.role === "toolResult"
+    ? `Result of ${message.toolName}: ${shorten(text)}`
+    : `${message.role}: ${text}`
 }

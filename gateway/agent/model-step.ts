@@ -3,20 +3,17 @@ import { knownFeatures } from "../features/known.ts"
 import { type Model, ModelError, type ModelRequest, type RequestMessage } from "../models/model.ts"
 import { declarations } from "../tools/index.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { askPatiently } from "./ask-patiently.ts"
 import { compact } from "./compaction.ts"
 import { readConversation } from "./conversation.ts"
 import { isNearlyFull } from "./fullness.ts"
 import { instructionsFor } from "./instructions.ts"
-import { mayPass, newPatience } from "./patience.ts"
+import { mayPass } from "./patience.ts"
 import { type Reply, readReply } from "./reply.ts"
 import { keepCutReply } from "./run-end.ts"
-import { waitShown } from "./wait-shown.ts"
 
 /** The first can leave the turn at work as it is, and that alone be too long. */
 const mostSummaries = 2
-
-/** Models whose endpoint has answered in their run: its address is right. */
-const answered = new WeakSet<Model>()
 
 /**
  * Asks the first of the models; one that fails is asked again where that can help, and then leaves the list to the
@@ -28,7 +25,7 @@ export async function nextReply(run: ActiveRun, models: Model[], note?: string):
     const model = models[0]!
     run.waitsFor = "model"
     try {
-      return await askPatiently(run, model, models.length > 1, note)
+      return await replyOf(run, model, models.length > 1, note)
     } catch (error) {
       run.stop.signal.throwIfAborted()
       if (!mayAskAgain(run, error)) throw error
@@ -47,10 +44,10 @@ export async function nextReply(run: ActiveRun, models: Model[], note?: string):
 const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
   error instanceof ModelError && (mayPass(error) || !run.draft?.content.length)
 
-async function askPatiently(run: ActiveRun, model: Model, hasSpare: boolean, note?: string): Promise<Reply> {
+async function replyOf(run: ActiveRun, model: Model, hasSpare: boolean, note?: string): Promise<Reply> {
   let summaries = 0
   if (isNearlyFull(run.sessionKey, model)) {
-    summaries = await compact(run, model).then(
+    summaries = await compact(run, model, hasSpare).then(
       () => 1,
       error => {
         run.stop.signal.throwIfAborted()
@@ -60,27 +57,16 @@ async function askPatiently(run: ActiveRun, model: Model, hasSpare: boolean, not
     )
   }
   let tools = run.isGuest ? [] : declarations(run.origin)
-  const pauseAfter = newPatience()
   for (;;) {
     try {
-      const reply = await readReply(run, model, requestFor(run, tools, note))
-      answered.add(model)
-      return reply
+      const answer = () => readReply(run, model, requestFor(run, tools, note))
+      return await askPatiently(run, hasSpare, answer)
     } catch (error) {
       run.stop.signal.throwIfAborted()
       if (!mayAskAgain(run, error)) throw error
-      if (error.kind !== "unreachable" && error.kind !== "faulty") answered.add(model)
-      const pause = pauseAfter(error, { hasSpare, hasAnswered: answered.has(model) })
-      if (pause !== undefined) {
-        keepCutReply(run, { stopReason: "aborted" })
-        await waitShown(run, pause, error.message)
-      } else if (error.kind === "context" && summaries++ < mostSummaries) {
-        await compact(run, model, true).catch(() => {
-          throw error
-        })
-      } else if (error.kind === "no tools" && tools.length) {
-        tools = []
-      } else throw error
+      if (error.kind === "context" && summaries++ < mostSummaries) await compact(run, model, hasSpare)
+      else if (error.kind === "no tools" && tools.length) tools = []
+      else throw error
     }
   }
 }

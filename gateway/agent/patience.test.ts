@@ -23,6 +23,11 @@ test.each<[string, number[], number[]]>([
     pauses("busy", {}),
     [0.5, 1.5, 4.5, 13.5, 40.5, 60, 60, 60, 59.5],
   ],
+  [
+    "whether the line is back is seen soon",
+    pauses("unreachable", {}),
+    [0.5, 1.5, 4.5, 13.5, ...Array(14).fill(20)],
+  ],
   ["a spare model takes over soon", pauses("cut", { hasSpare: true }), [0.5, 1.5]],
   [
     "an address that never answered is given up",

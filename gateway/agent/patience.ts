@@ -3,12 +3,14 @@ import type { ModelError, ModelErrorKind } from "../models/model.ts"
 const second = 1000
 const firstPause = second / 2
 const longestPause = 60 * second
+/** To look whether the line is back costs nothing. */
+const longestPauseOffline = 20 * second
 
 /** What is known of the endpoint that fails. */
 export type Endpoint = {
   /** Another model stands by to answer in its place. */
   hasSpare: boolean
-  /** In this run it has answered before. If not, its address may be wrong. */
+  /** Since this program began. If not, its address may be wrong. */
   hasAnswered: boolean
 }
 
@@ -35,7 +37,8 @@ export function newPatience(clock = Date.now) {
     const inAll = hasAnswered ? 300 * second - waited : 10 * second - (clock() - begun)
     const left = fewTries ? longestPause : inAll
     if (left <= 0 || retryAfter > left) return undefined
-    const pause = Math.max(retryAfter, Math.min(firstPause * 3 ** failures, longestPause, left))
+    const longest = kind === "unreachable" ? longestPauseOffline : longestPause
+    const pause = Math.max(retryAfter, Math.min(firstPause * 3 ** failures, longest, left))
     failures++
     waited += pause
     return pause

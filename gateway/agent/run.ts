@@ -24,6 +24,7 @@ export type RunRequest = Prompt & {
   /** A fresh one for each attempt when absent. */
   idempotencyKey?: string
   resumedFromRunId?: string
+  wasDue?: boolean
   /** Whether the answer of the prompt can still tell why a run failed. Else the end event does. */
   promptIsOpen?: () => boolean
   /** Called before anybody hears of the end: what it writes is there when they ask for it. */
@@ -35,7 +36,7 @@ export type RunRequest = Prompt & {
  * by its end: `done` resolves after its last event, with the transcript on disk, and never rejects.
  */
 export function acceptRun(request: RunRequest): ActiveRun {
-  const { sessionKey, runId, origin, isGuest, resumedFromRunId } = request
+  const { sessionKey, runId, origin, isGuest, resumedFromRunId, wasDue } = request
   ensureEntry(sessionKey)
   const run: ActiveRun = {
     runId,
@@ -43,6 +44,7 @@ export function acceptRun(request: RunRequest): ActiveRun {
     origin,
     isGuest,
     resumedFromRunId,
+    wasDue,
     promptIsOpen: request.promptIsOpen ?? (() => false),
     admission: newAdmission(request.idempotencyKey ?? randomUUID(), runId, sessionKey),
     cwd: "",

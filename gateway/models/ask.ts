@@ -1,6 +1,9 @@
-import type { Model } from "./model.ts"
+import { type Model, ModelError } from "./model.ts"
 
-/** One question outside of any chat. Answers the text alone, "" when there is none. */
+/** The model had no room for the whole answer: a question that just fits leaves hardly any. */
+export class CutAnswer extends ModelError {}
+
+/** One question outside of any chat. Answers the text alone. */
 export async function ask(
   model: Model,
   instructions: string,
@@ -10,7 +13,11 @@ export async function ask(
   const content = [{ type: "text" as const, text }]
   const messages = [{ role: "user" as const, id: "question", timestamp: 0, content }]
   let answer = ""
-  for await (const part of model.reply({ instructions, messages, tools: [] }, signal))
+  for await (const part of model.reply({ instructions, messages, tools: [] }, signal)) {
     if (part.type === "text") answer += part.delta
+    if (part.type === "finished" && part.stopReason === "length")
+      throw new CutAnswer("other", `${model.provider} had no room for its whole answer`)
+  }
+  if (!answer.trim()) throw new ModelError("other", `${model.provider} gave an empty reply`)
   return answer.trim()
 }

@@ -76,6 +76,8 @@ export class ModelError extends Error {
   retryAfter?: number
   /** All that the provider said when it refused the request. */
   refusal?: string
+  /** Its server has answered before, so the address is right. */
+  hasAnswered?: boolean
 
   constructor(kind: ModelErrorKind, message: string, details: { code?: string; retryAfter?: number } = {}) {
     super(message)

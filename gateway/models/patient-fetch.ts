@@ -1,3 +1,5 @@
+import { leaveDeadConnections } from "../config/fresh-connections.ts"
+
 type Dispatcher = { dispatch(options: object, handler: unknown): boolean }
 
 /** How long `fetch` waits for the first byte and between two pieces, unless told otherwise. */
@@ -9,6 +11,7 @@ const usualLimit = 300_000
  */
 export function patientFetch(silence: number): typeof fetch {
   return (input, init) => {
+    leaveDeadConnections()
     if (silence < usualLimit) return globalThis.fetch(input, init)
     return globalThis.fetch(input, { ...init, dispatcher: withoutLimits } as RequestInit)
   }

@@ -37,3 +37,30 @@ test.each([
 ])("other limits are no reason to sum up the chat: %s", message =>
   expect(errorFor(400, message).kind).toBe("other"),
 )
+
+test.each([
+  ["upstream_timeout", undefined, "silent", "timed out"],
+  ["upstream_timeout", "UND_ERR_CONNECT_TIMEOUT", "unreachable", "nobody answers"],
+  ["upstream_dns_error", "EAI_AGAIN", "unreachable", "Is this computer online?"],
+  ["upstream_connection_error", "ECONNREFUSED", "unreachable", "does not accept"],
+  ["upstream_connection_error", "ECONNRESET", "faulty", "broke before"],
+])("what the application's proxy tells of a provider: %s, %s", (code, errorCode, kind, words) => {
+  const responseBody = JSON.stringify({ code, errorCode, attempt: {} })
+  const answer = {
+    message: "",
+    statusCode: 504,
+    responseBody,
+    url: "http://127.0.0.1",
+    requestBodyValues: {},
+  }
+  const told = toModelError(new APICallError(answer), { name: "acme", secrets: [] })
+  expect(told).toMatchObject({ kind, message: expect.stringContaining(words) })
+  // The question stays, to be sent again.
+  expect(told.code).toBe(code === "upstream_timeout" ? code : undefined)
+})
+
+test("a connection that breaks before an answer is no address that is wrong, nor one that is right", () => {
+  const cause = Object.assign(new Error("read"), { code: "ECONNRESET" })
+  const failure = new APICallError({ message: "", cause, url: "https://a.b", requestBodyValues: {} })
+  expect(toModelError(failure, { name: "acme", secrets: [] })).toMatchObject({ kind: "faulty" })
+})

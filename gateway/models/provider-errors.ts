@@ -27,8 +27,17 @@ const withoutMoney = /insufficient.?(quota|balance|credit|funds)|credit balance/
 /** Many local models can only talk, and their server refuses a request that declares tools. */
 const withoutTools = /support.{0,10} tools?\b|\btools? (is|are) not supported|enable-auto-tool-choice/i
 
-export const silentError = () =>
-  new ModelError("silent", "Model provider request timed out", { code: "upstream_timeout" })
+/** With it the application keeps the question, to be sent again. */
+const timeout = { code: "upstream_timeout" }
+
+export const silentError = () => new ModelError("silent", "Model provider request timed out", timeout)
+
+/** Whoever took the connection may be the provider or a firewall: that it broke proves no address right. */
+const brokenError = () =>
+  new ModelError("faulty", "The connection to the provider broke before an answer came")
+
+const isBroken = (errorCode: unknown) =>
+  ["ECONNRESET", "ECONNABORTED", "EPIPE", "UND_ERR_SOCKET"].includes(String(errorCode))
 
 export class CutReply extends Error {}
 
@@ -71,14 +80,16 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   if (error.statusCode === undefined) {
     const address = error.url || url
     if (isLoginRefused(error)) return refusedByProxy(name)
+    if (isBroken(Object(error.cause).code)) return brokenError()
     const text = hasFailedAtProxy(error, address)
       ? `${name} could not be reached: ${proxyIsGone}`
       : `${name} could not be reached at ${hostOf(address)}`
     return new ModelError("unreachable", text)
   }
+  const unreached = fromProxy(error, name)
+  if (unreached) return unreached
   const refusal = maskSecrets(`${error.message} ${error.responseBody ?? ""}`, secrets)
-  const told = fromProxy(error, name) ?? fromAnswer(error, exchange, quote(answerText(error)))
-  return Object.assign(told, { refusal })
+  return Object.assign(fromAnswer(error, exchange, quote(answerText(error))), { refusal })
 }
 
 const kindOf = (status: number) => (status === 500 ? "faulty" : "busy")
@@ -133,19 +144,26 @@ const refusedByProxy = (name: string) =>
 
 /** Why the application's proxy could not reach a provider, by the code in its answer. */
 const proxyReasons: Record<string, string> = {
-  upstream_dns_error: "its host name is unknown",
+  upstream_dns_error: "its host name is not found. Is this computer online?",
   upstream_connection_error: "it does not accept the connection",
-  upstream_tls_error: "no secure connection came about",
+  upstream_timeout: "nobody answers at its address. Is this computer online?",
+  upstream_tls_error:
+    "no secure connection came about. Does this network want you to log in first, or is its certificate unknown to your system?",
   upstream_error: "the request failed on its way",
 }
 
 /** The application's own proxy answers in place of a provider that it could not reach. */
-function fromProxy({ statusCode, responseBody }: APICallError, name: string): ModelError | undefined {
+function fromProxy(error: APICallError, name: string): ModelError | undefined {
+  const { statusCode, responseBody, responseHeaders } = error
   if (statusCode !== 502 && statusCode !== 504) return undefined
-  const { code, server, attempt } = Object(parseAnswer(responseBody)) as Record<string, unknown>
-  if (code === "upstream_timeout") return silentError()
+  const { code, errorCode, attempt } = Object(parseAnswer(responseBody)) as Record<string, unknown>
+  // The provider has taken the request and said nothing. With a reason of the system there was no connection.
+  if (code === "upstream_timeout" && !errorCode) return silentError()
   const known = typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
-  if (known && isLoginRefused(attempt)) return refusedByProxy(name)
-  const reason = known && hasFailedAtProxy(attempt, server) ? proxyIsGone : known
-  return reason ? new ModelError("unreachable", `${name} could not be reached: ${reason}`) : undefined
+  if (!known) return undefined
+  if (isLoginRefused(attempt)) return refusedByProxy(name)
+  if (isBroken(errorCode)) return brokenError()
+  const reason = hasFailedAtProxy(attempt, addressOf(error.url, responseHeaders)) ? proxyIsGone : known
+  const details = code === timeout.code ? timeout : {}
+  return new ModelError("unreachable", `${name} could not be reached: ${reason}`, details)
 }

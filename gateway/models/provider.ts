@@ -1,12 +1,16 @@
+import { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
+import { watchNetwork } from "../config/watch-network.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
 import { withHabits } from "./habits.ts"
+import { hasAnswered, noteAnswer } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
 import { outputLimit } from "./output-limit.ts"
 import { CutReply, silentError, toModelError } from "./provider-errors.ts"
 import type { ModelSettings } from "./resolve.ts"
 import { withSight } from "./sight.ts"
+import { timeToSend } from "./time-to-send.ts"
 import { type Reader, toPrompt } from "./to-prompt.ts"
 import { toUsage } from "./usage.ts"
 import { windowOf } from "./window.ts"
@@ -38,13 +42,18 @@ async function* reply(
 ): AsyncGenerator<ModelPart> {
   const { name, entry } = settings
   const silence = (entry.request?.timeoutSeconds || usualSilence) * 1000
+  const address = entry.baseUrl ?? name
+  const hasNetworkChanged = watchNetwork()
   const tooSilent = new AbortController()
-  let timer = setTimeout(() => tooSilent.abort(), silence)
+  let timer: NodeJS.Timeout | undefined
   let headers: Record<string, string> | undefined
   try {
-    const prepared = await prepareModel(settings, silence)
+    const prompt = await toPrompt(request, reader)
+    const untilAnswer = silence + timeToSend(prompt)
+    timer = setTimeout(() => tooSilent.abort(), untilAnswer)
+    const prepared = await prepareModel(settings, untilAnswer)
     const { stream, response } = await prepared.model.doStream({
-      prompt: await toPrompt(request, reader),
+      prompt,
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
       maxOutputTokens: reader.habits.has("noLimit") ? undefined : outputLimit(settings),
       providerOptions: prepared.providerOptions,
@@ -63,18 +72,21 @@ async function* reply(
       yield* translate(part, settings, notes)
     }
     checkEnd(name, end)
+    noteAnswer(address, headers)
     if (isEmpty && end?.unified === "stop" && !request.mayStaySilent)
       throw new ModelError("other", `${name} gave an empty reply`)
   } catch (error) {
     signal.throwIfAborted()
-    if (tooSilent.signal.aborted) throw silentError()
-    throw toModelError(error, {
-      name,
-      url: entry.baseUrl,
-      secrets: secretsOf(settings),
-      headers,
-      unsetVariable: unsetVariable(settings),
-    })
+    const secrets = secretsOf(settings)
+    const exchange = { name, url: entry.baseUrl, secrets, headers, unsetVariable: unsetVariable(settings) }
+    const told = tooSilent.signal.aborted ? silentError() : toModelError(error, exchange)
+    // The model may well have answered, on a connection that was dead by then: it is asked once more in any case.
+    if (/silent|unreachable/.test(told.kind) && hasNetworkChanged()) {
+      const reason = `The connection to ${name} was lost when this computer's network changed`
+      throw Object.assign(new ModelError("cut", reason), { hasAnswered: true })
+    }
+    const sender = APICallError.isInstance(error) ? error.responseHeaders : headers
+    throw Object.assign(told, { hasAnswered: hasAnswered(told.kind, address, sender) })
   } finally {
     clearTimeout(timer)
   }

@@ -1,6 +1,8 @@
 import { existsSync, readFileSync } from "node:fs"
+import { text } from "node:stream/consumers"
 import { expect, test } from "vitest"
 import { chat, start } from "../testing/chat.ts"
+import { endAllGroups, startGroup } from "./process-groups.ts"
 
 /** One that has ended counts as such before anybody has collected it. */
 function isAlive(pid: number) {
@@ -28,3 +30,10 @@ test.runIf(process.platform === "linux").each(["SIGTERM", "SIGKILL"] as const)(
     await expect.poll(() => isAlive(pid), { timeout: 20_000 }).toBe(false)
   },
 )
+
+test.runIf(process.platform === "linux")("a command leaves memory and time to the window", async () => {
+  const command = "nice; cat /proc/self/oom_score_adj"
+  const { stdout } = startGroup(command, { env: process.env })
+  expect(await text(stdout!)).toMatch(/^[1-9]\d*\n500\n/)
+  await endAllGroups()
+})

@@ -20,11 +20,26 @@ function forget(group: number) {
 
 export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : process.env.SHELL || "/bin/sh")
 
+/**
+ * When memory runs out, Linux ends what is marked so before the window, which the browser marks with 300. And a command
+ * that takes all cores leaves the window its share: where Linux shares them out by sessions, the second line counts.
+ */
+const modestly = `echo 500 2>/dev/null >/proc/self/oom_score_adj
+echo 5 2>/dev/null >/proc/self/autogroup
+exec nice -n 5 "$0" -c "$1"`
+
+function commandLine(command: string): [program: string, args: string[]] {
+  const shell = userShell()
+  if (windows) return [shell, ["/d", "/s", "/c", `"${command}"`]]
+  if (process.platform === "linux") return ["/bin/sh", ["-c", modestly, shell, command]]
+  return [shell, ["-c", command]]
+}
+
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
-  const args = windows ? ["/d", "/s", "/c", `"${command}"`] : ["-c", command]
+  const [program, args] = commandLine(command)
   // The watcher is there first: this program may be killed while it starts the command.
   watchGroups(groups)
-  const child = spawn(userShell(), args, {
+  const child = spawn(program, args, {
     ...options,
     env: { ...options.env, ...mark },
     detached: !windows,

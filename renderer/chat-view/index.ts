@@ -1,15 +1,18 @@
 import { chatReceivers } from "../chat-state/receivers.ts"
 import { receivers } from "../core/gateway-events/receivers.ts"
+import { loadOnce } from "../core/load-once.ts"
 import type { Page } from "../pages/page.ts"
 
 // At once: the gateway's first words may come before the first render.
 Object.assign(receivers, chatReceivers)
 
+const images = loadOnce(() => import("../acp/images/index.ts"))
+
 export const chatPage: Page = {
   path: "/",
   load: async () => (await import("./chat-page-switch.tsx")).ChatPageSwitch,
   on: {
-    "gateway:chat-message": async event => (await import("../acp/images/index.ts")).takeChatMessage(event),
-    "chat:runtime-event": async event => (await import("../acp/images/index.ts")).takeRuntimeEvent(event),
+    "gateway:chat-message": async event => (await images()).takeChatMessage(event),
+    "chat:runtime-event": async event => (await images()).takeRuntimeEvent(event),
   },
 }

@@ -118,7 +118,7 @@ declare module "i18next" {
       agents: typeof agents
       skills: typeof skills & typeof extra.skills
       knowledge: typeof knowledge & typeof extra.knowledge
-      cron: typeof cron
+      cron: typeof cron & typeof extra.cron
       dreams: typeof dreams
       setup: typeof setup
       menu: (typeof menuLabels)["en"]

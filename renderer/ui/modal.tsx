@@ -5,6 +5,7 @@ import { useTranslation } from "react-i18next"
 import { Button } from "./button.tsx"
 import { cx } from "./cx.ts"
 import { useFocusReturn } from "./focus-return.ts"
+import { speak } from "./speak.ts"
 
 export interface ModalProps {
   open: boolean
@@ -48,6 +49,7 @@ export function Modal({
   const { title, description, children, footer, ...rest } = useLastShown(open, content)
   const { t } = useTranslation("common")
   const focus = useFocusReturn()
+  const heading = useRef<HTMLElement>(null)
   /** The second press of the double click that opened it lands outside. */
   const isSecondPress = useRef(false)
   return (
@@ -67,6 +69,8 @@ export function Modal({
           {...(!description && { "aria-describedby": undefined })}
           onOpenAutoFocus={event => {
             focus.remember()
+            // The focus goes to a button, which is all that a screen reader would say.
+            speak([...heading.current!.children].map(({ textContent }) => textContent).join(". "))
             if (!initialFocus) return
             event.preventDefault()
             initialFocus(event.target as HTMLElement)
@@ -83,6 +87,7 @@ export function Modal({
           )}
         >
           <header
+            ref={heading}
             className={cx(
               flush ? "sr-only" : "max-h-[60vh] shrink-0 overflow-y-auto pt-4 pb-1 pl-5 wrap-anywhere",
               closeButton ? "pr-12" : "pr-5",

@@ -112,3 +112,41 @@ test("the last chat leaves the screen when it is deleted, also while it answers"
   expect(await timeline().count()).toBe(0)
   expect(await rows().count()).toBe(0)
 })
+
+test("a slow double click answers one question, and the next one says that it waits", async () => {
+  await page.evaluate(`{
+    const { sendHostEvent, performance } = window
+    const { hostInvoke } = tessro
+    // Time stands still: between two clicks the machine may do what it likes.
+    const now = performance.now()
+    globalThis.later = 0
+    performance.now = () => now + later
+    globalThis.answered = []
+    let first
+    window.sendHostEvent = (channel, sent) => {
+      if (channel === "chat:acp-permission-request") first = sent
+      sendHostEvent(channel, sent)
+    }
+    tessro.hostInvoke = async request => {
+      if (request.action !== "respondAcpPermission") return hostInvoke(request)
+      answered.push(request.payload.requestId)
+      const toolCall = { toolCallId: "second", title: "The second command" }
+      const next = { ...first, requestId: "second", request: { ...first.request, toolCall } }
+      if (answered.length === 1) sendHostEvent("chat:acp-permission-request", next)
+      return { id: request.id, ok: true, data: { success: true } }
+    }
+  }`)
+  const answered = () => page.evaluate("answered.length")
+  const allow = page.getByTestId("acp-permission-card").locator("button:enabled", { hasText: "Allow once" })
+  await input().fill("Hello")
+  await page.keyboard.press("Enter")
+  await allow.click()
+  await page.getByRole("group", { name: "The second command" }).waitFor()
+  await allow.click()
+  await page.getByText("It still waits for your answer.").waitFor()
+  expect(await answered()).toBe(1)
+  expect(await input().evaluate(element => element === document.activeElement)).toBe(true)
+  await page.evaluate("later = 500")
+  await allow.press("Enter")
+  await expect.poll(answered).toBe(2)
+})

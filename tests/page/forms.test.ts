@@ -70,8 +70,9 @@ test.each([
 
 test("Escape closes the captured note, and what was typed stays", async () => {
   await goTo("knowledge")
-  await button("Capture").click()
-  await page.keyboard.type("Plan")
+  // It is still open when somebody has left something in it.
+  if ((await button("Capture").getAttribute("aria-expanded")) === "false") await button("Capture").click()
+  await page.getByLabel("Title", { exact: true }).fill("Plan")
   await page.keyboard.press("Escape")
   expect(await page.getByTestId("knowledge-capture-panel").count()).toBe(0)
   // The button that opened it has the focus.

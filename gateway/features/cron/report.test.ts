@@ -2,15 +2,17 @@ import { mkdtempSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
-import { start } from "../../testing/chat.ts"
+import { start, startWithProvider } from "../../testing/chat.ts"
 import type { TestGateway } from "../../testing/gateway.ts"
+import { completion } from "../../testing/provider.ts"
 import { installPlugin } from "../../testing/services/plugin.ts"
 import { startTelegram } from "../../testing/services/telegram.ts"
 import type { Job } from "./job.ts"
 
+/** Its true time never comes while a test goes on. */
 const task = {
   name: "News",
-  schedule: { kind: "cron", expr: "0 9 * * *" },
+  schedule: { kind: "every", everyMs: 24 * 60 * 60_000, anchorMs: Date.now() },
   payload: { kind: "agentTurn", message: "What is new?" },
 }
 
@@ -43,6 +45,8 @@ test("a phone hears once of a failure that each run has", async () => {
   const days = [
     fails("No key"),
     fails("No key"),
+    fails("Busy, try again in 1.2s"),
+    fails("Busy, try again in 14s"),
     fails("No money"),
     fails("No key"),
     done,
@@ -56,6 +60,7 @@ test("a phone hears once of a failure that each run has", async () => {
   const failed = (reason: string) => `The task "News" failed: ${reason}`
   expect(telegram.heard().map(({ text }) => text)).toEqual([
     failed("No key"),
+    failed("Busy, try again in 1.2s"),
     failed("No money"),
     failed("No key"),
     "Done",
@@ -67,6 +72,19 @@ test("a phone hears once of a failure that each run has", async () => {
   await gateway.call("cron.update", { id: job.id, patch: { delivery: { to: "43" } } })
   await run(gateway, job)
   expect(telegram.heard().at(-1)).toEqual({ to: "43", text: failed("No key") })
+})
+
+test("a task hands over files where they arrive, and is told when only its words do", async () => {
+  const telegram = await startTelegram()
+  onTestFinished(telegram.close)
+  const answer = { events: [...completion.text("Done"), completion.end()] }
+  const { gateway, provider, configWith } = await startWithProvider([answer], {}, {}, telegram.env)
+  gateway.configure({ ...configWith({}), channels: { telegram: telegram.account } })
+  for (const mode of ["none", "announce"])
+    await run(gateway, await add(gateway, { mode, channel: "telegram", to: "42" }))
+  const told = provider.requests.map(({ body }) => body.messages[0].content)
+  expect(told.map(text => /a line with .* MEDIA:/.test(text))).toEqual([true, false])
+  expect(told.map(text => text.includes("without Markdown"))).toEqual([false, true])
 })
 
 test("a task whose messenger was deleted says what to do", async () => {

@@ -34,9 +34,12 @@ export async function report(job: Job, line: RunLine) {
   }
 }
 
-/** Names a failure and who hears of it: the same at every run is told once. What an agent says is always new. */
+/**
+ * Names a failure and who hears of it: the same at every run is told once, also when its text counts seconds. What an
+ * agent says is always new.
+ */
 export const failureTold = ({ delivery: { channel, accountId, to } }: Job, { summary, error }: RunLine) =>
-  error && !summary ? [channel, accountId, to, error].join(" ") : undefined
+  error && !summary ? [channel, accountId, to, error.replace(/\d[\d.,]*/g, "")].join(" ") : undefined
 
 function reportText({ name }: Job, { summary, error }: RunLine): string {
   if (error) return [summary, `The task "${name}" failed: ${error}`].filter(Boolean).join("\n\n")

@@ -18,7 +18,7 @@ const running = new Map<string, TaskRun>()
 export const isRunning = (jobId: string) => running.has(jobId)
 
 /** Begins a run and answers its id. Throws when it could not be noted, and has then begun nothing. */
-export function startTask(job: Job): string {
+export function startTask(job: Job, { wasDue = false } = {}): string {
   const run = {
     jobId: job.id,
     sessionId: randomUUID(),
@@ -39,6 +39,7 @@ export function startTask(job: Job): string {
       sessionKey: run.sessionKey,
       runId: run.sessionId,
       origin: "task",
+      wasDue,
       text: job.payload.message,
       // All runs share one chat, and each begins as if it were the first.
       beginsAnew: true,

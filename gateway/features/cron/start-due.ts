@@ -26,7 +26,7 @@ export function startDue(now: number): number | undefined {
     const free = due.filter(job => !runsOf(sessionKeyOf(job)).length)
     const [next] = free.sort((one, other) => timeOf(one) - timeOf(other))
     if (next) {
-      startTask(next)
+      startTask(next, { wasDue: true })
       return now
     }
   }

@@ -18,9 +18,10 @@ async function openTelegram() {
   return telegram
 }
 
+/** From tomorrow on, so that its true time never comes while a test goes on. */
 const daily = {
   name: "News",
-  schedule: { kind: "cron", expr: "0 9 * * *" },
+  schedule: { kind: "every", everyMs: 24 * hour, anchorMs: Date.now() },
   payload: { kind: "agentTurn", message: "What is new?" },
 }
 const everyMinute = { ...daily, schedule: { kind: "cron", expr: "* * * * *" } }

@@ -244,6 +244,9 @@ test("only a refusal signs the user out", async () => {
     info: null,
     error: "Busy with ***",
   })
+  // A firewall on the way, whose page tells of the connection.
+  platform.will("/getInfo", () => new Response("<h1>Blocked</h1>", { status: 403 }))
+  expect(await host.value({ verify: true })).toMatchObject({ ...signedIn, error: "HTTP 403" })
   vi.stubEnv("TESSRO_LUMARIX_BASE_URL", "http://127.0.0.1:1")
   expect(await host.value({ verify: true })).toMatchObject({
     ...signedIn,

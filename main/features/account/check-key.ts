@@ -19,7 +19,8 @@ export async function verifyPlatformApiKey(apiKey: string): Promise<KeyCheck> {
   }
   const unknown = answer.success ? "API key invalid" : `HTTP ${status}`
   const message = status ? platformErrorText(body, unknown) : (!answer.success && answer.error) || unknown
-  const isRefused = [status, Number(body.code)].some(code => code === 401 || code === 403)
+  // In the platform's own words: with the bare status a firewall may have refused the connection, and not the key.
+  const isRefused = [401, 403].includes(Number(body.code))
   return { ok: false, status, message: hideValues(message, [apiKey]), isRefused }
 }
 

@@ -1,4 +1,6 @@
+import i18next from "i18next"
 import { type Ref, type RefObject, useMemo } from "react"
+import { toast } from "sonner"
 import { useChatStore } from "../../chat-state/store.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { useCurrentAgentName } from "../../chat-view/current-agent.ts"
@@ -6,6 +8,7 @@ import { findAdmission, findRun } from "../../chat-view/runs.ts"
 import type { RowsHandle } from "../../chat-view/transcript/scrolled-rows.tsx"
 import { showFile } from "../../files/show-file.ts"
 import { useAcpSessionStore } from "../session/store.ts"
+import { takeAnswer } from "../transcript/take-answer.ts"
 import { AcpTranscript } from "../transcript/transcript.tsx"
 import { realPath } from "./real-paths.ts"
 import { retryPrompt } from "./retry-prompt.ts"
@@ -58,8 +61,12 @@ export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
 }
 
 /** The pressed button goes away, and the cursor would be lost with it. */
-function onPermissionSelect(requestId: string, optionId: string): void {
+function onPermissionSelect(requestId: string, optionId: string, shownAt: number): void {
   focusComposer()
+  if (!takeAnswer(shownAt)) {
+    toast.info(i18next.t("chat:acp.notAnsweredYet"), { id: "not-answered-yet" })
+    return
+  }
   useAcpSessionStore
     .getState()
     .respondPermission(requestId, optionId)

@@ -2,6 +2,7 @@ import { useChatStore } from "../../chat-state/store.ts"
 import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import { chooseWorkspace } from "../../chat-view/page/choose-workspace.ts"
 import { useWorkspaceChoices } from "../../chat-view/page/use-page-place.ts"
+import { useSpokenEnd } from "../../chat-view/page/use-spoken-end.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import { sendFromPage } from "./send-prompt.ts"
 import type { ChatPage } from "./use-chat-page.ts"
@@ -21,6 +22,8 @@ export function PageComposer({ page, onTurnStart }: PageComposerProps) {
   const { sessionKey, session, workspacePath, workspaceStatus, readOnly, isLoading } = page
   const isCancelling = useAcpSessionStore(acp => acp.cancelling)
   const isSending = useAcpSessionStore(acp => acp.sending)
+  const openKey = useAcpSessionStore(acp => acp.activeSessionKey)
+  useSpokenEnd(openKey, isSending || isCancelling)
   const hasList = useChatStore(chat => chat.sessionsListed)
   const { label, options, select } = useWorkspaceChoices(workspacePath)
   return (

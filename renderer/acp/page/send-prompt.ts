@@ -1,12 +1,12 @@
 import i18next from "i18next"
 import { toast } from "sonner"
-import { agentSessionKey } from "../../../common/session-keys.ts"
 import { getEffectiveModelRefForSession } from "../../chat-state/effective-model.ts"
 import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { markSessionNotCreated } from "../../chat-state/sessions/change-session.ts"
 import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
+import { mainChatOf } from "../../chat-view/main-chat.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 import type { PromptMedia } from "../session/types.ts"
@@ -60,10 +60,8 @@ export async function sendFromPage(
 function placeOfAgent(agentId: string | undefined, fallbackPath: string): ChatPlace | undefined {
   const agent = agentId && useAgentsStore.getState().agents.find(({ id }) => id === agentId)
   if (!agent) return undefined
-  return {
-    sessionKey: agent.mainSessionKey || agentSessionKey(agentId),
-    workspacePath: agent.workspace || fallbackPath,
-  }
+  const { sessionKey, workspacePath } = mainChatOf(agent)
+  return { sessionKey, workspacePath: workspacePath || fallbackPath }
 }
 
 const mediaOf = (attachments: Attachments = []): PromptMedia[] =>

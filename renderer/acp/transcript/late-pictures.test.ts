@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
-import { picturesByCall } from "./late-pictures.ts"
+import { overtakenLine, picturesByCall } from "./late-pictures.ts"
 
 const call = (id: string) => ({ kind: "tool-call", id }) as AcpToolCallItem
 const says = (id: string, compat?: object) => ({ kind: "message-segment", id, compat }) as AcpTimelineItem
@@ -14,4 +14,15 @@ test("pictures leave the calls around them together, and belong to the one above
   expect(ids(items)).toEqual(["read", "draw", "write", "answer", "3"])
   expect(ids(picturesOf([read, draw, write]))).toEqual(["1", "2"])
   expect(picturesOf([write])).toBeUndefined()
+})
+
+test.each([
+  ["The picture is being made…", true],
+  ["Here is the report.\n\nThe picture is being made…", false],
+  [`Long ${"story ".repeat(40)}`, false],
+])("below a picture %j goes: %s", (text, goes) => {
+  const shown = { ...picture("1"), parts: [{ kind: "image" }] } as unknown as AcpTimelineItem
+  const last = { ...says("last"), parts: [{ kind: "markdown", text }] } as AcpTimelineItem
+  expect(overtakenLine([call("draw"), shown, last])).toBe(goes ? last : undefined)
+  expect(overtakenLine([call("draw"), last])).toBeUndefined()
 })

@@ -1,4 +1,4 @@
-import { SummaryLine } from "../../chat-view/transcript/summary-line.tsx"
+import { NoteLine } from "../../chat-view/transcript/note-line.tsx"
 import { AcpAttachmentCard } from "../files/attachment-card.tsx"
 import { LatePictures } from "./late-pictures-view.tsx"
 import { AcpMessagePartView } from "./message-part.tsx"
@@ -47,8 +47,8 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
       return <AcpThoughtBlock item={row.item} />
     case "plan":
       return <AcpPlanCard item={row.item} />
-    case "summary":
-      return <SummaryLine />
+    case "note":
+      return <NoteLine note={row.item.note} />
     case "permission":
       return <AcpPermissionCard item={row.item} onSelect={onPermissionSelect} />
     case "tool":

@@ -13,13 +13,13 @@ import type {
   AcpAttachmentPart,
   AcpMessagePart,
   AcpMessageSegment,
+  AcpNoteItem,
   AcpPermissionItem,
   AcpPlanItem,
-  AcpSummaryItem,
   AcpThoughtItem,
   AcpToolCallItem,
 } from "../timeline/types.ts"
-import { picturesByCall } from "./late-pictures.ts"
+import { overtakenLine, picturesByCall } from "./late-pictures.ts"
 import { type PartPiece, partPieces } from "./part-pieces.ts"
 import type { RecoveryText } from "./recovery-place.ts"
 import { writtenPart } from "./written-part.ts"
@@ -59,7 +59,7 @@ export type RowContent =
     }
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
-  | { kind: "summary"; item: AcpSummaryItem }
+  | { kind: "note"; item: AcpNoteItem }
   | { kind: "permission"; item: AcpPermissionItem }
   | { kind: "tool"; item: AcpToolCallItem; pictures?: Pictures }
   /** Tool calls in a row. The first of their rows has the heading, the others nothing when it is folded. */
@@ -177,6 +177,7 @@ interface TurnSources extends Pick<RowSources, "timings" | "isGroupFolded" | "ad
 function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] {
   const { id, userMessageId } = turn
   const { items, picturesOf } = picturesByCall(turn.items)
+  const overtaken = overtakenLine(turn.items)
   const { timings, delivery, run, admission, recovery, isGroupFolded, changedFiles } = sources
   const failure = delivery?.status === "failed" ? delivery.error : undefined
   const timing = userMessageId === undefined ? undefined : timings[userMessageId]
@@ -192,6 +193,11 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
         const pictures = isEnd ? picturesOf(item.items) : undefined
         rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded, pictures }])
       }
+    } else if (item === overtaken) {
+      rows.push([
+        item.id,
+        { kind: "answer", itemId: item.id, part: nothing, isContinued: true, isGrowing: false },
+      ])
     } else if (item.kind === "message-segment") {
       rows.push(...answerRows(item, isRunning && item === items.at(-1)))
     } else if (item.kind === "tool-call") {
@@ -201,6 +207,9 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
   rows.push([`end:${id}`, { kind: "turn-end", turn, timing, failure, recovery, changedFiles }])
   return rows
 }
+
+/** Its row stays. */
+const nothing: AcpMessagePart = { kind: "markdown", text: "" }
 
 /** A long text takes several rows. */
 function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[] {

@@ -14,6 +14,7 @@ import { TranscriptRowView } from "./row-view.tsx"
 import { buildRows } from "./rows.ts"
 import { type TranscriptActions, TranscriptContext } from "./transcript-context.ts"
 import { useGroupFolds } from "./use-group-folds.ts"
+import { useSpokenQuestion } from "./use-spoken-question.ts"
 
 export interface TranscriptProps {
   snapshot: AcpTimeline
@@ -52,6 +53,7 @@ export function AcpTranscript({
   const { sessionId } = snapshot
   const isGroupFolded = useGroupFolds(sessionId)
   const groups = useMemo(() => groupTimelineTurns(snapshot), [snapshot])
+  useSpokenQuestion(groups.findLast(group => group.kind === "assistant-turn")?.items)
   const rows = useMemo(() => {
     const text = recoveryText(recovery)
     const recovering = findRecoveringGroup(groups, recovery)

@@ -24,7 +24,6 @@ export function TurnHead({ row }: { row: Head }) {
       {admission && (
         // In the space above the answer: nothing moves when it comes and goes.
         <p
-          role="status"
           data-testid="chat-admission-state"
           className="absolute top-[2px] text-[12px] text-muted leading-[16px]"
         >

@@ -8,10 +8,10 @@ import type { MediaRef } from "./path-scanners.ts"
 type Source = AttachedFile["source"]
 
 export function attachedFileFromRef(ref: MediaRef, source: Source = "message-ref"): AttachedFile {
-  const { filePath, mimeType } = ref
+  const { filePath, mimeType, fileName = fileBaseName(filePath) } = ref
   const known = chatImageCache.get(filePath)
   if (known) return { ...known, filePath, source }
-  return { ...newFile(fileBaseName(filePath), mimeType), filePath, source }
+  return { ...newFile(fileName, mimeType), filePath, source }
 }
 
 export const newFile = (fileName: string, mimeType: string): AttachedFile => ({

@@ -77,6 +77,20 @@ test("what was sent along stands beside the question alone, what was written abo
   expect(messages.map(placesOf)).toEqual([["/sent/1.png"], ["https://x.org/c.csv", "/w/d.png", "/a/b.pdf"]])
 })
 
+test("files that were described to a model stand beside the question by the names that they had", () => {
+  const note =
+    "\n[系统已使用 doubao-seed 理解。]\nA cat (sleeping): nice\n[Current uploaded media files for tool/skill use.]\n"
+  const question = asks(
+    `Look${note}my cat (1).png (image/png): /staged/1.png\na.pdf (application/pdf): /staged/2.pdf`,
+  )
+  const [asked, answered] = attachMessageRefFiles([question, says("A cat")])
+  expect(asked!._attachedFiles).toMatchObject([
+    { filePath: "/staged/1.png", fileName: "my cat (1).png", mimeType: "image/png" },
+    { filePath: "/staged/2.pdf", fileName: "a.pdf" },
+  ])
+  expect(placesOf(answered!)).toEqual([])
+})
+
 test("what was sent along on the other chat page, and what the page itself wrote around a question", () => {
   const files = [{ uri: "/sent/1.png", mimeType: "image/png", fileName: "cat.png" }]
   const question = {

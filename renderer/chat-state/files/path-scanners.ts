@@ -16,6 +16,8 @@ import {
 export interface MediaRef {
   filePath: string
   mimeType: string
+  /** As the user knows it, where the path has another one. */
+  fileName?: string
 }
 
 const readable = ["html", "htm", "md", "markdown", "pdf", "xls", "xlsx"]

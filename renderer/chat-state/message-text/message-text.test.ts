@@ -25,6 +25,11 @@ test("growing snapshots of a text are shown once", () => {
   ])
 })
 
+const described = `[系统已使用 doubao-seed 理解用户本轮上传的图片。]
+一个圆圈
+[Current uploaded media files for tool/skill use.]
+circle.png (image/png): /staged/1.png`
+
 test.each([
   ["a plain text", "Hi there", "Hi there"],
   ["markers", "Look [media attached: /a/b.png (image/png)] here\n[message_id: 7]", "Look here"],
@@ -41,6 +46,8 @@ test.each([
     `Conversation info (x):\n${fence}\n1\n${fence}\n[Tue 2026-01-06 09:30 UTC] hi`,
     "hi",
   ],
+  ["a picture that the application described", `What is it?\n${described}`, "What is it?"],
+  ["one without words", `Process the attached file(s).\n${described}`, ""],
   ["a described picture", "[Image]\nUser text:\nWhat is it?\nDescription:\nA cat", "What is it?"],
   ["a picture alone", "[Image]\nUser text:\nProcess the attached file(s).\nDescription:\nA cat", ""],
   ["a picture with a bare text", "[Image] What is it?\nDescription:\nA cat", "What is it?"],

@@ -1,4 +1,5 @@
 import { resourceLinks } from "../../../common/user-turn-text.ts"
+import { mediaDescription, wordlessTask } from "../files/media-markers.ts"
 import { unwrapImageDescription } from "./image-description.ts"
 import { stripInternalBlocks } from "./internal-blocks.ts"
 
@@ -10,6 +11,8 @@ const restOfLine = "[^\\n]*\\s*"
 const atStart = (pattern: string) => new RegExp(`^${pattern}`, "i")
 
 export const fileMarkers = [
+  wordlessTask,
+  mediaDescription,
   /(?<!\s)\s*\[media attached:[^\]]*\]/g,
   resourceLinks,
   /(?<!\s)\s*\[message_id:\s*[^\]]+\]/g,

@@ -228,12 +228,14 @@ test("titles come from the list, else from the first message", async () => {
     session("derived", {
       derivedTitle: "[TESSRO_INTERNAL_SKILL_ROUTING]x[/TESSRO_INTERNAL_SKILL_ROUTING]\nHello",
     }),
+    session("described", { derivedTitle: "A cat? [系统已使用 doubao-seed 理解用户本轮" }),
     session("auto", { derivedTitle: "1a2b3c4d (2026-01-31)", sessionId: "1A2B3C4D-rest" }),
   )
   await vi.runAllTimersAsync()
   expect(chat().sessionLabels).toEqual({
     "agent:main:labelled": "Mine",
     "agent:main:derived": "Hello",
+    "agent:main:described": "A cat?",
     "agent:main:auto": "Plan a week",
   })
 })

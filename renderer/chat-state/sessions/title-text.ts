@@ -1,4 +1,5 @@
 import { isAutomaticTitle } from "../../../common/chat-title.ts"
+import { wordlessTask } from "../files/media-markers.ts"
 import { stripInternalBlocks } from "../message-text/internal-blocks.ts"
 import { typedPrompt } from "../message-text/typed-prompt.ts"
 import {
@@ -15,9 +16,8 @@ const openFileMark = /\[media attached:[\s\S]*$/
 
 export function cleanTitleText(text: string): string {
   const patterns = [...senderHeaders, ...metadata, ...fileMarkers, ...conversationHeaders]
-  return stripInternalBlocks(withoutPatterns(typedPrompt(text), patterns).trim())
-    .replace(openFileMark, "")
-    .trim()
+  const typed = typedPrompt(text).replace(wordlessTask, "(file attached)")
+  return stripInternalBlocks(withoutPatterns(typed, patterns).trim()).replace(openFileMark, "").trim()
 }
 
 export function truncateTitle(text: string | null | undefined, maximum = 50): string {

@@ -93,8 +93,11 @@ test.each(["/letters  Why is the sky blue?", "Why is the sky blue? /customers-le
   },
 )
 
-test("a skill alone needs no confirmation", async () => {
+test("skills alone need no confirmation", async () => {
   expect(await compose("/letters  ")).toMatchObject({ skill: { name: "letters" } })
+  expect(await compose("/letters  /lumarix-image-studio  ")).toEqual({
+    text: "/letters  /lumarix-image-studio",
+  })
 })
 
 test("without its list of skills a message is sent all the same", async () => {

@@ -5,6 +5,7 @@ import { buildSkillRoutingBlock } from "./skills/routing-block.ts"
 import { selectedSkill } from "./skills/selected-skill.ts"
 import { skillDocuments } from "./skills/skill-documents.ts"
 import { skillFitsPrompt } from "./skills/skill-fit.ts"
+import { withoutSkill } from "./skills/tokens.ts"
 
 export interface ComposedPrompt {
   text: string
@@ -34,7 +35,9 @@ async function composeWithSkill(
   const selected = selectedSkill()
   const named = await namedSkills(text)
   const chosen = selected ?? named[0]
-  if (chosen && !isConfirmed && !(await isSuitable(chosen, text))) return { doubtful: chosen }
+  // Another skill's name says nothing about what is asked for.
+  const request = withoutSkill(text, ...named)
+  if (chosen && !isConfirmed && !(await isSuitable(chosen, request))) return { doubtful: chosen }
 
   const explicit = chosen ?? (await attachedSkill(attachments))
   if (!explicit) {

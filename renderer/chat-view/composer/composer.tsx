@@ -13,9 +13,9 @@ import { useFileDrop } from "./attachments/use-file-drop.ts"
 import { ComposerInput } from "./composer-input.tsx"
 import { canSendDraft, useDraft } from "./draft.ts"
 import { focusComposer } from "./focus.ts"
-import { AgentPicker, TargetChip } from "./pickers/agent-picker.tsx"
+import { AgentPicker, TargetChip, useTargetAgent } from "./pickers/agent-picker.tsx"
 import { ModelPicker } from "./pickers/model-picker.tsx"
-import { type WorkspaceOption, WorkspacePicker } from "./pickers/workspace-picker.tsx"
+import { TargetWorkspace, type WorkspaceOption, WorkspacePicker } from "./pickers/workspace-picker.tsx"
 import { type SendPrompt, sendDraft } from "./send-draft.ts"
 import { MismatchDialog } from "./skills/mismatch-dialog.tsx"
 import { SkillPicker } from "./skills/skill-picker.tsx"
@@ -58,6 +58,7 @@ export function ChatComposer({
   const { t } = useTranslation("chat")
   const isConnected = useGatewayStore(gateway => isGatewayReady(gateway.status))
   const canSend = useDraft(canSendDraft)
+  const target = useTargetAgent()
   const isOff = disabled || !isConnected
   const isWorkspaceLocked = workspaceReadOnly || isOff || sending
   useFreshProviders()
@@ -102,7 +103,8 @@ export function ChatComposer({
             disabled={isOff || sending}
             onClick={() => pickFiles().then(focusComposer)}
           />
-          {workspaceLabel && workspacePath && (
+          {workspaceLabel && workspacePath && target && <TargetWorkspace agent={target} />}
+          {workspaceLabel && workspacePath && !target && (
             <WorkspacePicker
               label={workspaceLabel}
               path={workspacePath}

@@ -3,6 +3,7 @@ import { Dialog as Radix } from "radix-ui"
 import { revealFile } from "../../files/reveal-file.ts"
 import { Button } from "../../ui/button.tsx"
 import { useFocusReturn } from "../../ui/focus-return.ts"
+import { speak } from "../../ui/speak.ts"
 import { DownloadButton } from "./download-button.tsx"
 import type { MediaSource } from "./media-source.ts"
 
@@ -24,7 +25,10 @@ export function MediaLightbox({ kind, media, onClose }: MediaLightboxProps) {
         <Radix.Overlay className="fixed inset-0 z-40 animate-fade-in bg-black/80 backdrop-blur-sm" />
         <Radix.Content
           aria-describedby={undefined}
-          onOpenAutoFocus={focus.remember}
+          onOpenAutoFocus={() => {
+            focus.remember()
+            speak(fileName)
+          }}
           onCloseAutoFocus={focus.giveBack}
           onClick={event => event.target === event.currentTarget && onClose()}
           className="fixed inset-0 z-40 flex flex-col items-center justify-center gap-3 outline-none"

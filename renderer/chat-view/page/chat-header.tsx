@@ -1,8 +1,10 @@
+import { useEffect, useRef } from "react"
 import { useTranslation } from "react-i18next"
 import { chatTitle } from "../../../common/chat-title.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
 import { platform } from "../../core/platform.ts"
+import { speak } from "../../ui/speak.ts"
 import { ChatToolbar } from "../toolbar.tsx"
 
 interface ChatHeaderProps {
@@ -37,14 +39,26 @@ function Title({ sessionKey, session }: Pick<ChatHeaderProps, "sessionKey" | "se
   const { t } = useTranslation("common")
   const label = useChatStore(chat => chat.sessionLabels[sessionKey])
   const title = chatTitle(sessionKey, session, label)
+  const isNew = !session || session.createdLocally
+  const name = isNew ? t("sidebar.newChat") : title
+  useSpokenTitle(sessionKey, session && name !== sessionKey ? name : "")
   if (platform() !== "win32") {
     // Only for screen readers. As a text it would also be found by a search in the page.
-    const isNew = !session || session.createdLocally
-    return <h1 aria-label={isNew ? t("sidebar.newChat") : title} className="absolute" />
+    return <h1 aria-label={name} className="absolute" />
   }
   return (
     <h1 title={title} className="pointer-events-none relative min-w-0 truncate text-[13px] font-medium">
       {title}
     </h1>
   )
+}
+
+/** Says which chat was opened, as soon as its title is known. */
+function useSpokenTitle(sessionKey: string, title: string): void {
+  const said = useRef("")
+  useEffect(() => {
+    if (!title || said.current === sessionKey) return
+    said.current = sessionKey
+    speak(title)
+  }, [sessionKey, title])
 }

@@ -1,12 +1,17 @@
 import { Sparkles } from "lucide-react"
+import { useCurrentAgentName } from "../current-agent.ts"
+import { Speaker } from "./speaker.tsx"
 
 /** Stands beside the first thing that the agent says or does in a turn, which may be in the next row. */
 export const AgentMark = ({ "data-testid": testId }: { "data-testid"?: string }) => (
-  <span
-    aria-hidden
-    data-testid={testId}
-    className="absolute top-[21px] left-0 flex size-[25px] items-center justify-center rounded-lg border border-line bg-surface text-accent"
-  >
-    <Sparkles size={14} />
-  </span>
+  <>
+    <Speaker name={useCurrentAgentName()} />
+    <span
+      aria-hidden
+      data-testid={testId}
+      className="absolute top-[21px] left-0 flex size-[25px] items-center justify-center rounded-lg border border-line bg-surface text-accent"
+    >
+      <Sparkles size={14} />
+    </span>
+  </>
 )

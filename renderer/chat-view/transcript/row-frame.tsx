@@ -16,7 +16,7 @@ export const RowFrame = ({ rowKey, isUser, className, ...rest }: RowFrameProps) 
     {...rest}
     data-row={rowKey}
     className={cx(
-      "relative mx-auto w-full max-w-2xl",
+      "relative mx-auto w-full max-w-2xl outline-none",
       isUser ? "flex flex-col items-end" : "pl-[35px]",
       className,
     )}

@@ -1,9 +1,20 @@
-import { type ReactElement, type Ref, type RefObject, useImperativeHandle, useRef } from "react"
+import {
+  Fragment,
+  type ReactElement,
+  type Ref,
+  type RefObject,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react"
 import { Virtualizer, type VirtualizerHandle } from "virtua"
+import { bufferSize, EarlierRowsButton, RowsStart, useEarlierRows } from "./earlier-rows.tsx"
 import { useKeptRows } from "./use-kept-rows.ts"
+import { useRowFocus } from "./use-row-focus.ts"
 import { ScrolledElement } from "./use-steady-text.ts"
 
 export interface RowsHandle {
+  /** The focus goes there too. */
   scrollToRow(key: string): void
 }
 
@@ -34,11 +45,15 @@ export function ScrolledRows<Row extends { key: string }>({
   const list = useRef<VirtualizerHandle>(null)
   const newestRows = useRef(rows)
   newestRows.current = rows
+  const [isStartDrawn, setStartDrawn] = useState(false)
+  const [next, focusRow] = useRowFocus()
+  const [wanted, showEarlier] = useEarlierRows(rows, list, focusRow)
   useImperativeHandle(ref, () => ({
     scrollToRow(key) {
       const index = newestRows.current.findIndex(row => row.key === key)
       const { current: view } = list
       if (!view || index < 0) return
+      focusRow(key)
       // A smooth way draws all that lies between, which can be thousands of rows.
       const distance = Math.abs(view.getItemOffset(index) - view.scrollOffset)
       view.scrollToIndex(index, { align: "start", smooth: distance < 3 * view.viewportSize })
@@ -46,17 +61,23 @@ export function ScrolledRows<Row extends { key: string }>({
   }))
   return (
     <ScrolledElement value={scrollRef}>
+      {!isStartDrawn && <EarlierRowsButton onClick={showEarlier} />}
       <Virtualizer
         ref={list}
         data={rows}
         scrollRef={scrollRef}
         startMargin={startMargin}
         shift={hasGrownAtStart}
-        bufferSize={200}
+        bufferSize={bufferSize}
         itemSize={likelyHeight}
-        keepMounted={useKeptRows(rows)}
+        keepMounted={useKeptRows(rows, next, wanted)}
       >
-        {children}
+        {row => (
+          <Fragment key={row.key}>
+            {row === rows[0] && <RowsStart onChange={setStartDrawn} />}
+            {children(row)}
+          </Fragment>
+        )}
       </Virtualizer>
     </ScrolledElement>
   )

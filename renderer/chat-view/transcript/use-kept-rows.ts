@@ -29,8 +29,15 @@ const isSame = (one: Held, other: Held) =>
   one.selectionStart === other.selectionStart &&
   one.selectionEnd === other.selectionEnd
 
-/** The rows that stay in the page while they are out of view: they hold the focus or a part of the selection. */
-export function useKeptRows(rows: readonly { key: string }[]): number[] {
+/**
+ * The rows that stay in the page while they are out of view: they hold the focus or a part of the selection, get the
+ * focus `next`, or are `wanted`.
+ */
+export function useKeptRows(
+  rows: readonly { key: string }[],
+  next: string,
+  wanted: ReadonlySet<string>,
+): number[] {
   const [held, setHeld] = useState(nothing)
 
   useEffect(() => {
@@ -46,14 +53,17 @@ export function useKeptRows(rows: readonly { key: string }[]): number[] {
   }, [])
 
   return useMemo(() => {
-    if (held === nothing || isSame(held, nothing)) return []
+    if (isSame(held, nothing) && !next && !wanted.size) return []
     const indexOf = (key: string) => (key ? rows.findIndex(row => row.key === key) : -1)
-    const kept = new Set([indexOf(held.focus)])
+    const kept = new Set([indexOf(held.focus), indexOf(next)])
+    if (wanted.size > 0) {
+      for (const [index, { key }] of rows.entries()) if (wanted.has(key)) kept.add(index)
+    }
     const ends = [indexOf(held.selectionStart), indexOf(held.selectionEnd)].filter(index => index >= 0)
     if (ends.length > 0) {
       for (let index = Math.min(...ends); index <= Math.max(...ends); index++) kept.add(index)
     }
     kept.delete(-1)
     return [...kept].sort((one, other) => one - other)
-  }, [held, rows])
+  }, [held, next, wanted, rows])
 }

@@ -1,5 +1,6 @@
-import type { ReactNode } from "react"
+import { type ReactNode, useEffect, useRef } from "react"
 import { cx } from "../../ui/cx.ts"
+import { speak } from "../../ui/speak.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 
 /** Heading and content stand in one line, whether there is a scroll bar or not. */
@@ -52,12 +53,18 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
 }
 
 /** Also for a page that needs the whole width. Where there is too little beside it, the buttons stand below. */
-export const PageHeading = ({ title, badge, subtitle }: Pick<PageProps, "title" | "badge" | "subtitle">) => (
-  <div className="min-w-0 flex-1 basis-[260px]">
-    <div className="flex items-center gap-2.5">
-      <h1 className="font-semibold text-[20px] leading-7">{title}</h1>
-      {badge}
+export function PageHeading({ title, badge, subtitle }: Pick<PageProps, "title" | "badge" | "subtitle">) {
+  const heading = useRef<HTMLHeadingElement>(null)
+  useEffect(() => speak(heading.current!.textContent), [])
+  return (
+    <div className="min-w-0 flex-1 basis-[260px]">
+      <div className="flex items-center gap-2.5">
+        <h1 ref={heading} className="font-semibold text-[20px] leading-7">
+          {title}
+        </h1>
+        {badge}
+      </div>
+      {subtitle && <p className="mt-[6px] text-muted">{subtitle}</p>}
     </div>
-    {subtitle && <p className="mt-[6px] text-muted">{subtitle}</p>}
-  </div>
-)
+  )
+}

@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next"
 import { SidebarAccount } from "../../account/sidebar-account.tsx"
 import { startNewChat } from "../../chat-view/start-new-chat.ts"
 import { HistoryList } from "../chat-list/history-list.tsx"
+import { useSpokenQuestions } from "../chat-list/use-spoken-questions.ts"
 import { hostApi } from "../host/host-api.ts"
 import { platform } from "../platform.ts"
 import { useAgentsStore } from "../stores/agents.ts"
@@ -23,6 +24,7 @@ export function Sidebar() {
   const collapsed = useSettingsStore(settings => settings.sidebarCollapsed)
   const devMode = useSettingsStore(settings => settings.devModeUnlocked)
   useChatBootstrap()
+  useSpokenQuestions()
   useEffect(() => {
     // The history shows their names.
     useAgentsStore.getState().fetchAgents()

@@ -57,7 +57,7 @@ function nameOf({ content }: TurnRow): string {
     if (!steps.length) return ""
     return `graph${isActive ? "*" : ""} ${steps.map(step => step.detail ?? step.label).length}`
   }
-  if (content.kind === "summary") return "summary"
+  if (content.kind === "note") return content.note
   return content.kind === "indicator" ? content.indicator : content.text
 }
 const shown = ({ leading, turns }: Conversation) =>
@@ -107,7 +107,7 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
       ...sending,
       ...streaming("Ans"),
     },
-    ["Question", "graph* 1", "summary", "Ans…"],
+    ["Question", "graph* 1", "summedUp", "Ans…"],
     {},
   ],
   [

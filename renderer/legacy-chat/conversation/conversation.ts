@@ -30,6 +30,8 @@ export interface Conversation {
   /** A reply is under way. */
   isBusy: boolean
   isImagePending: boolean
+  /** The turn that is being answered, or was answered last. */
+  current: PageTurn | undefined
   /** The reply is there, and the chat still counts as waiting for it. */
   isStale: boolean
 }
@@ -67,6 +69,7 @@ export function readConversation(
     turns,
     isBusy,
     isImagePending: live.isImagePending,
+    current: split.turns[current],
     isStale: live.isStale,
   }
 }

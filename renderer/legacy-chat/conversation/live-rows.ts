@@ -1,6 +1,6 @@
 import type { LiveTurn } from "./live-turn.ts"
 import { messageRows, replyKey } from "./message-rows.ts"
-import { type Indicator, type KeyedContent, type MessageContent, summaryRows } from "./row-content.ts"
+import { type Indicator, type KeyedContent, type MessageContent, noteRows } from "./row-content.ts"
 import type { RunGroup } from "./run-group.ts"
 import type { PageTurn } from "./turns.ts"
 
@@ -38,7 +38,7 @@ export function liveRows(
     }
     const id = stream.message?.id
     const isThere = turn?.replies.some(reply => reply.id === id)
-    if (!isThere) rows.push(...summaryRows(message))
+    if (!isThere) rows.push(...noteRows(message))
     rows.push(...messageRows(isThere ? "stream" : replyKey(id), content))
   }
   // Its steps tell by themselves that something goes on.

@@ -25,6 +25,9 @@ export interface LiveTurn {
   isStale: boolean
 }
 
+/** By their keys, those whose picture the user doesn't wait for any more. It still comes. */
+export const leftTurns = new Set<string>()
+
 export type LiveChat = Pick<
   ChatState,
   | "messages"
@@ -54,7 +57,8 @@ export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: nu
   const isIdle = !sending && activeRunId === null
   const toolRuns = isRunToolRunning(run)
 
-  const isImagePending = turn !== undefined && isImageGenerationPending(replies, stream.tools, now)
+  const isAwaited = turn !== undefined && !leftTurns.has(turn.key)
+  const isImagePending = isAwaited && isImageGenerationPending(replies, stream.tools, now)
   // A call that failed settles nothing: the agent reads why, and goes on.
   const isImageSettled = !isImagePending && imageGenerationDelivered(replies)
   const hasTools = hasToolActivity(run) || replies.some(one => isAssistant(one) && hasToolCalls(one))

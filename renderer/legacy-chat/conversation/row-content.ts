@@ -1,5 +1,5 @@
 import { isAssistant } from "../../chat-state/turn-outcome.ts"
-import type { ChatMessage, StreamingToolRecord } from "../../chat-state/types.ts"
+import type { ChatMessage, Note, StreamingToolRecord } from "../../chat-state/types.ts"
 import type { PreviewFile } from "../../files/preview-file.ts"
 import type { RunGroup } from "./run-group.ts"
 
@@ -26,8 +26,7 @@ export type RowContent =
       tools?: readonly StreamingToolRecord[]
     }
   | ({ kind: "text"; isGrowing: boolean } & LastPiece)
-  /** From here on the agent goes by a summary of what stands above. */
-  | { kind: "summary" }
+  | { kind: "note"; note: Note }
   | { kind: "graph"; turnKey: string; group?: RunGroup; files: readonly PreviewFile[] }
   | { kind: "indicator"; indicator: Indicator }
 
@@ -48,9 +47,13 @@ export interface TurnRow {
 export const messageKey = ({ _renderKey, _turnKey, id }: ChatMessage, index: number): string =>
   _renderKey ?? `${_turnKey ?? "legacy"}:${id ?? `msg-${index}`}`
 
-/** The line above a message that says so, or nothing. */
-export const summaryRows = ({ id, afterSummary }: ChatMessage): KeyedContent[] =>
-  afterSummary ? [[`summary/${id}`, { kind: "summary" }]] : []
+/** The lines above a message that say so, mostly none. */
+export function noteRows({ id, afterSummary, missedPictures }: ChatMessage): KeyedContent[] {
+  const notes: Note[] = []
+  if (afterSummary) notes.push("summedUp")
+  if (missedPictures) notes.push("missedPictures")
+  return notes.map(note => [`${note}/${id}`, { kind: "note", note }])
+}
 
 export type MessageContent = Extract<RowContent, { kind: "message" }>
 export type KeyedContent = [key: string, content: RowContent]

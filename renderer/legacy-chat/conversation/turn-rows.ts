@@ -12,7 +12,7 @@ import {
   type KeyedContent,
   type MessageContent,
   messageKey,
-  summaryRows,
+  noteRows,
   type TurnRow,
   withMark,
 } from "./row-content.ts"
@@ -68,7 +68,7 @@ export function turnRows(
   for (const [index, message] of replies.entries()) {
     const place = index + 1
     const isTold = told.has(message)
-    rows.push(...summaryRows(message))
+    rows.push(...noteRows(message))
     if (!hasRow(messages, place, isTold)) continue
     const text =
       replyTextOverride(message, group) ?? (isAssistant(message) ? extractMessageText(message) : undefined)

@@ -4,6 +4,7 @@ import type { ChatState } from "../../chat-state/types.ts"
 import { workspaceOf } from "../../chat-state/workspace.ts"
 import { type ChildTranscripts, childTranscripts } from "./child-runs.ts"
 import { type Conversation, readConversation } from "./conversation.ts"
+import { leftTurns } from "./live-turn.ts"
 
 /** Moves on while a picture is awaited: nobody tells when the gateway gives up on it. */
 export const imageClock = create(() => ({ now: Date.now() }))
@@ -36,6 +37,13 @@ function conversationOf(chat: ChatState, transcripts: ChildTranscripts, now: num
 /** As the page shows it now. */
 export const currentConversation = (): Conversation =>
   conversationOf(useChatStore.getState(), childTranscripts.getState(), imageClock.getState().now)
+
+/** The run that ordered a picture is over when it is awaited, so there is nothing that could be stopped. */
+export function stopWaitingForPicture(): void {
+  const { current } = currentConversation()
+  if (current) leftTurns.add(current.key)
+  imageClock.setState({ now: Date.now() })
+}
 
 export function useConversation<T>(select: (conversation: Conversation) => T): T {
   const transcripts = childTranscripts()

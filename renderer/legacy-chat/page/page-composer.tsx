@@ -2,10 +2,15 @@ import { extractMessageText } from "../../chat-state/message-text/display-text.t
 import { useChatStore } from "../../chat-state/store.ts"
 import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
+import { useSpokenEnd } from "../../chat-view/page/use-spoken-end.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import type { Conversation } from "../conversation/conversation.ts"
-import { currentConversation, useConversation } from "../conversation/use-conversation.ts"
+import {
+  currentConversation,
+  stopWaitingForPicture,
+  useConversation,
+} from "../conversation/use-conversation.ts"
 import { ChatNotices } from "./notices.tsx"
 
 /** Of each reply, what the page shows as its text. */
@@ -19,16 +24,22 @@ function renderedTexts({ turns }: Pick<Conversation, "turns">): Map<string, stri
   return texts
 }
 
-const stop = () =>
+function stop(): void {
+  stopWaitingForPicture()
   useChatStore
     .getState()
     .abortRun()
     .catch(error => console.error("The reply could not be stopped:", error))
+}
 
 /** The message field, and what has to be said above it. */
 export function PageComposer({ onTurnStart }: { onTurnStart: () => void }) {
   const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
   const isBusy = useConversation(chat => chat.isBusy)
+  useSpokenEnd(
+    useChatStore(chat => chat.currentSessionKey),
+    isBusy,
+  )
   const send: SendPrompt = (text, attachments, targetAgentId, selectedSkill) => {
     onTurnStart()
     const texts = renderedTexts(currentConversation())

@@ -1,8 +1,8 @@
 import { memo } from "react"
 import { AgentMark } from "../../chat-view/transcript/agent-mark.tsx"
 import { isSameRow } from "../../chat-view/transcript/is-same-row.ts"
+import { NoteLine } from "../../chat-view/transcript/note-line.tsx"
 import { RowFrame } from "../../chat-view/transcript/row-frame.tsx"
-import { SummaryLine } from "../../chat-view/transcript/summary-line.tsx"
 import { isHtmlExtension } from "../../files/file-types.ts"
 import type { PreviewFile } from "../../files/preview-file.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
@@ -70,8 +70,8 @@ function Content({ content }: { content: RowContent }) {
       )
     case "text":
       return <AssistantMarkdown {...content} isStreaming={false} />
-    case "summary":
-      return <SummaryLine />
+    case "note":
+      return <NoteLine note={content.note} />
     case "graph":
       return (
         <div className="flex flex-col gap-[12px]">

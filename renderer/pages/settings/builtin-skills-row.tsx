@@ -1,6 +1,7 @@
 import { RefreshCw } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
+import { noSkillBundle } from "../../../common/host/skills.ts"
 import { describeAppError } from "../../core/errors.ts"
 import { useSkillsStore } from "../../core/stores/skills.ts"
 import { Row } from "../../ui/section.tsx"
@@ -11,8 +12,10 @@ export function BuiltinSkillsRow() {
   const { t } = useTranslation("settings", { keyPrefix: "updates" })
   const isUpdating = useSkillsStore(skills => skills.skillUpdateApplying)
 
-  const fail = (reason: string) =>
-    toast.error([t("builtinSkillsUpdateFailed"), reason].filter(Boolean).join(": "))
+  const fail = (reason: string) => {
+    const text = reason === noSkillBundle ? t("noSkillBundle") : reason
+    toast.error([t("builtinSkillsUpdateFailed"), text].filter(Boolean).join(": "))
+  }
   const update = async () => {
     try {
       const { updated, failed } = await useSkillsStore.getState().applyPreinstalledUpdatesFromGitHub()

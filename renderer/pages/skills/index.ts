@@ -1,5 +1,8 @@
 import { Puzzle } from "lucide-react"
+import { loadOnce } from "../../core/load-once.ts"
 import type { Page } from "../page.ts"
+
+const workshop = loadOnce(() => import("../../core/stores/skill-workshop.ts"))
 
 /** Nobody waits for it: the settings page has a button for those who want to see what comes of it. */
 async function refreshShippedSkills() {
@@ -16,7 +19,6 @@ export const skillsPage: Page = {
     refreshShippedSkills().catch(() => {})
   },
   on: {
-    "chat:runtime-event": async event =>
-      (await import("../../core/stores/skill-workshop.ts")).trackSkillWorkshopApply(event),
+    "chat:runtime-event": async event => (await workshop()).trackSkillWorkshopApply(event),
   },
 }

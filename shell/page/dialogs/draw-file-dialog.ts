@@ -100,10 +100,21 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
       if (news.kind === "replace") note.append(button(words.replace, () => choose([news.path], true)))
     }
   }
-  form.focus()
+  if (mode !== "save") focusInTurn(form, list.element)
   content.start.forEach(receive)
   if (mode === "save") name.select()
-  // A screen reader says the dialog's title, and goes along into its list, only when the focus comes to them in turn.
-  else setTimeout(() => document.activeElement === form && list.element.focus(), 150)
   return receive as never
+}
+
+/** A screen reader says the dialog's title, and goes along into its list, only when both get the focus in turn. */
+function focusInTurn(form: HTMLElement, list: HTMLElement): void {
+  form.focus()
+  setTimeout(() => form.ownerDocument.activeElement === form && list.focus(), 150)
+  // Whoever knows the dialog doesn't wait.
+  form.addEventListener("keydown", event => {
+    if (event.target !== form) return
+    event.stopPropagation()
+    list.focus()
+    if (!list.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
+  })
 }

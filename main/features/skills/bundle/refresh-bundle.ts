@@ -2,7 +2,7 @@ import { existsSync } from "node:fs"
 import { mkdtemp, readdir, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import type { PreinstalledUpdates } from "../../../../common/host/skills.ts"
+import { noSkillBundle, type PreinstalledUpdates } from "../../../../common/host/skills.ts"
 import { logger } from "../../../core/logger.ts"
 import { messageOf } from "../../../core/text-of.ts"
 import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
@@ -20,7 +20,7 @@ export async function refreshPlatformSkillBundle(): Promise<PreinstalledUpdates>
   const fail = (error: unknown) => result.failed.push({ slug: repository(), reason: messageOf(error) })
   // Asked at every start, so this is nothing for the log.
   if (!skillBundleSetting("owner") || !skillBundleSetting("sha256")) {
-    fail("No skill bundle is set up")
+    fail(noSkillBundle)
     return result
   }
   let folder: string | undefined

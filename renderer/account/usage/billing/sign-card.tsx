@@ -16,7 +16,7 @@ export function SignCard() {
     { label: t("billing.colSignUser"), cell: ({ name }) => <Name>{shown(name)}</Name> },
     {
       label: t("billing.colPayment"),
-      className: "w-[86px] @max-[640px]:w-[74px]",
+      className: "w-[104px] @max-[640px]:w-[92px]",
       cell: ({ paymentMethod }) => (
         <span className="text-muted">
           {t(`billing.${paymentMethods[Number(paymentMethod) - 1] ?? "paymentUnknown"}`)}

@@ -28,6 +28,9 @@ export function settlePendingMessages(sessionKey: string, loaded: readonly ChatM
     const isOlder = one.isStored && toMillis(loaded[0]?.timestamp ?? 0) > sentAt(one.message)
     if (stored ? hasEnded(id) || !isCutReply(replies.get(String(stored.id))) : isOlder) forgetMessage(id)
     else if (stored && !one.isStored) changeKeptMessage(id, { isStored: true })
+    // It has failed before the gateway could write it down.
+    else if (!stored && !one.isRefused && hasEnded(id) && getChat().admissions[id]?.state === "failed")
+      changeKeptMessage(id, { isRefused: true, error: reasonOf(id) })
   }
 }
 
@@ -35,6 +38,11 @@ export function settlePendingMessages(sessionKey: string, loaded: readonly ChatM
 function hasEnded(id: string): boolean {
   const admission = getChat().admissions[id]
   return admission !== undefined && !isActive(admission) && admission.reason !== "gateway_interrupted"
+}
+
+function reasonOf(id: string): string | undefined {
+  const end = getChat().runtimeRuns[id]?.events.findLast(({ type }) => type === "run.ended")
+  return end?.type === "run.ended" ? end.error : undefined
 }
 
 /** Puts those that a loaded history doesn't have yet where they were sent: between two turns. */

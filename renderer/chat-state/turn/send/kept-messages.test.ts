@@ -133,6 +133,29 @@ test("what the gateway can't go on with is sent as a new message", async () => {
   expect(failures()).toEqual([undefined, undefined, undefined])
 })
 
+test("a message that the gateway could not write down says why, and is there once when it is sent again", async () => {
+  const { "chat.send": take } = gateway.methods
+  gateway.methods["chat.send"] = ({ idempotencyKey: runId = "" }) => {
+    chat().handleRuntimeEvent({
+      type: "run.ended",
+      runId,
+      sessionKey: key,
+      status: "error",
+      error: "No room",
+    })
+    const run = { idempotencyKey: runId, runId, sessionKey: key, sequence: 1, acceptedAt: 1, updatedAt: 1 }
+    return { admission: { ...run, state: "failed" } }
+  }
+  await chat().sendMessage("Hello")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).toEqual(["No room"])
+  gateway.methods["chat.send"] = take!
+  await retryMessage(chat().messages[0]!.id!)
+  await gateway.finish(key, "Hi")
+  expect(shown()).toEqual(["Hello", "Hi"])
+  expect(failures()).toEqual([undefined, undefined])
+})
+
 test("a message that is sent again stays in its chat, whatever is shown meanwhile", async () => {
   gateway.methods["chat.send"] = () => Promise.reject(new Error("Refused"))
   await chat().sendMessage("Hello")

@@ -69,6 +69,9 @@ export async function retryMessage(id: string): Promise<void> {
   }
   if (!find()?.isRefused || deletingSessions.has(kept.sessionKey)) return
   forgetMessage(id)
+  if (!kept.isStored) {
+    changeTurn(kept.sessionKey, ({ messages }) => ({ messages: messages.filter(one => one.id !== id) }))
+  }
   // Another chat can be shown by now.
   await send(keepNewMessage(kept, kept.message._selectedSkill))
 }

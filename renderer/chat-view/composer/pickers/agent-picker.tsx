@@ -50,23 +50,31 @@ export function AgentPicker({ disabled }: { disabled: boolean }) {
   )
 }
 
+/** The agent that the next message goes to instead of this chat's own. */
+export function useTargetAgent() {
+  const targetId = useDraft(draft => draft.targetAgentId)
+  return useOtherAgents().find(({ id }) => id === targetId)
+}
+
 export function TargetChip() {
   const { t } = useTranslation("chat")
-  const targetId = useDraft(draft => draft.targetAgentId)
-  const target = useOtherAgents().find(({ id }) => id === targetId)
+  const target = useTargetAgent()
   if (!target) return null
   return (
-    <button
-      type="button"
-      title={t("composer.clearTarget")}
-      onClick={() => {
-        setTarget(null)
-        focusComposer()
-      }}
-      className="flex h-[24px] max-w-60 items-center gap-1.5 rounded-lg bg-accent-soft px-2 font-medium text-[12px] text-accent hover:text-accent-hover active:text-accent-press"
-    >
-      <span className="truncate">{t("composer.targetChip", { agent: target.name || target.id })}</span>
-      <X size={12} aria-hidden className="shrink-0" />
-    </button>
+    <div className="flex min-h-[24px] flex-wrap items-center gap-x-2 gap-y-1">
+      <button
+        type="button"
+        title={t("composer.clearTarget")}
+        onClick={() => {
+          setTarget(null)
+          focusComposer()
+        }}
+        className="flex h-[24px] max-w-60 items-center gap-1.5 rounded-lg bg-accent-soft px-2 font-medium text-[12px] text-accent hover:text-accent-hover active:text-accent-press"
+      >
+        <span className="truncate">{t("composer.targetChip", { agent: target.name || target.id })}</span>
+        <X size={12} aria-hidden className="shrink-0" />
+      </button>
+      <span className="text-[12px] text-muted">{t("composer.goesOnInMainChat")}</span>
+    </div>
   )
 }

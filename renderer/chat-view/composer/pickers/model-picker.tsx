@@ -2,15 +2,18 @@ import { useTranslation } from "react-i18next"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { MenuCheckItem } from "../../../ui/dropdown-menu.tsx"
-import { PickerButton } from "./picker-button.tsx"
+import { useTargetAgent } from "./agent-picker.tsx"
+import { FixedChoice, PickerButton } from "./picker-button.tsx"
 import { PickerMenu } from "./picker-menu.tsx"
 import { useChatModel } from "./use-chat-model.ts"
 
 /** Chooses the model of this chat. */
 export function ModelPicker({ disabled }: { disabled: boolean }) {
   const { t } = useTranslation("chat")
-  const { choices, chosen, label, isSwitching, choose } = useChatModel()
+  const target = useTargetAgent()
+  const { choices, chosen, label, isSwitching, choose } = useChatModel(target)
   if (!choices.length) return null
+  if (target) return <FixedChoice>{label}</FixedChoice>
   return (
     <PickerMenu
       title={t("composer.modelPickerTitle")}

@@ -11,6 +11,26 @@ interface PickerButtonProps extends Omit<ButtonProps, "busy"> {
   switching?: boolean
 }
 
+interface FixedChoiceProps {
+  icon?: LucideIcon
+  title?: string
+  children: ReactNode
+}
+
+/** Stands in the place of a button where there is nothing to choose. */
+export const FixedChoice = ({ icon: Icon, title, children }: FixedChoiceProps) => (
+  <span
+    title={title}
+    className={cx(
+      "flex h-[27px] min-w-0 items-center gap-1.5 pr-[25px] pl-1.5 text-[13px] text-muted",
+      Icon && "narrow:pr-1.5",
+    )}
+  >
+    {Icon && <Icon size={14} aria-hidden className="shrink-0" />}
+    <span className={cx("max-w-[220px] truncate", Icon && "narrow:sr-only")}>{children}</span>
+  </span>
+)
+
 /** Opens one of the composer's menus; it names what is chosen. In a narrow chat an icon alone stands for the name. */
 export function PickerButton({ icon: Icon, switching, className, children, ...rest }: PickerButtonProps) {
   return (

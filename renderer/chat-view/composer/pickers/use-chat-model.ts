@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
+import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { useChatStore } from "../../../chat-state/store.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
@@ -12,9 +13,10 @@ import {
 } from "../../../core/stores/model-choices.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { useCurrentAgent } from "../../current-agent.ts"
+import { mainChatOf } from "../../main-chat.ts"
 
-/** The model that answers in the shown chat, and the others that could. */
-export function useChatModel() {
+/** The model that answers in the shown chat, or in that of an agent that is written to, and the others that could. */
+export function useChatModel(target?: AgentRecord) {
   const { t } = useTranslation("chat")
   const accounts = useProvidersStore(providers => providers.accounts)
   const statuses = useProvidersStore(providers => providers.statuses)
@@ -24,9 +26,11 @@ export function useChatModel() {
     [accounts, statuses, defaultAccountId],
   )
 
-  const sessionKey = useChatStore(chat => chat.currentSessionKey)
+  const shownKey = useChatStore(chat => chat.currentSessionKey)
+  const sessionKey = target ? mainChatOf(target).sessionKey : shownKey
   const sessionModel = useChatStore(chat => chat.sessions.find(({ key }) => key === sessionKey)?.model)
-  const agent = useCurrentAgent()
+  const currentAgent = useCurrentAgent()
+  const agent = target ?? currentAgent
   const defaultRef = useAgentsStore(store => pickDefaultModelRef(agent, choices, store.defaultModelRef))
 
   // Shown until the session itself has the new model.

@@ -1,8 +1,12 @@
 import { Folder, FolderOpen } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import type { AgentRecord } from "../../../../common/host/agents.ts"
+import { useChatStore } from "../../../chat-state/store.ts"
 import { normalizeWorkspacePath } from "../../../core/workspace.ts"
 import { MenuCheckItem, MenuItem, MenuSeparator } from "../../../ui/dropdown-menu.tsx"
-import { PickerButton } from "./picker-button.tsx"
+import { mainChatOf } from "../../main-chat.ts"
+import { useWorkspaceChoices } from "../../page/use-page-place.ts"
+import { FixedChoice, PickerButton } from "./picker-button.tsx"
 import { PickerMenu } from "./picker-menu.tsx"
 
 export interface WorkspaceOption {
@@ -25,13 +29,9 @@ export function WorkspacePicker({ label, path, options, onSelect, onBrowse }: Wo
   const { t } = useTranslation("chat")
   if (!onSelect) {
     return (
-      <span
-        title={path}
-        className="flex h-[27px] min-w-0 items-center gap-1.5 pr-[25px] pl-1.5 text-[13px] text-muted narrow:pr-1.5"
-      >
-        <Folder size={14} aria-hidden className="shrink-0" />
-        <span className="max-w-[220px] truncate narrow:sr-only">{label}</span>
-      </span>
+      <FixedChoice icon={Folder} title={path}>
+        {label}
+      </FixedChoice>
     )
   }
   const current = normalizeWorkspacePath(path)
@@ -67,4 +67,11 @@ export function WorkspacePicker({ label, path, options, onSelect, onBrowse }: Wo
       )}
     </PickerMenu>
   )
+}
+
+/** The folder in which an agent that is written to from here goes on. */
+export function TargetWorkspace({ agent }: { agent: AgentRecord }) {
+  const path = useChatStore(() => mainChatOf(agent).workspacePath)
+  const { label } = useWorkspaceChoices(path)
+  return <WorkspacePicker label={label} path={path} options={[]} />
 }

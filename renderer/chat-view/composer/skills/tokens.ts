@@ -29,10 +29,10 @@ export const hasName = ({ name, aliases = [] }: QuickAccessSkill, searched: stri
 export const findSkill = (skills: readonly QuickAccessSkill[], name: string) =>
   skills.find(skill => plain(skill.name) === plain(name)) ?? skills.find(skill => hasName(skill, name))
 
-/** The text as it was typed, but for the tokens of this skill. */
-export function withoutSkill(text: string, skill: QuickAccessSkill): string {
+/** The text as it was typed, but for the tokens of these skills. */
+export function withoutSkill(text: string, ...skills: QuickAccessSkill[]): string {
   const rest = findTokens(text)
-    .filter(({ name }) => hasName(skill, name))
+    .filter(({ name }) => skills.some(skill => hasName(skill, name)))
     .reduceRight((rest, { start, end }) => rest.slice(0, start) + rest.slice(end), text)
   // The first line may be indented.
   return rest.replace(/^\s*\n/, "").trimEnd()

@@ -2,6 +2,7 @@ import { useId } from "react"
 import { useTranslation } from "react-i18next"
 import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { ChannelIcon } from "../../channels/channel-icon.tsx"
+import { reasonText } from "../../channels/reason-text.ts"
 import { boundAccounts, type ChannelGroup } from "../bound-accounts.ts"
 
 /** Who it answers. That is changed on the channels page. */
@@ -27,7 +28,9 @@ export function AgentChannels({ agent, groups }: { agent: AgentRecord; groups: C
                 <div className="truncate text-[13px] text-muted">
                   {channelName} · {id}
                 </div>
-                {lastError && <div className="mt-0.5 text-[13px] text-danger wrap-anywhere">{lastError}</div>}
+                {lastError && (
+                  <div className="mt-0.5 text-[13px] text-danger wrap-anywhere">{reasonText(lastError)}</div>
+                )}
               </div>
             </li>
           ))}

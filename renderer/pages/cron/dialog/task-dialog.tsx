@@ -77,7 +77,7 @@ export function CronTaskDialog({ open, job, channels, disabled, onClose, onSave 
               />
             )}
           </Field>
-          <Field label={t("dialog.message")} {...faultOf("message")}>
+          <Field label={t("dialog.message")} help={t("dialog.runsFreely")} {...faultOf("message")}>
             {control => (
               <Textarea
                 {...control}

@@ -17,7 +17,17 @@ export type Capture = typeof empty
 
 /** What the user is about to capture. It outlives the page. */
 export const useCaptureStore = create<Capture>()(() => empty)
-keepStore("capture", useCaptureStore, { part: capture => capture, join: kept => kept })
+keepStore("capture", useCaptureStore, {
+  part: capture => capture,
+  // The user may have begun to type before it was read.
+  join: (kept, { isOpen, title, text, files }) => ({
+    ...kept,
+    isOpen: isOpen || kept.isOpen,
+    title: title || kept.title,
+    text: [kept.text, text].filter(Boolean).join("\n"),
+    files: [...kept.files, ...files],
+  }),
+})
 
 export const changeCapture = useCaptureStore.setState
 

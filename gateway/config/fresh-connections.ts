@@ -1,0 +1,15 @@
+import { sendThroughProxy } from "./send-through-proxy.ts"
+import { watchNetwork } from "./watch-network.ts"
+
+const all = globalThis as Record<symbol, unknown>
+const ofFetch = Symbol.for("undici.globalDispatcher.2")
+const hasNetworkChanged = watchNetwork()
+
+/** After a change of the network `fetch` would send on connections from before, and wait in vain. */
+export function leaveDeadConnections(): void {
+  if (!hasNetworkChanged()) return
+  const old = all[ofFetch] as { constructor: new () => unknown }
+  // It never fails, and has new ones where there is a proxy.
+  void sendThroughProxy()
+  if (all[ofFetch] === old) all[ofFetch] = new old.constructor()
+}

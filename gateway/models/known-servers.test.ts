@@ -1,0 +1,24 @@
+import { expect, test } from "vitest"
+import { hasAnswered, noteAnswer } from "./known-servers.ts"
+
+const route = "http://127.0.0.1:4711/providers/mine"
+const from = (address: string) => ({ "x-upstream-base-url": address })
+
+test("a provider that gets another address counts as new, also behind the application's proxy", () => {
+  noteAnswer(route, from("https://old.example/v1"))
+  expect(hasAnswered("unreachable", route, from("https://old.example/v2"))).toBe(true)
+  expect(hasAnswered("unreachable", route, from("https://new.example/v1"))).toBe(false)
+  // That the proxy itself can't be reached passes too.
+  expect(hasAnswered("unreachable", route)).toBe(true)
+})
+
+test.each([
+  ["busy", true],
+  ["cut", true],
+  ["faulty", false],
+  ["silent", false],
+] as const)("whether a server that was %s is there: %s", (kind, isThere) => {
+  const address = `https://${kind}.example`
+  hasAnswered(kind, address)
+  expect(hasAnswered("unreachable", address)).toBe(isThere)
+})

@@ -1,0 +1,18 @@
+import type { CallOptions } from "./language-model.ts"
+
+/** Bytes in a millisecond, on a slow line. */
+const slowest = 10
+/** So that a model that hangs is noticed also in a chat full of pictures. */
+const longest = 10 * 60_000
+
+/** How many milliseconds the pictures of a request may need on their way: that is no silence of the provider. */
+export function timeToSend(prompt: CallOptions["prompt"]): number {
+  let bytes = 0
+  for (const { content } of prompt) {
+    for (const part of typeof content === "string" ? [] : content) {
+      if (part.type === "file" && part.data.type === "data") bytes += part.data.data.length
+    }
+  }
+  const asText = (bytes * 4) / 3
+  return Math.min(asText / slowest, longest)
+}

@@ -1,0 +1,17 @@
+import { useEffect, useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { speak } from "../../ui/speak.ts"
+import type { AcpTimelineItem } from "../timeline/types.ts"
+
+/** Says what the agent asks, wherever the view and the focus are: it waits for the answer. */
+export function useSpokenQuestion(items: readonly AcpTimelineItem[] | undefined): void {
+  const { t } = useTranslation("chat")
+  const said = useRef(new Set<string>())
+  useEffect(() => {
+    for (const item of items ?? []) {
+      if (item.kind !== "permission" || item.status !== "pending" || said.current.has(item.id)) continue
+      said.current.add(item.id)
+      speak(`${t("acp.permission")}: ${item.title}`)
+    }
+  }, [items, t])
+}

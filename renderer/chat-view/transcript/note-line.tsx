@@ -1,0 +1,12 @@
+import { useTranslation } from "react-i18next"
+import type { Note } from "../../chat-state/types.ts"
+
+/** Stands above the first reply of which it is true. */
+export function NoteLine({ note }: { note: Note }) {
+  const { t } = useTranslation("chat")
+  return (
+    <p data-testid={`chat-note-${note}`} className="py-[3.5px] text-[12px] text-muted leading-[18px]">
+      {t(note)}
+    </p>
+  )
+}

@@ -1,0 +1,73 @@
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+/** What somebody needs who works with a screen reader. */
+
+let page: Page
+let close: (() => Promise<void>) | undefined
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("/?words=60&step=20&items=60"))
+  // What comes into this place is said.
+  await page.addInitScript(`{
+    globalThis.said = []
+    const listen = changes => {
+      for (const { target, addedNodes } of changes)
+        if (target.matches?.("body > [aria-live=polite]")) for (const { textContent } of addedNodes) said.push(textContent)
+    }
+    new MutationObserver(listen).observe(document, { childList: true, subtree: true })
+  }`)
+})
+afterAll(() => close?.())
+
+beforeEach(async () => {
+  await page.reload()
+  await page.getByTestId("acp-chat-timeline").waitFor()
+})
+
+const said = () => page.evaluate<string[]>("said")
+const headings = (name: string) => page.getByTestId("acp-chat-timeline").getByRole("heading", { name })
+const focused = () => page.locator(":focus")
+
+test("the agent's question and the end of its answer are said, and nothing between them", async () => {
+  await expect.poll(said).toHaveLength(1)
+  const title = await said()
+  await page.getByTestId("chat-composer-input").fill("Deploy it")
+  await page.keyboard.press("Enter")
+  const question = 'Permission: Run "npm run deploy:preview"?'
+  await expect.poll(said).toEqual([...title, question])
+  await page.waitForTimeout(600)
+  await page.getByRole("button", { name: "Allow once" }).click()
+  await expect.poll(said, { timeout: 10_000 }).toEqual([...title, question, "Tessro has finished"])
+})
+
+test("a dialog says its title and what it asks", async () => {
+  await page.getByRole("button", { name: "Delete: " }).first().press("Enter")
+  await page.getByRole("dialog").waitFor()
+  const question = await page.getByRole("dialog").getByRole("paragraph").first().innerText()
+  await expect.poll(said).toContain(`Confirm. ${question}`)
+  await page.keyboard.press("Escape")
+})
+
+test("the first message is reached without scrolling, and no message between is left out", async () => {
+  const earlier = page.getByRole("button", { name: "Earlier messages" })
+  await earlier.waitFor()
+  while (await earlier.count()) {
+    const before = await headings("You").count()
+    await earlier.press("Enter")
+    await expect.poll(() => focused().getAttribute("data-row")).toBeTruthy()
+    expect(await headings("You").count()).toBeGreaterThanOrEqual(before)
+  }
+  await page.getByRole("button", { name: "Question directory" }).click()
+  const questions = page.getByTestId("chat-question-directory").getByRole("button")
+  expect(await headings("You").count()).toBe(await questions.count())
+})
+
+test("a question that is chosen in the directory gets the focus", async () => {
+  await page.getByRole("button", { name: "Question directory" }).click()
+  const question = page.getByTestId("chat-question-directory").getByRole("button").first()
+  const text = await question.innerText()
+  await question.press("Enter")
+  await expect.poll(() => focused().innerText()).toBe(text)
+})
