@@ -7,8 +7,9 @@ const hasNetworkChanged = watchNetwork()
 
 /** After a change of the network `fetch` would send on connections from before, and wait in vain. */
 export function leaveDeadConnections(): void {
-  if (!hasNetworkChanged()) return
-  const old = all[ofFetch] as { constructor: new () => unknown }
+  const old = all[ofFetch] as { constructor: new () => unknown } | undefined
+  // Before the first use there are none.
+  if (!hasNetworkChanged() || !old) return
   // It never fails, and has new ones where there is a proxy.
   void sendThroughProxy()
   if (all[ofFetch] === old) all[ofFetch] = new old.constructor()

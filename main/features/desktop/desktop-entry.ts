@@ -17,13 +17,15 @@ export function desktopEntry(command: string, ...details: string[]): string {
 export interface LaunchedProcess {
   isPackaged: boolean
   execPath: string
+  /** The options of Node itself. */
+  execArgv?: string[]
   /** As in `process.argv`: the first is the program itself. */
   argv: string[]
 }
 
 /** How to start this very program again. */
-export function launchCommand({ isPackaged, execPath, argv }: LaunchedProcess): string {
-  const args = isPackaged ? [] : argv.slice(1).filter(arg => arg !== "")
+export function launchCommand({ isPackaged, execPath, execArgv = [], argv }: LaunchedProcess): string {
+  const args = isPackaged ? [] : [...execArgv, ...argv.slice(1)].filter(arg => arg !== "")
   return [execPath, ...args].map(quoteArgument).join(" ")
 }
 

@@ -31,7 +31,8 @@ async function setAutostartEntry(enabled: boolean): Promise<void> {
   }
   await mkdir(dirname(path), { recursive: true })
   const { isPackaged } = app
-  const command = launchCommand({ isPackaged, execPath: app.getPath("exe"), argv: process.argv })
+  const { execArgv, argv } = process
+  const command = launchCommand({ isPackaged, execPath: app.getPath("exe"), execArgv, argv })
   await writeFile(path, desktopEntry(command, "X-GNOME-Autostart-enabled=true"))
   logger.info(`Launch-at-startup enabled via desktop entry: ${path}`)
 }

@@ -13,7 +13,8 @@ export function writeMenuEntry(env = process.env): void {
   const folder = join(isAbsolute(data) ? data : join(app.getPath("home"), ".local/share"), "applications")
   const { isPackaged } = app
   const execPath = app.getPath("exe")
-  const command = launchCommand({ isPackaged, execPath, argv: process.argv }).replaceAll("%", "%%")
+  const { execArgv, argv } = process
+  const command = launchCommand({ isPackaged, execPath, execArgv, argv }).replaceAll("%", "%%")
   const [first, later] = app.getWindowClasses()
   const details = [
     // With its copy of Tessro the entry vanishes from the menu.
