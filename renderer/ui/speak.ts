@@ -1,20 +1,25 @@
-let area: HTMLElement | undefined
+let area: ShadowRoot | undefined
+
+/** Stays for the life of the page: only what comes into a place that was there before is said. */
+function createArea(): ShadowRoot {
+  const place = document.createElement("div")
+  place.ariaLive = "polite"
+  place.className = "sr-only"
+  document.body.append(place)
+  // What is said is no text of the page, and whatever looks for one there shall not find it.
+  return place.attachShadow({ mode: "closed" })
+}
 
 /**
- * Has a screen reader say what others see. Only what comes into an element that was there before is said, and only
- * when that element stays in its place: what stands in rows that scroll is said again and again.
+ * Has a screen reader say what others see. A status in the page itself does for that only where it stays in its place:
+ * in rows that scroll it is said again and again.
  */
 export function speak(text: string): void {
-  if (!area) {
-    area = document.createElement("div")
-    area.ariaLive = "polite"
-    area.className = "sr-only"
-    document.body.append(area)
-  }
+  area ??= createArea()
   const line = document.createElement("p")
   line.textContent = text
   // After the element that has just got the focus.
   setTimeout(() => area?.append(line), 300)
-  // It would be found by a search in the page, and read a second time at its end.
+  // Who reads to the end of the page has heard it.
   setTimeout(() => line.remove(), 1000)
 }

@@ -9,14 +9,16 @@ let close: (() => Promise<void>) | undefined
 
 beforeAll(async () => {
   ;({ page, close } = await openPage("/?words=60&step=20&items=60"))
-  // What comes into this place is said.
+  // What comes into the page's hidden place for it is said.
   await page.addInitScript(`{
     globalThis.said = []
-    const listen = changes => {
-      for (const { target, addedNodes } of changes)
-        if (target.matches?.("body > [aria-live=polite]")) for (const { textContent } of addedNodes) said.push(textContent)
+    const { attachShadow } = Element.prototype
+    Element.prototype.attachShadow = function (options) {
+      const root = attachShadow.call(this, options)
+      const listen = changes => said.push(...changes.flatMap(change => [...change.addedNodes].map(node => node.textContent)))
+      if (this.ariaLive === "polite") new MutationObserver(listen).observe(root, { childList: true })
+      return root
     }
-    new MutationObserver(listen).observe(document, { childList: true, subtree: true })
   }`)
 })
 afterAll(() => close?.())
