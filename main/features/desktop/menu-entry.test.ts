@@ -1,13 +1,18 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { app } from "../../../shell/double.ts"
 import { writeMenuEntry } from "./menu-entry.ts"
 
-test("the menu gets one entry, and every window finds its name and icon", () => {
+function temporaryHome(): string {
   const home = mkdtempSync(join(tmpdir(), "home-"))
   onTestFinished(() => rmSync(home, { recursive: true }))
+  return home
+}
+
+test("the menu gets one entry, and every window finds its name and icon", () => {
+  const home = temporaryHome()
   vi.spyOn(app, "getPath").mockImplementation(name => (name === "home" ? home : "/opt/100% mine/tessro"))
   vi.spyOn(app, "getResourcesPath").mockReturnValue("/opt/100% mine/versions/1.0.0")
   app.isPackaged = true
@@ -33,4 +38,16 @@ test("the menu gets one entry, and every window finds its name and icon", () => 
     ...lines,
     "NoDisplay=true",
   ])
+})
+
+test("KDE's task bar is told whose the windows are", async () => {
+  const home = temporaryHome()
+  vi.spyOn(app, "getPath").mockReturnValue(home)
+  writeFileSync(join(home, "kwriteconfig5"), `#!/bin/sh\necho "$*" >>"$HOME/rules"\n`, { mode: 0o755 })
+
+  writeMenuEntry({ HOME: home, PATH: home, KDE_SESSION_VERSION: "5" })
+  const rule = (name: string) =>
+    `--file taskmanagerrulesrc --group Mapping --key ${name} applications:first-class.desktop`
+  const rules = () => readFileSync(join(home, "rules"), "utf8").trimEnd().split("\n").sort()
+  await vi.waitFor(() => expect(rules()).toEqual([rule("first-class"), rule("later-class")]), 10_000)
 })

@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process"
 import { mkdirSync, readFileSync } from "node:fs"
 import { isAbsolute, join } from "node:path"
 import { app } from "#shell"
@@ -30,6 +31,20 @@ export function writeMenuEntry(env = process.env): void {
   } catch (error) {
     console.warn("Tessro has no entry in the desktop's menu:", error)
   }
+  if (env.KDE_SESSION_VERSION) writeTaskBarRules([first, later], `${first}.desktop`, env)
+}
+
+/**
+ * KDE's task bar prefers an entry for the program that shows the window, and Debian's Chromium has one. Only a rule in
+ * the user's settings comes before that.
+ */
+function writeTaskBarRules(windowClasses: string[], entry: string, env: NodeJS.ProcessEnv): void {
+  const place = ["--file", "taskmanagerrulesrc", "--group", "Mapping"]
+  for (const name of windowClasses)
+    spawn(`kwriteconfig${env.KDE_SESSION_VERSION}`, [...place, "--key", name, `applications:${entry}`], {
+      env,
+      stdio: "ignore",
+    }).on("error", error => console.warn("KDE's task bar may show the browser's icon:", error))
 }
 
 const quoted = (text: string) => text.replaceAll("\\", "\\\\")
