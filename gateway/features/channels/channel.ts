@@ -69,6 +69,10 @@ export type Incoming = {
   reply?: Record<string, string>
 }
 
+/** What was written beside a picture or a file. The agent can't open those, and is told that they came. */
+export const wordsBeside = (kind: "picture" | "file", words: string) =>
+  words && `${words}\n\n(A ${kind} came with this message. You can't see it.)`
+
 /** The service knows the login and refuses it: trying again would not help. */
 export class LoginRefused extends Error {}
 

@@ -1,20 +1,27 @@
 import type { RobotMessage } from "dingtalk-stream"
-import type { Incoming } from "../channel.ts"
+import { type Incoming, wordsBeside } from "../channel.ts"
 
 /** As it comes: the package knows only some of the fields. */
 export type DingTalkMessage = Omit<RobotMessage, "msgtype"> & {
   msgtype: string
   isInAtList?: boolean
   conversationTitle?: string
-  /** A voice message comes with its words. */
-  content?: { recognition?: string }
+  /** A voice message comes with its words, and a message of words and pictures in pieces. */
+  content?: { recognition?: string; richText?: { text?: string; downloadCode?: string }[] }
 }
 
 export function incomingOf(message: DingTalkMessage): Incoming {
   const { msgtype, msgId, conversationId, senderId, senderNick } = message
   // People from outside the company have no such id.
   const userId = message.senderStaffId || senderId
-  const text = { text: message.text?.content, audio: message.content?.recognition }[msgtype]
+  const { recognition, richText = [] } = message.content ?? {}
+  const words = richText.map(({ text }) => text ?? "").join("")
+  const hasPicture = richText.some(({ downloadCode }) => downloadCode)
+  const text = {
+    text: message.text?.content,
+    audio: recognition,
+    richText: hasPicture ? wordsBeside("picture", words.trim()) : words,
+  }[msgtype]
   const common = {
     id: msgId,
     sender: { id: userId, name: senderNick },

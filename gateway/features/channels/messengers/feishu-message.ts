@@ -1,13 +1,17 @@
 import type { NormalizedMessage } from "@larksuiteoapi/node-sdk"
-import type { Incoming } from "../channel.ts"
+import { type Incoming, wordsBeside } from "../channel.ts"
 
 /** Both kinds of written messages; the second has bold words and the like. */
 const written = ["text", "post"]
+/** Where pictures and files stand between the words. */
+const places = /!\[image\]\(img_[^)]*\)|<file key="[^"]*"\/>/g
 
 export function incomingOf(message: NormalizedMessage): Incoming {
   const { messageId, senderId, chatId, chatType, mentionedBot, content, resources, rawContentType } = message
-  const isText = written.includes(rawContentType) && !resources.length
-  const common = { id: messageId, sender: { id: senderId }, text: isText ? content.trim() : undefined }
+  const isPicture = resources.every(({ type }) => type === "image")
+  const words = written.includes(rawContentType) ? content.replace(places, "").trim() : ""
+  const text = resources.length ? wordsBeside(isPicture ? "picture" : "file", words) : words
+  const common = { id: messageId, sender: { id: senderId }, text }
   if (chatType === "p2p") return { ...common, to: `user:${senderId}` }
   return { ...common, group: { id: chatId, isForBot: mentionedBot }, to: `chat:${chatId}` }
 }

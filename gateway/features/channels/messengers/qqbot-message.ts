@@ -1,11 +1,11 @@
-import type { Incoming } from "../channel.ts"
+import { type Incoming, wordsBeside } from "../channel.ts"
 
 type Message = {
   id: string
   content?: string
   author: { user_openid?: string; member_openid?: string; username?: string; bot?: boolean }
   group_openid?: string
-  attachments?: unknown[]
+  attachments?: { content_type?: string }[]
   timestamp: string
 }
 
@@ -17,12 +17,14 @@ export function incomingOf(type: string, message: unknown): Incoming | undefined
   const { id, content, author, group_openid: groupId, attachments, timestamp } = message as Message
   const senderId = groupId ? author.member_openid : author.user_openid
   if (!senderId || author.bot) return undefined
+  const words = content?.trim() ?? ""
+  const isPicture = attachments?.every(({ content_type }) => content_type?.startsWith("image/"))
   return {
     id,
     sender: { id: senderId, name: author.username },
     ...(groupId && { group: { id: groupId, isForBot: true } }),
     to: groupId ? `qqbot:group:${groupId}` : `qqbot:c2c:${senderId}`,
-    text: attachments?.length ? undefined : content?.trim(),
+    text: attachments?.length ? wordsBeside(isPicture ? "picture" : "file", words) : words,
     reply: { at: String(Date.parse(timestamp) || Date.now()) },
   }
 }

@@ -1,5 +1,5 @@
 import type { Message, UserFromGetMe } from "grammy/types"
-import type { Incoming } from "../channel.ts"
+import { type Incoming, wordsBeside } from "../channel.ts"
 
 /** What people send; everything else without a text is a notice of the service, as "somebody joined". */
 const files = [
@@ -23,14 +23,13 @@ export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | und
   const words = text ?? caption ?? ""
   const isForBot = mention.test(words) || message.reply_to_message?.from?.id === bot.id
   const said = words.replace(mention, "").trim()
-  const kind = "photo" in message ? "A picture" : "A file"
   return {
     // Each bot counts from one, and an account can get another bot.
     id: `${bot.id}:${chat.id}:${message.message_id}`,
     sender: { id: String(from.id), name: [from.first_name, from.last_name].filter(Boolean).join(" ") },
     ...(chat.type !== "private" && { group: { id: String(chat.id), name: chat.title, isForBot } }),
     to: String(chat.id),
-    text: said && caption ? `${said}\n\n(${kind} came with this message. You can't see it.)` : said,
+    text: caption ? wordsBeside("photo" in message ? "picture" : "file", said) : said,
     ...(is_topic_message && { reply: { thread: String(message_thread_id) } }),
   }
 }

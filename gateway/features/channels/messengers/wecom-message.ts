@@ -1,23 +1,32 @@
-import type { BaseMessage } from "@wecom/aibot-node-sdk"
+import type { BaseMessage, MixedMessage } from "@wecom/aibot-node-sdk"
 import { editJsonFile } from "../../../config/edit-file.ts"
 import { log } from "../../../config/log.ts"
 import { homePath } from "../../../config/paths.ts"
-import type { Incoming } from "../channel.ts"
+import { type Incoming, wordsBeside } from "../channel.ts"
 
 /** In a group the service passes on only what mentions the bot, with the mention in front. */
 export function incomingOf(message: BaseMessage): Incoming {
   const { msgid, msgtype, chattype, chatid, from } = message
+  const isMixed = msgtype === "mixed"
   // A voice message comes with its words.
-  const text: string | undefined = { text: message.text, voice: message.voice }[msgtype]?.content
+  const written: string | undefined = isMixed
+    ? wordsOf(message as MixedMessage)
+    : { text: message.text, voice: message.voice }[msgtype]?.content
+  const said = written?.trim() ?? ""
+  const textOf = (words: string) => (isMixed ? wordsBeside("picture", words) : words)
   const common = { id: msgid, sender: { id: from.userid } }
-  if (chattype !== "group" || !chatid) return { ...common, to: `wecom:${from.userid}`, text: text?.trim() }
+  if (chattype !== "group" || !chatid) return { ...common, to: `wecom:${from.userid}`, text: textOf(said) }
   return {
     ...common,
     group: { id: chatid, isForBot: true },
     to: `wecom:${chatid}`,
-    text: text?.trim().replace(/^@\S+\s*/, ""),
+    text: textOf(said.replace(/^@\S+\s*/, "")),
   }
 }
+
+/** Words and pictures, one after the other. */
+const wordsOf = ({ mixed }: MixedMessage) =>
+  mixed.msg_item.flatMap(({ text }) => text?.content.trim() || []).join("\n")
 
 /** The application offers these chats as recipients of reports. */
 export function rememberChat(accountId: string, to: string, requestId: string) {

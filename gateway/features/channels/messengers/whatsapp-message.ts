@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto"
 import type { Contact, proto, WAMessage } from "baileys"
-import type { Incoming } from "../channel.ts"
+import { type Incoming, wordsBeside } from "../channel.ts"
 
 type Baileys = typeof import("baileys")
 
@@ -29,8 +29,9 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
   const chat = key.remoteJid ?? ""
   const content = normalizeMessageContent(message.message) ?? undefined
   const kind = getContentType(content)
-  const text = content?.conversation || content?.extendedTextMessage?.text
-  if (!key.id || !kind || !(text || unreadable.test(kind))) return undefined
+  const part = partOf(content, kind)
+  const words = content?.conversation || content?.extendedTextMessage?.text || part.caption
+  if (!key.id || !kind || !(words || unreadable.test(kind))) return undefined
   if (Number(messageTimestamp) * 1000 < Date.now() - oldest) return undefined
 
   const isMe = (id?: string | null) => [me.id, me.lid].some(own => areJidsSameUser(own, id ?? undefined))
@@ -42,6 +43,11 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
   // People are listed by their phone number; some chats know them by another id.
   const ids = isGroup ? [key.participant, key.participantAlt] : [chat, key.remoteJidAlt]
   const sender = ids.find(id => isPnUser(id ?? undefined)) ?? ids[0]
+  const { mentionedJid, participant } = part.contextInfo ?? {}
+  const mentions = mentionedJid?.filter(isMe) ?? []
+  const said = mentions
+    .reduce((left, id) => left.replaceAll(`@${jidDecode(id)?.user}`, ""), words ?? "")
+    .trim()
   const common = {
     id: key.id,
     sender: {
@@ -50,21 +56,21 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
       isOwner: key.fromMe === true,
     },
     to: chat,
+    text: part.caption ? wordsBeside(kind === "imageMessage" ? "picture" : "file", said) : said,
   }
-  if (!isGroup) return { ...common, text: text?.trim() }
-  const { mentionedJid, participant } = contextOf(content, kind)
-  const mentions = mentionedJid?.filter(isMe) ?? []
-  return {
-    ...common,
-    group: { id: chat, isForBot: mentions.length > 0 || isMe(participant) },
-    text:
-      mentions.reduce((left, id) => left.replaceAll(`@${jidDecode(id)?.user}`, ""), text ?? "").trim() ||
-      undefined,
-  }
+  if (!isGroup) return common
+  return { ...common, group: { id: chat, isForBot: mentions.length > 0 || isMe(participant) } }
 }
 
-/** Whom a message mentions, and whose it answers. */
-function contextOf(content: proto.IMessage | undefined, kind: keyof proto.IMessage): proto.IContextInfo {
-  const part = content?.[kind]
-  return (part && typeof part === "object" && "contextInfo" in part && part.contextInfo) || {}
+interface Part {
+  /** The words beside a picture or a file. */
+  caption?: string | null
+  /** Whom the message mentions, and whose it answers. */
+  contextInfo?: proto.IContextInfo | null
+}
+
+/** Absent from a plain text. */
+function partOf(content: proto.IMessage | undefined, kind: keyof proto.IMessage | undefined): Part {
+  const part = kind && content?.[kind]
+  return part && typeof part === "object" ? (part as Part) : {}
 }

@@ -66,7 +66,7 @@ test.each<[string, baileys.WAMessageKey, object, object | undefined]>([
     "a picture with words",
     { remoteJid: "101@s.whatsapp.net" },
     { imageMessage: { caption: "Look" } },
-    { sender: { id: "101" }, text: undefined },
+    { sender: { id: "101" }, text: expect.stringMatching(/^Look\n.*A picture came/s) },
   ],
   ["a heart", { remoteJid: "101@s.whatsapp.net" }, { reactionMessage: { text: "❤" } }, undefined],
   ["a status", { remoteJid: "status@broadcast", ...ann }, { conversation: "Hi" }, undefined],
