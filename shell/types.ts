@@ -38,8 +38,8 @@ export interface App extends EventEmitter<AppEvents> {
   getResourcesPath(): string
   readonly commandLine: { appendSwitch(name: string, value?: string): void }
   disableHardwareAcceleration(): void
-  /** By which a Linux desktop knows the windows: the first one, and those that come back in its place. */
-  getWindowClasses(): [first: string, later: string]
+  /** By which a Linux desktop knows the windows: some by the one name, some by the other. */
+  getWindowClasses(): [string, string]
   setAppUserModelId(id: string): void
   setLoginItemSettings(settings: { openAtLogin: boolean; openAsHidden?: boolean }): void
   requestSingleInstanceLock(): Promise<boolean>

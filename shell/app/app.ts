@@ -4,7 +4,7 @@ import { join } from "node:path"
 import packageFile from "../../package.json" with { type: "json" }
 import { getBrowser, runningBrowser } from "../browser/running.ts"
 import { switches } from "../browser/switches.ts"
-import { laterWindowClass, windowClass } from "../browser/window-classes.ts"
+import { windowClasses } from "../browser/window-classes.ts"
 import { cancellableEvent } from "../cancellable-event.ts"
 import type { App, AppPath, EventsOf } from "../types.ts"
 import { askWindowsToClose, onAllWindowsClosed } from "../window/open-windows.ts"
@@ -33,7 +33,7 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
   getLocale = systemLocale
   getPreferredSystemLanguages = () => preferredLanguages(process.env, systemLocale())
   getResourcesPath = () => projectFolder
-  getWindowClasses = (): [string, string] => [windowClass, laterWindowClass]
+  getWindowClasses = () => windowClasses()
 
   getPath(name: AppPath): string {
     return { userData: userDataFolder, home: homedir, exe: executable }[name]()

@@ -1,4 +1,4 @@
-import { windowClass } from "./window-classes.ts"
+import { givenClass } from "./window-classes.ts"
 
 interface WindowFlagOptions {
   profile: string
@@ -40,7 +40,7 @@ const nowhere = "http://127.0.0.1:9"
 export function windowFlags({ profile, startPage, isRoot }: WindowFlagOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
-    `--class=${windowClass}`,
+    `--class=${givenClass()}`,
     // Its sandbox refuses to work for root.
     ...(isRoot ? ["--no-sandbox"] : []),
     // Without this a bar above the page warns of some of the flags here.
