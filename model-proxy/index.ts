@@ -5,7 +5,6 @@ import {
   proxyPortVariable,
   type ToProxyWorker,
 } from "../common/model-proxy-messages.ts"
-import { bePatientWithSlowNetworks } from "../gateway/config/slow-networks.ts"
 import { forwardRequest } from "./forward-request.ts"
 import { proxyAgent } from "./proxy-agent.ts"
 
@@ -18,7 +17,6 @@ const application = process.parentPort
 if (!application) throw new Error("Model proxy worker parent port is unavailable")
 const tell = (message: FromProxyWorker) => application.postMessage(message)
 
-bePatientWithSlowNetworks()
 const routes = new Map<string, ProxyRoute>()
 const server = createServer((request, response) => {
   void forwardRequest({ routes, agent: proxyAgent(), request, response })

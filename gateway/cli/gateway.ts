@@ -3,7 +3,6 @@ import { parseArgs } from "node:util"
 import { currentConfig, lastGoodFile, loadConfig } from "../config/config.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
 import { sendThroughProxy } from "../config/send-through-proxy.ts"
-import { bePatientWithSlowNetworks } from "../config/slow-networks.ts"
 import { features } from "../features/index.ts"
 import { addFeatures } from "../features/known.ts"
 import { runServer } from "../server/server.ts"
@@ -28,7 +27,6 @@ export async function gateway(args: string[]): Promise<number> {
     )
     return 1
   }
-  bePatientWithSlowNetworks()
   await sendThroughProxy()
   addFeatures(features)
   return runServer(options.port, token)

@@ -82,6 +82,8 @@ const asShown = (output: string) =>
 export function dropOldOutputs() {
   for (const name of existsSync(folder()) ? readdirSync(folder()) : []) {
     const file = join(folder(), name)
-    if (Date.now() - statSync(file).mtimeMs > keptMs) rmSync(file, { force: true })
+    // Somebody may delete them meanwhile.
+    const changedMs = statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity
+    if (Date.now() - changedMs > keptMs) rmSync(file, { force: true })
   }
 }

@@ -1,4 +1,5 @@
 import { isMainThread } from "node:worker_threads"
+import { bePatientWithSlowNetworks } from "../net/slow-networks.ts"
 import "../quick-imports.ts"
 import { endWithTheApplication } from "./end-with-the-application.ts"
 import { openParentPort } from "./parent-port.ts"
@@ -9,6 +10,7 @@ if (isMainThread && process.channel) {
   const flag = process.execArgv.indexOf(import.meta.url)
   if (flag > 0) process.execArgv.splice(flag - 1, 2)
 
+  bePatientWithSlowNetworks()
   endWithTheApplication()
   process.parentPort = openParentPort()
 }

@@ -1,6 +1,5 @@
 import { app } from "#shell"
-import { bePatientWithSlowNetworks } from "../../../gateway/config/slow-networks.ts"
-import { writeMenuEntry } from "../../features/desktop/menu-entry.ts"
+import { bePatientWithSlowNetworks } from "../../../shell/net/slow-networks.ts"
 import { hasDataFolder } from "./data-folder.ts"
 import { readLaunchSwitches } from "./launch-switches.ts"
 import { takeLocks } from "./take-locks.ts"
@@ -18,8 +17,6 @@ export async function launch(): Promise<void> {
   const lock = testMode ? { release() {} } : await takeLocks()
   process.on("exit", lock.release)
   app.on("will-quit", lock.release)
-  // Before the window: the desktop looks for it when that appears.
-  if (process.platform === "linux" && !testMode) writeMenuEntry()
 
   const ready = app.whenReady()
   // Its failure is handled where it is awaited; until then nobody listens.

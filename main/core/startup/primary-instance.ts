@@ -1,5 +1,6 @@
 import { app } from "#shell"
 import { Parts } from "../../feature.ts"
+import { writeMenuEntry } from "../../features/desktop/menu-entry.ts"
 import { logger } from "../logger.ts"
 import { createQuitFlow } from "../shutdown/quit-flow.ts"
 import { isAppQuitting } from "../shutdown/quitting.ts"
@@ -23,6 +24,8 @@ export function startPrimaryInstance(switches: LaunchSwitches, ready: Promise<vo
   // The last comes when the terminal is closed.
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, quitOnSignal)
   if (process.platform === "win32") app.setAppUserModelId("app.tessro.desktop")
+  // While the window is on its way: the desktop looks for it when that appears.
+  if (process.platform === "linux" && !testMode) writeMenuEntry()
 
   app.on("second-instance", event => {
     if (isAppQuitting()) {
