@@ -69,9 +69,12 @@ export type Incoming = {
   reply?: Record<string, string>
 }
 
-/** What was written beside a picture or a file. The agent can't open those, and is told that they came. */
-export const wordsBeside = (kind: "picture" | "file", words: string) =>
-  words && `${words}\n\n(A ${kind} came with this message. You can't see it.)`
+/** What was written beside files of these types. The agent can't open them, and is told that they came. */
+export function wordsBeside(files: (string | null | undefined)[], words: string): string {
+  if (!words || !files.length) return words
+  const what = files.every(type => type?.startsWith("image")) ? "picture" : "file"
+  return `${words}\n\n(A ${what} came with this message. You can't see it.)`
+}
 
 /** The service knows the login and refuses it: trying again would not help. */
 export class LoginRefused extends Error {}

@@ -16,11 +16,11 @@ export function incomingOf(message: DingTalkMessage): Incoming {
   const userId = message.senderStaffId || senderId
   const { recognition, richText = [] } = message.content ?? {}
   const words = richText.map(({ text }) => text ?? "").join("")
-  const hasPicture = richText.some(({ downloadCode }) => downloadCode)
+  const pictures = richText.flatMap(({ downloadCode }) => (downloadCode ? "image" : []))
   const text = {
     text: message.text?.content,
     audio: recognition,
-    richText: hasPicture ? wordsBeside("picture", words.trim()) : words,
+    richText: wordsBeside(pictures, words.trim()),
   }[msgtype]
   const common = {
     id: msgId,

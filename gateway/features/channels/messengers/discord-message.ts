@@ -1,4 +1,4 @@
-import type { Attachment, Client, GuildMember, Message } from "discord.js"
+import type { Client, GuildMember, Message } from "discord.js"
 import { type Incoming, wordsBeside } from "../channel.ts"
 import { idsIn, partOf } from "../settings.ts"
 import { admits, limitsOfChannel, limitsOfServer, serversIn } from "./discord-servers.ts"
@@ -11,11 +11,11 @@ export async function incomingOf(message: Message, settings: Settings): Promise<
   if (author.bot || message.webhookId || message.system) return undefined
   const bot = message.client.user
   const words = content.replace(new RegExp(`<@!?${bot.id}>`, "g"), "").trim()
-  const files = [...message.attachments.values()]
+  const files = [...message.attachments.values()].map(({ contentType }) => contentType)
   const common = {
     id: message.id,
     sender: { id: author.id, name: author.displayName },
-    text: files.length ? wordsBeside(files.every(isPicture) ? "picture" : "file", words) : words,
+    text: wordsBeside(files, words),
   }
   if (!guild) {
     if (!(await isHeardAlone(message, settings))) return undefined
@@ -29,8 +29,6 @@ export async function incomingOf(message: Message, settings: Settings): Promise<
   const name = "name" in channel ? `${guild.name} #${channel.name}` : guild.name
   return { ...common, group: { id: channel.id, name, isForBot }, to: `channel:${channel.id}` }
 }
-
-const isPicture = ({ contentType }: Attachment) => contentType?.startsWith("image/")
 
 /** In a chat between two: the members of the servers that the bot hears, and those whom other settings name. */
 async function isHeardAlone({ author, client }: Message, settings: Settings): Promise<boolean> {

@@ -8,10 +8,9 @@ const places = /!\[image\]\(img_[^)]*\)|<file key="[^"]*"\/>/g
 
 export function incomingOf(message: NormalizedMessage): Incoming {
   const { messageId, senderId, chatId, chatType, mentionedBot, content, resources, rawContentType } = message
-  const isPicture = resources.every(({ type }) => type === "image")
+  const files = resources.map(({ type }) => type)
   const words = written.includes(rawContentType) ? content.replace(places, "").trim() : ""
-  const text = resources.length ? wordsBeside(isPicture ? "picture" : "file", words) : words
-  const common = { id: messageId, sender: { id: senderId }, text }
+  const common = { id: messageId, sender: { id: senderId }, text: wordsBeside(files, words) }
   if (chatType === "p2p") return { ...common, to: `user:${senderId}` }
   return { ...common, group: { id: chatId, isForBot: mentionedBot }, to: `chat:${chatId}` }
 }

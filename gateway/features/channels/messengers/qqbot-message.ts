@@ -14,17 +14,16 @@ const written = ["C2C_MESSAGE_CREATE", "GROUP_AT_MESSAGE_CREATE"]
 /** Of all that QQ tells only what is written to the bot: what mentions it in a group has a type of its own. */
 export function incomingOf(type: string, message: unknown): Incoming | undefined {
   if (!written.includes(type)) return undefined
-  const { id, content, author, group_openid: groupId, attachments, timestamp } = message as Message
+  const { id, content, author, group_openid: groupId, attachments = [], timestamp } = message as Message
   const senderId = groupId ? author.member_openid : author.user_openid
   if (!senderId || author.bot) return undefined
-  const words = content?.trim() ?? ""
-  const isPicture = attachments?.every(({ content_type }) => content_type?.startsWith("image/"))
+  const files = attachments.map(({ content_type }) => content_type)
   return {
     id,
     sender: { id: senderId, name: author.username },
     ...(groupId && { group: { id: groupId, isForBot: true } }),
     to: groupId ? `qqbot:group:${groupId}` : `qqbot:c2c:${senderId}`,
-    text: attachments?.length ? wordsBeside(isPicture ? "picture" : "file", words) : words,
+    text: wordsBeside(files, content?.trim() ?? ""),
     reply: { at: String(Date.parse(timestamp) || Date.now()) },
   }
 }

@@ -29,7 +29,7 @@ export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | und
     sender: { id: String(from.id), name: [from.first_name, from.last_name].filter(Boolean).join(" ") },
     ...(chat.type !== "private" && { group: { id: String(chat.id), name: chat.title, isForBot } }),
     to: String(chat.id),
-    text: caption ? wordsBeside("photo" in message ? "picture" : "file", said) : said,
+    text: wordsBeside(caption ? ["photo" in message ? "image" : "file"] : [], said),
     ...(is_topic_message && { reply: { thread: String(message_thread_id) } }),
   }
 }

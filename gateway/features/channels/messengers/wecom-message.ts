@@ -7,26 +7,25 @@ import { type Incoming, wordsBeside } from "../channel.ts"
 /** In a group the service passes on only what mentions the bot, with the mention in front. */
 export function incomingOf(message: BaseMessage): Incoming {
   const { msgid, msgtype, chattype, chatid, from } = message
-  const isMixed = msgtype === "mixed"
-  // A voice message comes with its words.
-  const written: string | undefined = isMixed
-    ? wordsOf(message as MixedMessage)
-    : { text: message.text, voice: message.voice }[msgtype]?.content
+  const items = (message as Partial<MixedMessage>).mixed?.msg_item ?? []
+  const pictures = items.flatMap(({ msgtype }) => (msgtype === "image" ? msgtype : []))
+  // A voice message comes with its words, and one of words and pictures in pieces.
+  const written: string | undefined = {
+    text: message.text?.content,
+    voice: message.voice?.content,
+    mixed: items.flatMap(({ text }) => text?.content.trim() || []).join("\n"),
+  }[msgtype]
   const said = written?.trim() ?? ""
-  const textOf = (words: string) => (isMixed ? wordsBeside("picture", words) : words)
   const common = { id: msgid, sender: { id: from.userid } }
-  if (chattype !== "group" || !chatid) return { ...common, to: `wecom:${from.userid}`, text: textOf(said) }
+  if (chattype !== "group" || !chatid)
+    return { ...common, to: `wecom:${from.userid}`, text: wordsBeside(pictures, said) }
   return {
     ...common,
     group: { id: chatid, isForBot: true },
     to: `wecom:${chatid}`,
-    text: textOf(said.replace(/^@\S+\s*/, "")),
+    text: wordsBeside(pictures, said.replace(/^@\S+\s*/, "")),
   }
 }
-
-/** Words and pictures, one after the other. */
-const wordsOf = ({ mixed }: MixedMessage) =>
-  mixed.msg_item.flatMap(({ text }) => text?.content.trim() || []).join("\n")
 
 /** The application offers these chats as recipients of reports. */
 export function rememberChat(accountId: string, to: string, requestId: string) {

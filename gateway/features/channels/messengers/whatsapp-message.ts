@@ -56,7 +56,7 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
       isOwner: key.fromMe === true,
     },
     to: chat,
-    text: part.caption ? wordsBeside(kind === "imageMessage" ? "picture" : "file", said) : said,
+    text: wordsBeside(part.caption ? [kind] : [], said),
   }
   if (!isGroup) return common
   return { ...common, group: { id: chat, isForBot: mentions.length > 0 || isMe(participant) } }
