@@ -41,7 +41,7 @@ export function summaryFields(
   entry: SessionEntry,
   message: Message,
   prompt?: PromptBlock[],
-): Partial<SessionEntry> {
+): Partial<SessionEntry> & { updatedAt: number } {
   const text =
     message.role === "toolResult" || message.provenance
       ? ""

@@ -1,8 +1,8 @@
-import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
+import { closeSync, fdatasyncSync, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
 import { dirname, isAbsolute, join } from "node:path"
 import { log } from "../config/log.ts"
 import type { Message, PromptBlock } from "../protocol/messages.ts"
-import { changeEntry, readEntry, sessionsDir } from "./index-file.ts"
+import { noteEntry, readEntry, sessionsDir } from "./index-file.ts"
 import { parseSessionKey } from "./session-key.ts"
 import { summaryFields } from "./summary.ts"
 import { holdRecordsOf, isSoonReadFrom, recordsOf } from "./transcript-file.ts"
@@ -49,10 +49,17 @@ export function appendRecord(sessionKey: string, record: TranscriptRecord) {
     const start = size > 0 && last[0] !== 10 ? "\n" : ""
     const line = Buffer.from(`${start}${JSON.stringify(record)}\n`)
     for (let done = 0; done < line.length; ) done += writeSync(file, line, done)
+    if (mustLast(record)) fdatasyncSync(file)
   } finally {
     closeSync(file)
   }
 }
+
+/** Each flush takes along what was appended before. Steps that only read can be done again. */
+const mustLast = (record: TranscriptRecord) =>
+  record.type !== "message" ||
+  record.message.role === "user" ||
+  (record.message.role === "assistant" && !record.message.content.some(({ type }) => type === "toolCall"))
 
 const recordOf = (message: Message, prompt?: PromptBlock[]): MessageRecord => {
   const timestamp = new Date(message.timestamp).toISOString()
@@ -72,7 +79,7 @@ export function appendMessage(sessionKey: string, message: Message, prompt?: Pro
   // Each change writes the whole list, and a run may call hundreds of tools: the time alone can wait.
   if (!fields.lastMessagePreview && Date.now() - entry.updatedAt < timeMayWaitMs) return
   try {
-    changeEntry(sessionKey, fields)
+    noteEntry(sessionKey, fields)
   } catch (error) {
     // A prompt can be sent again when there is room. What was answered is in the transcript, and that counts.
     if (message.role === "user") throw error

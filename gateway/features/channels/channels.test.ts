@@ -236,6 +236,7 @@ test("the agent of the account answers, and after a week its model begins anew i
 
   // Eight days later.
   const file = gateway.path("agents", "poet", "sessions", "sessions.json")
+  await expect.poll(() => readFileSync(file, "utf8")).toContain("Ode")
   const index = JSON.parse(readFileSync(file, "utf8"))
   index[sessionKey].updatedAt -= 8 * 24 * 3_600_000
   writeFileSync(file, JSON.stringify(index))
