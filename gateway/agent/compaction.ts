@@ -2,17 +2,11 @@ import { randomUUID } from "node:crypto"
 import { ask, CutAnswer } from "../models/ask.ts"
 import { type Model, ModelError, type RequestMessage } from "../models/model.ts"
 import { noteRefused, tokensIn } from "../models/window.ts"
-import {
-  appendRecord,
-  isNotice,
-  readRecords,
-  type TranscriptRecord,
-  turnsIn,
-} from "../sessions/transcript.ts"
+import { appendRecord, isNotice, readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { askPatiently } from "./ask-patiently.ts"
-import { readConversation } from "./conversation.ts"
+import { newestPrompt, readConversation } from "./conversation.ts"
 import { latestTurns } from "./latest-turns.ts"
 import { withoutWithdrawn } from "./unanswered.ts"
 
@@ -39,7 +33,7 @@ export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
   )
 
   // In a long turn the conversation can begin with a summary, which is not what the user said.
-  const question = turnsIn(readRecords(run.sessionKey)).findLast(({ role }) => role === "user")
+  const question = newestPrompt(readRecords(run.sessionKey))
   const words = describe(question ?? messages[lastPrompt]!)
   // Where they are most of it, they would fill the window again. The summary has what they say.
   const kept = words.length < sizeOf(messages) / 2 ? words : shorten(words)
@@ -68,15 +62,23 @@ const isReply = (record: TranscriptRecord) =>
   !isNotice(record.message)
 
 /** What is too long for the model is summed up in two halves, so that nothing is left out. */
-async function sumUp(model: Model, text: string, write: (text: string) => Promise<string>): Promise<string> {
+async function sumUp(
+  model: Model,
+  text: string,
+  write: (text: string) => Promise<string>,
+  wasCut = false,
+): Promise<string> {
   try {
     return await write(text)
   } catch (error) {
     const isRefused = error instanceof ModelError && error.kind === "context"
-    if (!(isRefused || error instanceof CutAnswer) || text.length <= longestText) throw error
+    const isCut = error instanceof CutAnswer
+    // With half of the text there was room: such a model finds no end, and a chat without a summary would be at its own.
+    if (isCut && error.answer && (wasCut || text.length <= longestText)) return error.answer
+    if (!(isRefused || isCut) || text.length <= longestText) throw error
     const middle = middleOf(text)
-    const first = await sumUp(model, text.slice(0, middle), write)
-    const second = await sumUp(model, text.slice(middle), write)
+    const first = await sumUp(model, text.slice(0, middle), write, isCut)
+    const second = await sumUp(model, text.slice(middle), write, isCut)
     // Only now: a wrong setting can have it refuse whatever is sent.
     if (isRefused) noteRefused(model, tokensIn(text))
     return `${first}\n\n${second}`

@@ -58,6 +58,12 @@ function noticesFirst(messages: RequestMessage[]): RequestMessage[] {
   return [...messages.slice(0, start), ...turn.filter(isNotice), ...own]
 }
 
+/** What the user said last, also where a summary has replaced it. */
+export function newestPrompt(records: readonly TranscriptRecord[]): RequestMessage | undefined {
+  const record = records.findLast(isPrompt)
+  return record?.type === "message" && record.message ? withFiles(record.message, record.prompt) : undefined
+}
+
 /** The user's words have the paths of attached files, and only the prompt has their names and the pictures. */
 function withFiles(message: RequestMessage, prompt: PromptBlock[] = []): RequestMessage {
   if (message.role !== "user") return message

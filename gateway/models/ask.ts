@@ -1,7 +1,9 @@
 import { type Model, ModelError } from "./model.ts"
 
 /** The model had no room for the whole answer: a question that just fits leaves hardly any. */
-export class CutAnswer extends ModelError {}
+export class CutAnswer extends ModelError {
+  answer = ""
+}
 
 /** One question outside of any chat. Answers the text alone. */
 export async function ask(
@@ -16,7 +18,9 @@ export async function ask(
   for await (const part of model.reply({ instructions, messages, tools: [] }, signal)) {
     if (part.type === "text") answer += part.delta
     if (part.type === "finished" && part.stopReason === "length")
-      throw new CutAnswer("other", `${model.provider} had no room for its whole answer`)
+      throw Object.assign(new CutAnswer("other", `${model.provider} had no room for its whole answer`), {
+        answer: answer.trim(),
+      })
   }
   if (!answer.trim()) throw new ModelError("other", `${model.provider} gave an empty reply`)
   return answer.trim()

@@ -1,6 +1,7 @@
 import type { createOpenAICompatible } from "@ai-sdk/openai-compatible"
 import { credentialFor } from "./credentials.ts"
 import { ModelError } from "./model.ts"
+import { isOllama, ollamaFetch } from "./ollama.ts"
 import { patientFetch } from "./patient-fetch.ts"
 import type { ModelSettings } from "./resolve.ts"
 
@@ -28,7 +29,9 @@ const withVersion = (url: string) => (url.endsWith("/v1") ? url : `${url}/v1`)
 async function openAICompatible({ settings, secret, baseURL = "", ...access }: Access): Promise<Prepared> {
   const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible")
   const { provider: name, id } = settings
-  const provider = createOpenAICompatible({ ...access, name, baseURL, apiKey: secret, includeUsage: true })
+  const fetch = isOllama(settings) ? ollamaFetch(access.fetch) : access.fetch
+  const options = { ...access, fetch, name, baseURL, apiKey: secret, includeUsage: true }
+  const provider = createOpenAICompatible(options)
   return { model: provider.chatModel(id) }
 }
 

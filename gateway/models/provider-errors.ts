@@ -24,6 +24,9 @@ const passing =
 /** An account without money reads like a busy provider, and no patience helps. */
 const withoutMoney = /insufficient.?(quota|balance|credit|funds)|credit balance/i
 
+/** With 403 services also refuse an empty account, a country or a text. */
+const notTheKey = /balance|quota|overdue|free.?tier|country|region|moderation|flagged/i
+
 /** Many local models can only talk, and their server refuses a request that declares tools. */
 const withoutTools = /support.{0,10} tools?\b|\btools? (is|are) not supported|enable-auto-tool-choice/i
 
@@ -59,6 +62,8 @@ type Exchange = {
   headers?: Record<string, string>
   /** Its name was sent as the key. */
   unsetVariable?: string
+  /** No summary makes the request smaller, and one would take away the picture that the user asks about. */
+  isLargeByPicture?: boolean
 }
 
 /** Turns what a provider's package throws into a text for the user. A key never gets into it. */
@@ -113,7 +118,11 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
   const { name, unsetVariable } = exchange
   const { statusCode = 0, responseHeaders = {} } = error
   if (statusCode === 407) return refusedByProxy(name)
-  if (statusCode === 401 || statusCode === 403 || (statusCode === 400 && /\bapi.?key\b/i.test(text))) {
+  if (
+    statusCode === 401 ||
+    (statusCode === 403 && !notTheKey.test(`${text} ${error.responseBody}`)) ||
+    (statusCode === 400 && /\bapi.?key\b/i.test(text))
+  ) {
     return new ModelError(
       "refused",
       unsetVariable
@@ -124,7 +133,8 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
   // The application knows these texts and shows its own advice: they stay as they are. A limit of tokens in a
   // minute reads alike, and passes.
   const all = `${text} ${error.responseBody ?? ""}`
-  if (statusCode === 413 || (statusCode !== 429 && tooLong.test(all))) return new ModelError("context", text)
+  const isTooLarge = statusCode === 413 && !exchange.isLargeByPicture
+  if (isTooLarge || (statusCode !== 429 && tooLong.test(all))) return new ModelError("context", text)
   const answer = `${name} answered ${statusCode}: ${text}`
   if (withoutTools.test(text)) return new ModelError("no tools", answer)
   const mayPass = (statusCode === 429 || statusCode >= 500) && !withoutMoney.test(all)

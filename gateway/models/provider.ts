@@ -9,7 +9,8 @@ import { type Model, ModelError, type ModelPart, type ModelRequest } from "./mod
 import { outputLimit } from "./output-limit.ts"
 import { CutReply, silentError, toModelError } from "./provider-errors.ts"
 import type { ModelSettings } from "./resolve.ts"
-import { withSight } from "./sight.ts"
+import { noteServedWindow } from "./served-window.ts"
+import { hasOnlyNewPictures, withSight } from "./sight.ts"
 import { timeToSend } from "./time-to-send.ts"
 import { type Reader, toPrompt } from "./to-prompt.ts"
 import { toUsage } from "./usage.ts"
@@ -63,22 +64,35 @@ async function* reply(
     const notes: Notes = new Map()
     let end: FinishReason | undefined
     let isEmpty = true
+    let hasCalls = false
     for await (const part of stream) {
       clearTimeout(timer)
       timer = setTimeout(() => tooSilent.abort(), silence)
       if (part.type === "error") throw part.error
       if (part.type === "text-delta" || part.type === "tool-call") isEmpty = false
-      if (part.type === "finish") end = part.finishReason
+      if (part.type === "tool-call") hasCalls = true
+      if (part.type === "finish") {
+        end = part.finishReason
+        clearTimeout(timer)
+        await noteServedWindow(settings)
+      }
       yield* translate(part, settings, notes)
     }
-    checkEnd(name, end)
+    checkEnd(name, end, hasCalls)
     noteAnswer(address, headers)
     if (isEmpty && end?.unified === "stop" && !request.mayStaySilent)
       throw new ModelError("other", `${name} gave an empty reply`)
   } catch (error) {
     signal.throwIfAborted()
     const secrets = secretsOf(settings)
-    const exchange = { name, url: entry.baseUrl, secrets, headers, unsetVariable: unsetVariable(settings) }
+    const exchange = {
+      name,
+      url: entry.baseUrl,
+      secrets,
+      headers,
+      unsetVariable: unsetVariable(settings),
+      isLargeByPicture: reader.seesPictures && hasOnlyNewPictures(request.messages),
+    }
     const told = tooSilent.signal.aborted ? silentError() : toModelError(error, exchange)
     // The model may well have answered, on a connection that was dead by then: it is asked once more in any case.
     if (/silent|unreachable/.test(told.kind) && hasNetworkChanged()) {
@@ -95,13 +109,19 @@ async function* reply(
 type FinishReason = Extract<StreamPart, { type: "finish" }>["finishReason"]
 
 /** Throws for a reply that is over without being whole. */
-function checkEnd(name: string, end?: FinishReason) {
+function checkEnd(name: string, end: FinishReason | undefined, hasCalls: boolean) {
   if (!end || end.unified === "interrupted") throw new CutReply()
-  if (end.unified === "content-filter")
+  // A refusal in words is a whole reply.
+  if (end.unified === "content-filter" && end.raw && end.raw !== "stop")
     throw new ModelError("other", `${name} held back the rest of its reply (${end.raw})`)
-  if (end.unified === "error")
-    throw new ModelError("other", `${name} could not finish its reply (${end.raw})`)
+  // Asked again, they mostly do better.
+  if (!hasCalls && /^(other|error)$/.test(end.unified) && gaveUp.test(end.raw ?? ""))
+    throw new ModelError("cut", `${name} could not finish its reply (${end.raw})`)
 }
+
+/** How services say that they broke off: DeepSeek, OpenRouter, some local servers, Google. */
+const gaveUp =
+  /^(insufficient_system_resource|error|abort|other|language|malformed_\w+|\w+_tool_calls?|missing_thought_signature)$/i
 
 /** What the provider wants to see again with a thought. It comes with any of its pieces, also with an empty one. */
 type Notes = Map<string, CallOptions["providerOptions"]>

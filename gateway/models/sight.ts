@@ -14,6 +14,8 @@ const badPicture = new RegExp(
   "i",
 )
 const aboutPictures = /image|picture|vision|multi-?modal|mmproj/i
+/** "Provider returned error" says nothing of the model, which may well take the next picture. */
+const namesReason = (text: string) => aboutPictures.test(text) || /\bcontent\b/i.test(text)
 
 /**
  * Most settings don't tell whether a model takes pictures, so they are sent, and once more left out when it refuses. A
@@ -42,7 +44,7 @@ export async function* withSight(
       // The user hears what is wrong with a picture that has just come. An older one must not end the chat.
       const isNew = hasPicture(messages, newestPrompt(messages))
       if (!fault || (fault === "picture" && isNew)) throw error
-      isBlind = fault === "model" && !known.get(name)
+      isBlind = fault === "model" && !known.get(name) && namesReason(error.refusal ?? error.message)
     }
   }
   for await (const part of ask(false)) {
@@ -74,6 +76,12 @@ export function isUnanswered(messages: RequestMessage[], index: number): boolean
   let next = index + 1
   while (messages[next]?.role === "toolResult") next++
   return messages[next]?.role === "user"
+}
+
+/** Whether all the pictures of a request came together, in the turn at work. Of several, a summary leaves out the older. */
+export function hasOnlyNewPictures(messages: RequestMessage[]): boolean {
+  const places = messages.flatMap((_, index) => (hasPicture(messages, index) ? [index] : []))
+  return places.length === 1 && places[0]! >= newestPrompt(messages)
 }
 
 const newestPrompt = (messages: RequestMessage[]) => messages.findLastIndex(({ role }) => role === "user")
