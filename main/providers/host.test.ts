@@ -268,7 +268,7 @@ test("providers written by hand keep their names, and a new label breaks neither
   }
   home.write("brantlix.json", {
     models: { providers: { ollama: local, relay: mine } },
-    agents: { defaults: { model: "ollama/qwen3" } },
+    agents: { defaults: { model: { primary: "ollama/qwen3", fallbacks: ["relay/small"] } } },
   })
   const accounts = await host.accounts()
   expect(accounts).toMatchObject([
@@ -283,7 +283,7 @@ test("providers written by hand keep their names, and a new label breaks neither
   ])
   expect(await host.getDefaultAccount()).toEqual({ accountId: "ollama" })
   await host.updateAccount({ accountId: "ollama", updates: { model: "qwen4" } })
-  expect(defaultModel().primary).toBe("ollama/qwen4")
+  expect(defaultModel()).toEqual({ primary: "ollama/qwen4", fallbacks: ["relay/small"] })
   for (const accountId of ["ollama", "relay"]) {
     expect(await host.updateAccount({ accountId, updates: { label: "New" } })).toMatchObject({
       success: true,

@@ -70,7 +70,9 @@ function literalKey(apiKey: unknown): string | undefined {
   return isVariableName(apiKey) ? undefined : apiKey.trim() || undefined
 }
 
-const isVariableName = (text: string) => /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(text)
+/** One that is set may have any name. */
+const isVariableName = (text: string) =>
+  process.env[text] !== undefined || /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(text)
 
 /** An account that has the provider's name for its id, a sign-in for instance, is not replaced. */
 function freeId(key: string): string {

@@ -1,9 +1,10 @@
-import { runtimeProviderKey } from "../../../common/model-refs.ts"
+import { parseModelRef, runtimeProviderKey } from "../../../common/model-refs.ts"
 import type { ProviderAccount } from "../../../common/provider-account.ts"
-import type { JsonObject } from "../../core/plain-object.ts"
-import { fillAt, setAt } from "../../gateway/config/object-path.ts"
+import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fillAt, setAt, valueAt } from "../../gateway/config/object-path.ts"
 import { getProviderAccount } from "../accounts/records.ts"
 import { getProviderDefaultModel } from "../vendors.ts"
+import { modelRefOf } from "./agents.ts"
 
 /** The account's model by its full name; undefined when neither account nor vendor names one. */
 export function defaultModelRefFor(account: ProviderAccount): string | undefined {
@@ -12,7 +13,7 @@ export function defaultModelRefFor(account: ProviderAccount): string | undefined
 }
 
 /** What answers when the account's model doesn't: other models of its own, then those of other accounts. */
-export function resolveFallbackModelRefs(account: ProviderAccount): string[] {
+function resolveFallbackModelRefs(account: ProviderAccount): string[] {
   const key = runtimeProviderKey(account)
   const own = (account.fallbackModels ?? []).map(model => model.trim()).filter(Boolean)
   const others = (account.fallbackAccountIds ?? []).flatMap(id => {
@@ -22,9 +23,18 @@ export function resolveFallbackModelRefs(account: ProviderAccount): string[] {
   return [...new Set([...own.map(model => withKey(key, model)), ...others])]
 }
 
-export function setGatewayDefaultModel(config: JsonObject, primary: string, fallbacks: string[]): void {
+export function setGatewayDefaultModel(config: JsonObject, account: ProviderAccount, primary: string): void {
+  const fallbacks = writtenFallbacks(config, account) ?? resolveFallbackModelRefs(account)
   setAt(config, "agents.defaults.model", { primary, fallbacks })
   fillAt(config, "gateway.mode", "local")
+}
+
+/** Those that somebody wrote beside the account's model stay until the account names some itself. */
+function writtenFallbacks(config: JsonObject, account: ProviderAccount): unknown {
+  const model = valueAt(config, "agents.defaults.model")
+  if (account.fallbackModels || account.fallbackAccountIds || !isPlainObject(model)) return undefined
+  const isOfAccount = parseModelRef(modelRefOf(model))?.providerKey === runtimeProviderKey(account)
+  return isOfAccount ? model.fallbacks : undefined
 }
 
 const withKey = (key: string, model: string) => (model.startsWith(`${key}/`) ? model : `${key}/${model}`)

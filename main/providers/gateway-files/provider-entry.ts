@@ -43,8 +43,10 @@ export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeP
   assertGatewayApiProtocol(provider.api, key)
   const stored = providerEntries(config)[key]
   const existing = isPlainObject(stored) ? stored : {}
-  const keepsApi = isHandWritten && provider.isApiGuessed && isGatewayApiProtocol(existing.api)
-  const entry: JsonObject = { ...existing, name, baseUrl, api: keepsApi ? existing.api : provider.api }
+  // Without one the gateway takes the first, whatever the vendor's own is.
+  const writtenApi = isPlainObject(stored) ? (existing.api ?? "openai-completions") : undefined
+  const keepsApi = isHandWritten && provider.isApiGuessed && isGatewayApiProtocol(writtenApi)
+  const entry: JsonObject = { ...existing, name, baseUrl, api: keepsApi ? writtenApi : provider.api }
   const models = provider.models.map(model => ({ ...model }))
   entry.models = isHandWritten ? withoutRepeats(existing.models, models) : models
   if (provider.apiKey !== undefined) setOrDelete(entry, "apiKey", provider.apiKey)

@@ -6,7 +6,7 @@ import { isCustomLike } from "../accounts/legacy-form.ts"
 import { syncAgentModelRegistries, updateAgentModelsJson } from "./agent-registry.ts"
 import { listAgentIds } from "./agents.ts"
 import { registerAuthPlugin } from "./auth-plugin.ts"
-import { defaultModelRefFor, resolveFallbackModelRefs, setGatewayDefaultModel } from "./default-model.ts"
+import { defaultModelRefFor, setGatewayDefaultModel } from "./default-model.ts"
 import { type RefreshableGateway, scheduleGatewayRefresh } from "./gateway-refresh.ts"
 import { applyMoonshotWebSearch } from "./moonshot-search.ts"
 import {
@@ -53,7 +53,7 @@ export async function writeEntries(
   await updateGatewayConfigRaw(config => {
     applyMoonshotWebSearch(config, provider.key)
     upsertModelsProviderEntry(config, provider)
-    if (defaultRef) setGatewayDefaultModel(config, defaultRef, resolveFallbackModelRefs(account))
+    if (defaultRef) setGatewayDefaultModel(config, account, defaultRef)
     registerAuthPlugin(config, provider.key)
   })
   if (isCustomLike(account.vendorId) && provider.apiKey) {

@@ -78,8 +78,7 @@ export function modelChoicesForRuntime(
   for (const account of offeredAccounts(accounts, statuses, defaultAccountId)) {
     const key = runtimeProviderKey(account)
     const catalog = listOf(account.metadata?.modelCatalog)
-    for (const candidate of candidateModels(account, catalog)) {
-      const modelId = withoutProviderKey(candidate.trim(), key)
+    for (const modelId of modelIdsOf(account, catalog, key)) {
       const modelRef = `${key}/${modelId}`
       if (!modelId || choices.has(modelRef)) continue
       const label = catalog.find(({ id }) => id === modelId)?.name?.trim() || modelId
@@ -89,11 +88,13 @@ export function modelChoicesForRuntime(
   return [...choices.values()]
 }
 
-function candidateModels(account: ProviderAccount, catalog: readonly CatalogModel[]): string[] {
-  const offered = catalog.map(({ id }) => id).filter(id => typeof id === "string" && id.trim())
+function modelIdsOf(account: ProviderAccount, catalog: readonly CatalogModel[], key: string): string[] {
+  // These are the provider's own names, also where they begin like its key: "groq/compound".
+  const offered = catalog.flatMap(({ id }) => (typeof id === "string" && id.trim()) || [])
   if (offered.length) return offered
   // Without a model of its own an account isn't set up yet, whatever its fallbacks say.
-  return account.model?.trim() ? [account.model, ...listOf(account.fallbackModels)] : []
+  const models = account.model?.trim() ? [account.model, ...listOf(account.fallbackModels)] : []
+  return models.map(model => withoutProviderKey(model.trim(), key))
 }
 
 function offeredAccounts(

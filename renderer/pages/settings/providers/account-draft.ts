@@ -74,19 +74,23 @@ export function nameFor({ vendor, kind }: Subject, { baseUrl }: AccountDraft): s
 }
 
 function fieldsOf(subject: Subject, draft: AccountDraft) {
-  const { kind, account } = subject
+  const { kind, account, vendor } = subject
   const userAgent = draft.userAgent.trim()
   const otherHeaders = Object.entries(account?.headers ?? {}).filter(header => !isUserAgent(header))
   return {
     label: draft.label.trim() || nameFor(subject, draft),
     baseUrl: draft.baseUrl.trim(),
     ...(kind === "custom" && { apiProtocol: draft.apiProtocol }),
-    model: draft.model.trim(),
+    model: fullName(draft.model.trim(), vendor.id),
     headers: { ...Object.fromEntries(otherHeaders), ...(userAgent && { "User-Agent": userAgent }) },
-    fallbackModels: linesOf(draft.fallbackModels),
+    fallbackModels: linesOf(draft.fallbackModels).map(model => fullName(model, vendor.id)),
     fallbackAccountIds: draft.fallbackAccountIds,
   }
 }
+
+/** "openrouter/auto" is a name of OpenRouter's own, and not its model "auto". */
+const fullName = (model: string, vendorId: string) =>
+  vendorId === "openrouter" && /^openrouter\/[^/]+$/.test(model) ? `${vendorId}/${model}` : model
 
 const isUserAgent = ([name]: [string, string]) => name.toLowerCase() === "user-agent"
 
