@@ -98,8 +98,8 @@ test("after a restart it stands there once, in its place", async () => {
     await scrollToStart()
     await soon(() => pictures().count()).toBe(1)
     const text = await transcript()
-    expect(text).toMatch(/Draw a circle.*The image is ready\./s)
-    expect(text).not.toMatch(/It is on its way\.|Inter-session|MEDIA:/)
+    expect(text).toMatch(/Draw a circle.*It is on its way\..*The image is ready\./s)
+    expect(text).not.toMatch(/Inter-session|MEDIA:/)
   }
   await page.reload()
   await isWhole()

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
-import { overtakenLine, picturesByCall } from "./late-pictures.ts"
+import { picturesByCall } from "./late-pictures.ts"
 
 const call = (id: string) => ({ kind: "tool-call", id }) as AcpToolCallItem
 const says = (id: string, compat?: object) => ({ kind: "message-segment", id, compat }) as AcpTimelineItem
@@ -17,12 +17,14 @@ test("pictures leave the calls around them together, and belong to the one above
 })
 
 test.each([
-  ["The picture is being made…", true],
+  ["17 × 23 = 391. The picture is being made…", true],
   ["Here is the report.\n\nThe picture is being made…", false],
   [`Long ${"story ".repeat(40)}`, false],
-])("below a picture %j goes: %s", (text, goes) => {
-  const shown = { ...picture("1"), parts: [{ kind: "image" }] } as unknown as AcpTimelineItem
+])("the picture stands below %j: %s", (text, isBelow) => {
+  const draw = call("draw")
   const last = { ...says("last"), parts: [{ kind: "markdown", text }] } as AcpTimelineItem
-  expect(overtakenLine([call("draw"), shown, last])).toBe(goes ? last : undefined)
-  expect(overtakenLine([call("draw"), last])).toBeUndefined()
+  const items = [draw, picture("1"), last]
+  expect(ids(picturesByCall(items).picturesOf([isBelow ? last : draw]))).toEqual(["1"])
+  // It would go up and down while the text grows.
+  expect(ids(picturesByCall(items, true).picturesOf([draw]))).toEqual(["1"])
 })

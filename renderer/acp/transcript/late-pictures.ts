@@ -1,4 +1,5 @@
-import type { AcpMessageSegment, AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
+import type { AcpMessageSegment, AcpTimelineItem } from "../timeline/types.ts"
+import { writtenPart } from "./written-part.ts"
 
 type Items = readonly AcpTimelineItem[]
 
@@ -7,11 +8,15 @@ const isPicture = (item: AcpTimelineItem | undefined): item is AcpMessageSegment
 
 /**
  * Pictures come long after their call, when the reader is somewhere else. They are drawn in the row of the call, so that
- * no row is added above the view and no group of calls is cut in two.
+ * no row is added above the view and no group of calls is cut in two. Below a turn's last line, which mostly says that
+ * they are being made, they are drawn in the row of that line.
  */
-export function picturesByCall(items: Items): {
+export function picturesByCall(
+  items: Items,
+  isRunning = false,
+): {
   items: Items
-  picturesOf(calls: readonly AcpToolCallItem[]): AcpMessageSegment[] | undefined
+  picturesOf(places: Items): AcpMessageSegment[] | undefined
 } {
   const pictures = new Map<AcpTimelineItem, AcpMessageSegment[]>()
   const others: AcpTimelineItem[] = []
@@ -21,10 +26,15 @@ export function picturesByCall(items: Items): {
       pictures.set(last, [...(pictures.get(last) ?? []), item])
     else others.push(item)
   }
+  const [call, line] = others.filter(({ kind }) => kind !== "thought").slice(-2)
+  if (!isRunning && call && pictures.has(call) && isLine(line)) {
+    pictures.set(line, pictures.get(call)!)
+    pictures.delete(call)
+  }
   return {
     items: pictures.size > 0 ? others : items,
-    picturesOf(calls) {
-      const found = pictures.size > 0 ? calls.flatMap(call => pictures.get(call) ?? []) : []
+    picturesOf(places) {
+      const found = pictures.size > 0 ? places.flatMap(place => pictures.get(place) ?? []) : []
       return found.length > 0 ? found : undefined
     },
   }
@@ -32,17 +42,13 @@ export function picturesByCall(items: Items): {
 
 const longestLine = 160
 
-/**
- * The last line of a turn says that its picture is being made, and would stand below the finished picture. Then it is
- * one of the turn's steps. A whole answer stays where it is.
- */
-export function overtakenLine(items: Items): AcpMessageSegment | undefined {
-  const last = items.at(-1)
-  const before = items.slice(0, -1).findLast(({ kind }) => kind !== "thought")
-  if (last?.kind !== "message-segment" || last.compat || !isPicture(before)) return undefined
-  const isThere = before.parts.some(({ kind }) => kind === "image")
-  const isLine = last.parts.every(
-    part => part.kind === "markdown" && part.text.length <= longestLine && !part.text.trim().includes("\n"),
+const isLine = (item: AcpTimelineItem | undefined): item is AcpMessageSegment =>
+  item?.kind === "message-segment" &&
+  !item.compat &&
+  item.parts.every(
+    part =>
+      part.kind === "markdown" &&
+      writtenPart(part) &&
+      part.text.length <= longestLine &&
+      !part.text.trim().includes("\n"),
   )
-  return isThere && isLine ? last : undefined
-}

@@ -33,15 +33,18 @@ export function RowContentView({ row }: { row: TranscriptRow }) {
       return <TurnHead row={row} />
     case "answer":
       return (
-        <div data-testid="acp-assistant-message">
-          <AcpMessagePartView
-            part={row.part}
-            addresses={row.addresses}
-            tone="assistant"
-            isContinued={row.isContinued}
-            isGrowing={row.isGrowing}
-          />
-        </div>
+        <>
+          <div data-testid="acp-assistant-message">
+            <AcpMessagePartView
+              part={row.part}
+              addresses={row.addresses}
+              tone="assistant"
+              isContinued={row.isContinued}
+              isGrowing={row.isGrowing}
+            />
+          </div>
+          <LatePictures items={row.pictures} />
+        </>
       )
     case "thought":
       return <AcpThoughtBlock item={row.item} />

@@ -19,7 +19,7 @@ import type {
   AcpThoughtItem,
   AcpToolCallItem,
 } from "../timeline/types.ts"
-import { overtakenLine, picturesByCall } from "./late-pictures.ts"
+import { picturesByCall } from "./late-pictures.ts"
 import { type PartPiece, partPieces } from "./part-pieces.ts"
 import type { RecoveryText } from "./recovery-place.ts"
 import { writtenPart } from "./written-part.ts"
@@ -56,6 +56,7 @@ export type RowContent =
       /** One of the further pieces of a long text. */
       isContinued: boolean
       isGrowing: boolean
+      pictures?: Pictures
     }
   | { kind: "thought"; item: AcpThoughtItem }
   | { kind: "plan"; item: AcpPlanItem }
@@ -176,12 +177,11 @@ interface TurnSources extends Pick<RowSources, "timings" | "isGroupFolded" | "ad
 
 function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] {
   const { id, userMessageId } = turn
-  const { items, picturesOf } = picturesByCall(turn.items)
-  const overtaken = overtakenLine(turn.items)
   const { timings, delivery, run, admission, recovery, isGroupFolded, changedFiles } = sources
   const failure = delivery?.status === "failed" ? delivery.error : undefined
   const timing = userMessageId === undefined ? undefined : timings[userMessageId]
   const isRunning = timing?.status === "running"
+  const { items, picturesOf } = picturesByCall(turn.items, isRunning)
   const rows: KeyedContent[] = [[`head:${id}`, { kind: "turn-head", turn, timing, run, admission }]]
 
   for (const item of groupConsecutiveToolCalls(items)) {
@@ -193,13 +193,8 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
         const pictures = isEnd ? picturesOf(item.items) : undefined
         rows.push([`${item.id}/${from}`, { kind: "tool-group", group: item, from, isFolded, pictures }])
       }
-    } else if (item === overtaken) {
-      rows.push([
-        item.id,
-        { kind: "answer", itemId: item.id, part: nothing, isContinued: true, isGrowing: false },
-      ])
     } else if (item.kind === "message-segment") {
-      rows.push(...answerRows(item, isRunning && item === items.at(-1)))
+      rows.push(...answerRows(item, isRunning && item === items.at(-1), picturesOf([item])))
     } else if (item.kind === "tool-call") {
       rows.push([item.id, { kind: "tool", item, pictures: picturesOf([item]) }])
     } else rows.push([item.id, { kind: item.kind, item } as RowContent])
@@ -208,11 +203,8 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
   return rows
 }
 
-/** Its row stays. */
-const nothing: AcpMessagePart = { kind: "markdown", text: "" }
-
 /** A long text takes several rows. */
-function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[] {
+function answerRows(item: AcpMessageSegment, isGrowing: boolean, pictures?: Pictures): KeyedContent[] {
   const pieces = item.parts.flatMap((part): AnswerPiece[] => {
     if (part.kind !== "markdown") return [{ part }]
     const written = writtenPart(part, isGrowing)
@@ -228,6 +220,7 @@ function answerRows(item: AcpMessageSegment, isGrowing: boolean): KeyedContent[]
       addresses,
       isContinued: index > 0 && part.kind === "markdown" && pieces[index - 1]!.part.kind === "markdown",
       isGrowing: index === growing,
+      pictures: index === pieces.length - 1 ? pictures : undefined,
     },
   ])
 }

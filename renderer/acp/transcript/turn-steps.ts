@@ -1,8 +1,7 @@
 import i18next from "i18next"
 import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
 import type { TurnTiming } from "../session/types.ts"
-import type { AcpMessagePart, AcpMessageSegment, AcpTimelineItem } from "../timeline/types.ts"
-import { overtakenLine } from "./late-pictures.ts"
+import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
 
 const longestLabel = 160
 const longestError = 320
@@ -12,21 +11,8 @@ export function projectTurnSteps(
   items: readonly AcpTimelineItem[],
   timing: TurnTiming | undefined,
 ): ExecutionStep[] {
-  const overtaken = overtakenLine(items)
-  return items.flatMap(item =>
-    item === overtaken ? messageStep(overtaken) : stepsOf(item, timing?.status === "complete"),
-  )
+  return items.flatMap(item => stepsOf(item, timing?.status === "complete"))
 }
-
-const messageStep = ({ id, parts }: AcpMessageSegment): ExecutionStep => ({
-  id,
-  label: "Message",
-  status: "completed",
-  kind: "message",
-  detail: markdownText(parts),
-  depth: 1,
-  parentId: topStep,
-})
 
 function stepsOf(item: AcpTimelineItem, hasEnded: boolean): ExecutionStep[] {
   const place = { id: item.id, depth: 1, parentId: topStep }
