@@ -82,11 +82,12 @@ function stayAsBefore({ sessionKey }: AcpLoadRequest): void {
 function leaveSession(): Promise<unknown> | undefined {
   const { activeSessionKey, loading } = getSession()
   const isAwaited = loading && activeSessionKey && awaitsLoad(activeSessionKey)
+  if (isAwaited) visit.awaited = visit.arrival
   keepInBackground()
   cancelSupplements()
   visit.number++
   visit.heldEvents = []
-  return isAwaited ? visit.arrival : undefined
+  return visit.awaited
 }
 
 function awaitsLoad(sessionKey: string): boolean {
