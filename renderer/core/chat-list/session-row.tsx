@@ -15,6 +15,8 @@ interface SessionRowProps {
   agent: string
   current: boolean
   renaming: boolean
+  /** Most rows of a long list are out of sight, and their buttons are most of what there is to draw. */
+  hasButtons: boolean
   actions: HistoryActions
 }
 
@@ -26,8 +28,7 @@ export const findRow = (sessionKey: string) =>
   document.querySelector<HTMLElement>(`[data-testid="${CSS.escape(`sidebar-session-${sessionKey}`)}"]`)
 
 export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
-  const { sessionKey, title, agent, current, renaming, actions } = props
-  const { t } = useTranslation("common")
+  const { sessionKey, title, agent, current, renaming, hasButtons, actions } = props
   const field = useRef<HTMLLIElement>(null)
 
   if (renaming) {
@@ -68,27 +69,38 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
           {agent}
         </span>
       </button>
-      <span className="absolute inset-y-0 right-[5px] flex items-center opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100">
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          tabIndex={-1}
-          aria-label={`${t("sidebar.renameSession")}: ${title}`}
-          onClick={() => actions.rename(sessionKey)}
-        >
-          <Pencil size={13} aria-hidden />
-        </Button>
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          tabIndex={-1}
-          data-testid={`sidebar-session-delete-${sessionKey}`}
-          aria-label={`${t("sidebar.deleteSession")}: ${title}`}
-          onClick={() => actions.askToDeleteSession({ key: sessionKey, label: title })}
-        >
-          <Trash2 size={13} aria-hidden />
-        </Button>
-      </span>
+      {hasButtons && <RowButtons sessionKey={sessionKey} title={title} actions={actions} />}
     </li>
   )
 })
+
+function RowButtons({
+  sessionKey,
+  title,
+  actions,
+}: Pick<SessionRowProps, "sessionKey" | "title" | "actions">) {
+  const { t } = useTranslation("common")
+  return (
+    <span className="absolute inset-y-0 right-[5px] flex items-center opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100">
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        tabIndex={-1}
+        aria-label={`${t("sidebar.renameSession")}: ${title}`}
+        onClick={() => actions.rename(sessionKey)}
+      >
+        <Pencil size={13} aria-hidden />
+      </Button>
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        tabIndex={-1}
+        data-testid={`sidebar-session-delete-${sessionKey}`}
+        aria-label={`${t("sidebar.deleteSession")}: ${title}`}
+        onClick={() => actions.askToDeleteSession({ key: sessionKey, label: title })}
+      >
+        <Trash2 size={13} aria-hidden />
+      </Button>
+    </span>
+  )
+}

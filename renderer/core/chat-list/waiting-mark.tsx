@@ -3,11 +3,15 @@ import { useOpenQuestions } from "./open-questions.ts"
 
 /** A dot for a chat whose agent waits for the user. */
 export function WaitingMark({ isWaiting }: { isWaiting: (sessionKey: string) => boolean }) {
-  const { t } = useTranslation("common")
   const isShown = useOpenQuestions(({ questions }) =>
     questions.some(({ sessionKey }) => isWaiting(sessionKey)),
   )
-  if (!isShown) return null
+  // Thousands of rows have none.
+  return isShown && <Mark />
+}
+
+function Mark() {
+  const { t } = useTranslation("common")
   const label = t("sidebar.waitsForYou")
   return (
     <span
