@@ -1,3 +1,5 @@
+import { promisify } from "node:util"
+import { gzip } from "node:zlib"
 import type { CDPSession } from "../browser/connect.ts"
 import { type BridgeMessage, largeValuePath, type PageMessage, type SentValue } from "../page/messages.ts"
 import { packValue, unpackValue } from "../page/values.ts"
@@ -142,7 +144,8 @@ export class PageBridge {
         silent: true,
       })
     if (messages.length > longestArgument) {
-      const bytes = new TextEncoder().encode(messages)
+      // A long chat is 20 MB, and everything else that is to be said waits for it.
+      const bytes = await promisify(gzip)(messages, { level: 1 })
       const id = this.#keepLarge([bytes])
       const { exceptionDetails } = await call(
         "function (id, size) { return this.receiveLarge(id, size) }",
