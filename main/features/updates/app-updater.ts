@@ -90,7 +90,7 @@ export class AppUpdater {
       this.#show({ status: "downloaded", info })
     } catch (error) {
       logger.error("[Updater] Download update failed:", error)
-      this.#show({ status: "error", error: messageOf(error) })
+      this.#show(info ? { status: "available", info } : { status: "error", error: messageOf(error) })
       throw error
     }
   }

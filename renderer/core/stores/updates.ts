@@ -64,7 +64,8 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
     hidesErrors = false
     set({ isInitialized: true })
     setTimeout(() => {
-      if (useSettingsStore.getState().autoCheckUpdate) checkUnasked()
+      // One that the user waits for is under way already, and may fail aloud.
+      if (useSettingsStore.getState().autoCheckUpdate && get().status !== "checking") checkUnasked()
     }, firstCheckAfter)
   }
 
@@ -79,7 +80,8 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
     const answer = await request().catch(error => ({ success: false, error: String(error) }))
     if (answer?.success === true) return
     const error = answer?.error || fallback
-    fail(error)
+    // What is still offered can be tried again.
+    if (get().status !== "available") fail(error)
     // It was asked for on any page, and only the settings show how it stands.
     toast.error(error)
   }
