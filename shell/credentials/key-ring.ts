@@ -1,17 +1,19 @@
 import { execFile } from "node:child_process"
 import { randomBytes } from "node:crypto"
 
-/** Runs `secret-tool`; the desktop may ask the user to open the key ring meanwhile, however long that takes. */
+/** Runs `secret-tool`; the desktop may ask the user to open the key ring meanwhile. */
 export type SecretTool = (
   args: string[],
   input?: string,
 ) => Promise<{ status: number | null; stdout: string; stderr: string }>
 
 const attributes = ["application", "tessro"]
+/** Where nobody can be asked, as on some remote desktops, it never ends, and the gateway's start waits for it. */
+const longestQuestion = 120_000
 
 const runSecretTool: SecretTool = (args, input = "") =>
   new Promise(resolve => {
-    const tool = execFile("secret-tool", args, (_error, stdout, stderr) => {
+    const tool = execFile("secret-tool", args, { timeout: longestQuestion }, (_error, stdout, stderr) => {
       process.off("exit", end)
       resolve({ status: tool.exitCode, stdout, stderr })
     })

@@ -171,10 +171,15 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     else if (this.agreesToClose()) this.#finish()
     else {
       this.#shown = false
-      // Nobody could bring the window back.
-      isDisplayGone(process.env)
-        .then(gone => gone && app.quit())
-        .catch(() => {})
+      this.#quitWithDisplay().catch(() => {})
+    }
+  }
+
+  /** Nobody could bring the window back. At a slow logout the display goes some time after the window. */
+  async #quitWithDisplay(): Promise<void> {
+    while (!this.#living && !this.#destroyed) {
+      if (await isDisplayGone(process.env)) return app.quit()
+      await wait(2000)
     }
   }
 
