@@ -80,9 +80,13 @@ export async function changeLanguage(language: UiLanguage): Promise<void> {
   if (wanted === language && i18next.language !== language) await i18next.changeLanguage(language)
 }
 
+/** Extensions bring bundles of their own, so that one is there says nothing. */
+const loaded = new Set<UiLanguage>()
+
 async function loadTexts(language: UiLanguage): Promise<void> {
-  if (language === "en" || i18next.hasResourceBundle(language, "common")) return
+  if (language === "en" || loaded.has(language)) return
   addTexts(language, await translations[language]())
+  loaded.add(language)
 }
 
 function addTexts(language: UiLanguage, { files, extra }: Texts): void {
