@@ -83,5 +83,9 @@ export class LoginRefused extends Error {}
 export const secretRefused = (name: string) =>
   new LoginRefused(`${name} refuses the bot. Copy its id and secret again from its page there.`)
 
+/** A firewall or the login page of a network answers in the place of the service, in words that nobody here can read. */
+export const notItsAnswer = (name: string, status = 0) =>
+  new Error(`${name} can't be reached${status < 400 ? "" : ` (${status})`}`)
+
 /** Lets each messenger be written with the names of its own credentials. */
 export const defineChannel = <Field extends string>(channel: Channel<Field>) => channel as unknown as Channel

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
@@ -172,6 +172,39 @@ test("whose answer was cut by the end of the program is told so, once", async ()
   const third = await start(options)
   telegram.says("42", "Go")
   expect(await heard(third, telegram, 2)).toHaveLength(2)
+})
+
+test("who waits behind a question in the application is told so once", async () => {
+  const ask = { tool: { name: "exec", input: { command: "true" } } }
+  const here = [{ text: "Here I am" }]
+  const { telegram, gateway } = await begin({}, { turns: [here, [{ hold: "desk" }, ask, ask], here] })
+  telegram.says("42", "Hello")
+  await heard(gateway, telegram)
+
+  const sessionKey = "agent:main:telegram:default:direct:42"
+  await gateway.call("acp.create", { sessionKey, cwd: gateway.home })
+  const prompt = [{ type: "text", text: "Go on" }]
+  const atDesk = gateway.call("acp.prompt", { sessionKey, messageId: "1", prompt })
+  const held = join(gateway.home, "control.json.desk")
+  await gateway.until(() => existsSync(held))
+  telegram.says("42", "One")
+  await gateway.event("chat.admission", told => told.state === "queued")
+  rmSync(held)
+  const asked = () => gateway.events.filter(({ event }) => event === "acp.question")
+  const answer = (index: number) =>
+    gateway.call("acp.answer", { questionId: asked()[index]!.payload.questionId, optionId: "allow" })
+  const waits = expect.stringMatching(/^This chat waits for an answer in Tessro/)
+  expect(await heard(gateway, telegram, 2)).toEqual(["Here I am", waits])
+
+  await answer(0)
+  await gateway.until(() => asked().length === 2)
+  telegram.says("42", "Two")
+  telegram.says("42", "Three")
+  expect(await heard(gateway, telegram, 3)).toEqual(["Here I am", waits, waits])
+  await answer(1)
+  await atDesk
+  const answers = Array(3).fill("Here I am")
+  expect(await heard(gateway, telegram, 6)).toEqual(["Here I am", waits, waits, ...answers])
 })
 
 test("messengers leave one place to the chats of the user", async () => {

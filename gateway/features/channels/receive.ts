@@ -7,6 +7,7 @@ import type { Connection } from "./connection.ts"
 import { isTooMuch } from "./guest-limit.ts"
 import { refuse } from "./refuse.ts"
 import { openSession, sessionKeyFor } from "./session.ts"
+import { tellOfQuestion } from "./tell-of-question.ts"
 import { keepUnanswered } from "./unanswered.ts"
 import { speakerOf } from "./who-may-speak.ts"
 
@@ -41,6 +42,7 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
         beginsAnew,
       })
       const hint = isGuest && isNew ? howToTrust(settings, message.sender.id) : undefined
+      tellOfQuestion(run, recipient, message)
       answer(run, recipient, message, hint).catch(error =>
         log.error(`${channelId}: an answer was lost: ${error.message}`),
       )

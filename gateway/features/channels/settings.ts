@@ -39,8 +39,9 @@ export function configuredAccounts(config: Config): AccountSettings[] {
 }
 
 /**
- * The application repeats the default account's fields in the channel, for programs that know only one account. They
- * are not meant for the others: these would answer with its key, and trust whom it trusts.
+ * The application repeats the default account's credentials in the channel, for programs that know only one account,
+ * and older versions of it repeated all fields. They are not meant for the others: these would answer with its key, and
+ * trust whom it trusts.
  */
 function withoutRepeated(fields: Record<string, unknown>, account: Record<string, unknown>) {
   return Object.fromEntries(

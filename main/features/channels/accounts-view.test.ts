@@ -111,5 +111,7 @@ test("while the gateway doesn't run, only an account's own error says more", asy
     ["telegram", "degraded", "gateway_not_running", "a: degraded, b: degraded"],
   ])
   const failing = openView(() => ({ channelAccounts: { telegram: accounts } }), "stopped")
-  expect(summaryOf(await failing())).toEqual([["telegram", "connected", "", "a: degraded, b: error"]])
+  expect(summaryOf(await failing())).toEqual([
+    ["telegram", "degraded", "gateway_not_running", "a: degraded, b: error"],
+  ])
 })

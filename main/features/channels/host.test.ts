@@ -164,7 +164,6 @@ test('the older layout goes on as the account "default", and the proxy belongs t
     enabled: true,
     proxy: "http://proxy",
     botToken: "1:a",
-    allowFrom: [7],
     defaultAccount: "default",
     accounts: {
       default: { botToken: "1:a", allowFrom: [7] },
@@ -200,7 +199,7 @@ test("a save of Discord's form keeps limits that were written by hand, until ano
   expect(values).toEqual({ ...form, token: "b", allowedUsers: "7" })
 
   await host.saveConfig({ channelType: "discord", config: { ...values, guildId: "5", channelId: "" } })
-  expect(config().channels.discord.guilds).toEqual({
+  expect(config().channels.discord.accounts.default.guilds).toEqual({
     5: { users: ["*"], requireMention: true, channels: { "*": { requireMention: true } } },
   })
 })

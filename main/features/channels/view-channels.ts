@@ -1,5 +1,5 @@
 import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
-import { accountHasError, summaryHasError } from "../../../common/channel-liveness.ts"
+import type { ChannelSummary } from "../../../common/channel-liveness.ts"
 import { toChannelType, defaultAccountId as usualAccountId } from "../../../common/channel-types.ts"
 import type { GatewayHealthReason } from "../../../common/gateway-health.ts"
 import { fieldsOf, type JsonObject } from "../../core/plain-object.ts"
@@ -102,15 +102,16 @@ function viewAccount(accountId: string, runtime: RuntimeAccount, context: Accoun
   } satisfies ChannelAccountView
 }
 
-/** By the accounts as they are now: recent messages and probes count for their rows alone. */
+/**
+ * By the accounts as they are now: recent messages and probes count for their rows alone. That one is connected is what
+ * the gateway said when it was well.
+ */
 function judgeChannel(
   accounts: ChannelAccountView[],
-  summary: Parameters<typeof summaryHasError>[0],
+  summary: ChannelSummary | undefined,
   { degradedBy, isUnanswered }: Doubts,
 ): Pick<ChannelView, "status" | "statusReason"> {
   if (isUnanswered) return { status: "degraded", statusReason: "channels_status_timeout" }
   const status = channelStatus(accounts, summary, degradedBy !== undefined)
-  const hasError = accounts.some(accountHasError) || summaryHasError(summary)
-  const isDoubtful = status === "degraded" || (status === "connected" && !hasError)
-  return degradedBy && isDoubtful ? { status: "degraded", statusReason: degradedBy } : { status }
+  return degradedBy && status !== "error" ? { status: "degraded", statusReason: degradedBy } : { status }
 }

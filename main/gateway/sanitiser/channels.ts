@@ -1,14 +1,15 @@
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { allowChannelPlugins } from "../config/channel-plugins.ts"
 import type { Rule, Say } from "./rule.ts"
 
-export const repairChannels: Rule = ({ channels }, say) => {
+export const repairChannels: Rule = async ({ channels }, say) => {
   for (const [id, channel] of objectsIn(channels)) {
     if (id === "dingtalk" && "defaultAccount" in channel) {
       delete channel.defaultAccount
       say("Removed incompatible 'defaultAccount' from channels.dingtalk")
     }
-    mirrorDefaultAccount(id, channel, say)
+    if (isPlainObject(channel.accounts)) await putCopiesInOrder(id, channel, say)
     if (id === "discord") replaceAllowFlags(channel, say)
   }
 }
@@ -17,19 +18,22 @@ export const allowMessengers: Rule = (config, say) => {
   for (const id of allowChannelPlugins(config)) say(`Added configured channel "${id}" to plugins.allow`)
 }
 
-/**
- * Parts of the gateway look for the default account's fields in the channel itself. That this account is switched off
- * is no such field: the others go on.
- */
-function mirrorDefaultAccount(id: string, channel: JsonObject, say: Say): void {
-  const accounts = isPlainObject(channel.accounts) ? channel.accounts : {}
-  const chosen =
-    typeof channel.defaultAccount === "string" ? accounts[channel.defaultAccount.trim()] : undefined
-  const account = chosen ?? accounts.default
-  if (!isPlainObject(account)) return
-  const missing = Object.entries(account).filter(([key]) => key !== "enabled" && !(key in channel))
+/** The channel repeats the credentials of its default account, and nothing else of it. */
+async function putCopiesInOrder(id: string, channel: JsonObject, say: Say): Promise<void> {
+  // A launch waits for what is loaded, and without accounts it needs none of this.
+  const { findMessenger } = await import("../../features/channels/messengers/index.ts")
+  const { credentialsOf, dropRepeatedFields } = await import(
+    "../../features/channels/config/account-layout.ts"
+  )
+  const messenger = findMessenger(id)
+  if (dropRepeatedFields(channel, messenger))
+    say(`Removed what channels.${id} repeated of its default account, such as whom that one trusts`)
+
+  const accounts = fieldsOf(channel.accounts)
+  const account = fieldsOf(accounts[trimmedText(channel.defaultAccount) ?? "default"] ?? accounts.default)
+  const missing = credentialsOf(messenger).filter(key => key in account && !(key in channel))
   if (!missing.length) return
-  Object.assign(channel, Object.fromEntries(missing))
+  for (const key of missing) channel[key] = account[key]
   say(`Mirrored ${id} default account credentials to top-level channels.${id}`)
 }
 

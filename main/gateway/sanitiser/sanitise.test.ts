@@ -110,7 +110,7 @@ const cases: Record<string, Case> = {
         telegram: {
           proxy: "own",
           defaultAccount: "b",
-          accounts: { b: { botToken: "t", proxy: "other", enabled: false } },
+          accounts: { b: { botToken: "t", allowFrom: [42], proxy: "other", enabled: false } },
         },
         dingtalk: { defaultAccount: "b", accounts: { b: { clientId: "1" } } },
       },
@@ -121,7 +121,7 @@ const cases: Record<string, Case> = {
           proxy: "own",
           botToken: "t",
           defaultAccount: "b",
-          accounts: { b: { botToken: "t", proxy: "other", enabled: false } },
+          accounts: { b: { botToken: "t", allowFrom: [42], proxy: "other", enabled: false } },
         },
         dingtalk: { accounts: { b: { clientId: "1" } } },
       },
@@ -130,6 +130,42 @@ const cases: Record<string, Case> = {
       "Mirrored telegram default account credentials to top-level channels.telegram",
       "Removed incompatible 'defaultAccount' from channels.dingtalk",
     ],
+  },
+  "what older versions repeated of the default account": {
+    before: {
+      channels: {
+        telegram: {
+          botToken: "t",
+          allowFrom: [42],
+          dmPolicy: "allowlist",
+          proxy: "own",
+          accounts: {
+            default: { botToken: "t", allowFrom: [42], dmPolicy: "open", proxy: "own" },
+            b: { botToken: "u" },
+          },
+        },
+        discord: { token: "t", guilds: { 1: {} }, accounts: { default: { token: "t", guilds: { 1: {} } } } },
+        dingtalk: { clientId: "1", allowFrom: ["7"], accounts: { b: { clientId: "1", allowFrom: ["7"] } } },
+      },
+    },
+    after: {
+      channels: {
+        telegram: {
+          botToken: "t",
+          dmPolicy: "allowlist",
+          proxy: "own",
+          accounts: {
+            default: { botToken: "t", allowFrom: [42], dmPolicy: "open", proxy: "own" },
+            b: { botToken: "u" },
+          },
+        },
+        discord: { token: "t", accounts: { default: { token: "t", guilds: { 1: {} } } } },
+        dingtalk: { clientId: "1", accounts: { b: { clientId: "1", allowFrom: ["7"] } } },
+      },
+    },
+    lines: ["telegram", "discord", "dingtalk"].map(
+      id => `Removed what channels.${id} repeated of its default account, such as whom that one trusts`,
+    ),
   },
   "the list of allowed plug-ins": {
     given: () => installed("mine", "my-plugin"),

@@ -5,6 +5,7 @@ import type { Message, UserFromGetMe } from "grammy/types"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { startDingtalk } from "../../../testing/services/dingtalk.ts"
 import { startFeishu } from "../../../testing/services/feishu.ts"
+import { startHttpService } from "../../../testing/services/http-service.ts"
 import type { Messenger } from "../../../testing/services/messenger.ts"
 import { messengers } from "../../../testing/services/messengers.ts"
 import { startQqbot } from "../../../testing/services/qqbot.ts"
@@ -189,3 +190,24 @@ test.each(Object.keys(messengers))("%s: a wrong key is said in words", async id 
   expect(failure).toBeInstanceOf(LoginRefused)
   expect(failure.message).toMatch(/refuses the (bot|app)/)
 })
+
+test.each(Object.keys(messengers))(
+  "%s: a firewall or a login page that answers in its place is no answer of the service",
+  async id => {
+    const service = await messengers[id]!.start()
+    onTestFinished(service.close)
+    for (const status of [403, 200]) {
+      const firewall = await startHttpService(() => new Response("<html>No</html>", { status }))
+      const env = Object.fromEntries(
+        Object.entries(service.env).map(([name, url]) => [
+          name,
+          url.replace(/\/\/[^/]+/, firewall.url.slice(5)),
+        ]),
+      )
+      const failure = await openAt(id, { ...service, env, close: firewall.close }).catch(error => error)
+      expect(failure).not.toBeInstanceOf(LoginRefused)
+      expect(failure.message).toMatch(new RegExp(`^${findChannel(id)!.name} can't be reached`))
+      expect(failure.message).not.toMatch(/undefined|unknown|No Description/)
+    }
+  },
+)

@@ -1,4 +1,4 @@
-import { secretRefused } from "../channel.ts"
+import { notItsAnswer, secretRefused } from "../channel.ts"
 
 type Login = { clientId: string; clientSecret: string }
 type Answer = Record<string, string | undefined>
@@ -18,10 +18,12 @@ export async function askDingTalk(path: string, body: object, accessToken?: stri
   const response = await fetch(new URL(path, service), options).catch(({ message, cause }) => {
     throw new Error(`DingTalk can't be reached: ${cause?.code ?? message}`)
   })
-  const answer = (await response.json().catch(() => ({}))) as Answer
+  const answer = (await response.json().catch(() => undefined)) as Answer | undefined
+  if (!answer) throw notItsAnswer("DingTalk", response.status)
   if (response.status === 401 || refusals.includes(answer.code ?? "")) throw secretRefused("DingTalk")
   // The address for answers says no with an ordinary answer.
   const { message = answer.errmsg, code = answer.errcode } = answer
+  if (!response.ok && !message) throw notItsAnswer("DingTalk", response.status)
   if (!response.ok || answer.errcode) throw new Error(`DingTalk: ${message} (${code ?? response.status})`)
   return answer
 }

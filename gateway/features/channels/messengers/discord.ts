@@ -1,5 +1,5 @@
 import { log } from "../../../config/log.ts"
-import { defineChannel, LoginRefused } from "../channel.ts"
+import { defineChannel, LoginRefused, notItsAnswer } from "../channel.ts"
 import { incomingOf } from "./discord-message.ts"
 import { letSocketsUseProxy } from "./sockets-with-proxy.ts"
 
@@ -65,7 +65,11 @@ export const discord = defineChannel({
 
 function fail(error: { code?: unknown; status?: number; message: string }): never {
   if (error.code === "TokenInvalid" || error.status === 401) throw endOf(authenticationFailed)
-  throw new Error(`Discord can't be reached: ${error.message}`)
+  // Discord's own refusals have a number, and the package stumbles over an answer that is no JSON.
+  const isDiscords = error.status ? typeof error.code === "number" : !(error instanceof TypeError)
+  throw isDiscords
+    ? new Error(`Discord can't be reached: ${error.message}`)
+    : notItsAnswer("Discord", error.status)
 }
 
 function endOf(code: number): Error {

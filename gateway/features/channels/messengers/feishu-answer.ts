@@ -1,4 +1,4 @@
-import { secretRefused } from "../channel.ts"
+import { notItsAnswer, secretRefused } from "../channel.ts"
 
 type Answer = { code?: number; msg?: string }
 
@@ -12,6 +12,7 @@ export async function answerOf<T extends Answer>(asked: Promise<T>): Promise<T> 
 function fail(error: { message: string; code?: string; response?: { data?: Answer } }): never {
   // The package's words for an app that gets no token.
   if (/^failed to get \w+, code: \d/.test(error.message)) throw secretRefused("Feishu")
+  if (/^failed to get \w+, code: unknown/.test(error.message)) throw notItsAnswer("Feishu")
   const { code, msg } = error.response?.data ?? {}
   throw new Error(msg ? `Feishu: ${msg} (${code})` : `Feishu can't be reached: ${error.message}`)
 }

@@ -1,5 +1,5 @@
 import type { Bot, ReceiverMode } from "qq-official-bot"
-import { type Link, LoginRefused, secretRefused } from "../channel.ts"
+import { type Link, LoginRefused, notItsAnswer, secretRefused } from "../channel.ts"
 import { opening } from "./opening.ts"
 import { letSocketsUseProxy } from "./sockets-with-proxy.ts"
 
@@ -62,7 +62,8 @@ async function checkLogin(bot: Client, login: object) {
     throw new Error(`QQ can't be reached: ${error.message}`)
   })
   if (refusals.includes(data.code)) throw secretRefused("QQ")
-  if (!data.access_token) throw new Error(`QQ: ${data.message} (${data.code})`)
+  if (data.access_token) return
+  throw data.message ? new Error(`QQ: ${data.message} (${data.code})`) : notItsAnswer("QQ")
 }
 
 /** Each bot would listen to the faults of the whole program. */

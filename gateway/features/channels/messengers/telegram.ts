@@ -1,6 +1,6 @@
 import { setImmediate } from "node:timers/promises"
 import type { GrammyError, HttpError } from "grammy"
-import { defineChannel, LoginRefused } from "../channel.ts"
+import { defineChannel, LoginRefused, notItsAnswer } from "../channel.ts"
 import { accountAgent } from "./proxy-agent.ts"
 import { withAlbums } from "./telegram-albums.ts"
 import { incomingOf } from "./telegram-message.ts"
@@ -65,6 +65,7 @@ function plain(error: unknown): unknown {
     return new LoginRefused("Telegram refuses the bot token. Copy it again from the chat with BotFather.")
   if (description) return new Error(`Telegram: ${description}`)
   const { name, error: cause } = Object(error) as Partial<HttpError>
+  if (name === "GrammyError") return notItsAnswer("Telegram")
   if (name !== "HttpError") return error
   const { code } = Object(cause) as { code?: string }
   return new Error(`Telegram can't be reached${code ? ` (${code})` : ""}`)

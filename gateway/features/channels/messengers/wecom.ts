@@ -1,5 +1,5 @@
 import type { WSClientOptions } from "@wecom/aibot-node-sdk"
-import { defineChannel, secretRefused } from "../channel.ts"
+import { defineChannel, notItsAnswer, secretRefused } from "../channel.ts"
 import { opening } from "./opening.ts"
 import { agentFor } from "./proxy-agent.ts"
 import { incomingOf, rememberChat } from "./wecom-message.ts"
@@ -55,6 +55,8 @@ export const wecom = defineChannel({
 const passes = /\(code: (-1|45009)\)/
 
 function plain(error: Error): Error {
+  const [, status] = /^Unexpected server response: (\d+)/.exec(error.message) ?? []
+  if (status) return notItsAnswer("WeCom", Number(status))
   if (!error.message.startsWith("Authentication failed")) return new Error(`WeCom: ${error.message}`)
   if (passes.test(error.message)) return new Error("WeCom is busy")
   return secretRefused("WeCom")

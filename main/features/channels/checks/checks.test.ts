@@ -78,6 +78,16 @@ test("Telegram refuses in its own words", async () => {
   ])
 })
 
+test("the login page of a network says nothing about the bot", async () => {
+  const { url, close } = await startHttpService(() => new Response("<html>Sign in</html>"))
+  await use({ env: { BRANTLIX_DISCORD_URL: url, BRANTLIX_TELEGRAM_URL: url }, close })
+  const told = [await checkDiscord({ token: "t" }), await checkTelegram({ botToken: "1", allowedUsers: "1" })]
+  expect(told.flatMap(({ errors }) => errors)).toEqual([
+    "Connection error when validating bot token: Discord can't be reached",
+    "Connection error: Telegram can't be reached",
+  ])
+})
+
 test("of the doctor's lines only those about the channel count", () => {
   const output = "error: channels.discord: token is missing\nWarning: Telegram is slow\n telegram\n"
   expect(readDoctor(output, "telegram")).toEqual({ errors: [], warnings: ["Warning: Telegram is slow"] })

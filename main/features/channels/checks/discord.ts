@@ -79,8 +79,11 @@ async function ask(token: string, path: string) {
   const headers = { Authorization: `Bot ${token}` }
   // On purpose without the user's proxy.
   const response = await fetch(`${endpoint("discord")}/v10/${path}`, { headers })
-  const body = fieldsOf(await response.json().catch(() => undefined))
-  return { status: response.status, ok: response.ok, body }
+  const { status, ok } = response
+  const body = await response.json().catch(error => {
+    if (ok) throw error
+  })
+  return { status, ok, body: fieldsOf(body) }
 }
 
 /** What a stored account lacks. */

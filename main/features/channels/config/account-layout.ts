@@ -6,15 +6,15 @@ import { accountIdsIn, defaultAccountIn, notOfAccounts } from "../../../gateway/
 import type { Messenger } from "../messengers/messenger.ts"
 
 /**
- * Parts of the gateway look for the default account's fields in the channel itself, so these stand there a second time.
- * Older versions knew one account for each channel, and its fields stood only there.
+ * The gateway takes the channel's own fields for common to all accounts. Older versions knew one account for each
+ * channel, whose fields stood only there, and later ones repeated all fields of the default account.
  */
 
 /** Leaves the fields in the accounts alone, for a look at them or a change, and answers these. */
 export function gatherAccounts(channel: JsonObject, messenger: Messenger): JsonObject {
   const accounts = fieldsOf(channel.accounts)
   channel.accounts = accounts
-  const repeated = fieldsOf(accounts[defaultAccountIn(channel)])
+  const repeated = defaultAccountOf(channel)
   const fields = takeFields(channel, messenger)
   if (!Object.keys(fields).length) return accounts
   const owner = findOwner(fields, channel, messenger)
@@ -29,16 +29,36 @@ export function gatherAccounts(channel: JsonObject, messenger: Messenger): JsonO
   return accounts
 }
 
-export function mirrorDefaultAccount(channel: JsonObject, { sharedFields = [] }: Messenger): void {
-  const account = fieldsOf(fieldsOf(channel.accounts)[defaultAccountIn(channel)])
-  for (const [key, value] of Object.entries(account)) {
-    // That this account is switched off doesn't concern the others.
-    if (key !== "enabled" && !sharedFields.includes(key)) channel[key] = value
-  }
+/**
+ * Programs that know one account look for its credentials in the channel. Nothing else is repeated there: once the
+ * account trusts somebody no longer, its copy would go on doing so, for every other bot as well.
+ */
+export function repeatCredentials(channel: JsonObject, messenger: Messenger): void {
+  const account = defaultAccountOf(channel)
+  for (const key of credentialsOf(messenger)) if (key in account) channel[key] = account[key]
 }
 
-function takeFields(channel: JsonObject, { sharedFields = [] }: Messenger): JsonObject {
-  const keys = Object.keys(channel).filter(key => !notOfAccounts.includes(key) && !sharedFields.includes(key))
+/** Takes away what older versions repeated. A field that has another value by now may be the user's wish. */
+export function dropRepeatedFields(channel: JsonObject, messenger: Messenger): boolean {
+  const account = defaultAccountOf(channel)
+  const repeated = fieldsOfAccounts(channel, messenger).filter(
+    key => !credentialsOf(messenger).includes(key) && isDeepStrictEqual(channel[key], account[key]),
+  )
+  for (const key of repeated) delete channel[key]
+  return repeated.length > 0
+}
+
+const defaultAccountOf = (channel: JsonObject) =>
+  fieldsOf(fieldsOf(channel.accounts)[defaultAccountIn(channel)])
+
+export const credentialsOf = ({ credential }: Messenger): string[] =>
+  [credential?.key, credential?.secret].flatMap(key => key ?? [])
+
+const fieldsOfAccounts = (channel: JsonObject, { sharedFields = [] }: Messenger): string[] =>
+  Object.keys(channel).filter(key => !notOfAccounts.includes(key) && !sharedFields.includes(key))
+
+function takeFields(channel: JsonObject, messenger: Messenger): JsonObject {
+  const keys = fieldsOfAccounts(channel, messenger)
   const fields = Object.fromEntries(keys.map(key => [key, channel[key]]))
   for (const key of keys) delete channel[key]
   return fields
@@ -60,7 +80,7 @@ export const withoutRepeated = (
     ),
   )
 
-const ofOneAccount = ({ credential }: Messenger) => ["name", credential?.key, credential?.secret]
+const ofOneAccount = (messenger: Messenger) => ["name", ...credentialsOf(messenger)]
 
 /** The account that the channel's own fields repeat, whatever was changed in them by hand since. */
 function findOwner(fields: JsonObject, channel: JsonObject, { credential }: Messenger): string {

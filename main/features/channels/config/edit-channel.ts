@@ -3,7 +3,7 @@ import { accountIdsIn, defaultAccountIn } from "../../../gateway/config/channel-
 import { setAt, valueAt } from "../../../gateway/config/object-path.ts"
 import { removeBindings } from "../../agents/bindings.ts"
 import { findMessenger } from "../messengers/index.ts"
-import { gatherAccounts, mirrorDefaultAccount } from "./account-layout.ts"
+import { gatherAccounts, repeatCredentials } from "./account-layout.ts"
 import { allowBuiltInChannels, repeatAccountsInPlugin, unregisterPlugin } from "./plugin-registration.ts"
 
 /**
@@ -21,7 +21,7 @@ export function editChannel(
   if (accountIdsIn(channel).length) {
     channel.defaultAccount = defaultAccountIn(channel)
     messenger.tidy?.(channel)
-    mirrorDefaultAccount(channel, messenger)
+    repeatCredentials(channel, messenger)
     repeatAccountsInPlugin(config, messenger, channel)
     setAt(config, `channels.${channelId}`, channel)
     allowBuiltInChannels(config)
