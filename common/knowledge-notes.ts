@@ -4,7 +4,7 @@ export const cloudRoot = "云端知识库"
 export const uncategorized = "未分类"
 
 const titleField = /^title:(.*)$/m
-const heading = /^#[^\S\n]+(\S.*)$/m
+const heading = /^\uFEFF?#[^\S\n]+(\S.*)$/m
 
 export function noteTitle(content: string, relPath: string): string {
   const [, field = ""] = titleField.exec(content) ?? []

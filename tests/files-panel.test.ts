@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
@@ -93,4 +93,19 @@ test("the line that is read keeps its place when the agent changes the file abov
   await ask("Change", { tool: { name: "edit", input: { path: "c-long.txt", edits } } })
   await page.locator(".cm-lineNumbers").getByText("311", { exact: true }).waitFor()
   expect(await read.boundingBox()).toEqual(place)
+})
+
+test("a large folder hides none of the others", async () => {
+  const { page } = application
+  const folders = Array.from({ length: 10 }, (_, index) => `part-${index}`)
+  for (const folder of folders) {
+    const path = join(home, ".brantlix/workspace", folder)
+    mkdirSync(path)
+    for (let index = 0; index < 600; index++) writeFileSync(join(path, `${index}.txt`), "")
+  }
+  await page.getByRole("button", { name: "Refresh", exact: true }).click()
+  const tree = page.getByRole("tree")
+  await tree.evaluate(element => element.scrollTo({ top: 0 }))
+  for (const name of folders) await tree.getByRole("treeitem", { name, exact: true }).waitFor()
+  expect(await tree.getByText("Directory truncated").count()).toBe(0)
 })

@@ -4,6 +4,7 @@ import type { ToolCall } from "../protocol/run-events.ts"
 import { requireFolder } from "../sessions/workspaces.ts"
 import { cutMiddle } from "../tools/cut-middle.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
+import { foreignArguments } from "../tools/foreign-arguments.ts"
 import { findTool, toolNames } from "../tools/index.ts"
 import type { Tool, ToolContext, ToolResult } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
@@ -64,10 +65,10 @@ async function execute(
     throw new Error(`There is no tool "${call.name}", only ${offered.join(", ")}`)
   if (invalid) throw new Error(`invalid arguments: ${invalid}`)
   const input = tool.input.safeParse(call.input)
-  if (!input.success) {
-    const reasons = input.error.issues.map(issue => `${issue.path.join(".") || "input"}: ${issue.message}`)
-    throw new Error(`invalid arguments: ${reasons.join("; ")}`)
-  }
+  const reasons = input.success
+    ? foreignArguments(tool.name, call.input, input.data as object)
+    : input.error.issues.map(issue => `${issue.path.join(".") || "input"}: ${issue.message}`)
+  if (!input.success || reasons.length) throw new Error(`invalid arguments: ${reasons.join("; ")}`)
   const context: ToolContext = {
     run,
     callId: call.toolCallId,

@@ -1,3 +1,4 @@
+import { withoutMark } from "./decode-text.ts"
 import type { PatchChunk } from "./patch-grammar.ts"
 
 /** Where a passage fits, with the lines that are replaced there. */
@@ -27,8 +28,12 @@ function startsOf(lines: string[], { after, oldLines, atEnd }: PatchChunk, from:
   const end = lines.at(-1) === "" ? lines.length - 1 : lines.length
   const begins = after === undefined ? [from] : linesBelow(lines, after, from)
   if (!oldLines.length) return after === undefined || atEnd ? [end] : begins
+  const isLine = (text: string, index: number) => {
+    const line = plainLine(lines[index] ?? "\n")
+    return line === text || (index === 0 && withoutMark(line) === text)
+  }
   const fits = (start: number) =>
-    start >= from && oldLines.every((line, index) => plainLine(lines[start + index] ?? "\n") === line)
+    start >= from && oldLines.every((text, index) => isLine(text, start + index))
   if (atEnd) return [end - oldLines.length, lines.length - oldLines.length].filter(fits).slice(0, 1)
   const all = lines.keys().filter(fits).toArray()
   if (after === undefined) return all

@@ -1,5 +1,6 @@
 import type { PatchChunk } from "./patch-grammar.ts"
 import { fitBelow, placesOf, plainLine } from "./patch-places.ts"
+import { withMarkOf } from "./replaced-text.ts"
 import { lineEnding } from "./text-file.ts"
 
 /** Applies the chunks in order, each below the one before. Throws when it is not clear where one belongs. */
@@ -27,7 +28,7 @@ export function patchText(text: string, chunks: PatchChunk[], name: string): str
     lines.push(plainLine(lines.pop() ?? ""))
     from = start + newLines.length
   }
-  return lines.join("\n")
+  return withMarkOf(text, lines.join("\n"))
 }
 
 function whyNowhere(lines: string[], { after, oldLines }: PatchChunk, name: string, from: number): string {

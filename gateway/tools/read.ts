@@ -2,9 +2,10 @@ import { access, readFile, stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { z } from "zod"
 import { cutMiddle } from "./cut-middle.ts"
+import { decodeText, howToConvert, withoutMark } from "./decode-text.ts"
 import { resolvePath } from "./paths.ts"
 import { seenFile } from "./seen-files.ts"
-import { isBinary, largestShown, versionOf } from "./text-file.ts"
+import { largestShown, versionOf } from "./text-file.ts"
 import { defineTool } from "./tool.ts"
 
 /** A little less than what a result may hold. */
@@ -46,18 +47,25 @@ export const read = defineTool({
     }
     const version = versionOf(file)
     const bytes = await readSmallFile(file)
-    if (!bytes.length) return `${file} is empty`
-    if (isBinary(bytes))
+    const decoded = decodeText(bytes)
+    if (!decoded)
       throw new Error(
         `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, and ` +
           ".docx, .xlsx and .pptx are zip files with XML in them.",
       )
-    const whole = bytes.toString("utf8")
+    const whole = withoutMark(decoded.text)
     const lines = whole.split("\n")
     if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
     const text = cutLines(lines.slice(offset - 1, limit && offset - 1 + limit).join("\n"), offset)
     const restOf = text === whole ? undefined : version
-    return { content: [{ type: "text", text }], details: { seen: seenFile(file, restOf, version) } }
+    const note =
+      decoded.encoding === "another"
+        ? `[This is not a UTF-8 text: letters that show as � are lost here. ${howToConvert("another")}]\n`
+        : ""
+    return {
+      content: [{ type: "text", text: whole ? note + text : `${file} is empty` }],
+      details: { seen: seenFile(file, restOf, version) },
+    }
   },
 })
 

@@ -1,3 +1,4 @@
+import { byteOrderMark, withoutMark } from "./decode-text.ts"
 import { lineEnding, shownText, versionOf } from "./text-file.ts"
 import type { ToolContext } from "./tool.ts"
 
@@ -22,10 +23,14 @@ export function replacedText(file: string, { knownVersion }: ToolContext): strin
   return text
 }
 
-/** The new text with the line ends of the old one. */
-export const withLineEnds = (before: string | undefined, content: string) =>
-  lineEnding(before ?? "") === "\r\n" ? content.replace(/\r?\n/g, "\r\n") : content
+/** The new text with the line ends and the byte order mark of the old one. */
+export const inFormOf = (before: string | undefined, content: string) =>
+  withMarkOf(before, lineEnding(before ?? "") === "\r\n" ? content.replace(/\r?\n/g, "\r\n") : content)
+
+/** A model is never shown the mark. Without it, Excel shows rubbish for the letters of a CSV. */
+export const withMarkOf = (before: string | undefined, content: string) =>
+  before?.startsWith(byteOrderMark) ? byteOrderMark + withoutMark(content) : content
 
 /** For the page, which shows what has changed and can't read the file before it is written. */
 export const keptText = (before: string | undefined) =>
-  before !== undefined && before.length <= longestKept ? before : undefined
+  before !== undefined && before.length <= longestKept ? withoutMark(before) : undefined

@@ -1,6 +1,7 @@
 import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs"
 import { join, matchesGlob, relative } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
+import { decodeText, withoutMark } from "./decode-text.ts"
 import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
 
 const { pattern, glob, root, cwd } = workerData as Record<"pattern" | "root" | "cwd", string> & {
@@ -15,6 +16,8 @@ const largestFile = 10 * 1024 * 1024
 
 const expression = expressionOf(pattern)
 const found: string[] = []
+/** Texts in an encoding that can't be told. */
+const halfRead: string[] = []
 
 /** Takes what models know from other tools too: "(?i)" in front, needless escapes, a brace that stands alone. */
 function expressionOf(text: string): RegExp {
@@ -71,8 +74,10 @@ function searchFile(path: string, name: string) {
   } catch {
     return
   }
-  if (bytes.subarray(0, 8000).includes(0)) return
-  for (const [index, line] of bytes.toString("utf8").split(/\r?\n/).entries()) {
+  const decoded = decodeText(bytes)
+  if (!decoded) return
+  if (decoded.encoding === "another") halfRead.push(name)
+  for (const [index, line] of withoutMark(decoded.text).split(/\r?\n/).entries()) {
     if (found.length < mostMatches && expression.test(line)) {
       found.push(`${name}:${index + 1}:${shortened(line)}`)
     }
@@ -95,4 +100,12 @@ for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
   if (!glob || matchesGlob(name, glob) || matchesGlob(name, `**/${glob}`)) searchFile(path, name)
 }
 if (found.length >= mostMatches) found.push(`Only the first ${mostMatches} matches are shown.`)
-parentPort!.postMessage(found.join("\n") || "No matches")
+if (!found.length) found.push("No matches")
+if (halfRead.length) {
+  const names = halfRead.slice(0, 5).join(", ") + (halfRead.length > 5 ? " and others" : "")
+  found.push(
+    `Not UTF-8 texts: ${halfRead.length}, namely ${names}. Only words in the letters a to z are found there: ` +
+      "read says how to convert them.",
+  )
+}
+parentPort!.postMessage(found.join("\n"))

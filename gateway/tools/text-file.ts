@@ -1,5 +1,7 @@
+import { isUtf8 } from "node:buffer"
 import { readFileSync, statSync } from "node:fs"
 import { replaceFile } from "../config/write-file.ts"
+import { decodeText, howToConvert } from "./decode-text.ts"
 
 /*
  * Tools change a file without a pause between reading and writing it: several chats can work in one folder, and
@@ -24,28 +26,20 @@ export function versionOf(path: string): string | undefined {
 export function readText(path: string): string {
   if (modeOf(path) === undefined) throw new Error(`${path} does not exist`)
   const bytes = readFileSync(path)
-  try {
-    return decode(bytes)
-  } catch {
-    throw new Error(`${path} is not a UTF-8 text`)
-  }
+  if (isUtf8(bytes)) return bytes.toString("utf8")
+  const encoding = decodeText(bytes)?.encoding
+  throw new Error(`${path} is not a UTF-8 text${encoding ? `. ${howToConvert(encoding)}` : ""}`)
 }
-
-const decode = (bytes: Buffer) => new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
 
 /** In bytes: longer files are not shown to a model. */
 export const largestShown = 20 * 1024 * 1024
 
-/** A PDF can begin with pages of readable code. */
-export const isBinary = (bytes: Buffer) =>
-  bytes.subarray(0, 8000).includes(0) || bytes.subarray(0, 5).toString("latin1") === "%PDF-"
-
-/** The text of a file that a model can read. Nothing for a longer one, a binary file or another encoding. */
+/** The text of a file that a model can replace. Nothing for a longer one, a binary file or another encoding. */
 export function shownText(path: string): string | undefined {
   try {
     if (statSync(path).size > largestShown) return undefined
-    const bytes = readFileSync(path)
-    return isBinary(bytes) ? undefined : decode(bytes)
+    const decoded = decodeText(readFileSync(path))
+    return decoded?.encoding === "UTF-8" ? decoded.text : undefined
   } catch {
     return undefined
   }

@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs"
 import { z } from "zod"
+import { byteOrderMark } from "./decode-text.ts"
 import { resolvePath } from "./paths.ts"
-import { keptText, replacedText, unreadable, withLineEnds } from "./replaced-text.ts"
+import { inFormOf, keptText, replacedText, unreadable } from "./replaced-text.ts"
 import { seenFile } from "./seen-files.ts"
 import { saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
@@ -24,9 +25,10 @@ export const write = defineTool({
     const isNew = !existsSync(file)
     // Once more: it may have changed while the user was asked.
     const before = replacedText(file, context)
-    const text = withLineEnds(before, content)
+    const text = inFormOf(before, content)
     saveFile(file, text)
-    const note = text === content ? "" : ", with CRLF line ends as before"
+    const form = text.startsWith(byteOrderMark) ? "its byte order mark and line ends" : "CRLF line ends"
+    const note = text === content ? "" : `, with ${form} as before`
     return changedFiles(
       `Wrote ${Buffer.byteLength(text)} bytes to ${file}${note}`,
       isNew ? { added: 1 } : { modified: 1 },

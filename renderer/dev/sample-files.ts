@@ -3,6 +3,10 @@ import { sampleTexts } from "./sample-texts.ts"
 
 type Content = string | Uint8Array
 
+/** No password fits, the empty one neither. */
+const key = "x".repeat(32)
+const lock = `/ID[(a)(a)]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O(${key})/U(${key})>>`
+
 const css = `.pricing {
   display: grid;
   grid-template-columns: repeat(auto-fit, minmax(220px, 1fr));
@@ -70,6 +74,7 @@ export const sampleFiles: Record<string, () => Content | Promise<Content>> = {
   "problems/damaged.pdf": () => samplePdf(["Lost"]).slice(0, 60),
   "problems/damaged.png": () => "PNG",
   "problems/damaged.xlsx": () => new Uint8Array(3000),
+  "problems/locked.pdf": () => samplePdf(["Secret"]).replace("/Root", `${lock}/Root`),
   "problems/program.bin": () => "\0\0",
   "styles/pricing.css": () => css,
   "package.json": () => `{\n  "name": "site-redesign"\n}\n`,

@@ -24,7 +24,7 @@ const cases: [what: string, record: Partial<PreviewFile>, original?: string | nu
   ],
   [
     "a known text before",
-    { fullContent: "b\r\n", baseline: { status: "ok", content: "a\r\n" } },
+    { fullContent: "b\r\n", baseline: { status: "ok", content: "\uFEFFa\r\n" } },
     "a\n",
     "b\n",
   ],

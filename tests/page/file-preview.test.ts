@@ -54,6 +54,7 @@ test("what can't be shown says why, and the next file opens", async () => {
     ["damaged.pdf", "Failed to load PDF: Invalid PDF structure."],
     ["damaged.xlsx", "Failed to load spreadsheet: The file is damaged or no spreadsheet."],
     ["damaged.png", "Image failed to load: The file is damaged."],
+    ["locked.pdf", "This file is protected with a password"],
     ["program.bin", "Binary file — text preview unavailable"],
     ["film.mp4", "No preview available for this file"],
     ["offer.docx", "This file format is not supported for built-in preview or diff"],
@@ -90,6 +91,7 @@ test("a text that isn't UTF-8 can't be edited", async () => {
   await editor().waitFor()
   expect(await editor().getAttribute("contenteditable")).toBe("false")
   expect(await button("Save").count()).toBe(0)
+  await sheet().getByText("This text is not stored as UTF-8").waitFor()
 })
 
 test("what somebody else wrote meanwhile is overwritten only when the user says so", async () => {

@@ -10,6 +10,7 @@ import { Problem } from "./problem.tsx"
 import { type FileTab, tabsOf } from "./tabs-of.ts"
 import type { EditedText } from "./use-edited-text.ts"
 import type { LoadedFile } from "./use-loaded-file.ts"
+import { WithLostLetters } from "./with-lost-letters.tsx"
 
 interface FileViewsProps {
   file: PreviewFile
@@ -46,24 +47,31 @@ export function FileViews(props: FileViewsProps) {
 
 function FileView({
   file,
-  kind: { View },
+  kind: { View, hasSource },
   content: { loaded, version, show },
   edited,
   place,
   tab,
 }: FileViewsProps & { tab: FileTab }) {
-  const onFail = useCallback((error: string) => show({ ok: false, error }), [show])
+  const onFail = useCallback(
+    (error: string) => show({ ok: false, error: /password/i.test(error) ? "password" : error }),
+    [show],
+  )
   if (tab === "changes") return <Changes file={file} />
   if (tab === "source") {
     return (
-      <CodeViewer
-        filePath={file.filePath}
-        value={edited.text}
-        readOnly={!edited.canEdit}
-        onChange={edited.edit}
-      />
+      <WithLostLetters loaded={loaded}>
+        <CodeViewer
+          filePath={file.filePath}
+          value={edited.text}
+          readOnly={!edited.canEdit}
+          onChange={edited.edit}
+        />
+      </WithLostLetters>
     )
   }
   if (!View || !loaded?.ok) return null
-  return <View file={file} content={loaded.content} version={version} place={place} onFail={onFail} />
+  const view = <View file={file} content={loaded.content} version={version} place={place} onFail={onFail} />
+  // A page is read again by its frame, which knows more encodings.
+  return hasSource ? view : <WithLostLetters loaded={loaded}>{view}</WithLostLetters>
 }

@@ -28,6 +28,8 @@ export function useProblemText(
         title: t("filePreview.errors.outsideSandboxTitle"),
         hint: t("filePreview.errors.outsideSandboxHint"),
       }
+    case "password":
+      return { title: t("filePreview.password.title"), hint: t("filePreview.password.hint") }
     case "tooLarge":
       return { title: t("filePreview.errors.tooLarge", { size: sizeText(size) }) }
     case "binary":

@@ -16,7 +16,7 @@ const icons: Record<string, LucideIcon> = {
   notFound: FileQuestionMark,
 }
 /** What the system's own programs can do better. */
-const opensElsewhere = ["unsupported", "noPreview", "tooLarge", "binary"]
+const opensElsewhere = ["unsupported", "noPreview", "tooLarge", "binary", "password"]
 
 interface ProblemProps {
   file: PreviewFile

@@ -4,6 +4,7 @@ import { Virtualizer } from "virtua"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
 import { TreeRowView } from "./tree-row.tsx"
 import { useSteadyRows } from "./use-steady-rows.ts"
+import { mostEntries } from "./use-tree.ts"
 import { useTreeKeys } from "./use-tree-keys.ts"
 import type { TreeRow } from "./visible-rows.ts"
 
@@ -20,7 +21,7 @@ const rowPlaces = { rowHeight: 26, start: 6 }
 
 /** A folder may hold thousands of files, so only the rows in view are drawn. */
 export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }: TreeProps) {
-  const { t } = useTranslation("chat")
+  const { t, i18n } = useTranslation("chat")
   const scroller = useRef<HTMLDivElement>(null)
   useSteadyRows(scroller, rows, rowPlaces)
   const { list, treeProps, rowProps } = useTreeKeys(rows, ({ relPath, isDir }) =>
@@ -45,7 +46,11 @@ export function Tree({ rows, truncated, selected, isFresh, onToggle, onSelect }:
           />
         )}
       </Virtualizer>
-      {truncated && <p className="px-2 py-3 text-[12px] text-faint">{t("workspace.truncated")}</p>}
+      {truncated && (
+        <p className="px-2 py-3 text-[12px] text-faint">
+          {t("workspace.tooLarge", { entries: mostEntries.toLocaleString(i18n.language) })}
+        </p>
+      )}
     </div>
   )
 }

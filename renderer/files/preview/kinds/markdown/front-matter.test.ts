@@ -8,6 +8,8 @@ test.each([
   ["--- \nname: a\n---\n", "", "--- \nname: a\n---\n"],
   ["Text\n---\na\n---", "", "Text\n---\na\n---"],
   ["---\nno end", "", "---\nno end"],
+  ["\uFEFF---\nname: a\n---\nText", "name: a", "Text"],
+  ['+++\ntitle = "a"\n+++\n# Title', "", "# Title"],
 ])("%j", (source, frontMatter, body) => {
   expect(splitFrontMatter(source)).toEqual({ frontMatter, body })
 })

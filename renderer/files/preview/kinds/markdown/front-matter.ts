@@ -1,5 +1,10 @@
-/** Splits off the facts that stand between two lines of "---" at the top of a text. */
+/**
+ * Splits off the facts that stand between two lines of "---" at the top of a text. Those between two lines of "+++" are
+ * left out.
+ */
 export function splitFrontMatter(source: string): { frontMatter: string; body: string } {
-  const [, inner, body] = /^---\r?\n([\s\S]*?)\r?\n---(?:\r?\n)?([\s\S]*)$/.exec(source) ?? []
-  return inner === undefined ? { frontMatter: "", body: source } : { frontMatter: inner.trim(), body: body! }
+  const text = source.replace(/^\uFEFF/, "")
+  const [, line, inner = "", body = text] =
+    /^(---|\+\+\+)\r?\n([\s\S]*?)\r?\n\1(?:\r?\n)?([\s\S]*)$/.exec(text) ?? []
+  return { frontMatter: line === "---" ? inner.trim() : "", body }
 }

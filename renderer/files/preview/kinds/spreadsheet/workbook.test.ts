@@ -26,6 +26,13 @@ test("rows come by the page, and blank ones are left out", () => {
   expect(page(0, 2).slice(-2)).toEqual([["449"], ["last", "", "end"]])
 })
 
+test("a table in plain text keeps its letters, in UTF-8 as in the old encoding", () => {
+  const text = "Name\tGröße\n"
+  for (const bytes of [new TextEncoder().encode(text), Buffer.from(text, "latin1")]) {
+    expect(openWorkbook(bytes).page(0, 0)).toEqual([["Name", "Größe"]])
+  }
+})
+
 test("damaged files are refused", () => {
   const whole = workbookOf([["a"]])
   for (const damaged of [whole.subarray(0, whole.length / 2), new Uint8Array(3000), new Uint8Array()]) {

@@ -16,7 +16,7 @@ export interface Workbook {
 
 export function openWorkbook(bytes: Uint8Array): Workbook {
   if (!isSpreadsheet(bytes)) throw new Error("The file is damaged or no spreadsheet.")
-  const { SheetNames, Sheets } = read(bytes, { cellDates: true, dense: true })
+  const { SheetNames, Sheets } = read(bytes, { cellDates: true, dense: true, codepage: codepageOf(bytes) })
   const sheets = SheetNames.map(name => {
     const sheet = Sheets[name]
     const rows = sheet
@@ -31,6 +31,16 @@ export function openWorkbook(bytes: Uint8Array): Workbook {
       const { rows } = sheets[sheet]!
       return rows.slice(page * pageRows, (page + 1) * pageRows).map(row => Array.from(row, cellText))
     },
+  }
+}
+
+/** Tables in plain text are saved under these names too, and read as Western European unless it is told. */
+function codepageOf(bytes: Uint8Array): number | undefined {
+  try {
+    new TextDecoder("utf-8", { fatal: true }).decode(bytes)
+    return 65001
+  } catch {
+    return undefined
   }
 }
 

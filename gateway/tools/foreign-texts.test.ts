@@ -1,0 +1,82 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { toolContext } from "../testing/tool-context.ts"
+import { applyPatch } from "./apply-patch.ts"
+import { edit } from "./edit.ts"
+import { read } from "./read.ts"
+import { search } from "./search.ts"
+import { versionOf } from "./text-file.ts"
+import type { ToolResult } from "./tool.ts"
+import { write } from "./write.ts"
+
+let cwd: string
+beforeEach(() => {
+  cwd = mkdtempSync(join(tmpdir(), "foreign-"))
+})
+afterEach(() => rmSync(cwd, { recursive: true }))
+
+const context = () => ({ ...toolContext(cwd), knownVersion: versionOf })
+const textOf = async (path: string) => {
+  const [part] = ((await read.run({ path }, context())) as ToolResult).content
+  return part?.type === "text" ? part.text : ""
+}
+
+const mark = "\uFEFF"
+const patch = (lines: string) => `*** Begin Patch\n*** Update File: list.csv\n${lines}\n*** End Patch`
+
+test.each<[string, () => unknown]>([
+  [
+    "write",
+    async () => {
+      const content = (await textOf("list.csv")).replaceAll("\r\n", "\n").replace("Name", "Nachname")
+      expect(content).toMatch(/^Nachname/)
+      await write.run({ path: "list.csv", content }, context())
+    },
+  ],
+  [
+    "edit",
+    () => edit.run({ path: "list.csv", edits: [{ oldText: "Name", newText: "Nachname" }] }, context()),
+  ],
+  ["apply_patch", () => applyPatch.run({ input: patch("-Name;Ort\n+Nachname;Ort\n Jörg;Köln") }, context())],
+  [
+    "apply_patch, with the mark as a command shows it",
+    () => applyPatch.run({ input: patch(`-${mark}Name;Ort\n+${mark}Nachname;Ort`) }, context()),
+  ],
+])("of a table for Excel only the changed line differs: %s", async (_name, change) => {
+  const table = `${mark}Name;Ort\r\nJörg;Köln\r\n张伟;北京\r\n`
+  writeFileSync(join(cwd, "list.csv"), table)
+  await change()
+  expect(readFileSync(join(cwd, "list.csv"), "utf8")).toBe(table.replace("Name", "Nachname"))
+})
+
+const sentence = "Preis für zwei"
+const texts = {
+  "utf-8.txt": Buffer.from(sentence),
+  "utf-16-be.txt": Buffer.from(mark + sentence, "utf16le").swap16(),
+  "utf-16-le.txt": Buffer.from(mark + sentence, "utf16le"),
+  "windows-1252.txt": Buffer.from(sentence, "latin1"),
+  "gb18030.txt": Buffer.from([0xbc, 0xdb, 0xb8, 0xf1]),
+}
+
+test("words are found in UTF-8 and UTF-16, and other texts are named", async () => {
+  mkdirSync(join(cwd, "texts"))
+  for (const [name, bytes] of Object.entries(texts)) writeFileSync(join(cwd, "texts", name), bytes)
+  const lines = String(await search.run({ pattern: "^Preis für" }, context())).split("\n")
+  const found = ["utf-16-be.txt", "utf-16-le.txt", "utf-8.txt"].map(name => `texts/${name}:1:${sentence}`)
+  expect(lines.slice(0, -1)).toEqual(found)
+  expect(lines.at(-1)).toContain("Not UTF-8 texts: 2, namely texts/gb18030.txt, texts/windows-1252.txt.")
+})
+
+test.each([
+  ["utf-16-le.txt", /^Preis für zwei$/, "iconv -f UTF-16 "],
+  ["windows-1252.txt", /^\[This is not a UTF-8 text.+ iconv reported no error\.\]\nPreis f�r zwei$/, "iconv"],
+] as const)("%s is read, and stays as it is until it is converted", async (path, shown, advice) => {
+  writeFileSync(join(cwd, path), texts[path])
+  expect(await textOf(path)).toMatch(shown)
+  const change = edit.run({ path, edits: [{ oldText: "zwei", newText: "drei" }] }, context())
+  await expect(change).rejects.toThrow(advice)
+  expect(write.check!({ path, content: "" }, context())).toContain("cannot be read as text")
+  expect(readFileSync(join(cwd, path))).toEqual(texts[path])
+})
