@@ -1,25 +1,51 @@
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
 import { expect, test } from "vitest"
 import { chat, startWithProvider } from "../testing/chat.ts"
 
-test("a model is told which attached files are copies, and what they are called", async () => {
-  const { gateway, provider } = await startWithProvider([{ says: [{ text: "Done" }] }])
-  const file = (uri: string, name: string, more: object = {}) => ({
-    type: "resource_link",
-    uri,
-    name,
-    ...more,
-  })
-  const _meta = { tarvo: { stagingId: "1" } }
+test("a model is told which attached files are copies, and where a change belongs", async () => {
+  const { gateway, provider } = await startWithProvider([
+    { says: [{ call: "write", input: { path: "letter.txt", content: "Dear Anna" } }] },
+    { says: [{ text: "Done" }] },
+  ])
+  const [folder, sent] = ["work", "sent"].map(name => join(gateway.home, name)) as [string, string]
+  for (const path of [folder, sent, join(folder, "plan.txt")]) mkdirSync(path)
+  const attached = (id: string, name: string, content: string) => {
+    writeFileSync(join(sent, id), content)
+    return { type: "resource_link", uri: join(sent, id), name, _meta: { tarvo: { stagingId: id } } }
+  }
+  const inFolder = (name: string, content: string) => writeFileSync(join(folder, name), content)
+  inFolder("costs.txt", "108 rows")
+  inFolder("list.txt", "milk")
   const prompt = [
-    { type: "text", text: "Correct the letter" },
-    file("/staged/07c2.txt", "letter.txt", { _meta }),
-    file("/home/me/photos", "photos", { _meta, mimeType: "application/x-directory" }),
+    { type: "text", text: "Correct them" },
+    attached("1", "letter.txt", "Dear Ana"),
+    attached("2", "costs.txt", "5 rows"),
+    attached("3", "list.txt", "milk"),
+    attached("4", "plan.txt", "A folder has this name"),
+    attached("5", "letter.txt", "Dear Ann"),
+    { ...attached("6", "photos", ""), mimeType: "application/x-directory" },
     // As another editor names a file.
-    file("/home/me/notes.txt", "notes.txt"),
+    { type: "resource_link", uri: "/home/me/notes.txt", name: "notes.txt" },
   ]
-  await gateway.call("acp.create", { sessionKey: chat, cwd: gateway.home })
+  await gateway.call("acp.create", { sessionKey: chat, cwd: folder })
   await gateway.call("acp.prompt", { sessionKey: chat, messageId: "a", prompt })
-  expect(provider.requests[0]!.body.messages[1].content).toMatch(
-    /photos\n\[Resource link\] \/home\/me\/notes.txt\n\nThese are copies.*:\n\/staged\/07c2.txt is "letter.txt"\nThe user never/,
-  )
+  await gateway.call("acp.prompt", {
+    sessionKey: chat,
+    messageId: "b",
+    prompt: [{ type: "text", text: "Thanks" }],
+  })
+
+  const [first, , later] = provider.requests.map(({ body }) => body.messages[1].content)
+  const taken = ". Another file in the folder of this chat has this name: a changed one needs a new name"
+  expect(first.split("\n").slice(-5)).toEqual([
+    `${sent}/1 is "letter.txt"`,
+    `${sent}/2 is "costs.txt"${taken}`,
+    `${sent}/3 is "list.txt", which lies in the folder of this chat too: changes belong into that file`,
+    `${sent}/4 is "plan.txt"${taken}`,
+    `${sent}/5 is "letter.txt"${taken}`,
+  ])
+  // The agent's own letter lies there by now.
+  expect(readFileSync(join(folder, "letter.txt"), "utf8")).toBe("Dear Anna")
+  expect(later).toBe(first)
 })

@@ -2,12 +2,9 @@ import type { RequestMessage } from "../models/model.ts"
 import { offlineModel } from "../models/offline.ts"
 import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
 import { begunIn, isNotice, type TranscriptRecord } from "../sessions/transcript.ts"
+import { tellCopies } from "./attached-files.ts"
 import { latestTurns } from "./latest-turns.ts"
 import { isPrompt, markStopped, withoutRepeated, withoutWithdrawn } from "./unanswered.ts"
-
-const copies =
-  "The user never sees a change to a copy. Write the changed file into the folder of this chat, under its own name, " +
-  "and hand it over."
 
 /** What stands up to a prompt, by its record: it is the same at each step of the answer. */
 const known = new WeakMap<TranscriptRecord, RequestMessage[]>()
@@ -70,20 +67,9 @@ function withFiles(message: RequestMessage, prompt: PromptBlock[] = []): Request
   const pictures = prompt.flatMap<ImageBlock>(({ type, uri, mimeType }) =>
     type === "image" && uri && mimeType ? [{ type, path: uri, mimeType }] : [],
   )
-  const names = prompt.flatMap(block => {
-    const name = nameOfCopy(block)
-    return name ? [`${block.uri} is ${JSON.stringify(name)}`] : []
-  })
-  const text = `These are copies of the user's files:\n${names.join("\n")}\n${copies}`
-  const added = [...(names.length ? [{ type: "text" as const, text }] : []), ...pictures]
+  const text = tellCopies(prompt)
+  const added = [...(text ? [{ type: "text" as const, text }] : []), ...pictures]
   return added.length ? { ...message, content: [...message.content, ...added] } : message
-}
-
-/** Pictures of the older chat have their names beside them. What another editor names is no copy, nor is a folder. */
-function nameOfCopy({ type, uri, name, mimeType, _meta }: PromptBlock): string | undefined {
-  const { stagingId, fileName = name } = (_meta?.tarvo ?? {}) as { stagingId?: string; fileName?: string }
-  const isCopy = stagingId ? mimeType !== "application/x-directory" : type === "image"
-  return uri && isCopy ? fileName : undefined
 }
 
 /**

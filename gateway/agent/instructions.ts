@@ -33,7 +33,7 @@ export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
 const introduction = (cwd: string, isSent: boolean) =>
   `You are an agent that works for one person on their own computer. You answer in ${
     isSent ? "a messenger, in short plain text without Markdown" : "a chat window that shows Markdown"
-  }, in the language they write in unless they want another.
+  }, in the language they write in unless they want another. Write a link as its bare address, not behind a text.
 
 Date: ${new Date().toDateString()}
 System: ${process.platform} ${process.arch}, commands run in ${userShell()}

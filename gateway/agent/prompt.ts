@@ -8,7 +8,9 @@ import {
   turnsIn,
   waitingIn,
 } from "../sessions/transcript.ts"
+import { sessionFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, runsOf } from "./active-run.ts"
+import { noteNamesakes } from "./attached-files.ts"
 import { restoreDrafts } from "./drafts.ts"
 import { emit } from "./emit.ts"
 
@@ -31,9 +33,12 @@ const messageOf = (run: ActiveRun, text: string): UserMessage => ({
   ...(run.origin === "acp" && { byAcp: true }),
 })
 
+const filesNoted = ({ sessionKey }: ActiveRun, prompt?: PromptBlock[]) =>
+  prompt && noteNamesakes(prompt, () => sessionFolder(sessionKey))
+
 /** In the middle of another run's steps a prompt would be taken for a part of them, so it is only kept for now. */
 export function keepPrompt(run: ActiveRun, { text, prompt }: Prompt) {
-  if (text !== undefined) appendWaiting(run.sessionKey, messageOf(run, text), prompt)
+  if (text !== undefined) appendWaiting(run.sessionKey, messageOf(run, text), filesNoted(run, prompt))
 }
 
 /**
@@ -50,7 +55,9 @@ export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt, begin
   const others = runsOf(run.sessionKey).filter(other => other !== run)
   const waiting = waitingIn(records).filter(({ id }) => !others.some(({ runId }) => runId === id))
   const kept = waiting.findIndex(({ id }) => id === promptId)
-  const own = waiting[kept] ?? (text !== undefined && { message: messageOf(run, text), prompt })
+  const own =
+    waiting[kept] ??
+    (text !== undefined && { message: messageOf(run, text), prompt: filesNoted(run, prompt) })
   // The chat has gone on without the one that was cut.
   if (!own) return true
   for (const one of waiting.slice(0, kept < 0 ? undefined : kept)) place(run, one)

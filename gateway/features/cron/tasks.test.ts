@@ -81,6 +81,12 @@ test("a task reports at its time, and once after times that were missed; each ru
   const texts = later.transcript(chatOf(job)).flatMap(({ message }) => message?.content[0].text ?? [])
   expect(texts).toEqual(["What is new?", "First", "What is new?", "Second"])
   expect(JSON.stringify(provider.requests[1]!.body.messages)).not.toContain("First")
+
+  await send(later, "From now on only good news", chatOf(job))
+  const told = provider.requests.map(({ body }) => body.messages[0].content as string)
+  // Where each run leaves a word for the next, and what a word to one of them is worth.
+  expect(told.map(text => text.includes(`task-${job.id}.md`))).toEqual([true, true, false])
+  expect(told.map(text => text.includes("belongs into the task's message"))).toEqual([false, false, true])
 })
 
 test.each(["SIGKILL", "SIGTERM"] as const)(

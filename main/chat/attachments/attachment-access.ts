@@ -12,6 +12,7 @@ import { AttachmentError, attachmentErrorCode } from "./attachment-error.ts"
 import { attachmentNameFromUri, sanitizeDisplayName } from "./display-name.ts"
 import { pinManagedMediaRoots } from "./media-roots.ts"
 import { identityOf, openAttachment } from "./open-attachment.ts"
+import { pathToOpen } from "./path-to-open.ts"
 import { type ReferenceSources, requireGrant, resolveLocal, resolveReference } from "./resolve-reference.ts"
 import type { AttachmentAccess, StagedAttachments } from "./types.ts"
 
@@ -33,6 +34,8 @@ export function createAttachmentAccess({
   const mediaRoots = pinManagedMediaRoots([stateDir, configDir])
   const sources: ReferenceSources = { sessionAccessRegistry, stagedAttachments, stateDir, mediaRoots }
   mediaRoots().catch(() => {})
+  const pathFor = async (ref: unknown) =>
+    pathToOpen(stagedAttachments, (await resolveLocal(sources, ref)).canonicalPath)
 
   return {
     resolveAttachment: payload => resolveAttachment(sources, payload),
@@ -54,7 +57,7 @@ export function createAttachmentAccess({
     openAttachmentWith: payload =>
       orFailure(async () => {
         const { ref, handlerId } = isPlainObject(payload) ? payload : {}
-        const currentPath = async () => (await resolveLocal(sources, ref)).canonicalPath
+        const currentPath = () => pathFor(ref)
         const path = await currentPath()
         if (!isHandlerId(handlerId)) throw new AttachmentError("invalidReference")
         await openWith.open(path, handlerId, currentPath)
@@ -63,7 +66,7 @@ export function createAttachmentAccess({
 
     revealAttachment: ref =>
       orFailure(async () => {
-        shell.showItemInFolder((await resolveLocal(sources, ref)).canonicalPath)
+        shell.showItemInFolder(await pathFor(ref))
         return { ok: true }
       }),
   }

@@ -4,6 +4,7 @@ import type { FileDone } from "../../../common/host/files.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { type AttachmentOpenOutcome, traceAttachmentOpen } from "../trace-ring.ts"
 import { AttachmentError, attachmentErrorCode } from "./attachment-error.ts"
+import { pathToOpen } from "./path-to-open.ts"
 import { type ReferenceSources, requireGrant, resolveLocal, resolveReference } from "./resolve-reference.ts"
 
 type Source = Pick<AttachmentOpenOutcome, "sourceKind" | "identity">
@@ -34,7 +35,8 @@ export async function openAttachment(sources: ReferenceSources, ref: unknown): P
       // Right before it is handed over, lest something else has taken its place.
       const { canonicalPath } = await resolveLocal(sources, ref)
       source = { sourceKind: "local", identity: identityOf(canonicalPath) }
-      if (await shell.openPath(canonicalPath)) throw new AttachmentError("operationFailed")
+      if (await shell.openPath(await pathToOpen(sources.stagedAttachments, canonicalPath)))
+        throw new AttachmentError("operationFailed")
     }
     note(true, "success")
     return { ok: true }

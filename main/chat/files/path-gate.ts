@@ -13,7 +13,7 @@ export interface AdmittedPath {
   readOnly: boolean
 }
 
-const stagingRoot = () => join(getBrantlixStateDir(), "media", "outbound", "tarvo-staging")
+export const stagingRoot = () => join(getBrantlixStateDir(), "media", "outbound", "tarvo-staging")
 
 export const writableRoots = () => [getBrantlixHome(), app.getPath("userData"), stagingRoot()]
 

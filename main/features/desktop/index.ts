@@ -1,3 +1,4 @@
+import { pathToOpen } from "../../chat/attachments/path-to-open.ts"
 import { removeLeadingPage } from "../../core/leading-page.ts"
 import { buildAppMenu } from "../../core/window/app-menu.ts"
 import type { Feature } from "../../feature.ts"
@@ -12,7 +13,7 @@ import { createWindowHostService } from "./window.ts"
 export const desktop: Feature = {
   name: "desktop",
   host: parts => ({
-    shell: createShellHostService(),
+    shell: createShellHostService(path => pathToOpen(parts.chat.stagedAttachments, path)),
     dialog: createDialogHostService(),
     window: createWindowHostService(),
     settings: createSettingsHostService(parts),

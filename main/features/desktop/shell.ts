@@ -4,7 +4,11 @@ import { openExternalLink } from "../../core/external-links.ts"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
 
-export function createShellHostService(): HostService<"shell"> {
+/** `pathFor` answers which file is meant by a path that the page knows. */
+export function createShellHostService(
+  pathFor = async (path: string): Promise<string> => path,
+): HostService<"shell"> {
+  const pathOf = (payload: { path: string }) => pathFor(expandTildePath(required("path", payload?.path)))
   return {
     async openExternal(payload) {
       const url = required("url", payload?.url)
@@ -14,10 +18,10 @@ export function createShellHostService(): HostService<"shell"> {
       if (!outcome.opened) throw new Error(outcome.reason)
     },
     async showItemInFolder(payload) {
-      shell.showItemInFolder(expandTildePath(required("path", payload?.path)))
+      shell.showItemInFolder(await pathOf(payload))
     },
     async openPath(payload) {
-      return shell.openPath(expandTildePath(required("path", payload?.path)))
+      return shell.openPath(await pathOf(payload))
     },
   }
 }
