@@ -18,6 +18,14 @@ export function withoutProviderKey(model: string, providerKey: string): string {
   return model.startsWith(`${providerKey}/`) ? model.slice(providerKey.length + 1) : model
 }
 
+/**
+ * How an account stores a model of its provider: by its own name, or by the full one where the own name would be taken
+ * for that. Groq has a model that is called "groq/compound".
+ */
+export function storedModelName(modelId: string, providerKey: string): string {
+  return modelId.startsWith(`${providerKey}/`) ? `${providerKey}/${modelId}` : modelId
+}
+
 /** The name under which the gateway knows an account's provider. */
 export function runtimeProviderKey(
   account: Pick<ProviderAccount, "id" | "vendorId" | "authMode" | "metadata">,

@@ -27,6 +27,13 @@ test.each<[string, object, object, string | undefined, string | undefined]>([
     "token",
   ],
   ["the value of a variable", {}, {}, "GATEWAY_TEST_KEY", "from the environment"],
+  [
+    "also where its name was stored as the key",
+    { profiles: { a: key("GATEWAY_TEST_KEY") } },
+    {},
+    "x",
+    "from the environment",
+  ],
   ["none", {}, {}, undefined, undefined],
 ])("the key is %s", async (_name, profiles, usageStats, apiKey, expected) => {
   process.env.GATEWAY_TEST_KEY = "from the environment"

@@ -15,6 +15,9 @@ type Pause = { cooldownUntil?: number; disabledUntil?: number; blockedUntil?: nu
 /** Stands for the sign-in in the profiles. */
 const placeholder = "minimax-oauth"
 
+/** A key, or the name of the variable that holds it. The application may have taken such a name for a key. */
+const keyBehind = (key: string) => process.env[key] || key
+
 /**
  * The key or token for a provider; none is fine for an endpoint on this machine. `folders` are those of all agents: a
  * renewed token is written there.
@@ -26,9 +29,11 @@ export async function credentialFor(
 ): Promise<string | undefined> {
   const { profile, pausedUntil } = findProfile(settings, now)
   if (profile)
-    return profile.type === "oauth" ? await accessToken(profile, settings.name, now, folders) : profile.key
+    return profile.type === "oauth"
+      ? await accessToken(profile, settings.name, now, folders)
+      : keyBehind(profile.key!)
   const { apiKey } = settings.entry
-  if (apiKey && apiKey !== placeholder) return process.env[apiKey] || apiKey
+  if (apiKey && apiKey !== placeholder) return keyBehind(apiKey)
   if (pausedUntil) {
     throw new ModelError(
       "other",
@@ -79,9 +84,9 @@ export function secretsOf({ entry, agentDir }: ModelSettings): string[] {
   const headers = Object.entries(entry.headers ?? {}).filter(([name]) => /auth|key|token|secret/i.test(name))
   const { apiKey } = entry
   const secrets = [
-    apiKey && (process.env[apiKey] || apiKey),
+    apiKey && keyBehind(apiKey),
     ...headers.map(([, value]) => value.split(" ").at(-1)),
-    ...Object.values(profiles).flatMap(({ key, access }) => [key, access]),
+    ...Object.values(profiles).flatMap(({ key, access }) => [key && keyBehind(key), access]),
   ]
   return secrets.flatMap(secret => secret || [])
 }

@@ -24,3 +24,12 @@ export function missingProvider(
   const hasOthers = Object.keys(models?.providers ?? {}).length > 0
   return new ModelError("other", `${trouble}: ${hasOthers ? wayOut : "add one in Settings → AI Providers"}`)
 }
+
+/**
+ * The application reaches some providers through a proxy of its own, and puts port 0 there when it no longer knows where
+ * they are. Nobody can listen on that port.
+ */
+export const hasLostAddress = (baseUrl = "") => baseUrl.startsWith("http://127.0.0.1:0/")
+
+export const missingAddress = (name: string) =>
+  new ModelError("other", `The address of ${name} is missing: enter it in Settings → AI Providers`)

@@ -59,12 +59,14 @@ export function findModel(
   const slash = reference.indexOf("/")
   if (slash < 1)
     throw new ModelError("other", `The model "${reference}" names no provider: write <provider>/<model>`)
-  const [provider, id] = [reference.slice(0, slash), reference.slice(slash + 1)]
+  const provider = reference.slice(0, slash)
+  let id = reference.slice(slash + 1)
   const configured = config.models?.providers?.[provider]
   const registered = registeredProvider(agentDir, provider)
   if (!configured && !registered) throw missingProvider(provider, id, isOfChat, config)
-  const find = (entry?: ProviderEntry) => entry?.models?.find(model => model.id === id)
   const entry = { ...registered, ...withoutGaps(configured) }
+  if (isOwnName(reference, entry)) id = reference
+  const find = (entry?: ProviderEntry) => entry?.models?.find(model => model.id === id)
   return {
     provider,
     name: entry.name?.trim() || provider,
@@ -74,6 +76,14 @@ export function findModel(
     agentDir,
   }
 }
+
+/**
+ * Some services have models whose own names begin like their provider's: written once, "nvidia/nemotron" is meant whole.
+ * At OpenRouter every name has a maker, and those without one are its own: "openrouter/auto".
+ */
+const isOwnName = (reference: string, { models, baseUrl = "" }: ProviderEntry) =>
+  models?.some(({ id }) => id === reference) ||
+  (/^openrouter\/[^/]+$/.test(reference) && URL.parse(baseUrl)?.hostname === "openrouter.ai")
 
 /** What the agent's own registry knows of a provider: it fills the gaps of the configuration. */
 function registeredProvider(agentDir: string, provider: string): ProviderEntry | undefined {

@@ -57,11 +57,21 @@ test("a check leaves a download alone, unless there is something newer", async (
   expect(updater.getStatus()).toEqual({ status: "available", info: { version: "1.6.0" } })
 })
 
+test("a download that broke off can be begun again", async () => {
+  await updater.checkForUpdates()
+  engine.downloadUpdate.mockRejectedValueOnce(new Error("broke off"))
+  await expect(updater.downloadUpdate()).rejects.toThrow("broke off")
+  expect(updater.getStatus()).toEqual({ status: "available", info: { version: "1.5.0" } })
+  await updater.downloadUpdate()
+  expect(status()).toBe("downloaded")
+})
+
 test("an older version is neither offered nor downloaded", async () => {
   engine.checkForUpdates.mockResolvedValue({ version: "1.3.9" })
   expect(await updater.checkForUpdates()).toBeNull()
   expect(updater.getStatus()).toEqual({ status: "not-available", info: { version: "1.3.9" } })
   await expect(updater.downloadUpdate()).rejects.toThrow("no newer version")
+  expect(status()).toBe("error")
   expect(engine.downloadUpdate).not.toHaveBeenCalledTimes(2)
 })
 

@@ -81,16 +81,19 @@ export class AppUpdater {
 
   async downloadUpdate(): Promise<void> {
     const info = this.#offered
+    let hasBegun = false
     try {
       assertCanInstallUpdate(this.#app)
       if (!info) throw new Error("There is no newer version to download. Check for updates first.")
+      hasBegun = true
       if (this.#status.status !== "downloading") this.#show({ status: "downloading" })
       await this.#updater.downloadUpdate(progress => this.#show({ status: "downloading", progress }))
       this.#downloaded = info
       this.#show({ status: "downloaded", info })
     } catch (error) {
       logger.error("[Updater] Download update failed:", error)
-      this.#show(info ? { status: "available", info } : { status: "error", error: messageOf(error) })
+      // One that broke off can be begun again. One that was refused would be refused once more.
+      this.#show(hasBegun ? { status: "available", info } : { status: "error", error: messageOf(error) })
       throw error
     }
   }

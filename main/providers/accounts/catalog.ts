@@ -1,4 +1,4 @@
-import { parseModelRef, withoutProviderKey } from "../../../common/model-refs.ts"
+import { parseModelRef, storedModelName, withoutProviderKey } from "../../../common/model-refs.ts"
 import type { CatalogModel, ProviderAccount } from "../../../common/provider-account.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { trimmedText } from "../../core/text-of.ts"
@@ -37,7 +37,7 @@ export function withCatalog(
     withoutProviderKey(account.model ?? "", key),
   ]
   const chosen = wanted.find(id => ids.includes(id)) ?? ids[0]!
-  const model = account.model || chosen
+  const model = account.model || storedModelName(chosen, key)
   const others = ids.filter(id => id !== chosen).map(id => `${key}/${id}`)
   const fallbackModels = account.fallbackModels ?? []
   const stored = account.metadata?.modelCatalog ?? []

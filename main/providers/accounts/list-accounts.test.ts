@@ -60,7 +60,13 @@ test("a provider of the configuration gets an account, never in another's place"
     models: {
       providers: {
         moonshot: { apiKey: "sk-written", models: [{ id: "k2", input: ["text", "image"] }, { id: "k1" }] },
-        lost: { baseUrl: "http://127.0.0.1:4711/providers/lost", api: "openai-responses" },
+        lost: {
+          name: "Lost",
+          baseUrl: "http://127.0.0.1:4711/providers/lost",
+          api: "openai-responses",
+          apiKey: "sk-lost",
+          request: { timeoutSeconds: 180 },
+        },
         named: { baseUrl: "https://n.example", apiKey: "NAMED_API_KEY" },
       },
     },

@@ -1,9 +1,10 @@
-import { parseModelRef } from "../../../common/model-refs.ts"
+import { parseModelRef, storedModelName } from "../../../common/model-refs.ts"
 import type { ProviderAccount, ProviderApiProtocol } from "../../../common/provider-account.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { trimmedText } from "../../core/text-of.ts"
 import { endpoint } from "../endpoints.ts"
 import { normalizeProviderBaseUrl } from "../gateway-files/base-url.ts"
-import { isModelProxyAddress } from "../model-proxy/proxy.ts"
+import { leadsToProxy } from "../gateway-files/lost-addresses.ts"
 import { getProviderRegistryEntry } from "../vendors.ts"
 import { readCatalog } from "./catalog.ts"
 import { getProviderAccount } from "./records.ts"
@@ -29,9 +30,9 @@ export function accountFromEntry(key: string, entry: JsonObject, defaultModel: s
   const account: ProviderAccount = {
     id: freeId(key),
     vendorId,
-    label: vendorId === "custom" ? key.charAt(0).toUpperCase() + key.slice(1) : (vendor?.name ?? key),
+    label: trimmedText(entry.name) ?? vendor?.name ?? key.charAt(0).toUpperCase() + key.slice(1),
     authMode: vendorId === "custom" ? (apiKey ? "api_key" : "local") : (vendor?.defaultAuthMode ?? "api_key"),
-    baseUrl: addressOf(entry) ?? vendor?.providerConfig?.baseUrl,
+    baseUrl: addressOf(key, entry) ?? vendor?.providerConfig?.baseUrl,
     apiProtocol: accountProtocols.includes(entry.api) ? (entry.api as ProviderApiProtocol) : undefined,
     headers: isPlainObject(entry.headers) ? (entry.headers as Record<string, string>) : undefined,
     model: modelOf(key, entry, defaultModel) ?? vendor?.defaultModelId,
@@ -45,8 +46,9 @@ export function accountFromEntry(key: string, entry: JsonObject, defaultModel: s
 }
 
 /** With the protocol "ollama" the gateway adds the version to the address. An account can't name that protocol. */
-function addressOf({ baseUrl, api }: JsonObject): string | undefined {
-  if (typeof baseUrl !== "string" || isModelProxyAddress(baseUrl)) return undefined
+function addressOf(key: string, entry: JsonObject): string | undefined {
+  const { baseUrl, api } = entry
+  if (typeof baseUrl !== "string" || leadsToProxy(key, entry)) return undefined
   return api === "ollama"
     ? normalizeProviderBaseUrl({ vendorId: "ollama" }, baseUrl, "openai-completions")
     : baseUrl
@@ -61,7 +63,8 @@ function vendorOf(key: string, { baseUrl }: JsonObject): string {
 
 function modelOf(key: string, entry: JsonObject, defaultModel: string | null): string | undefined {
   if (defaultModel && parseModelRef(defaultModel)?.providerKey === key) return defaultModel
-  return readCatalog(entry)[0]?.id
+  const [first] = readCatalog(entry)
+  return first && storedModelName(first.id, key)
 }
 
 /** An entry holds its key itself, the name of a variable, or what stands for a sign-in. */
@@ -70,9 +73,9 @@ function literalKey(apiKey: unknown): string | undefined {
   return isVariableName(apiKey) ? undefined : apiKey.trim() || undefined
 }
 
-/** One that is set may have any name. */
+/** The gateway takes a variable that is set, whatever its name, before the text itself. */
 const isVariableName = (text: string) =>
-  process.env[text] !== undefined || /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(text)
+  Object.hasOwn(process.env, text) || /^[A-Z][A-Z0-9]*(_[A-Z0-9]+)+$/.test(text)
 
 /** An account that has the provider's name for its id, a sign-in for instance, is not replaced. */
 function freeId(key: string): string {

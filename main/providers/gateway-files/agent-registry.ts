@@ -56,7 +56,7 @@ export async function syncAgentModelRegistries(agentIds?: ReadonlySet<string>): 
       logger.warn(`[provider-runtime] No provider account mapped to runtime key "${key}" for agent "${id}"`)
       continue
     }
-    const provider = await resolveRuntimeProvider({ ...account, model: model.modelId, fallbackModels: [] })
+    const provider = await resolveRuntimeProvider({ ...account, model: modelRef!, fallbackModels: [] })
     if (provider) await updateAgentModelsJson([id], provider)
   }
 }

@@ -43,8 +43,8 @@ export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeP
   assertGatewayApiProtocol(provider.api, key)
   const stored = providerEntries(config)[key]
   const existing = isPlainObject(stored) ? stored : {}
-  // Without one the gateway takes the first, whatever the vendor's own is.
-  const writtenApi = isPlainObject(stored) ? (existing.api ?? "openai-completions") : undefined
+  // For an address without a protocol the gateway takes the first, whatever the vendor's own is.
+  const writtenApi = existing.api ?? (existing.baseUrl ? "openai-completions" : undefined)
   const keepsApi = isHandWritten && provider.isApiGuessed && isGatewayApiProtocol(writtenApi)
   const entry: JsonObject = { ...existing, name, baseUrl, api: keepsApi ? writtenApi : provider.api }
   const models = provider.models.map(model => ({ ...model }))

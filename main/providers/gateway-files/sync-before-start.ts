@@ -8,6 +8,7 @@ import { hasApiKey, hasProviderSecret } from "../accounts/secrets.ts"
 import { stopOutdatedModelProxy } from "../model-proxy/proxy.ts"
 import { modelRefOf } from "./agents.ts"
 import { defaultModelRefFor } from "./default-model.ts"
+import { markLostAddresses } from "./lost-addresses.ts"
 import { providerEntries } from "./provider-entry.ts"
 
 /**
@@ -18,7 +19,10 @@ import { providerEntries } from "./provider-entry.ts"
 export async function syncCustomProviderRoutes(): Promise<void> {
   await stopOutdatedModelProxy()
   // An account that is being removed, as at a sign-out, would come back.
-  await withConfigLock(writeRoutes)
+  await withConfigLock(async () => {
+    await writeRoutes()
+    await markLostAddresses()
+  })
 }
 
 async function writeRoutes(): Promise<void> {

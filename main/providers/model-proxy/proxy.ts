@@ -34,11 +34,6 @@ export async function setupModelProxyRoute(provider: ProviderRoute): Promise<str
   }
 }
 
-/** True for an address that only a worker of ours can have given. */
-export function isModelProxyAddress(url: string): boolean {
-  return /^http:\/\/127\.0\.0\.1:\d+\/providers\/[^/]+\/?$/.test(url)
-}
-
 /** Stops a worker that was started with other proxy variables than the settings have now. Never fails. */
 export async function stopOutdatedModelProxy(): Promise<void> {
   try {

@@ -45,6 +45,34 @@ test("what the automatic check could not do is no error; the same check is one w
   expect(store.getState()).toMatchObject(failed)
 })
 
+test.each([5000, 12_000])("a check that the user began early fails aloud after %i ms", async duration => {
+  await store.getState().init()
+  const error = "no network"
+  host.answers["updates.check"] = async () => {
+    await new Promise(resolve => setTimeout(resolve, duration))
+    return { success: false, error, status: { status: "error", error } }
+  }
+  store.getState().checkForUpdates()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(store.getState()).toMatchObject({ status: "error", error })
+})
+
+test("a download that broke off says so, and the version is still offered", async () => {
+  const { toast } = await import("sonner")
+  const tell = vi.spyOn(toast, "error")
+  await store.getState().init()
+  host.answers["updates.download"] = async () => {
+    host.emit("update:status-changed", { status: "available", info: { version: "1.5.0" } })
+    return { success: false, error: "broke off" }
+  }
+  await store.getState().downloadUpdate()
+  expect(store.getState()).toMatchObject({ status: "available", updateInfo: { version: "1.5.0" } })
+  expect(tell).toHaveBeenCalledWith("broke off")
+  host.answers["updates.download"] = new Error("gone")
+  await store.getState().downloadUpdate()
+  expect(store.getState().status).toBe("error")
+})
+
 const noResult = "Update check completed without a result. This usually means the app is running in dev mode."
 
 test.each([

@@ -64,8 +64,9 @@ export const useUpdatesStore = create<UpdatesStore>()((set, get) => {
     hidesErrors = false
     set({ isInitialized: true })
     setTimeout(() => {
-      // One that the user waits for is under way already, and may fail aloud.
-      if (useSettingsStore.getState().autoCheckUpdate && get().status !== "checking") checkUnasked()
+      // Otherwise the user has asked already: the answer, the error or the offer must not go without a word.
+      const isFree = ["idle", "not-available"].includes(get().status)
+      if (useSettingsStore.getState().autoCheckUpdate && isFree) checkUnasked()
     }, firstCheckAfter)
   }
 

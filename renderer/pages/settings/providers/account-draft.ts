@@ -1,5 +1,5 @@
 import { fitsHeader } from "../../../../common/fits-header.ts"
-import { runtimeProviderKey, withoutProviderKey } from "../../../../common/model-refs.ts"
+import { runtimeProviderKey, storedModelName, withoutProviderKey } from "../../../../common/model-refs.ts"
 import type { ProviderAccount, ProviderApiProtocol } from "../../../../common/provider-account.ts"
 import { isWebAddress } from "../../../core/is-web-address.ts"
 import type { Subject } from "./subject.ts"
@@ -74,23 +74,27 @@ export function nameFor({ vendor, kind }: Subject, { baseUrl }: AccountDraft): s
 }
 
 function fieldsOf(subject: Subject, draft: AccountDraft) {
-  const { kind, account, vendor } = subject
+  const { kind, account } = subject
   const userAgent = draft.userAgent.trim()
   const otherHeaders = Object.entries(account?.headers ?? {}).filter(header => !isUserAgent(header))
   return {
     label: draft.label.trim() || nameFor(subject, draft),
     baseUrl: draft.baseUrl.trim(),
     ...(kind === "custom" && { apiProtocol: draft.apiProtocol }),
-    model: fullName(draft.model.trim(), vendor.id),
+    model: storedName(draft.model.trim(), subject),
     headers: { ...Object.fromEntries(otherHeaders), ...(userAgent && { "User-Agent": userAgent }) },
-    fallbackModels: linesOf(draft.fallbackModels).map(model => fullName(model, vendor.id)),
+    fallbackModels: linesOf(draft.fallbackModels).map(model => storedName(model, subject)),
     fallbackAccountIds: draft.fallbackAccountIds,
   }
 }
 
-/** "openrouter/auto" is a name of OpenRouter's own, and not its model "auto". */
-const fullName = (model: string, vendorId: string) =>
-  vendorId === "openrouter" && /^openrouter\/[^/]+$/.test(model) ? `${vendorId}/${model}` : model
+/** Where a service's own names begin like full ones, such a name is its own: OpenRouter has no model "auto". */
+function storedName(model: string, { vendor, account }: Subject): string {
+  const key = account ? runtimeProviderKey(account) : vendor.id
+  const catalog = account?.metadata?.modelCatalog ?? []
+  const hasSuchNames = key === "openrouter" || catalog.some(({ id }) => id.startsWith(`${key}/`))
+  return hasSuchNames && model.split("/").length === 2 ? storedModelName(model, key) : model
+}
 
 const isUserAgent = ([name]: [string, string]) => name.toLowerCase() === "user-agent"
 

@@ -91,6 +91,29 @@ test("only what was changed is sent: an empty key field leaves the stored key, o
   ])
 })
 
+const catalog = (id: string) => ({ metadata: { modelCatalog: [{ id, name: id }] } })
+
+test.each([
+  ["OpenRouter's own", account("openrouter", "openrouter"), "openrouter/auto", "openrouter/openrouter/auto"],
+  ["a maker's", account("openrouter", "openrouter"), "openrouter/openai/gpt", "openrouter/openai/gpt"],
+  [
+    "one of a service with such names",
+    account("a", "custom", { metadata: { runtimeKey: "nvidia", ...catalog("nvidia/large").metadata } }),
+    "nvidia/small",
+    "nvidia/nvidia/small",
+  ],
+  ["a full one", account("openai", "openai", catalog("gpt")), "openai/gpt-5", "openai/gpt-5"],
+])("a model's name is stored so that it stays whole: %s", async (_name, stored, typed, model) => {
+  const subject = existingAccount({ ...stored, model: "m" }, [])
+  await saveAccount(subject, { ...draftOf(subject), model: typed, fallbackModels: typed })
+  expect(host.sent("providers.updateAccount")).toEqual([
+    { accountId: stored.id, updates: { model, fallbackModels: [model] } },
+  ])
+  expect(draftOf(existingAccount({ ...stored, model }, [])).model).toBe(
+    model === typed ? typed.replace(/^\w+\//, "") : typed,
+  )
+})
+
 test.each([
   ["custom", { baseUrl: "", model: "m" }, "baseUrl"],
   ["custom", { baseUrl: "localhost:8080", model: "m" }, "baseUrl"],

@@ -1,0 +1,61 @@
+import { expect, test } from "vitest"
+import { saveProviderAccount } from "../accounts/records.ts"
+import { createProvidersHostService } from "../host.ts"
+import { providersHome } from "../testing/home.ts"
+import { syncCustomProviderRoutes } from "./sync-before-start.ts"
+
+const home = providersHome()
+const host = createProvidersHostService({} as never)
+
+const route = (key: string, port = 40731) => `http://127.0.0.1:${port}/providers/${key}`
+/** As the application writes an entry. */
+const written = (key: string) => ({
+  name: "Acme",
+  baseUrl: route(key),
+  api: "openai-completions",
+  apiKey: "sk-0123456789",
+  models: [{ id: "large" }],
+  request: { timeoutSeconds: 180 },
+})
+const addresses = () =>
+  Object.values<{ baseUrl: string }>(home.config().models.providers).map(({ baseUrl }) => baseUrl)
+
+test("without the accounts the proxy's old addresses count as missing, and the accounts keep their names", async () => {
+  const providers = { "custom-5f0c9e2a": written("custom-5f0c9e2a"), acme: written("acme") }
+  home.write("brantlix.json", { models: { providers } })
+  await syncCustomProviderRoutes()
+  const missing = [route("custom-5f0c9e2a", 0), route("acme", 0)]
+  expect(addresses()).toEqual(missing)
+  expect(await host.accounts()).toMatchObject([
+    { id: "custom-5f0c9e2a", label: "Acme", authMode: "api_key" },
+    { id: "acme", label: "Acme" },
+  ])
+  for (const account of await host.accounts()) expect(account.baseUrl).toBeUndefined()
+  await syncCustomProviderRoutes()
+  expect(addresses()).toEqual(missing)
+})
+
+test.each([
+  [
+    "a server of the user's own with such a path",
+    "acme",
+    { baseUrl: route("acme"), apiKey: "sk-0123456789" },
+  ],
+  ["the same without a key, once it was renamed", "acme", { ...written("acme"), apiKey: undefined }],
+  ["the route of another provider", "acme", { ...written("acme"), baseUrl: route("other") }],
+  ["another machine", "acme", { ...written("acme"), baseUrl: "http://192.168.0.2:80/providers/acme" }],
+])("%s keeps its address", async (_name, key, entry) => {
+  home.write("brantlix.json", { models: { providers: { [key]: entry } } })
+  await syncCustomProviderRoutes()
+  expect(addresses()).toEqual([entry.baseUrl])
+  expect(await host.accounts()).toMatchObject([{ baseUrl: entry.baseUrl }])
+})
+
+test("the route of an account that is known stays", async () => {
+  const providers = { acme: written("acme") }
+  home.write("brantlix.json", { models: { providers } })
+  const [account] = await host.accounts()
+  saveProviderAccount({ ...account!, authMode: "local", baseUrl: "https://acme.example" })
+  await syncCustomProviderRoutes()
+  expect(addresses()).toEqual([route("acme")])
+})

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { createProvidersHostService } from "./host.ts"
+import { providersHome } from "./testing/home.ts"
+
+/** Providers that somebody wrote into the gateway's configuration answer as before, whatever is changed in the settings. */
+
+const home = providersHome()
+const gateway = { getStatus: () => ({ state: "stopped" }), debouncedReload() {}, debouncedRestart() {} }
+const host = createProvidersHostService(gateway as never)
+beforeEach(() => void vi.spyOn(console, "log").mockReturnValue())
+
+const rename = async (accountId: string) => {
+  await host.accounts()
+  const answer = await host.updateAccount({ accountId, updates: { label: "New" } })
+  expect(answer).toMatchObject({ success: true })
+}
+const written = (providers: object, model?: object) =>
+  home.write("brantlix.json", { models: { providers }, agents: { defaults: { model } } })
+
+test.each(["acme", "google"])("the variable that holds the key of %s may have any name", async key => {
+  vi.stubEnv("ACMEKEY", "sk-0123456789")
+  written({ [key]: { baseUrl: "https://acme.example/v1", apiKey: "ACMEKEY", models: [{ id: "m" }] } })
+  await rename(key)
+  expect(home.config().models.providers[key]).toMatchObject({ name: "New", apiKey: "ACMEKEY" })
+  expect(home.credentials()).toBeUndefined()
+  expect(await host.accountKeyInfo()).toMatchObject([{ hasKey: true, keyMasked: "sk-0*****6789" }])
+})
+
+test("a model whose own name begins like its provider's keeps it whole", async () => {
+  const models = [{ id: "nvidia/nemotron" }, { id: "meta/llama" }]
+  written({ nvidia: { baseUrl: "https://acme.example/v1", models } })
+  await host.accounts()
+  expect(await host.setDefaultAccount({ accountId: "nvidia" })).toEqual({ success: true })
+  expect(home.config().agents.defaults.model.primary).toBe("nvidia/nvidia/nemotron")
+  expect(home.config().models.providers.nvidia.models).toMatchObject(models)
+  expect(home.models().providers.nvidia.models).toMatchObject([{ id: "nvidia/nemotron" }])
+})
+
+test("another name leaves the models to fall back on", async () => {
+  const model = { primary: "acme/large", fallbacks: ["acme/small", "other/m"] }
+  written({ acme: { baseUrl: "https://acme.example/v1" }, other: { baseUrl: "https://o.example" } }, model)
+  await rename("acme")
+  expect(home.config().agents.defaults.model).toEqual(model)
+  await host.updateAccount({ accountId: "acme", updates: { fallbackModels: [] } })
+  expect(home.config().agents.defaults.model.fallbacks).toEqual([])
+})
+
+test.each([
+  ["the usual one for an address of its own", { baseUrl: "https://acme.example/v1" }, "openai-completions"],
+  ["the vendor's where only the key was written", { apiKey: "sk-ant-0123456789" }, "anthropic-messages"],
+])("the protocol is %s", async (_name, entry, api) => {
+  written({ anthropic: entry })
+  await rename("anthropic")
+  expect(home.config().models.providers.anthropic.api).toBe(api)
+})
