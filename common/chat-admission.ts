@@ -18,4 +18,6 @@ export interface ChatAdmission {
   acceptedAt: number
   updatedAt: number
   reason?: ChatAdmissionReason
+  /** Why a running turn only waits at the moment, in the gateway's words. */
+  waitReason?: string
 }

@@ -28,6 +28,8 @@ export interface KeyCheck {
   error?: string
   /** The provider refused the key; other errors say nothing about it. */
   authFailure?: boolean
+  /** A web page came in place of an answer: whoever sent it has not seen the key. */
+  obstacle?: "blocked" | "webPage"
 }
 
 export interface OAuthRequest {

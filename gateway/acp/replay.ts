@@ -7,6 +7,7 @@ import { isNotice, type MessageRecord, readRecords, waitingIn } from "../session
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import {
+  littleRoomTold,
   messageChunk,
   missedPicturesTold,
   planShown,
@@ -78,6 +79,7 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Told):
   return [
     ...(message.afterSummary ? [summaryTold(message.id)] : []),
     ...(message.missedPictures ? [missedPicturesTold(message.id)] : []),
+    ...(message.littleRoom ? [littleRoomTold(message.id)] : []),
     ...said,
   ]
 }

@@ -94,6 +94,8 @@ export const missedPicturesTold = (messageId: string): Update => ({
   messageId,
 })
 
+export const littleRoomTold = (messageId: string): Update => ({ sessionUpdate: "little_room", messageId })
+
 export const planShown = (entries: PlanEntry[]): Update => ({ sessionUpdate: "plan", entries })
 
 /** What a running chat shows of an event. */
@@ -105,6 +107,8 @@ export function updatesFor(event: RunEvent): Update[] {
       return [summaryTold(event.messageId)]
     case "pictures missed":
       return [missedPicturesTold(event.messageId)]
+    case "little room":
+      return [littleRoomTold(event.messageId)]
     case "thought":
       return thoughtChunks(event.messageId, event.delta)
     case "tool started":

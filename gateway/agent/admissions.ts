@@ -17,8 +17,16 @@ export function admit(
   reason?: Admission["reason"],
   outcome?: RunEnd["outcome"],
 ) {
-  const { reason: _, ...rest } = run.admission
+  const { reason: _, waitReason: __, ...rest } = run.admission
   run.admission = { ...rest, state, updatedAt: Date.now(), ...(reason && { reason }) }
   saveRun({ ...run.admission, origin: run.origin, outcome, resumedFromRunId: run.resumedFromRunId })
+  broadcast("chat.admission", run.admission)
+}
+
+/** Tells why a run that is going only waits, or that it does so no longer. */
+export function tellWait(run: ActiveRun, waitReason?: string) {
+  // The application takes what is newer.
+  const updatedAt = Math.max(Date.now(), run.admission.updatedAt + 1)
+  run.admission = { ...run.admission, updatedAt, waitReason }
   broadcast("chat.admission", run.admission)
 }

@@ -5,7 +5,7 @@ import { chat, messages, prompt, start, startWithProvider } from "../testing/cha
 import { type Asked, completion, type startProvider } from "../testing/provider.ts"
 import type { Sent } from "../testing/socket.ts"
 
-const { text, call, end } = completion
+const { text, thought, call, end } = completion
 const says = (words: string, withUsage?: boolean) => ({ events: [...text(words), end("stop", withUsage)] })
 const tooLong = { status: 400, message: "prompt is too long: 300000 tokens > 100000 maximum" }
 
@@ -94,6 +94,37 @@ test("a long task is kept word for word while the work on it is summed up", asyn
   const task = `${"Please. ".repeat(700)}The key is under the mat.${" Thank you.".repeat(700)}`
   await prompt(gateway, task)
   expect(provider.requests.at(-1)!.body.messages.at(-1).content).toContain(task)
+})
+
+test("after a summary in the middle of its work the agent still knows the files that came with the task", async () => {
+  const works = { says: [{ call: "list" }] }
+  const { gateway, provider } = await startWithHistory(0, [works, tooLong, says("Listed"), says("Done")])
+  await gateway.call("acp.create", { sessionKey: chat, cwd: gateway.home })
+  const file = { uri: "/sent/07c2.txt", name: "letter.txt", _meta: { tarvo: { stagingId: "1" } } }
+  const task = [
+    { type: "text", text: "Correct it" },
+    { type: "resource_link", ...file },
+  ]
+  await gateway.call("acp.prompt", { sessionKey: chat, messageId: "a", prompt: task })
+  const [, summary] = provider.requests.at(-1)!.body.messages
+  expect(summary.content).toMatch(/Listed.*Correct it.*07c2.txt is "letter.txt"/s)
+})
+
+test.each([
+  ["words", { events: [...text("They counted ", "and ".repeat(5000)), end("length")] }, /They counted/],
+  ["thoughts", { events: [thought("Well"), end("length")] }, /Question 0.*left out.*Next/s],
+])("a chat goes on when the %s of its summary find no end", async (_, endless, known) => {
+  const { gateway, provider, sizes } = await startWithHistory(40, [
+    tooLong,
+    endless,
+    endless,
+    endless,
+    says("Go on"),
+  ])
+  await prompt(gateway, "Next")
+  expect(sizes()).toHaveLength(5)
+  expect(provider.requests.at(-1)!.body.messages[1].content).toMatch(known)
+  expect(sizes()[4]).toBeLessThan(25_000)
 })
 
 test("the first reply that goes by a summary says so", async () => {

@@ -73,8 +73,8 @@ async function sumUp(
   } catch (error) {
     const isRefused = error instanceof ModelError && error.kind === "context"
     const isCut = error instanceof CutAnswer
-    // With half of the text there was room: such a model finds no end, and a chat without a summary would be at its own.
-    if (isCut && error.answer && (wasCut || text.length <= longestText)) return error.answer
+    // Half of the text left room enough: such a model finds no end, and without any summary the chat would be at its own.
+    if (isCut && (wasCut || text.length <= longestText)) return shorten(error.answer || text)
     if (!(isRefused || isCut) || text.length <= longestText) throw error
     const middle = middleOf(text)
     const first = await sumUp(model, text.slice(0, middle), write, isCut)

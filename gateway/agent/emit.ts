@@ -42,10 +42,11 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
       return [...events.filter(old => old.type !== event.type), { ...event, delta: event.text }]
     case "message":
       return event.message.role === "assistant"
-        ? events.filter(({ type }) => !/^(text|thought|summed up|pictures missed)$/.test(type))
+        ? events.filter(({ type }) => !/^(text|thought|summed up|pictures missed|little room)$/.test(type))
         : events
     case "summed up":
     case "pictures missed":
+    case "little room":
     case "tool started":
       return [...events, event]
     case "tool output":

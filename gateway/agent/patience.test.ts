@@ -41,6 +41,12 @@ test.each<[string, number[], number[]]>([
     pauses("faulty", { hasAnswered: false }, 20),
     [0.5, 1.5],
   ],
+  ["a model that ends without being done is asked twice more", pauses("unfinished", {}), [0.5, 1.5]],
+  [
+    "a spare model answers where the first wants a long pause",
+    pauses("busy", { hasSpare: true }, 0, 25_000),
+    [],
+  ],
   ["a refused key stays refused", pauses("refused", {}), []],
 ])("%s", (_name, found, expected) => {
   expect(found).toEqual(expected)

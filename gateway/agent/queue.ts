@@ -6,7 +6,7 @@ type Waiting = Turn & { start: () => void }
 
 /** The sessions in which a run is going. */
 const busy = new Map<string, Turn>()
-/** The busy sessions that only wait for the user. */
+/** The busy sessions that only wait, for the user or for a model in trouble. */
 const resting = new Set<string>()
 const waiting: Waiting[] = []
 /** What is to be done when no turn of a session is going. */
@@ -62,7 +62,7 @@ function doBetween(sessionKey: string) {
   for (const work of works) work()
 }
 
-/** Lets others run while a session waits for the user; the answered function ends that, and nobody waits for it. */
+/** Lets others run while a session only waits; the answered function ends that, and nobody waits for it. */
 export function leavePlace(sessionKey: string): () => void {
   resting.add(sessionKey)
   startNext()
@@ -81,7 +81,7 @@ function startNext() {
 /** Whether a run would begin at once, in a session where nothing is going. */
 export function hasPlace(origin: RunOrigin, isGuest = false): boolean {
   const most = Math.max(1, currentConfig().agents?.defaults?.maxConcurrent ?? 4)
-  if (busy.size - resting.size >= most) return false
+  if (count(() => true) >= most) return false
   // Tasks and messengers leave one place to the chats of the user, who would otherwise wait in front of the screen.
   if (comesByItself({ origin }) && count(comesByItself) >= Math.max(1, most - 1)) return false
   // And guests leave one more to the user's own tasks and messages.
@@ -90,4 +90,5 @@ export function hasPlace(origin: RunOrigin, isGuest = false): boolean {
 
 const comesByItself = ({ origin }: Pick<Turn, "origin">) => origin === "task" || origin === "channel"
 
-const count = (isMeant: (turn: Turn) => boolean | undefined) => [...busy.values()].filter(isMeant).length
+const count = (isMeant: (turn: Turn) => boolean | undefined) =>
+  [...busy.values()].filter(turn => !resting.has(turn.sessionKey) && isMeant(turn)).length

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { messageOf } from "../config/message-of.ts"
 import type { Model, ModelPart, ModelRequest } from "../models/model.ts"
+import { mustTellOfRoom } from "../models/ollama/room.ts"
 import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
 import type { RunEvent } from "../protocol/run-events.ts"
 import { followsCutText } from "../sessions/cut-text.ts"
@@ -39,6 +40,10 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
     if (isFirst && !message.afterSummary && part.type !== "finished" && part.type !== "event") {
       message.afterSummary = true
       tell(run, { type: "summed up", messageId: message.id })
+    }
+    if (/acp|chat/.test(run.origin) && mustTellOfRoom(model)) {
+      message.littleRoom = true
+      tell(run, { type: "little room", messageId: message.id })
     }
     take(run, reply, part, goesOn)
   }

@@ -24,6 +24,8 @@ export type Admission = {
     | "user_cancelled"
     | "gateway_interrupted"
     | "queued_behind_active_work"
+  /** Why a running one only waits at the moment, in words for the user. */
+  waitReason?: string
 }
 
 /** What is remembered of a run over restarts. One prompt can have several: each attempt has its own key. */
@@ -119,6 +121,15 @@ export const runAfter = ({ sessionKey, runId, sequence }: RunRecord) =>
   select("sessionKey = ? AND resumedFromRunId = ? AND sequence > ?", sessionKey, runId, sequence)
 export const newestFinishedRun = (sessionKey: string) =>
   select("sessionKey = ? AND state IN ('completed', 'failed', 'cancelled')", sessionKey)
+
+/** The chats of all remembered runs, by the ids of their prompts. */
+export const chatsOfRuns = () =>
+  new Map(
+    (database?.prepare("SELECT runId, sessionKey FROM runs").all() ?? []).map(row => [
+      String(row.runId),
+      String(row.sessionKey),
+    ]),
+  )
 
 export const lastSequence = () => select("1")?.sequence ?? 0
 

@@ -1,45 +1,59 @@
 import { modelsFor } from "../models/choose.ts"
 import type { RunEnd } from "../protocol/run-events.ts"
+import { says } from "../sessions/cut-text.ts"
 import { readRecords, turnsIn } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { compact } from "./compaction.ts"
 import { callsOf } from "./conversation.ts"
+import { hasFilledWindow } from "./fullness.ts"
 import { nextReply } from "./model-step.ts"
 import { watchRepeats } from "./repeated-calls.ts"
 import { runTool } from "./tool-step.ts"
 
 /** A model that found no end by then will not find one. */
 const mostContinuations = 10
-/** Tokens. Beyond, it is rather the limit of one reply that was reached. */
-const largestLocal = 32_768
+/** Each can take a slow machine many minutes. */
+const mostThoughts = 3
+const thinkLess =
+  "Your last reply was nothing but a thought, and reached your output limit before its first word. Think only briefly " +
+  "now, and then answer or call a tool."
+
+const noAnswer =
+  `The model thought until it reached its output limit, ${mostThoughts} times, and gave no answer. Ask for less at once, ` +
+  "or choose another model."
 
 /** Asks the model and runs its tools until it answers without a call. */
 export async function runTurn(run: ActiveRun): Promise<RunEnd> {
   const models = modelsFor(run.sessionKey)
   const noteAfter = watchRepeats()
   let wasSilent = false
+  let thoughts = 0
   for (let note: string | undefined; ; ) {
     const { message, invalid } = await nextReply(run, models, note)
     run.model = models[0]
     const calls = callsOf(message)
     if (!calls.length) {
       // Some models end in the middle of their work without a word. Asked once more, they go on.
-      const isSilent = !message.content.some(block => block.type === "text" && block.text.trim())
+      const isSilent = !says(message)
       if (isSilent && !wasSilent && message.stopReason !== "length") {
         wasSilent = true
         continue
       }
-      // A local model may have thought until its window was full. Or it was the limit of a reply: that says nothing of the window.
-      const used = message.usage?.totalTokens ?? Infinity
-      if (isSilent && message.stopReason === "length" && used <= largestLocal)
-        await compact(run, models[0]!, models.length > 1)
       if (message.stopReason !== "length") return { outcome: "completed" }
+      if (isSilent) {
+        if (++thoughts === mostThoughts) throw new Error(noAnswer)
+        if (thoughts === 1 && hasFilledWindow(run.sessionKey, models[0]!, message))
+          await compact(run, models[0]!, models.length > 1)
+        note = thinkLess
+        continue
+      }
       checkLength(run)
       // The application has a run of its own go on with its prompts.
       if (run.origin === "acp") return { outcome: "length" }
       continue
     }
     wasSilent = false
+    thoughts = 0
     const step = []
     for (const call of calls) {
       step.push({ call, result: await runTool(run, call, invalid.get(call.id)) })

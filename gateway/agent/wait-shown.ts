@@ -2,12 +2,17 @@ import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import type { ToolCall } from "../protocol/run-events.ts"
 import type { ActiveRun } from "./active-run.ts"
+import { tellWait } from "./admissions.ts"
 import { emit } from "./emit.ts"
+import { leavePlace } from "./queue.ts"
 
 /** A shorter pause is over before anybody has read why. */
 const worthTelling = 2000
 
-/** Pauses a run. The chat shows meanwhile what it waits for, as it shows the work of a tool. */
+/**
+ * Pauses a run. The chat shows meanwhile what it waits for, as it shows the work of a tool, and others may run in its
+ * place.
+ */
 export async function waitShown(run: ActiveRun, pause: number, reason: string) {
   const { signal } = run.stop
   if (pause < worthTelling) return await wait(pause, undefined, { signal })
@@ -19,11 +24,15 @@ export async function waitShown(run: ActiveRun, pause: number, reason: string) {
     input: {},
     locations: [],
   }
-  emit(run, { type: "tool started", ...call })
-  emit(run, { type: "tool output", ...call, output: reason })
+  const takePlace = leavePlace(run.sessionKey)
   try {
+    tellWait(run, reason)
+    emit(run, { type: "tool started", ...call })
+    emit(run, { type: "tool output", ...call, output: reason })
     await wait(pause, undefined, { signal })
   } finally {
+    takePlace()
+    tellWait(run)
     const content = [{ type: "text" as const, text: reason }]
     const details = { status: "completed", durationMs: pause }
     emit(run, { type: "tool ended", ...call, content, isError: false, details })

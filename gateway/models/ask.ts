@@ -2,7 +2,13 @@ import { type Model, ModelError } from "./model.ts"
 
 /** The model had no room for the whole answer: a question that just fits leaves hardly any. */
 export class CutAnswer extends ModelError {
-  answer = ""
+  /** As far as it came. */
+  answer: string
+
+  constructor(provider: string, answer: string) {
+    super("other", `${provider} had no room for its whole answer`)
+    this.answer = answer.trim()
+  }
 }
 
 /** One question outside of any chat. Answers the text alone. */
@@ -17,10 +23,7 @@ export async function ask(
   let answer = ""
   for await (const part of model.reply({ instructions, messages, tools: [] }, signal)) {
     if (part.type === "text") answer += part.delta
-    if (part.type === "finished" && part.stopReason === "length")
-      throw Object.assign(new CutAnswer("other", `${model.provider} had no room for its whole answer`), {
-        answer: answer.trim(),
-      })
+    if (part.type === "finished" && part.stopReason === "length") throw new CutAnswer(model.provider, answer)
   }
   if (!answer.trim()) throw new ModelError("other", `${model.provider} gave an empty reply`)
   return answer.trim()

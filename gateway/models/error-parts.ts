@@ -6,10 +6,12 @@ export function answerText({ data, responseBody = "", message, url, responseHead
   if (data !== undefined) return message
   const answer = parseAnswer(responseBody)
   if (isObject(answer)) return errorText(answer)
-  return responseBody && !/^\s*</.test(responseBody)
+  return responseBody && !isPage(responseBody)
     ? responseBody
     : `${message} at ${addressOf(url, responseHeaders)}`
 }
+
+export const isPage = (text: string) => /^\s*</.test(text)
 
 /** Errors that come in the middle of a stream are plain objects of the provider. */
 export function errorText(error: unknown): string {
@@ -41,9 +43,21 @@ export const hostOf = (url = "") => (URL.canParse(url) ? new URL(url).host : url
 
 /** Milliseconds that the provider asks to wait: it says so in seconds or as a date. */
 export function pauseIn(headers: Record<string, string>): number | undefined {
+  const exact = Number(headers["retry-after-ms"] || Number.NaN)
+  if (exact >= 0) return exact
   const value = headers["retry-after"]
   if (!value) return undefined
   const seconds = Number(value)
   const pause = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000
   return Number.isNaN(pause) ? undefined : Math.max(0, pause)
+}
+
+const pauseWords = /\b(?:try again|retry) (?:in|after) ((?:\d+(?:\.\d+)? ?(?:ms|[smh])[a-z]* ?)+)/i
+const units: Record<string, number> = { ms: 1, s: 1000, m: 60_000, h: 3_600_000 }
+
+/** Some say it in their text alone: "Please try again in 7m12s." */
+export function pauseInWords(text: string): number | undefined {
+  const [, told] = pauseWords.exec(text) ?? []
+  const parts = told?.toLowerCase().matchAll(/([\d.]+) ?(ms|[smh])/g)
+  return parts && [...parts].reduce((sum, [, count, unit]) => sum + Number(count) * units[unit!]!, 0)
 }

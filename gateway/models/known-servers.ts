@@ -15,7 +15,7 @@ export function noteAnswer(asked: string, headers?: Headers): void {
 }
 
 /** Only who is there says so. */
-const signsOfLife: ModelErrorKind[] = ["busy", "cut", "context", "no tools"]
+const signsOfLife: ModelErrorKind[] = ["busy", "cut", "unfinished", "context", "no tools"]
 
 /** Whether the server that an error is about has ever answered, be it with this error. */
 export function hasAnswered(kind: ModelErrorKind, asked: string, headers?: Headers): boolean {

@@ -1,7 +1,8 @@
 import type { createOpenAICompatible } from "@ai-sdk/openai-compatible"
 import { credentialFor } from "./credentials.ts"
+import { hasLostAddress, missingAddress } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
-import { isOllama, ollamaFetch } from "./ollama.ts"
+import { isOllama, ollamaFetch } from "./ollama/fetch.ts"
 import { patientFetch } from "./patient-fetch.ts"
 import type { ModelSettings } from "./resolve.ts"
 
@@ -29,7 +30,7 @@ const withVersion = (url: string) => (url.endsWith("/v1") ? url : `${url}/v1`)
 async function openAICompatible({ settings, secret, baseURL = "", ...access }: Access): Promise<Prepared> {
   const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible")
   const { provider: name, id } = settings
-  const fetch = isOllama(settings) ? ollamaFetch(access.fetch) : access.fetch
+  const fetch = isOllama(settings) ? ollamaFetch(settings, access.fetch) : access.fetch
   const options = { ...access, fetch, name, baseURL, apiKey: secret, includeUsage: true }
   const provider = createOpenAICompatible(options)
   return { model: provider.chatModel(id) }
@@ -70,6 +71,7 @@ export function endpointOf({ name, entry }: ModelSettings): { api: string; baseU
     throw new ModelError("other", `The "api" of the provider "${name}" is not supported: ${api}`)
   if (!baseURL && needAddress.includes(api))
     throw new ModelError("other", `The provider "${name}" has no baseUrl`)
+  if (hasLostAddress(baseURL)) throw missingAddress(name)
   if (baseURL && !(/^https?:/i.test(baseURL) && URL.canParse(baseURL))) {
     const problem = `The baseUrl of the provider "${name}" is no address: ${baseURL}`
     throw new ModelError("other", `${problem}. It begins with http:// or https://`)

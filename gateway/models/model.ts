@@ -64,6 +64,8 @@ export type ModelErrorKind =
   | "unreachable"
   /** The answer broke off. */
   | "cut"
+  /** The model ended without being done. Asked again, it mostly does better. */
+  | "unfinished"
   | "context"
   | "no tools"
   | "other"

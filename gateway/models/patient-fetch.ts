@@ -1,4 +1,5 @@
 import { leaveDeadConnections } from "../config/fresh-connections.ts"
+import { throwErrorInPlace } from "./error-in-place.ts"
 
 type Dispatcher = { dispatch(options: object, handler: unknown): boolean }
 
@@ -10,10 +11,10 @@ const usualLimit = 300_000
  * before its first word. The global `fetch` is looked up at each call, since the application may replace it.
  */
 export function patientFetch(silence: number): typeof fetch {
-  return (input, init) => {
+  return async (input, init) => {
     leaveDeadConnections()
-    if (silence < usualLimit) return globalThis.fetch(input, init)
-    return globalThis.fetch(input, { ...init, dispatcher: withoutLimits } as RequestInit)
+    const patient = silence < usualLimit ? init : ({ ...init, dispatcher: withoutLimits } as RequestInit)
+    return throwErrorInPlace(await globalThis.fetch(input, patient))
   }
 }
 

@@ -2,11 +2,14 @@ import { APICallError } from "@ai-sdk/provider"
 import { expect, test } from "vitest"
 import { toModelError } from "./provider-errors.ts"
 
-const errorFor = (statusCode: number, message: string) =>
-  toModelError(
-    new APICallError({ message, statusCode, data: {}, url: "https://a.b", requestBodyValues: {} }),
-    { name: "acme", secrets: [] },
-  )
+const errorFor = (statusCode: number, message: string, answer: { code?: string; url?: string } = {}) => {
+  const { code, url = "https://a.b" } = answer
+  const failure = { message, statusCode, responseBody: JSON.stringify({ error: { message, code } }), url }
+  return toModelError(new APICallError({ ...failure, data: {}, requestBodyValues: {} }), {
+    name: "acme",
+    secrets: [],
+  })
+}
 
 test.each([
   "This model's maximum context length is 100000 tokens. However, your messages resulted in 300000 tokens.",
@@ -21,6 +24,7 @@ test.each([
   "The decoder prompt (length 300000) is longer than the maximum model length of 32768.",
   "the request exceeds the available context size. try increasing the context size",
   "Prompt exceeds max length",
+  "Input length 240000 exceeds the maximum length 229376. Request id: 1",
   "Request too large for model `large`: Limit 6000, Requested 12000",
   "Prompt 超长",
   "输入长度超过限制",
@@ -63,4 +67,54 @@ test("a connection that breaks before an answer is no address that is wrong, nor
   const cause = Object.assign(new Error("read"), { code: "ECONNRESET" })
   const failure = new APICallError({ message: "", cause, url: "https://a.b", requestBodyValues: {} })
   expect(toModelError(failure, { name: "acme", secrets: [] })).toMatchObject({ kind: "faulty" })
+})
+
+test.each<[string, string?]>([
+  ["You exceeded your current quota, please check your plan and billing details.", "insufficient_quota"],
+  ["You exceeded your current quota.\n* Quota exceeded for metric: requests, limit: 0, model: pro"],
+  ["You exceeded your current quota.", "GenerateRequestsPerDayPerProjectPerModel-FreeTier"],
+  ["Rate limit exceeded: free-models-per-day. Add 10 credits to unlock 1000 free model requests per day"],
+  ["usage limit exceeded, 5-hour usage limit reached for Token Plan (2056)"],
+  ["You have exceeded the 5-hour usage quota. It will reset at 2027-01-02 03:00:00 +0800 CST."],
+  ["The usage limit has been reached", "usage_limit_reached"],
+  ["Weekly/Monthly Limit Exhausted. Your limit will reset at 2027-01-04 00:00:00"],
+  ["Your account request reached organization TPD rate limit, current: 1500000, limit: 1500000"],
+])("nobody waits for a limit that does not pass: %s", (message, code) =>
+  expect(errorFor(429, message, { code }).kind).toBe("other"),
+)
+
+test.each<[string, number?, string?]>([
+  ["Rate limit reached on tokens per min (TPM): Limit 30000, Used 29000. Please try again in 1.5s.", 1500],
+  ["Rate limit reached on requests per day (RPD): Limit 200, Used 200. Please try again in 7m12s.", 432_000],
+  ["You exceeded your current quota.\n* limit: 5, model: pro\nPlease retry in 6.1s.", 6100],
+  ["Requests have exceeded the token rate limit. Please retry after 20 seconds.", 20_000],
+  ["Allocated quota exceeded, please increase your quota limit.", undefined, "insufficient_quota"],
+])("a limit for a minute passes, in the time that the provider tells: %s", (message, retryAfter, code) =>
+  expect(errorFor(429, message, { code })).toMatchObject({ kind: "busy", retryAfter }),
+)
+
+test.each([
+  ["Invalid token", "refused"],
+  ["Your API key does not have permission to use the specified resource.", "refused"],
+  ["Sorry, your account balance is insufficient", "other"],
+  ["Your newly created team doesn't have any credits or licenses yet.", "other"],
+  ["Country, region, or territory not supported", "other"],
+  ["Request not allowed", "other"],
+  ["Project `p` does not have access to model `large`", "other"],
+  ['large requires moderation. Your input was flagged for "violence".', "other"],
+])("403 is not always about the key: %s", (message, kind) => expect(errorFor(403, message).kind).toBe(kind))
+
+test.each([
+  [403, "https://api.openai.com/v1/responses", "blocks this network"],
+  [403, "https://relay.example/v1/responses", "refused the API key"],
+  [401, "https://api.openai.com/v1/responses", "refused the API key"],
+])("a web page with %d from %s says that it %s", (statusCode, url, words) => {
+  const page = {
+    message: "",
+    statusCode,
+    responseBody: "<html>Access denied</html>",
+    url,
+    requestBodyValues: {},
+  }
+  expect(toModelError(new APICallError(page), { name: "acme", secrets: [] }).message).toContain(words)
 })

@@ -1,46 +1,21 @@
 import { APICallError, JSONParseError, TypeValidationError } from "@ai-sdk/provider"
-import { addressOf, answerText, errorText, hostOf, parseAnswer, pauseIn } from "./error-parts.ts"
-import { hasFailedAtProxy, isLoginRefused } from "./failed-at-proxy.ts"
+import { ErrorInPlace } from "./error-in-place.ts"
+import { addressOf, answerText, errorText, isPage, pauseIn, pauseInWords } from "./error-parts.ts"
+import { brokenCall, lasts, notTheKey, passing, tooLong, withoutTools } from "./error-words.ts"
+import { isHosted } from "./hosted-services.ts"
 import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
+import { fromConnection, fromProxy, refusedByProxy } from "./unreached.ts"
 
 const longestQuote = 600
 
-/** How providers say that a request holds more than the model can take. */
-const tooLong = new RegExp(
-  [
-    "context[_ -]?length|maximum (context|prompt|model length)|context (window|limit|size)|max_seq_len",
-    "(prompt|input|request) is too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
-    "token (count|limit).*exceed|exceeds? .*tokens|exceeded model token limit|exceeds max length",
-    "range of input length|(prompt|输入|上下文).{0,12}(超长|过长|超过|超出)",
-  ].join("|"),
-  "i",
-)
-
-/** How they say in the middle of a reply that another try may help. */
-const passing =
-  /overloaded|rate.?limit|too many requests|server.?(error|busy)|api_error|unavailable|try again|capacity/i
-
-/** An account without money reads like a busy provider, and no patience helps. */
-const withoutMoney = /insufficient.?(quota|balance|credit|funds)|credit balance/i
-
-/** With 403 services also refuse an empty account, a country or a text. */
-const notTheKey = /balance|quota|overdue|free.?tier|country|region|moderation|flagged/i
-
-/** Many local models can only talk, and their server refuses a request that declares tools. */
-const withoutTools = /support.{0,10} tools?\b|\btools? (is|are) not supported|enable-auto-tool-choice/i
-
-/** With it the application keeps the question, to be sent again. */
-const timeout = { code: "upstream_timeout" }
-
-export const silentError = () => new ModelError("silent", "Model provider request timed out", timeout)
-
-/** Whoever took the connection may be the provider or a firewall: that it broke proves no address right. */
-const brokenError = () =>
-  new ModelError("faulty", "The connection to the provider broke before an answer came")
-
-const isBroken = (errorCode: unknown) =>
-  ["ECONNRESET", "ECONNABORTED", "EPIPE", "UND_ERR_SOCKET"].includes(String(errorCode))
+/** Whoever reads of a refused key makes new ones in vain. */
+const blockedError = (name: string) =>
+  new ModelError(
+    "other",
+    `${name} could not be asked: a firewall on the way, or the service itself, blocks this network. The reason can be a ` +
+      "company, a VPN or a country, and is not the API key.",
+  )
 
 export class CutReply extends Error {}
 
@@ -71,26 +46,21 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   if (error instanceof ModelError) return error
   const { name, url, secrets, headers = {} } = exchange
   const quote = (text: string) => maskSecrets(text, secrets).trim().slice(0, longestQuote)
+  const { cause } = Object(error) as { cause?: unknown }
+  if (cause instanceof ErrorInPlace) return fromStream(cause, name, quote)
   if (isCut(error)) {
     const contentType = headers["content-type"]
     if (!contentType || contentType.includes("event-stream"))
       return new ModelError("cut", `${name} ended its reply before it was complete`)
     const address = addressOf(url, headers)
+    if (isHosted(address) && contentType.includes("html")) return blockedError(name)
     return new ModelError("other", `${name} did not answer as a model. Is its baseUrl right? ${address}`)
   }
   if (isUnreadable(error)) {
     return new ModelError("other", `${name} sent a reply that cannot be read. Is its "api" right?`)
   }
   if (!APICallError.isInstance(error)) return fromStream(error, name, quote)
-  if (error.statusCode === undefined) {
-    const address = error.url || url
-    if (isLoginRefused(error)) return refusedByProxy(name)
-    if (isBroken(Object(error.cause).code)) return brokenError()
-    const text = hasFailedAtProxy(error, address)
-      ? `${name} could not be reached: ${proxyIsGone}`
-      : `${name} could not be reached at ${hostOf(address)}`
-    return new ModelError("unreachable", text)
-  }
+  if (error.statusCode === undefined) return fromConnection(error, name, error.url || url)
   const unreached = fromProxy(error, name)
   if (unreached) return unreached
   const refusal = maskSecrets(`${error.message} ${error.responseBody ?? ""}`, secrets)
@@ -107,20 +77,22 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
   const about = `${type} ${code} ${message}`
   if (status !== 429 && !/rate.?limit/i.test(about) && tooLong.test(message))
     return new ModelError("context", message)
-  const mayPass = status === 429 || status >= 500 || passing.test(about)
-  return new ModelError(
-    mayPass && !withoutMoney.test(about) ? kindOf(status) : "other",
-    message ? `${name} could not finish its reply: ${message}` : `${name} failed without a reason`,
-  )
+  const text = message ? `${name} could not finish its reply: ${message}` : `${name} failed without a reason`
+  if (brokenCall.test(about)) return new ModelError("unfinished", text)
+  const mayPass = (status === 429 || status >= 500 || passing.test(about)) && !lasts(about)
+  return new ModelError(mayPass ? kindOf(status) : "other", text, { retryAfter: pauseInWords(message) })
 }
 
 function fromAnswer(error: APICallError, exchange: Exchange, text: string): ModelError {
   const { name, unsetVariable } = exchange
-  const { statusCode = 0, responseHeaders = {} } = error
+  const { statusCode = 0, responseHeaders = {}, responseBody = "" } = error
+  const all = `${text} ${responseBody}`
   if (statusCode === 407) return refusedByProxy(name)
+  if (statusCode === 403 && isPage(responseBody) && isHosted(addressOf(error.url, responseHeaders)))
+    return blockedError(name)
   if (
     statusCode === 401 ||
-    (statusCode === 403 && !notTheKey.test(`${text} ${error.responseBody}`)) ||
+    (statusCode === 403 && !notTheKey.test(all)) ||
     (statusCode === 400 && /\bapi.?key\b/i.test(text))
   ) {
     return new ModelError(
@@ -130,50 +102,17 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
         : `${name} refused the API key (${statusCode}): ${text}`,
     )
   }
+  const answer = `${name} answered ${statusCode}: ${text}`
+  if (statusCode === 413 && exchange.isLargeByPicture)
+    return new ModelError("other", `${answer.replace(/\.$/, "")}. Send a smaller picture, or fewer at once.`)
   // The application knows these texts and shows its own advice: they stay as they are. A limit of tokens in a
   // minute reads alike, and passes.
-  const all = `${text} ${error.responseBody ?? ""}`
-  const isTooLarge = statusCode === 413 && !exchange.isLargeByPicture
-  if (isTooLarge || (statusCode !== 429 && tooLong.test(all))) return new ModelError("context", text)
-  const answer = `${name} answered ${statusCode}: ${text}`
+  if (statusCode === 413 || (statusCode !== 429 && tooLong.test(all))) return new ModelError("context", text)
   if (withoutTools.test(text)) return new ModelError("no tools", answer)
-  const mayPass = (statusCode === 429 || statusCode >= 500) && !withoutMoney.test(all)
-  return mayPass
-    ? new ModelError(kindOf(statusCode), answer, { retryAfter: pauseIn(responseHeaders) })
-    : new ModelError("other", answer)
-}
-
-const proxyIsGone = "the proxy can't be reached. Is it running, and is its address right?"
-
-/** Another try would be refused, too. */
-const refusedByProxy = (name: string) =>
-  new ModelError(
-    "other",
-    `${name} could not be reached: the proxy refused the login. Are its name and password right?`,
-  )
-
-/** Why the application's proxy could not reach a provider, by the code in its answer. */
-const proxyReasons: Record<string, string> = {
-  upstream_dns_error: "its host name is not found. Is this computer online?",
-  upstream_connection_error: "it does not accept the connection",
-  upstream_timeout: "nobody answers at its address. Is this computer online?",
-  upstream_tls_error:
-    "no secure connection came about. Does this network want you to log in first, or is its certificate unknown to your system?",
-  upstream_error: "the request failed on its way",
-}
-
-/** The application's own proxy answers in place of a provider that it could not reach. */
-function fromProxy(error: APICallError, name: string): ModelError | undefined {
-  const { statusCode, responseBody, responseHeaders } = error
-  if (statusCode !== 502 && statusCode !== 504) return undefined
-  const { code, errorCode, attempt } = Object(parseAnswer(responseBody)) as Record<string, unknown>
-  // The provider has taken the request and said nothing. With a reason of the system there was no connection.
-  if (code === "upstream_timeout" && !errorCode) return silentError()
-  const known = typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
-  if (!known) return undefined
-  if (isLoginRefused(attempt)) return refusedByProxy(name)
-  if (isBroken(errorCode)) return brokenError()
-  const reason = hasFailedAtProxy(attempt, addressOf(error.url, responseHeaders)) ? proxyIsGone : known
-  const details = code === timeout.code ? timeout : {}
-  return new ModelError("unreachable", `${name} could not be reached: ${reason}`, details)
+  if (brokenCall.test(all)) return new ModelError("unfinished", answer)
+  // Google promises it also where none are left for today, or at all.
+  if (lasts(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))
+  const retryAfter = pauseIn(responseHeaders) ?? pauseInWords(text)
+  const mayPass = statusCode === 429 || statusCode >= 500
+  return new ModelError(mayPass ? kindOf(statusCode) : "other", answer, { retryAfter })
 }

@@ -172,10 +172,35 @@ test("a reply that is cut goes on from the words that were shown", async () => {
   expect([half.content, goOn.content]).toEqual(["Half a ", expect.stringContaining("Go on exactly")])
 })
 
-test("while a run waits for its provider the chat says so", async () => {
-  const busy = { status: 429, message: "Slow down", headers: { "retry-after": "2" } }
-  const { gateway } = await startWithProvider([busy, { events: [...text("Here I am"), end()] }])
+test.each([
+  ["error", 3],
+  ["insufficient_system_resource", 3],
+  ["LANGUAGE", 1],
+])("a reply that ends in %s is asked for %d times, and then told", async (reason, requests) => {
+  const { gateway, provider } = await startWithProvider([{ events: [...text("Half"), end(reason)] }])
   await send(gateway, "Hi")
+  expect(provider.requests).toHaveLength(requests)
+  expect(messages(gateway).at(-1)).toMatchObject({
+    content: [{ text: "Half" }],
+    errorMessage: `acme could not finish its reply (${reason})`,
+  })
+})
+
+test("while a run waits for its provider the chat says so, and another has its place", async () => {
+  const busy = { status: 429, message: "Slow down", headers: { "retry-after": "2" } }
+  const answer = { events: [...text("Here I am"), end()] }
+  const { gateway } = await startWithProvider([busy, answer], {}, { maxConcurrent: 1 })
+  const first = send(gateway, "Hi")
+  const { waitReason } = await gateway.event("chat.admission", told => told.waitReason)
+  expect(waitReason).toBe("acme answered 429: Slow down")
+  const another = "agent:main:session-2"
+  await send(gateway, "Me too", another)
+  expect(messages(gateway)).toHaveLength(1)
+  expect(gateway.transcript(another).at(-1).message.content[0].text).toBe("Here I am")
+  await first
+  expect(gateway.events.findLast(({ event }) => event === "chat.admission")?.payload.waitReason).toBe(
+    undefined,
+  )
   const tools = gateway.events.flatMap(({ event, payload }) =>
     event === "agent" && payload.stream === "tool" ? [payload.data] : [],
   )
@@ -244,6 +269,26 @@ test("a picture that the provider refuses does not spoil the rest of the chat", 
   expect([refused!.includes(content), next!.includes(content)]).toEqual([true, false])
 })
 
+test.each([
+  ["a picture that a server on the way does not let through is told", 100_000, 0, [undefined, 1]],
+  ["below a long chat it is the chat that is made smaller", 0, 100_000, ["Here I am", 3]],
+])("%s", async (_name, bytes, letters, outcome) => {
+  const tooLarge = { status: 413, message: "<html>", headers: { "content-type": "text/html" } }
+  const answers = ["They said hi", "Here I am"].map(one => ({ events: [...text(one), end()] }))
+  const { gateway, provider } = await startWithProvider([answers[0]!])
+  await send(gateway, "x".repeat(letters))
+  provider.requests.length = 0
+  provider.play(tooLarge, ...answers)
+  const content = Buffer.concat([redCircle, Buffer.alloc(bytes)]).toString("base64")
+  const attachments = [{ content, mimeType: "image/png", fileName: "a.png" }]
+  await gateway.call("chat.send", { sessionKey: chat, message: "See", idempotencyKey: "1", attachments })
+  await ended(gateway, "1")
+  const last = messages(gateway).at(-1)
+  expect([last.content[0]?.text, provider.requests.length]).toEqual(outcome)
+  if (bytes) expect(last.errorMessage).toContain("Send a smaller picture")
+  else expect(JSON.stringify(provider.requests.at(-1)!.body)).toContain(content)
+})
+
 test("what a provider answers instead of a reply is told in words that help", async () => {
   const { gateway, provider } = await startWithProvider([], { name: "Acme Cloud", apiKey: "ACME_API_KEY" })
   const plain = (status: number, message: string, type: string) => ({
@@ -262,6 +307,14 @@ test("what a provider answers instead of a reply is told in words that help", as
     [
       { events: [{ error: { message: "No such luck" } }] },
       "Acme Cloud could not finish its reply: No such luck",
+    ],
+    [
+      plain(
+        200,
+        '{"base_resp":{"status_code":1008,"status_msg":"insufficient balance"}}',
+        "application/json",
+      ),
+      "Acme Cloud could not finish its reply: insufficient balance",
     ],
     [{ status: 401, message: "bad key" }, "The variable ACME_API_KEY is not set."],
     [

@@ -1,18 +1,20 @@
 import { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
 import { watchNetwork } from "../config/watch-network.ts"
+import { checkEnd, type FinishReason } from "./check-end.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
 import { withHabits } from "./habits.ts"
 import { hasAnswered, noteAnswer } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
+import { silenceOfOllama } from "./ollama/fetch.ts"
 import { outputLimit } from "./output-limit.ts"
-import { CutReply, silentError, toModelError } from "./provider-errors.ts"
+import { toModelError } from "./provider-errors.ts"
 import type { ModelSettings } from "./resolve.ts"
-import { noteServedWindow } from "./served-window.ts"
 import { hasOnlyNewPictures, withSight } from "./sight.ts"
-import { timeToSend } from "./time-to-send.ts"
+import { bytesOfPictures, timeToSend } from "./time-to-send.ts"
 import { type Reader, toPrompt } from "./to-prompt.ts"
+import { silentError } from "./unreached.ts"
 import { toUsage } from "./usage.ts"
 import { windowOf } from "./window.ts"
 
@@ -42,14 +44,15 @@ async function* reply(
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
   const { name, entry } = settings
-  const silence = (entry.request?.timeoutSeconds || usualSilence) * 1000
+  const silence = Math.max(entry.request?.timeoutSeconds || usualSilence, silenceOfOllama(settings)) * 1000
   const address = entry.baseUrl ?? name
   const hasNetworkChanged = watchNetwork()
   const tooSilent = new AbortController()
   let timer: NodeJS.Timeout | undefined
   let headers: Record<string, string> | undefined
+  let prompt: CallOptions["prompt"] = []
   try {
-    const prompt = await toPrompt(request, reader)
+    prompt = await toPrompt(request, reader)
     const untilAnswer = silence + timeToSend(prompt)
     timer = setTimeout(() => tooSilent.abort(), untilAnswer)
     const prepared = await prepareModel(settings, untilAnswer)
@@ -71,17 +74,13 @@ async function* reply(
       if (part.type === "error") throw part.error
       if (part.type === "text-delta" || part.type === "tool-call") isEmpty = false
       if (part.type === "tool-call") hasCalls = true
-      if (part.type === "finish") {
-        end = part.finishReason
-        clearTimeout(timer)
-        await noteServedWindow(settings)
-      }
+      if (part.type === "finish") end = part.finishReason
       yield* translate(part, settings, notes)
     }
     checkEnd(name, end, hasCalls)
     noteAnswer(address, headers)
     if (isEmpty && end?.unified === "stop" && !request.mayStaySilent)
-      throw new ModelError("other", `${name} gave an empty reply`)
+      throw new ModelError("unfinished", `${name} gave an empty reply`)
   } catch (error) {
     signal.throwIfAborted()
     const secrets = secretsOf(settings)
@@ -91,7 +90,8 @@ async function* reply(
       secrets,
       headers,
       unsetVariable: unsetVariable(settings),
-      isLargeByPicture: reader.seesPictures && hasOnlyNewPictures(request.messages),
+      isLargeByPicture:
+        hasOnlyNewPictures(request.messages) && bytesOfPictures(prompt) > JSON.stringify(request).length,
     }
     const told = tooSilent.signal.aborted ? silentError() : toModelError(error, exchange)
     // The model may well have answered, on a connection that was dead by then: it is asked once more in any case.
@@ -105,23 +105,6 @@ async function* reply(
     clearTimeout(timer)
   }
 }
-
-type FinishReason = Extract<StreamPart, { type: "finish" }>["finishReason"]
-
-/** Throws for a reply that is over without being whole. */
-function checkEnd(name: string, end: FinishReason | undefined, hasCalls: boolean) {
-  if (!end || end.unified === "interrupted") throw new CutReply()
-  // A refusal in words is a whole reply.
-  if (end.unified === "content-filter" && end.raw && end.raw !== "stop")
-    throw new ModelError("other", `${name} held back the rest of its reply (${end.raw})`)
-  // Asked again, they mostly do better.
-  if (!hasCalls && /^(other|error)$/.test(end.unified) && gaveUp.test(end.raw ?? ""))
-    throw new ModelError("cut", `${name} could not finish its reply (${end.raw})`)
-}
-
-/** How services say that they broke off: DeepSeek, OpenRouter, some local servers, Google. */
-const gaveUp =
-  /^(insufficient_system_resource|error|abort|other|language|malformed_\w+|\w+_tool_calls?|missing_thought_signature)$/i
 
 /** What the provider wants to see again with a thought. It comes with any of its pieces, also with an empty one. */
 type Notes = Map<string, CallOptions["providerOptions"]>

@@ -1,5 +1,5 @@
 import type { Model } from "./model.ts"
-import { servedWindow } from "./served-window.ts"
+import { roomOf } from "./ollama/room.ts"
 
 /**
  * The shortest texts that a model refused as too long, in tokens: few settings tell how much it takes, and some are
@@ -11,11 +11,7 @@ const nameOf = ({ provider, id }: Model) => `${provider}/${id}`
 
 /** How many tokens fit into one request, as far as that is known. */
 export const windowOf = (model: Model): number =>
-  Math.min(
-    model.contextWindow || Infinity,
-    refused.get(nameOf(model)) ?? Infinity,
-    servedWindow(model.provider, model.id),
-  )
+  Math.min(model.contextWindow || Infinity, refused.get(nameOf(model)) ?? Infinity, roomOf(model) ?? Infinity)
 
 export const noteRefused = (model: Model, tokens: number) =>
   void refused.set(nameOf(model), Math.min(tokens, windowOf(model)))

@@ -59,6 +59,8 @@ export type AssistantMessage = {
   afterSummary?: true
   /** Its model was not sent the pictures: it takes none. */
   missedPictures?: true
+  /** Its model can take so little that this is worth a word. */
+  littleRoom?: true
   provenance?: Provenance
 }
 

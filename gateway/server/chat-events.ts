@@ -36,6 +36,9 @@ function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
     case "pictures missed":
       progress.message = { ...soFar(progress, event.messageId), missedPictures: true }
       return undefined
+    case "little room":
+      progress.message = { ...soFar(progress, event.messageId), littleRoom: true }
+      return undefined
     case "text":
     case "thought":
       progress.message = grown(progress, event)

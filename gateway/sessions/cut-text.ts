@@ -18,5 +18,6 @@ export function followsCutText(records: readonly TranscriptRecord[], place = rec
   return false
 }
 
-const says = ({ content }: Message) =>
+/** A thought alone is no answer, and is not sent again. */
+export const says = ({ content }: Message) =>
   content.some(block => block.type === "toolCall" || (block.type === "text" && block.text.trim()))

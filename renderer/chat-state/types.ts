@@ -8,8 +8,8 @@ export interface ContentBlock {
   [field: string]: unknown
 }
 
-/** What the agent that replies doesn't have of what stands above: the earlier words, or the pictures. */
-export type Note = "summedUp" | "missedPictures"
+/** What the agent that replies doesn't have of what stands above, or soon won't have. */
+export type Note = "summedUp" | "missedPictures" | "littleRoom"
 
 export interface ChatMessage {
   id?: string
@@ -27,6 +27,8 @@ export interface ChatMessage {
   afterSummary?: boolean
   /** Its model was not sent the pictures: it takes none. */
   missedPictures?: boolean
+  /** Its model can take only little. */
+  littleRoom?: boolean
   _attachedFiles?: AttachedFile[]
   /** Files that its tools have written, as they were before. */
   _baselines?: { path: string; baseline: FileBaseline }[]

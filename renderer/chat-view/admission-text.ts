@@ -8,8 +8,10 @@ const reasons = {
   user_cancelled: "admission.userCancelled",
 } as const
 
-export const admissionText = ({ reason, state }: ChatAdmission, t: TFunction<"chat">) =>
-  reason && reason in reasons ? t(reasons[reason as keyof typeof reasons]) : t(`admission.${state}`)
+export function admissionText({ reason, state, waitReason }: ChatAdmission, t: TFunction<"chat">): string {
+  if (waitReason) return t("admission.waits", { reason: waitReason })
+  return reason && reason in reasons ? t(reasons[reason as keyof typeof reasons]) : t(`admission.${state}`)
+}
 
 /** Says only that the agent is about to answer: soon gone again. */
 export const isPassingAdmission = ({ state }: ChatAdmission) =>

@@ -1,7 +1,14 @@
 import { logger } from "../../core/logger.ts"
+import { parseJsonObject } from "../../core/parse-json.ts"
 import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 import { connectionFailure } from "../connection-failure.ts"
-import { type CheckedAnswer, classifyProbeResponse, classifyValidationResponse } from "./classify-answer.ts"
+import {
+  type CheckedAnswer,
+  classifyPage,
+  classifyProbeResponse,
+  classifyValidationResponse,
+} from "./classify-answer.ts"
+import { isVendorsAddress } from "./vendors-address.ts"
 
 /** A request as it is for a given key. So the log can show it with a masked one. */
 export type KeyedRequest = (key: string) => { url: string; headers: Record<string, string> }
@@ -51,7 +58,9 @@ async function send(
     return { valid: false, error: `Connection error: ${connectionFailure(error)}` }
   }
   logger.info(`[tessro-validate] ${vendorId} HTTP ${response.status}`)
-  const answer = classify(response.status, await response.json().catch(() => undefined))
+  const text = await response.text().catch(() => "")
+  const page = /^\s*</.test(text) ? classifyPage(response.status, isVendorsAddress(url)) : undefined
+  const answer = page ?? classify(response.status, parseJsonObject(text))
   // Some providers repeat what they refuse.
   return answer.error && key.length > shortKey
     ? { ...answer, error: answer.error.replaceAll(key, masked) }

@@ -33,7 +33,7 @@ export async function checkOpenAiKey(
     headers: bearer(key),
   }))
   const { valid, status, authFailure } = models
-  if (valid || status === undefined || authFailure) return models
+  if (valid || status === undefined || status === 403 || authFailure) return models
 
   logger.info(`[tessro-validate] ${vendorId} /models returned ${status}, falling back to ${api} probe`)
   const { path, isPath, question } = openAiProbes[api]

@@ -53,6 +53,19 @@ export function classifyValidationResponse(status: number, body: unknown): Check
   return { valid: false, status, error: said ?? `API error: ${status}` }
 }
 
+const obstacles = { blocked: "This network is blocked", webPage: "A web page answered" }
+
+/**
+ * What a web page in place of an answer says. The services that Tessro knows send none: it comes from somebody on the way
+ * there, or from a guard before the service. Another server may well refuse a key with one.
+ */
+export function classifyPage(status: number, isFromVendor: boolean): CheckedAnswer | undefined {
+  const isOk = status >= 200 && status < 300
+  if (!isOk && !(status === 403 && isFromVendor)) return undefined
+  const obstacle = isFromVendor ? "blocked" : "webPage"
+  return { valid: false, status, error: obstacles[obstacle], obstacle }
+}
+
 /** The answer to a question for a model that doesn't exist: whoever refuses only the model has taken the key. */
 export function classifyProbeResponse(status: number, body: unknown): CheckedAnswer {
   const answer = classifyValidationResponse(status, body)

@@ -48,6 +48,7 @@ const reducers = new Map<unknown, (draft: TimelineDraft, update: Update, histori
   ["tool_call_content_chunk", addToolContent],
   ["summary", addNote("summedUp")],
   ["missed_pictures", addNote("missedPictures")],
+  ["little_room", addNote("littleRoom")],
   ["plan", (draft, { entries }) => setPlan(draft, entries)],
   [
     "available_commands_update",

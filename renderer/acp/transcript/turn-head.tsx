@@ -25,7 +25,8 @@ export function TurnHead({ row }: { row: Head }) {
         // In the space above the answer: nothing moves when it comes and goes.
         <p
           data-testid="chat-admission-state"
-          className="absolute top-[2px] text-[12px] text-muted leading-[16px]"
+          title={admission.waitReason}
+          className="absolute inset-x-0 top-[2px] truncate pl-[35px] text-[12px] text-muted leading-[16px]"
         >
           {admissionText(admission, t)}
         </p>

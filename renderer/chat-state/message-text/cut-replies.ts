@@ -54,6 +54,7 @@ export function joinReplies(first: ChatMessage, second: ChatMessage): ChatMessag
     _renderKey: first._renderKey,
     afterSummary: first.afterSummary || second.afterSummary,
     missedPictures: first.missedPictures || second.missedPictures,
+    littleRoom: first.littleRoom || second.littleRoom,
     content: joinTexts(blocksOf(first.content), blocksOf(second.content)),
     _attachedFiles: mergeAttachedFiles(first._attachedFiles, second._attachedFiles),
     // Of the second alone.

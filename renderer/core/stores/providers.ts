@@ -1,3 +1,4 @@
+import i18next from "i18next"
 import { create } from "zustand"
 import type { KeyCheck, ValidateKeyRequest } from "../../../common/host/providers.ts"
 import type { ProviderAccount, ProviderConfig, ProviderVendor } from "../../../common/provider-account.ts"
@@ -98,7 +99,8 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
     const ids = { accountId: id, vendorId: id, providerId: id }
     try {
       const answer = await hostApi.providers.validateKey({ ...ids, apiKey: apiKey.trim(), options })
-      const { error, authFailure } = answer
+      const { authFailure, obstacle } = answer
+      const error = obstacle ? i18next.t(`settings:aiProviders.keyCheck.${obstacle}`) : answer.error
       return answer.valid === true ? { valid: true } : { valid: false, error, authFailure }
     } catch (error) {
       return { valid: false, error: errorMessage(error) }

@@ -11,6 +11,7 @@ import { isGatewayReady } from "../../core/gateway-state.ts"
 import { messageText } from "../../core/message-text.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { Button } from "../../ui/button.tsx"
+import { cx } from "../../ui/cx.ts"
 
 /** What stands above the message field: what went wrong, and what the gateway does with the last message. */
 export function ChatNotices() {
@@ -64,7 +65,9 @@ function AdmissionLine() {
     <span
       role="status"
       data-testid="chat-admission-state"
-      className="max-w-full shrink-0 truncate text-muted"
+      title={admission.waitReason}
+      // A long reason takes the room that is left: nothing moves when it comes and goes.
+      className={cx("truncate text-muted", admission.waitReason ? "flex-1 text-end" : "max-w-full shrink-0")}
     >
       {admission.reason === "queued_behind_active_work"
         ? t("admission.queuedBehindActiveWork")

@@ -1,0 +1,25 @@
+import type { StreamPart } from "./language-model.ts"
+import { ModelError } from "./model.ts"
+import { CutReply } from "./provider-errors.ts"
+
+export type FinishReason = Extract<StreamPart, { type: "finish" }>["finishReason"]
+
+/** How services say that they broke off: DeepSeek, OpenRouter, some local servers, Google. */
+const gaveUp =
+  /^(insufficient_system_resource|error|abort|other|malformed_\w+|\w+_tool_calls?|missing_thought_signature)$/i
+
+/** Google's word for a language that the model does not speak. Another try would end alike. */
+const cannotGoOn = /^language$/i
+
+/** Throws for a reply that is over without being whole. */
+export function checkEnd(name: string, end: FinishReason | undefined, hasCalls: boolean) {
+  if (!end || end.unified === "interrupted") throw new CutReply()
+  const { unified, raw = "" } = end
+  // A refusal in words is a whole reply.
+  if (unified === "content-filter" && raw && raw !== "stop")
+    throw new ModelError("other", `${name} held back the rest of its reply (${raw})`)
+  if (hasCalls || !/^(other|error)$/.test(unified)) return
+  const reason = `${name} could not finish its reply (${raw})`
+  if (cannotGoOn.test(raw)) throw new ModelError("other", reason)
+  if (gaveUp.test(raw)) throw new ModelError("unfinished", reason)
+}

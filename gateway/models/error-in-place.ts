@@ -1,0 +1,31 @@
+import { errorText, parseAnswer } from "./error-parts.ts"
+
+const longestError = 10_000
+
+export class ErrorInPlace extends Error {}
+
+/** Some services report an error with status 200, as JSON in place of the stream. Without this it is no answer at all. */
+export function throwErrorInPlace(answer: Response): Response {
+  if (!answer.ok || !answer.body || !answer.headers.get("content-type")?.startsWith("application/json"))
+    return answer
+  const decoder = new TextDecoder()
+  let text = ""
+  const watch = new TransformStream<Uint8Array, Uint8Array>({
+    transform(piece, to) {
+      if (text.length < longestError) text += decoder.decode(piece, { stream: true })
+      to.enqueue(piece)
+    },
+    flush(to) {
+      const told = errorIn(text)
+      if (told) to.error(new ErrorInPlace(told))
+    },
+  })
+  return new Response(answer.body.pipeThrough(watch), answer)
+}
+
+function errorIn(text: string): string | undefined {
+  const { error, base_resp } = Object(parseAnswer(text))
+  if (error) return errorText(error)
+  // MiniMax's own form.
+  return base_resp?.status_code ? String(base_resp.status_msg) : undefined
+}

@@ -1,0 +1,48 @@
+import { parseAnswer } from "../error-parts.ts"
+
+type Line = {
+  error?: string
+  done?: boolean
+  done_reason?: string
+  prompt_eval_count?: number
+  eval_count?: number
+  message?: {
+    content?: string
+    thinking?: string
+    tool_calls?: { function: { name: string; arguments: object } }[]
+  }
+}
+
+/** Ollama's answer, which is a line of JSON for each piece, as the events that OpenAI sends. */
+export function toEvents(): TransformStream<string, string> {
+  let rest = ""
+  let calls = 0
+  const eventOf = ({ error, message, done, ...end }: Line) => {
+    if (error) return { error: { message: error } }
+    const tool_calls = message?.tool_calls?.map(({ function: { name, arguments: given } }) => ({
+      index: calls++,
+      function: { name, arguments: JSON.stringify(given) },
+    }))
+    const delta = { content: message?.content, reasoning_content: message?.thinking, tool_calls }
+    const { done_reason = "stop", prompt_eval_count: input, eval_count: output = 0 } = end
+    return {
+      choices: [{ index: 0, delta, finish_reason: done ? done_reason : null }],
+      // Older versions leave out what they still knew of the last request: half a count is worse than none.
+      ...(input && {
+        usage: { prompt_tokens: input, completion_tokens: output, total_tokens: input + output },
+      }),
+    }
+  }
+  const tell = (line: string, to: TransformStreamDefaultController<string>) => {
+    const read = parseAnswer(line) as Line | undefined
+    if (read) to.enqueue(`data: ${JSON.stringify(eventOf(read))}\n\n`)
+  }
+  return new TransformStream({
+    transform(piece, to) {
+      const lines = (rest + piece).split("\n")
+      rest = lines.pop()!
+      for (const line of lines) tell(line, to)
+    },
+    flush: to => tell(rest, to),
+  })
+}

@@ -1,0 +1,49 @@
+import type { ModelSettings } from "../resolve.ts"
+import { toEvents } from "./answer.ts"
+import { tokensOf, toOllama } from "./request.ts"
+import { type Ask, findRoom, forgetRoom, isMemoryShort, roomOf } from "./room.ts"
+
+export const isOllama = ({ provider, entry }: Pick<ModelSettings, "provider" | "entry">) =>
+  entry.api === "ollama" || /^ollama(-|$)/.test(provider) || URL.parse(entry.baseUrl ?? "")?.port === "11434"
+
+/**
+ * Seconds. It says nothing while it loads a model, reads a long chat or writes the call of a tool, which takes minutes on
+ * a slow machine.
+ */
+export const silenceOfOllama = (settings: ModelSettings) => (isOllama(settings) ? 900 : 0)
+
+/**
+ * Takes requests in the form of OpenAI to Ollama's own interface: only there a model can be given more room than the
+ * usual. Other programs that somebody entered as Ollama get them as they are.
+ */
+export const ollamaFetch =
+  (settings: ModelSettings, send: typeof fetch): typeof fetch =>
+  async (input, init = {}) => {
+    const api = String(input).replace(/(\/v1|\/api)?\/chat\/completions$/, "/api")
+    const { headers, signal } = init
+    const ask: Ask = (path, body) =>
+      send(`${api}/${path}`, body ? { ...init, body: JSON.stringify(body) } : { headers, signal })
+    const known = roomOf(settings)
+    const room = known ?? (await findRoom(settings, ask))
+    if (room === undefined) return send(input, init)
+
+    const request = toOllama(JSON.parse(String(init.body)), room)
+    const tokens = Math.round(tokensOf(request))
+    if (tokens > room) {
+      const message = `The request has ${tokens} tokens, and the context size is ${room}`
+      return Response.json({ error: message }, { status: 400 })
+    }
+    const answer = await ask("chat", request)
+    if (!answer.ok) {
+      const text = await answer.text()
+      const isShort = isMemoryShort(text)
+      // What it has now may do for less.
+      if (isShort && known && forgetRoom(settings)) return ollamaFetch(settings, send)(input, init)
+      // Its 500 would have it asked again, for minutes.
+      return new Response(text, { status: isShort ? 400 : answer.status, headers: answer.headers })
+    }
+    const events = answer.body!.pipeThrough(new TextDecoderStream()).pipeThrough(toEvents())
+    return new Response(events.pipeThrough(new TextEncoderStream()), {
+      headers: { "content-type": "text/event-stream" },
+    })
+  }

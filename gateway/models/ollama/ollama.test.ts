@@ -1,0 +1,209 @@
+import { writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, expect, test } from "vitest"
+import { chat, messages, send, start } from "../../testing/chat.ts"
+import { startHttpService } from "../../testing/services/http-service.ts"
+import { line, type Message, startOllama } from "../../testing/services/ollama.ts"
+import { redCircle } from "../../testing/services/red-circle.ts"
+import type { RequestMessage } from "../model.ts"
+import { providerModel } from "../provider.ts"
+import { windowOf } from "../window.ts"
+
+const open: { close: () => void }[] = []
+afterEach(() => {
+  for (const one of open.splice(0)) one.close()
+})
+
+async function startWith(...given: Parameters<typeof startOllama>) {
+  const ollama = await startOllama(...given)
+  open.push(ollama)
+  return ollama
+}
+
+let count = 0
+/** Each has a name of its own: what is known of a model's room stays. */
+function modelAt(baseUrl: string, id = "qwen3:8b") {
+  const provider = `ollama-${++count}`
+  const settings = {
+    provider,
+    name: "Ollama",
+    id,
+    entry: { baseUrl },
+    model: { maxTokens: 9000 },
+    agentDir: "",
+  }
+  const model = providerModel(settings)
+  const says = (text: string): RequestMessage => ({
+    role: "user",
+    id: "q",
+    timestamp: 0,
+    content: [{ type: "text", text }],
+  })
+  const ask = async (
+    conversation: RequestMessage[] = [says("Hi")],
+    signal = new AbortController().signal,
+  ) => {
+    const tools = [{ name: "look", description: "", inputSchema: { type: "object", properties: {} } }]
+    return await Array.fromAsync(
+      model.reply({ instructions: "Be kind", messages: conversation, tools }, signal),
+    )
+  }
+  return { model, ask, says }
+}
+
+const answers = () => [line.text("Hello"), line.end()]
+
+test("thoughts, calls, results and pictures go both ways", async () => {
+  const { url, asked } = await startWith(() => [
+    line.thought("A look"),
+    line.call("look", { at: "it" }),
+    line.call("look", { at: "that" }),
+    line.end(),
+  ])
+  const picture = join(tmpdir(), "circle.png")
+  writeFileSync(picture, redCircle)
+  const { ask, says } = modelAt(`${url}/v1`)
+  const question = says("What is it?")
+  const parts = await ask([
+    {
+      ...question,
+      content: [...question.content, { type: "image", path: picture, mimeType: "image/png" }],
+    } as RequestMessage,
+  ])
+  expect(parts).toMatchObject([
+    { type: "thought", delta: "A look" },
+    { type: "thought ended" },
+    { type: "tool call", name: "look", arguments: { at: "it" } },
+    { type: "tool call", name: "look", arguments: { at: "that" } },
+    { type: "finished", stopReason: "stop", usage: { output: 20 } },
+  ])
+  expect(asked[0]!.messages[1]!.images).toEqual([redCircle.toString("base64")])
+  const call = { type: "toolCall" as const, id: "1", name: "look", arguments: { at: "it" } }
+  const told = { role: "assistant" as const, id: "a", timestamp: 0, provider: "", content: [call] }
+  const result = {
+    role: "toolResult" as const,
+    id: "r",
+    timestamp: 0,
+    toolCallId: "1",
+    toolName: "look",
+    isError: false,
+  }
+  await ask([question, told, { ...result, content: [{ type: "text", text: "A circle" }] }])
+  expect(asked[1]!.messages.slice(2)).toMatchObject([
+    { role: "assistant", tool_calls: [{ function: { name: "look", arguments: { at: "it" } } }] },
+    { role: "tool", tool_name: "look", content: "A circle" },
+  ])
+})
+
+test.each([
+  ["as it is installed", {}, 16_384],
+  ["whose user has set more", { usual: 65_536 }, 65_536],
+  ["that does not tell how much it gives", { isOld: true }, 16_384],
+  ["with memory for half of it", { memory: 8192 }, 8192],
+  ["with memory for no more than the usual", { memory: 5000 }, 4096],
+  ["whose user has set more than fits now", { usual: 65_536, memory: 20_000 }, 16_384],
+  ["in the cloud", { isCloud: true }, undefined],
+])("Ollama %s gives a model %o the room %s", async (_, machine, room) => {
+  const { url, asked } = await startWith(answers, machine)
+  const { model, ask } = modelAt(`${url}/v1`)
+  await ask()
+  await ask()
+  expect(asked.map(({ num_ctx }) => num_ctx)).toEqual([room, room])
+  expect(windowOf(model)).toBe(room ?? Infinity)
+})
+
+test("when other programs have taken the memory, a model goes on with less", async () => {
+  const { url, asked, machine } = await startWith(answers)
+  const { ask } = modelAt(url)
+  await ask()
+  machine.memory = 10_000
+  await ask()
+  expect(asked.map(({ num_ctx }) => num_ctx)).toEqual([16_384, 8192])
+  machine.memory = 1000
+  await expect(ask()).rejects.toMatchObject({
+    kind: "other",
+    message: expect.stringContaining("model requires more system memory (9.9 GiB)"),
+  })
+})
+
+test.each([
+  [{ isOld: true }, 20_000],
+  [{ isOld: false }, 12_000],
+])("what is too long is refused and never shortened: %o", async (machine, words) => {
+  const { url, asked } = await startWith(answers, machine)
+  const { ask, says } = modelAt(url)
+  await expect(ask([says("word ".repeat(words))])).rejects.toMatchObject({ kind: "context" })
+  expect(asked).toEqual([])
+})
+
+test("a model that is not there is named, and is found once it was pulled", async () => {
+  const { url, asked, machine } = await startWith(answers)
+  const { ask } = modelAt(url, "gemma3:4b")
+  await expect(ask()).rejects.toThrow("Ollama answered 404: model 'gemma3:4b' not found")
+  machine.model = "gemma3:4b"
+  await ask()
+  expect(asked[0]!.num_ctx).toBe(16_384)
+})
+
+test("a model that can only talk is known as such", async () => {
+  const { url } = await startWith(answers, { hasTools: false })
+  await expect(modelAt(url).ask()).rejects.toMatchObject({ kind: "no tools" })
+})
+
+test("Ollama that does not run can't be reached", async () => {
+  const ollama = await startOllama(answers)
+  ollama.close()
+  const reason = `Ollama could not be reached at ${new URL(ollama.url).host}`
+  await expect(modelAt(ollama.url).ask()).rejects.toMatchObject({ kind: "unreachable", message: reason })
+})
+
+test("an error in the middle of an answer is told, and a cut one is asked for again", async () => {
+  const broken = await startWith(() => [line.text("He"), { error: "the model runner has crashed" }])
+  await expect(modelAt(broken.url).ask()).rejects.toThrow("the model runner has crashed")
+  const cut = await startWith(() => [line.text("He")])
+  await expect(modelAt(cut.url).ask()).rejects.toMatchObject({ kind: "cut" })
+})
+
+test("another program that was entered as Ollama is asked as it wants it", async () => {
+  const paths: string[] = []
+  const other = await startHttpService(({ path }) => {
+    paths.push(path)
+    if (path !== "/v1/chat/completions") return { error: `Unexpected endpoint or method. (GET ${path})` }
+    const event = { choices: [{ index: 0, delta: { content: "Hello" }, finish_reason: "stop" }] }
+    return new Response(`data: ${JSON.stringify(event)}\n\n`, {
+      headers: { "content-type": "text/event-stream" },
+    })
+  })
+  open.push(other)
+  expect((await modelAt(`${other.url}/v1`).ask())[0]).toEqual({ type: "text", delta: "Hello" })
+  expect(paths).toEqual(["/api/ps", "/v1/chat/completions"])
+})
+
+test("a long task in little memory still knows what it is about", async () => {
+  const lost: Message[][] = []
+  const { url } = await startWith(
+    seen => {
+      const all = JSON.stringify(seen)
+      if (!all.includes("quinces")) lost.push(seen)
+      if (all.includes("You sum up a long"))
+        return [line.text("The user asks for quinces. One was read."), line.end()]
+      const read = seen.filter(({ role }) => role === "tool").length
+      const isDone = read === 2 && all.includes("One was read")
+      return isDone ? answers() : [line.call("read", { path: "long.txt" }), line.end()]
+    },
+    { isOld: true, memory: 8192 },
+  )
+  const gateway = await start({
+    config: {
+      models: { providers: { ollama: { baseUrl: url, models: [] } } },
+      agents: { defaults: { model: "ollama/qwen3:8b" } },
+    },
+  })
+  writeFileSync(gateway.path("workspace", "long.txt"), "A line about pears.\n".repeat(400))
+  await send(gateway, "Read them all: which speak of quinces?", chat)
+  expect(lost).toEqual([])
+  expect(messages(gateway).at(-1)).toMatchObject({ stopReason: "stop", content: [{ text: "Hello" }] })
+  // One word about it is enough.
+  expect(messages(gateway).filter(({ littleRoom }) => littleRoom)).toHaveLength(1)
+})

@@ -1,0 +1,63 @@
+import type { APICallError } from "@ai-sdk/provider"
+import { addressOf, hostOf, parseAnswer } from "./error-parts.ts"
+import { hasFailedAtProxy, isLoginRefused } from "./failed-at-proxy.ts"
+import { ModelError } from "./model.ts"
+
+/* Errors of requests that no provider has answered. */
+
+/** With it the application keeps the question, to be sent again. */
+const timeout = { code: "upstream_timeout" }
+
+export const silentError = () => new ModelError("silent", "Model provider request timed out", timeout)
+
+/** Whoever took the connection may be the provider or a firewall: that it broke proves no address right. */
+const brokenError = () =>
+  new ModelError("faulty", "The connection to the provider broke before an answer came")
+
+const isBroken = (errorCode: unknown) =>
+  ["ECONNRESET", "ECONNABORTED", "EPIPE", "UND_ERR_SOCKET"].includes(String(errorCode))
+
+const proxyIsGone = "the proxy can't be reached. Is it running, and is its address right?"
+
+/** Another try would be refused, too. */
+export const refusedByProxy = (name: string) =>
+  new ModelError(
+    "other",
+    `${name} could not be reached: the proxy refused the login. Are its name and password right?`,
+  )
+
+/** Why the application's proxy could not reach a provider, by the code in its answer. */
+const proxyReasons: Record<string, string> = {
+  upstream_dns_error: "its host name is not found. Is this computer online?",
+  upstream_connection_error: "it does not accept the connection",
+  upstream_timeout: "nobody answers at its address. Is this computer online?",
+  upstream_tls_error:
+    "no secure connection came about. Does this network want you to log in first, or is its certificate unknown to your system?",
+  upstream_error: "the request failed on its way",
+}
+
+/** The application's own proxy answers in place of a provider that it could not reach. */
+export function fromProxy(error: APICallError, name: string): ModelError | undefined {
+  const { statusCode, responseBody, responseHeaders } = error
+  if (statusCode !== 502 && statusCode !== 504) return undefined
+  const { code, errorCode, attempt } = Object(parseAnswer(responseBody)) as Record<string, unknown>
+  // The provider has taken the request and said nothing. With a reason of the system there was no connection.
+  if (code === "upstream_timeout" && !errorCode) return silentError()
+  const known = typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
+  if (!known) return undefined
+  if (isLoginRefused(attempt)) return refusedByProxy(name)
+  if (isBroken(errorCode)) return brokenError()
+  const reason = hasFailedAtProxy(attempt, addressOf(error.url, responseHeaders)) ? proxyIsGone : known
+  const details = code === timeout.code ? timeout : {}
+  return new ModelError("unreachable", `${name} could not be reached: ${reason}`, details)
+}
+
+/** Why no answer came at all. */
+export function fromConnection(error: APICallError, name: string, address?: string): ModelError {
+  if (isLoginRefused(error)) return refusedByProxy(name)
+  if (isBroken(Object(error.cause).code)) return brokenError()
+  const text = hasFailedAtProxy(error, address)
+    ? `${name} could not be reached: ${proxyIsGone}`
+    : `${name} could not be reached at ${hostOf(address)}`
+  return new ModelError("unreachable", text)
+}
