@@ -94,9 +94,6 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
           autoFocus
         />
         <Field name="category" label={t("capture.categoryPlaceholder")} disabled={isSaving} />
-        <Button type="submit" disabled={isSaving}>
-          {isSaving ? t("common:status.saving") : t("capture.save")}
-        </Button>
       </div>
       {capture.files.length > 0 && (
         <ul className="mt-2 flex max-h-[92px] flex-wrap gap-1.5 overflow-y-auto">
@@ -133,13 +130,18 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
         onPaste={paste}
         className="mt-2 max-h-[40vh]"
       />
-      <p
-        id={noteId}
-        role={fault ? "alert" : undefined}
-        className={cx("mt-1.5 text-[12px]", fault ? "text-danger" : "text-muted")}
-      >
-        {fault || t("capture.fileHint")}
-      </p>
+      <div className="mt-2 flex items-start justify-between gap-3">
+        <p
+          id={noteId}
+          role={fault ? "alert" : undefined}
+          className={cx("text-[12px]", fault ? "text-danger" : "text-muted")}
+        >
+          {fault || t("capture.fileHint")}
+        </p>
+        <Button type="submit" disabled={isSaving} className="shrink-0">
+          {isSaving ? t("common:status.saving") : t("capture.save")}
+        </Button>
+      </div>
     </form>
   )
 }
