@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
@@ -19,6 +19,7 @@ beforeEach(() => {
   vi.stubEnv("HOME", state)
 })
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllEnvs()
   rmSync(state, { recursive: true })
 })
@@ -110,16 +111,24 @@ test("a record that a full disk cut in half does not swallow the next one", () =
   expect(readMessages("agent:main:a").map(({ id }) => id)).toEqual(["one", "two"])
 })
 
-test("the results of tools do not write the session list again and again, the next words do", () => {
+test("the list on disk follows the words of a chat, and not each result of a tool", () => {
+  vi.useFakeTimers()
   ensureEntry("agent:main:a")
+  const written = () => {
+    vi.advanceTimersByTime(2000)
+    return JSON.parse(readFileSync(join(folder(), "sessions.json"), "utf8"))["agent:main:a"]
+  }
   appendMessage("agent:main:a", message("Look"))
-  const fileNumber = () => statSync(join(folder(), "sessions.json")).ino
-  const before = fileNumber()
+  const before = written()
+  expect(before).toMatchObject({ derivedTitle: "Look", lastMessagePreview: "Look" })
   const call = { toolCallId: "1", toolName: "list", isError: false }
   appendMessage("agent:main:a", { ...message("seen.txt"), ...call, role: "toolResult" })
-  expect(fileNumber()).toBe(before)
+  expect(written()).toEqual(before)
   appendMessage("agent:main:a", { ...message("Found it"), role: "assistant" })
-  expect(readIndex("main")["agent:main:a"]?.lastMessagePreview).toBe("Found it")
+  // The application renames it before that is written.
+  write(JSON.stringify({ "agent:main:a": { ...before, label: "Mine" } }))
+  expect(readIndex("main")["agent:main:a"]).toMatchObject({ label: "Mine", lastMessagePreview: "Found it" })
+  expect(written()).toMatchObject({ label: "Mine", lastMessagePreview: "Found it" })
 })
 
 test("a transcript that was changed in place is read anew", () => {

@@ -58,10 +58,10 @@ export const recordedIds = () => recorded("session_id")
 
 function recorded(column: "cwd" | "session_id", sessionKey?: string): Map<string, string> {
   if (!existsSync(path())) return new Map()
+  // A condition for both would read all of them each time.
+  const [where, ...keys] = sessionKey === undefined ? [""] : [" WHERE session_key = ?", sessionKey]
   const rows = withDatabase(database =>
-    database
-      .prepare(`SELECT session_key, ${column} FROM acp_replay_sessions WHERE ?1 IS NULL OR session_key = ?1`)
-      .all(sessionKey ?? null),
+    database.prepare(`SELECT session_key, ${column} FROM acp_replay_sessions${where}`).all(...keys),
   )
   return new Map(rows.map(row => [String(row.session_key), String(row[column])]))
 }

@@ -1,42 +1,40 @@
-import { renameSync, statSync } from "node:fs"
-import { dirname, join } from "node:path"
+import { existsSync, renameSync } from "node:fs"
+import { dirname } from "node:path"
 import { readText } from "../config/edit-file.ts"
 import { log } from "../config/log.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
-import { recordedIds } from "./replay-table.ts"
+import { lostChats } from "./lost-chats.ts"
+import type { Index } from "./stored-index.ts"
 
 /**
  * A damaged session list would stay damaged for good, and hide every chat. The entries that are whole go into a
- * new one, with those that can be made anew, and the damaged file is kept.
+ * new one, with those that can be made anew, and the damaged file is kept. `last` stands in for one that is gone.
  */
-export function salvageIndex(path: string) {
-  const entries = (readText(path) ?? "")
-    .split(/^(?= {2}"agent:)/m)
-    .map(part => parse(`{${part.slice(0, part.search(/^ {2}\}/m) + 3)}}`))
-  const index = Object.assign(entriesFromTranscripts(dirname(path)), ...entries)
+export function salvageIndex(path: string, last: Index = {}) {
+  const damaged = readText(path)
+  const entries = damaged === undefined ? last : wholeEntries(damaged)
+  const index = { ...lostChats(dirname(path), entries), ...entries }
   const aside = `${path}.broken-${Date.now()}`
   // Only once the new one is on disk: a full disk may be what damaged the old one.
-  writeFileAtomic(path, JSON.stringify(index, null, 2), () => {
+  const isWritten = writeFileAtomic(path, JSON.stringify(index, null, 2), () => {
+    if (damaged === undefined) return !existsSync(path)
     renameSync(path, aside)
     return true
   })
-  log.error(`${path} was damaged: ${Object.keys(index).length} chats were saved, the old file is ${aside}`)
+  if (!isWritten) return
+  const count = `${Object.keys(index).length} chats were saved`
+  log.error(
+    damaged === undefined
+      ? `${path} was missing: ${count}`
+      : `${path} was damaged: ${count}, the old file is ${aside}`,
+  )
 }
 
-/** Without their labels. The page finds their titles by itself. */
-function entriesFromTranscripts(folder: string): object {
-  try {
-    const entries = [...recordedIds()].flatMap(([key, sessionId]) => {
-      const sessionFile = `${sessionId}.jsonl`
-      const transcript = statSync(join(folder, sessionFile), { throwIfNoEntry: false })
-      return transcript ? [[key, { sessionId, sessionFile, updatedAt: Math.round(transcript.mtimeMs) }]] : []
-    })
-    return Object.fromEntries(entries)
-  } catch (error) {
-    log.error(`The chats that ${folder} holds cannot be looked up: ${(error as Error).message}`)
-    return {}
-  }
-}
+const wholeEntries = (text: string): Index =>
+  Object.assign(
+    {},
+    ...text.split(/^(?= {2}"agent:)/m).map(part => parse(`{${part.slice(0, part.search(/^ {2}\}/m) + 3)}}`)),
+  )
 
 function parse(text: string): object {
   try {

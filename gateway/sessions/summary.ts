@@ -1,6 +1,7 @@
 import { basename } from "node:path"
 import type { Message, PromptBlock } from "../protocol/messages.ts"
 import type { SessionEntry } from "./index-file.ts"
+import type { TranscriptRecord } from "./transcript.ts"
 
 const oneLine = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, 120)
 
@@ -36,12 +37,11 @@ export const sentFiles = (prompt: PromptBlock[]): FileData[] =>
     return described ?? (uri ? [{ uri, mimeType, fileName }] : [])
   })
 
-/** The index fields that a new message changes. */
-export function summaryFields(
-  entry: SessionEntry,
-  message: Message,
-  prompt?: PromptBlock[],
-): Partial<SessionEntry> & { updatedAt: number } {
+/** The index fields that repeat the transcript. */
+export type Summary = Pick<SessionEntry, "updatedAt" | "derivedTitle" | "lastMessagePreview">
+
+/** Those that a new message changes. */
+export function summaryFields(before: Partial<Summary>, message: Message, prompt?: PromptBlock[]): Summary {
   const text =
     message.role === "toolResult" || message.provenance
       ? ""
@@ -49,6 +49,20 @@ export function summaryFields(
   return {
     updatedAt: Date.now(),
     ...(text && { lastMessagePreview: text }),
-    ...(text && message.role === "user" && !entry.derivedTitle && { derivedTitle: text }),
+    ...(text && message.role === "user" && !before.derivedTitle && { derivedTitle: text }),
   }
+}
+
+/** Those of a whole transcript, for an entry that may have some already. */
+export function summaryOf(records: readonly TranscriptRecord[], before: Partial<Summary> = {}): Summary {
+  const { updatedAt = 0, derivedTitle } = before
+  const summary: Summary = { updatedAt, ...(derivedTitle && { derivedTitle }) }
+  for (const record of records) {
+    // Earlier programs wrote other ones, too.
+    if (record.type !== "message" || !Array.isArray(record.message?.content)) continue
+    const { message, prompt } = record
+    const latest = Math.max(summary.updatedAt, Number(message.timestamp) || 0)
+    Object.assign(summary, summaryFields(summary, message, prompt), { updatedAt: latest })
+  }
+  return summary
 }

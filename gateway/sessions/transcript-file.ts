@@ -1,5 +1,8 @@
 import { closeSync, fstatSync, openSync, readSync, statSync } from "node:fs"
+import { isAbsolute, join } from "node:path"
 import { setImmediate } from "node:timers/promises"
+import { log } from "../config/log.ts"
+import type { SessionEntry } from "./index-file.ts"
 import type { TranscriptRecord } from "./transcript.ts"
 
 /** What is read in one go: it holds up everybody else for some ten milliseconds. */
@@ -23,6 +26,12 @@ function readingOf(path: string): Reading {
   return reading
 }
 
+/** The path of a chat's transcript. */
+export function transcriptOf(folder: string, { sessionId, sessionFile }: SessionEntry): string {
+  const file = sessionFile ?? `${sessionId}.jsonl`
+  return isAbsolute(file) ? file : join(folder, file)
+}
+
 /** All records of a transcript, none when there is no file. */
 export function recordsOf(path: string): readonly TranscriptRecord[] {
   const reading = readingOf(path)
@@ -30,6 +39,16 @@ export function recordsOf(path: string): readonly TranscriptRecord[] {
   do rest = readOn(path, reading)
   while (rest === undefined)
   return rest ? [...reading.records, ...parse(rest)] : reading.records
+}
+
+/** For work on many transcripts: one that cannot be read must not hide the others. */
+export function readableRecordsOf(path: string): readonly TranscriptRecord[] {
+  try {
+    return recordsOf(path)
+  } catch (error) {
+    log.error(`${path} cannot be read: ${(error as Error).message}`)
+    return []
+  }
 }
 
 /** Reads a transcript while others are answered. It stays in memory until the answered function is called. */

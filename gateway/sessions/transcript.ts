@@ -1,11 +1,19 @@
-import { closeSync, fdatasyncSync, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
-import { dirname, isAbsolute, join } from "node:path"
-import { log } from "../config/log.ts"
+import {
+  closeSync,
+  fdatasyncSync,
+  fstatSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readSync,
+  writeSync,
+} from "node:fs"
+import { dirname } from "node:path"
 import type { Message, PromptBlock } from "../protocol/messages.ts"
-import { noteEntry, readEntry, sessionsDir } from "./index-file.ts"
+import { changeSummary, readEntry, sessionsDir } from "./index-file.ts"
 import { parseSessionKey } from "./session-key.ts"
 import { summaryFields } from "./summary.ts"
-import { holdRecordsOf, isSoonReadFrom, recordsOf } from "./transcript-file.ts"
+import { holdRecordsOf, isSoonReadFrom, recordsOf, transcriptOf } from "./transcript-file.ts"
 
 export type MessageRecord = { id: string; timestamp: string; message: Message; prompt?: PromptBlock[] }
 
@@ -30,9 +38,7 @@ export class SessionGone extends Error {
 
 export function transcriptPath(sessionKey: string): string | undefined {
   const entry = readEntry(sessionKey)
-  if (!entry) return undefined
-  const file = entry.sessionFile ?? `${entry.sessionId}.jsonl`
-  return isAbsolute(file) ? file : join(sessionsDir(parseSessionKey(sessionKey).agentId), file)
+  return entry && transcriptOf(sessionsDir(parseSessionKey(sessionKey).agentId), entry)
 }
 
 /** Appends a record. Throws `SessionGone` when the session has no index entry (see `ensureEntry`). */
@@ -49,14 +55,32 @@ export function appendRecord(sessionKey: string, record: TranscriptRecord) {
     const start = size > 0 && last[0] !== 10 ? "\n" : ""
     const line = Buffer.from(`${start}${JSON.stringify(record)}\n`)
     for (let done = 0; done < line.length; ) done += writeSync(file, line, done)
-    if (mustLast(record)) fdatasyncSync(file)
+    if (!outlivesPowerCut(record)) return
+    fdatasyncSync(file)
+    // The name of a new file stands in its folder.
+    if (size === 0) flushFolder(dirname(path))
   } finally {
     closeSync(file)
   }
 }
 
-/** Each flush takes along what was appended before. Steps that only read can be done again. */
-const mustLast = (record: TranscriptRecord) =>
+function flushFolder(path: string) {
+  let folder: number | undefined
+  try {
+    folder = openSync(path, "r")
+    fsyncSync(folder)
+  } catch {
+    // Windows and some network drives don't know that.
+  } finally {
+    if (folder !== undefined) closeSync(folder)
+  }
+}
+
+/**
+ * What was asked, answered or changed is on the disk before anybody hears of it. Steps that only read can be done again,
+ * and mostly need no flush of their own: each takes along what was appended before.
+ */
+const outlivesPowerCut = (record: TranscriptRecord) =>
   record.type !== "message" ||
   record.message.role === "user" ||
   (record.message.role === "assistant" && !record.message.content.some(({ type }) => type === "toolCall"))
@@ -75,16 +99,10 @@ export function appendMessage(sessionKey: string, message: Message, prompt?: Pro
   appendRecord(sessionKey, { type: "message", ...recordOf(message, prompt) })
   const entry = readEntry(sessionKey)
   if (!entry) return
-  const fields = summaryFields(entry, message, prompt)
-  // Each change writes the whole list, and a run may call hundreds of tools: the time alone can wait.
-  if (!fields.lastMessagePreview && Date.now() - entry.updatedAt < timeMayWaitMs) return
-  try {
-    noteEntry(sessionKey, fields)
-  } catch (error) {
-    // A prompt can be sent again when there is room. What was answered is in the transcript, and that counts.
-    if (message.role === "user") throw error
-    log.error(`The list of chats could not be brought up to date: ${(error as Error).message}`)
-  }
+  const summary = summaryFields(entry, message, prompt)
+  // A run may call hundreds of tools, and each second with a change writes the whole list: the time alone can wait.
+  if (!summary.lastMessagePreview && Date.now() - entry.updatedAt < timeMayWaitMs) return
+  changeSummary(sessionKey, summary)
 }
 
 /** All records, oldest first; none when the session has no transcript. The list grows with the file. */

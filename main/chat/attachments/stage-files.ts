@@ -62,7 +62,11 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
       const mimeType = givenType || fileTypeOf(name)
       const bytes = Buffer.from(base64, "base64")
       const preview = isImage(mimeType) ? await imageBufferToDataUrl(bytes, mimeType) : null
-      const { path } = await createStagedFile(name, staged => staged.writeFile(bytes))
+      const { path } = await createStagedFile(name, async staged => {
+        await staged.writeFile(bytes)
+        // What was pasted has no original, and a power cut would leave an empty file beside its message.
+        await staged.sync()
+      })
       await writeImagePreviewCache(path, preview)
       attachments.register(id, path)
       return { id, fileName, mimeType, fileSize: bytes.length, stagedPath: path, preview }

@@ -1,0 +1,59 @@
+import { mkdtempSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { startApplication } from "../tests/start-application.ts"
+import { spread } from "./measure/compare.ts"
+import { writeManyChats } from "./measure/many-chats.ts"
+
+export const name = "A question after some years, and on the first day"
+
+const runs = 12
+const chats = 4000
+
+/** From the Enter key until the answer is shown. The model takes no time. */
+async function timeQuestions(prepare: (home: string) => void) {
+  const home = mkdtempSync(join(tmpdir(), "tessro-bench-"))
+  prepare(home)
+  const control = join(home, "control.json")
+  writeFileSync(control, JSON.stringify({ turns: [[{ text: "Hello" }]] }))
+  const application = await startApplication(home, { BRANTLIX_TEST_CONTROL: control })
+  const { page } = application
+  const input = page.getByTestId("chat-composer-input")
+  const answers = page.getByTestId("acp-assistant-message")
+  const ask = async (count: number) => {
+    await input.fill("Hi")
+    const begun = performance.now()
+    await input.press("Enter")
+    await answers.nth(count).waitFor()
+    const time = performance.now() - begun
+    // The list is written, and the page asks for it.
+    await page.waitForTimeout(1200)
+    return time
+  }
+  const times = { first: [] as number[], second: [] as number[] }
+  try {
+    for (let run = -1; run < runs; run++) {
+      await page.getByTestId("sidebar-new-chat").click()
+      await answers.first().waitFor({ state: "detached" })
+      const [first, second] = [await ask(0), await ask(1)]
+      // The first chat loads the program's parts.
+      if (run < 0) continue
+      times.first.push(first)
+      times.second.push(second)
+    }
+  } finally {
+    await application.quit()
+  }
+  return times
+}
+
+export async function run(): Promise<string> {
+  const few = await timeQuestions(() => {})
+  const many = await timeQuestions(home => writeManyChats(home, chats))
+  // The shortest ones: whatever else the machine does only adds to a time.
+  const tell = (which: "first" | "second") =>
+    `questions: the ${which} of a chat with ${chats} others ` +
+    `${(Math.min(...many[which]) / Math.min(...few[which])).toFixed(2)} times as long as in a new home (at most 2): ` +
+    `${spread(many[which])} ms against ${spread(few[which])} ms`
+  return `${tell("first")}\n${tell("second")}`
+}
