@@ -1,4 +1,6 @@
 import { randomUUID } from "node:crypto"
+import { log } from "../config/log.ts"
+import { messageOf } from "../config/message-of.ts"
 import { ask, CutAnswer } from "../models/ask.ts"
 import { type Model, ModelError, type RequestMessage } from "../models/model.ts"
 import { noteRefused, tokensIn } from "../models/window.ts"
@@ -46,6 +48,18 @@ export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
       : `${summary}\n\nThe user's last message, which you are working on:\n\n${kept}`,
     ...(keepTurn && { keptFrom: current[0]!.id }),
   })
+}
+
+/** Where the model may answer without a summary, too. Answers whether there is one. */
+export async function tryToCompact(run: ActiveRun, model: Model, hasSpare: boolean): Promise<boolean> {
+  try {
+    await compact(run, model, hasSpare)
+    return true
+  } catch (error) {
+    run.stop.signal.throwIfAborted()
+    log.error(`Run ${run.runId}: the chat could not be summarised: ${messageOf(error)}`)
+    return false
+  }
 }
 
 /** Whether the next reply is the first that goes by a summary: the chat says so above it. */

@@ -4,7 +4,7 @@ import { type Model, ModelError, type ModelRequest, type RequestMessage } from "
 import { declarations } from "../tools/index.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { askPatiently } from "./ask-patiently.ts"
-import { compact } from "./compaction.ts"
+import { compact, tryToCompact } from "./compaction.ts"
 import { readConversation } from "./conversation.ts"
 import { isNearlyFull } from "./fullness.ts"
 import { instructionsFor } from "./instructions.ts"
@@ -46,16 +46,7 @@ const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
 
 async function replyOf(run: ActiveRun, model: Model, hasSpare: boolean, note?: string): Promise<Reply> {
   let summaries = 0
-  if (isNearlyFull(run.sessionKey, model)) {
-    summaries = await compact(run, model, hasSpare).then(
-      () => 1,
-      error => {
-        run.stop.signal.throwIfAborted()
-        log.error(`Run ${run.runId}: the chat could not be summarised: ${error.message}`)
-        return 0
-      },
-    )
-  }
+  if (isNearlyFull(run.sessionKey, model) && (await tryToCompact(run, model, hasSpare))) summaries = 1
   let tools = run.isGuest ? [] : declarations(run.origin)
   for (;;) {
     try {

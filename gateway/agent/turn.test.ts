@@ -25,6 +25,14 @@ test.each([
   expect(provider.requests.at(-1)!.body.messages.at(-1).content).toContain("Think only briefly")
 })
 
+test("a summary that fails leaves the model its other tries", async () => {
+  const refused = { status: 400, message: "No summaries here" }
+  const { gateway } = await startWithProvider([says("Hi"), thinks(4096), refused, says("Here it is")])
+  await prompt(gateway, "Hello")
+  expect(await prompt(gateway, "And?")).toEqual({ stopReason: "end_turn" })
+  expect(lastText(gateway)).toBe("Here it is")
+})
+
 test("a model that does nothing but think is not asked for long", async () => {
   const { gateway, provider } = await startWithProvider([thinks(4096)])
   await send(gateway, "Hello")

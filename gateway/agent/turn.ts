@@ -3,7 +3,7 @@ import type { RunEnd } from "../protocol/run-events.ts"
 import { says } from "../sessions/cut-text.ts"
 import { readRecords, turnsIn } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { compact } from "./compaction.ts"
+import { tryToCompact } from "./compaction.ts"
 import { callsOf } from "./conversation.ts"
 import { hasFilledWindow } from "./fullness.ts"
 import { nextReply } from "./model-step.ts"
@@ -43,7 +43,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
       if (isSilent) {
         if (++thoughts === mostThoughts) throw new Error(noAnswer)
         if (thoughts === 1 && hasFilledWindow(run.sessionKey, models[0]!, message))
-          await compact(run, models[0]!, models.length > 1)
+          await tryToCompact(run, models[0]!, models.length > 1)
         note = thinkLess
         continue
       }

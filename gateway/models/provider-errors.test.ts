@@ -42,6 +42,17 @@ test.each([
   expect(errorFor(400, message).kind).toBe("other"),
 )
 
+test.each<[number, string, string?]>([
+  [
+    500,
+    `error parsing tool call: raw='{"content":"Why a prompt is too long' err=unexpected end of JSON input`,
+  ],
+  [500, "Failed to parse input at pos 12: <tool_call>write: the context window"],
+  [400, "Failed to call a function.", "tool_use_failed: <function=write>the context window"],
+])("the words of a call that can't be read say nothing of the request: %d, %s", (status, message, code) =>
+  expect(errorFor(status, message, { code }).kind).toBe("unfinished"),
+)
+
 test.each([
   ["upstream_timeout", undefined, "silent", "timed out"],
   ["upstream_timeout", "UND_ERR_CONNECT_TIMEOUT", "unreachable", "nobody answers"],

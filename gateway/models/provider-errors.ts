@@ -75,10 +75,11 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
   const { type, code, statusCode } = Object(error) as Record<string, unknown>
   const status = Number(statusCode ?? code)
   const about = `${type} ${code} ${message}`
+  const text = message ? `${name} could not finish its reply: ${message}` : `${name} failed without a reason`
+  // It quotes the call, whose words can be about anything.
+  if (brokenCall.test(about)) return new ModelError("unfinished", text)
   if (status !== 429 && !/rate.?limit/i.test(about) && tooLong.test(message))
     return new ModelError("context", message)
-  const text = message ? `${name} could not finish its reply: ${message}` : `${name} failed without a reason`
-  if (brokenCall.test(about)) return new ModelError("unfinished", text)
   const mayPass = (status === 429 || status >= 500 || passing.test(about)) && !lasts(about)
   return new ModelError(mayPass ? kindOf(status) : "other", text, { retryAfter: pauseInWords(message) })
 }
@@ -103,13 +104,13 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
     )
   }
   const answer = `${name} answered ${statusCode}: ${text}`
+  if (brokenCall.test(all)) return new ModelError("unfinished", answer)
   if (statusCode === 413 && exchange.isLargeByPicture)
     return new ModelError("other", `${answer.replace(/\.$/, "")}. Send a smaller picture, or fewer at once.`)
   // The application knows these texts and shows its own advice: they stay as they are. A limit of tokens in a
   // minute reads alike, and passes.
   if (statusCode === 413 || (statusCode !== 429 && tooLong.test(all))) return new ModelError("context", text)
   if (withoutTools.test(text)) return new ModelError("no tools", answer)
-  if (brokenCall.test(all)) return new ModelError("unfinished", answer)
   // Google promises it also where none are left for today, or at all.
   if (lasts(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))
   const retryAfter = pauseIn(responseHeaders) ?? pauseInWords(text)

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
@@ -69,6 +69,19 @@ test.each([
   write(damage(JSON.stringify(Object.fromEntries(keys), null, 2)))
   expect(Object.keys(readIndex("main"))).toEqual(saved.map(name => `agent:main:${name}`))
   expect(readdirSync(folder()).filter(name => name.includes("broken"))).toHaveLength(1)
+})
+
+test.each([
+  ["after the list, which a kill kept from following", 2000, "Hello"],
+  // In a copied home that is all of them, and each start would read them again.
+  ["before the list", 0, undefined],
+])("a transcript that was written to %s", (_name, seconds, preview) => {
+  write(JSON.stringify({ "agent:main:a": entry }))
+  const transcript = join(folder(), "1.jsonl")
+  writeFileSync(transcript, JSON.stringify({ type: "message", message: message("Hello") }))
+  utimesSync(join(folder(), "sessions.json"), 1000, 1000)
+  utimesSync(transcript, 900 + seconds, 900 + seconds)
+  expect(readIndex("main")["agent:main:a"]?.lastMessagePreview).toBe(preview)
 })
 
 test("an entry that is none gives way to a new one", () => {

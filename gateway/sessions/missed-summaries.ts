@@ -1,4 +1,5 @@
 import { statSync } from "node:fs"
+import { dirname } from "node:path"
 import type { Index } from "./stored-index.ts"
 import { type Summary, summaryOf } from "./summary.ts"
 import { readableRecordsOf, transcriptOf } from "./transcript-file.ts"
@@ -6,13 +7,17 @@ import { readableRecordsOf, transcriptOf } from "./transcript-file.ts"
 /** More can't have got a message in the second before a kill. A copied home has only new transcripts. */
 const mostMissed = 20
 
-/** What the transcripts tell that were written to after their entries: the last program was killed in between. */
-export function missedSummaries(folder: string, index: Readonly<Index>): Record<string, Summary> {
+/** What the transcripts tell that were written to after the list: the last program was killed in between. */
+export function missedSummaries(list: string, index: Readonly<Index>): Record<string, Summary> {
+  const folder = dirname(list)
+  const listedAt = changeOf(list)
   const newer = Object.entries(index).flatMap(([key, entry]) => {
     if (typeof entry?.sessionId !== "string") return []
     const path = transcriptOf(folder, entry)
     const changedAt = changeOf(path)
-    return changedAt > (entry.updatedAt || 0) ? [{ key, entry, path, changedAt }] : []
+    return changedAt >= listedAt && changedAt > (entry.updatedAt || 0)
+      ? [{ key, entry, path, changedAt }]
+      : []
   })
   const latest = newer.sort((one, other) => other.changedAt - one.changedAt).slice(0, mostMissed)
   return Object.fromEntries(

@@ -34,7 +34,7 @@ export function loadIndex(path: string): Known {
     if (text !== undefined && last?.text === text) return Object.assign(last, { stamp })
     const index = parse(text)
     if (index) {
-      const late = last?.late ?? missedSummaries(dirname(path), index)
+      const late = last?.late ?? missedSummaries(path, index)
       for (const [key, summary] of Object.entries(late)) addSummary(index, key, summary)
       const read = { stamp, text, index, late }
       known.set(path, read)

@@ -7,7 +7,7 @@ test.each<[tool: string, given: object, refused: string[]]>([
   ["read", { start_line: 5, endLine: 9 }, ["start_line", "endLine"]],
   ["read", { view_range: [5, 9] }, ["view_range"]],
   ["read", { start_line_one_indexed: 1, should_read_entire_file: true }, ["start_line_one_indexed"]],
-  ["read", { encoding: "utf-8", show_line_numbers: true, explanation: "the line: 5" }, []],
+  ["read", { encoding: "utf-8", show_line_numbers: true, one_line_summary: "line 5" }, []],
   ["list", { directory: "src", recursive: true, ignore: [] }, ["directory", "recursive"]],
   ["list", { recursive: false, depth: 1 }, []],
   ["search", { include: "*.ts", "-i": true, case_sensitive: false }, ["include", "-i", "case_sensitive"]],

@@ -5,7 +5,8 @@
  */
 const wishes: Record<string, Record<string, string>> = {
   read: {
-    "\\w*line(?!numbers)\\w*|\\w*range|start|end|from|to|head|tail|length|pages?":
+    // What begins with a letter, such as a "headline", is a comment.
+    "(\\w*line\\w*|\\w*range|start|end|from|to|head|tail|length|pages?):[^a-zA-Z].*":
       "use offset, the first line, and limit, how many",
   },
   list: {

@@ -1,7 +1,7 @@
 import type { ModelSettings } from "../resolve.ts"
 
 /** Tokens. With less a chat is summed up again and again. */
-export const usualRoom = 16_384
+const usualRoom = 16_384
 const leastRoom = 4096
 const anHour = 3_600_000
 
