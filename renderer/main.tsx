@@ -12,6 +12,7 @@ import { askForChats } from "./core/startup.ts"
 import { useSettingsStore } from "./core/stores/settings.ts"
 import { applyTheme } from "./core/theme.ts"
 import { registerExtensions } from "./extensions/index.ts"
+import { copySelection } from "./ui/copy-selection.ts"
 
 const { theme, language, setupComplete } = useSettingsStore.getState()
 applyTheme(theme)
@@ -21,6 +22,8 @@ i18next.on("languageChanged", language => {
 })
 const texts = startTexts(language)
 registerExtensions()
+
+addEventListener("copy", copySelection)
 
 const path = () => location.hash.slice(1) || "/"
 // Before the first render: the chat would flash up, and open a session.

@@ -11,5 +11,11 @@ const send = (event: Event) => document.querySelector("textarea")?.dispatchEvent
 
 export const dropFiles = (...names: string[]) =>
   send(new DragEvent("drop", { ...options, dataTransfer: transfer(names) }))
+/** As a spreadsheet gives its cells: with a picture of them. */
+export function pasteCells(text: string) {
+  const clipboardData = transfer(["image.png"])
+  clipboardData.setData("text/plain", text)
+  return send(new ClipboardEvent("paste", { ...options, clipboardData }))
+}
 export const pasteFiles = (...names: string[]) =>
   send(new ClipboardEvent("paste", { ...options, clipboardData: transfer(names) }))

@@ -11,7 +11,13 @@ export class FilePaths {
 
   constructor(ask: (id: number, count: number) => void) {
     this.#ask = ask
-    addEventListener("drop", event => this.#holdDrop(event), true)
+    addEventListener("drop", event => this.#holdDrop(event, event.dataTransfer), true)
+    // A folder has no content that could be pasted. It comes as if it was dropped there.
+    addEventListener(
+      "paste",
+      event => hasFolder(event.clipboardData) && this.#holdDrop(event, event.clipboardData),
+      true,
+    )
     for (const name of ["input", "change"]) addEventListener(name, event => this.#holdPick(event), true)
     this.#watchDetachedInputs()
   }
@@ -42,22 +48,23 @@ export class FilePaths {
     target.dispatchEvent(event)
   }
 
-  #holdDrop(event: DragEvent): void {
-    const files = [...(event.dataTransfer?.files ?? [])]
+  #holdDrop(event: DragEvent | ClipboardEvent, brought: DataTransfer | null): void {
+    const files = [...(brought?.files ?? [])]
     const target = event.composedPath()[0]
     if (this.#passed.has(event) || !files.length || !target) return
     // The original's data is gone after its dispatch; the file objects stay the same.
     const dataTransfer = new DataTransfer()
-    for (const type of event.dataTransfer!.types) {
-      if (type !== "Files") dataTransfer.setData(type, event.dataTransfer!.getData(type))
+    for (const type of brought!.types) {
+      if (type !== "Files") dataTransfer.setData(type, brought!.getData(type))
     }
     for (const file of files) dataTransfer.items.add(file)
-    const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
-    const init = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, dataTransfer }
     this.#hold(event, files, () =>
       this.#dispatch(
         target,
-        new DragEvent("drop", { ...init, bubbles: true, cancelable: true, composed: true }),
+        new DragEvent("drop", {
+          ...(event instanceof DragEvent && mouseOf(event)),
+          ...{ dataTransfer, bubbles: true, cancelable: true, composed: true },
+        }),
       ),
     )
   }
@@ -97,4 +104,12 @@ export class FilePaths {
   }
 
   #holdDetached = (event: Event): void => this.#holdPick(event)
+}
+
+const hasFolder = (data: DataTransfer | null) =>
+  [...(data?.items ?? [])].some(item => item.webkitGetAsEntry()?.isDirectory)
+
+function mouseOf(event: DragEvent): DragEventInit {
+  const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
+  return { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey }
 }

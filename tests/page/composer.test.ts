@@ -105,7 +105,16 @@ test("text and files are still there after the page begins anew", async () => {
   expect(await sent()).toBe("half a thought, finished [notes.md] [Report of the year.pdf]")
 })
 
+test("many files leave room for the message and the chat", async () => {
+  const names = Array.from({ length: 80 }, (_, index) => `${index}.md`)
+  await page.evaluate(`dropFiles(...${JSON.stringify(names)})`)
+  await page.getByText("79.md").waitFor()
+  expect((await page.getByTestId("chat-composer").boundingBox())!.height).toBeLessThan(350)
+})
+
 test("files can be dropped and pasted, and one that fails holds the message back", async () => {
+  // The browser itself writes the text.
+  expect(await page.evaluate(`pasteCells("Ann\\t12.5")`)).toBe(true)
   await page.evaluate(`pasteFiles("pasted.png"), dropFiles("dropped.md", "dropped.md")`)
   const names = () =>
     page

@@ -22,7 +22,7 @@ export function questionEntries(timeline: AcpTimeline): readonly QuestionEntry[]
   const questions: AcpMessageSegment[] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
-    if (item?.kind === "message-segment" && item.role === "user") questions.push(item)
+    if (item?.kind === "message-segment" && item.role === "user" && !item.withdrawn) questions.push(item)
   }
   const isSame =
     last.language === language &&

@@ -11,18 +11,20 @@ interface Check {
   isAvailable: boolean
 }
 
-/** Whether the chat's folder is there. One that is missing is looked for again whenever the user comes back. */
+const searchMs = 2000
+
+/** Whether the chat's folder is there. One that is missing is looked for until it is back. */
 export function useWorkspaceCheck(
   place: Omit<Check, "isAvailable">,
   isGatewayReady: boolean,
 ): WorkspaceStatus {
   const { sessionKey, workspacePath, executionCwd } = place
   const [last, setLast] = useState<Check | null>(null)
-  const [returns, setReturns] = useState(0)
+  const [searches, setSearches] = useState(0)
   // The gateway makes its default folder when it starts for the first time.
   const mayBeMissing = !isGatewayReady && isDefaultWorkspace(workspacePath)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: looked up again when the user or the gateway is back.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looked up again with each search, and when the gateway is back.
   useEffect(() => {
     if (!sessionKey || !workspacePath || mayBeMissing) return
     let isCurrent = true
@@ -36,7 +38,7 @@ export function useWorkspaceCheck(
     return () => {
       isCurrent = false
     }
-  }, [sessionKey, workspacePath, executionCwd, mayBeMissing, isGatewayReady, returns])
+  }, [sessionKey, workspacePath, executionCwd, mayBeMissing, isGatewayReady, searches])
 
   const isKnown =
     last?.sessionKey === sessionKey &&
@@ -44,11 +46,11 @@ export function useWorkspaceCheck(
     isSameFolder(last.executionCwd, executionCwd)
   const status = !isKnown ? "checking" : last.isAvailable ? "available" : "unavailable"
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer, which can be slow, is followed by a search.
   useEffect(() => {
     if (status !== "unavailable") return
-    const look = () => setReturns(count => count + 1)
-    addEventListener("focus", look)
-    return () => removeEventListener("focus", look)
-  }, [status])
+    const timer = setTimeout(() => setSearches(count => count + 1), searchMs)
+    return () => clearTimeout(timer)
+  }, [status, last])
   return status
 }

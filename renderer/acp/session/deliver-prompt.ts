@@ -12,11 +12,12 @@ import { adoptGeneration } from "./attachments.ts"
 import { changeTimelineOf } from "./background.ts"
 import { endTurn, failTurn } from "./end-turn.ts"
 import { hostAnswer } from "./host-answer.ts"
-import { changePrompt, forgetPrompt, keepPrompt, keptPrompts, promptsOf } from "./kept-prompts.ts"
+import { changePrompt, keepPrompt, keptPrompts, promptsOf } from "./kept-prompts.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { applyRun } from "./runs.ts"
 import { getSession, isShown, setSession } from "./state.ts"
 import type { KeptPrompt, PromptMedia } from "./types.ts"
+import { withdrawPrompt } from "./withdrawn-prompts.ts"
 
 /**
  * Sends a prompt of a session that the host has open, and sees its turn through. False when the composer has to take
@@ -44,7 +45,7 @@ export async function deliverPrompt(prompt: KeptPrompt, generation: number): Pro
 
 function begin(prompt: KeptPrompt, generation: number): KeptPrompt {
   const { sessionKey, messageId } = prompt
-  for (const other of promptsOf(sessionKey)) if (other.messageId !== messageId) leaveBehind(other)
+  for (const other of promptsOf(sessionKey)) if (other.messageId !== messageId) leaveBehind(other, generation)
   const sending = keepPrompt({
     ...prompt,
     stage: "sent",
@@ -61,9 +62,11 @@ function begin(prompt: KeptPrompt, generation: number): KeptPrompt {
 }
 
 /** The chat goes on, and with it the time is over in which an earlier prompt could still be answered. */
-function leaveBehind({ messageId, stage }: KeptPrompt): void {
-  if (stage === "returned") forgetPrompt(messageId)
+function leaveBehind(prompt: KeptPrompt, generation: number): void {
+  const { messageId, stage, sentAt, isFromTranscript } = prompt
   if (stage === "sent") changePrompt(messageId, { stage: "unclear", run: undefined })
+  const wentBack = sentAt === undefined && !isFromTranscript
+  if (wentBack && stage !== "withdrawn") withdrawPrompt(prompt, generation)
 }
 
 function send({ sessionKey, cwd, message, modelRef, media, messageId, promptAttemptId }: KeptPrompt) {

@@ -1,6 +1,6 @@
 import type { AcpFailure } from "../../../common/host/chat.ts"
 import { changeSession, changeTimelineOf, forgetBackground } from "./background.ts"
-import { changePrompt, forgetPrompt } from "./kept-prompts.ts"
+import { changePrompt, forgetPrompt, wentBack } from "./kept-prompts.ts"
 import { cancelOpenPermissions } from "./permission-items.ts"
 import { hasReply, removePrompt } from "./prompt-echo.ts"
 import { finishTiming } from "./runs.ts"
@@ -33,7 +33,8 @@ export function failTurn(prompt: KeptPrompt, { error: text, errorCode }: AcpFail
       turnTimingsByUserMessageId: timings,
     }
   })
-  changePrompt(messageId, { stage: stays ? "failed" : "returned", error, run: undefined })
+  const outcome = stays ? { stage: "failed" as const } : wentBack
+  changePrompt(messageId, { ...outcome, error, run: undefined })
   if (place === "shown") setSession({ error })
   else forgetBackground(prompt)
   return stays

@@ -1,7 +1,7 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { hostAnswer } from "./host-answer.ts"
-import { changePrompt, promptAt } from "./kept-prompts.ts"
+import { changePrompt, promptAt, wentBack } from "./kept-prompts.ts"
 import { removePrompt } from "./prompt-echo.ts"
 import { getSession, setSession } from "./state.ts"
 import { visit } from "./visit.ts"
@@ -26,7 +26,7 @@ export function endLoad({ sessionKey }: AcpLoadRequest, error: string): void {
 export function returnWaitingPrompt(sessionKey: string): string | undefined {
   const prompt = promptAt(sessionKey, "waiting")
   if (!prompt?.onSettled) return undefined
-  changePrompt(prompt.messageId, { stage: "returned", onSettled: undefined })
+  changePrompt(prompt.messageId, { ...wentBack, onSettled: undefined })
   prompt.onSettled(false)
   return prompt.messageId
 }

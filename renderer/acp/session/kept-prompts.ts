@@ -9,22 +9,20 @@ import type { KeptPrompt, SentPrompt } from "./types.ts"
  * way stands here and nowhere else. The composer has let go of it, so it also outlives the page.
  */
 
-/** Only a prompt that stands in its chat makes it one. */
-const sentAtOf = ({ stage, sentAt }: KeptPrompt) => (stage === "returned" ? undefined : sentAt)
-
 const {
   values: prompts,
   isRead: promptsRead,
   save,
-} = createLastingMap<KeptPrompt, SentPrompt>("kept-prompts", {
+} = createLastingMap<KeptPrompt, SentPrompt & { stage?: "withdrawn" }>("kept-prompts", {
   idOf: ({ messageId }) => messageId,
   toKept: prompt => {
-    const { sessionKey, cwd, message, modelRef, media, messageId, isFromTranscript } = prompt
-    const sentAt = sentAtOf(prompt)
-    return isFromTranscript ? undefined : { sessionKey, cwd, message, modelRef, media, messageId, sentAt }
+    const { sessionKey, cwd, message, modelRef, media, messageId, sentAt, stage, isFromTranscript } = prompt
+    if (isFromTranscript) return undefined
+    const kept = { sessionKey, cwd, message, modelRef, media, messageId, sentAt }
+    return stage === "withdrawn" ? { ...kept, stage } : kept
   },
   // Earlier versions kept no time. Today `undefined` is kept for a prompt that went back to the composer.
-  fromKept: prompt => ({ sentAt: Date.now(), ...prompt, stage: "unclear" }),
+  fromKept: prompt => ({ sentAt: Date.now(), stage: "unclear", ...prompt }),
 })
 export const keptPrompts: ReadonlyMap<string, KeptPrompt> = prompts
 export { promptsRead }
@@ -46,6 +44,8 @@ export function changePrompt(messageId: string, change: Partial<KeptPrompt>): vo
   if (prompt) keepPrompt({ ...prompt, ...change })
 }
 
+export const wentBack = { stage: "returned", sentAt: undefined } as const
+
 export function forgetPrompt(messageId: string): void {
   const prompt = prompts.get(messageId)
   if (!prompt) return
@@ -62,8 +62,7 @@ historyLoaders.add({
   unanswered: async () => {
     await promptsRead
     return [...prompts.values()].flatMap(prompt => {
-      const { sessionKey, cwd, message, media } = prompt
-      const sentAt = sentAtOf(prompt)
+      const { sessionKey, cwd, message, media, sentAt } = prompt
       const text = message || (media?.[0]?.fileName ?? "")
       return sentAt === undefined ? [] : { sessionKey, text, sentAt, workspacePath: cwd }
     })

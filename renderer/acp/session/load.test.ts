@@ -60,6 +60,25 @@ test("what is written for a chat that is still being made is sent, also behind a
   expect(await isAccepted).toBe(true)
 })
 
+test("first messages of several chats, written one after another, are all sent", async () => {
+  const begin = (sessionKey: string) => {
+    page.session().prepareLocalSession(placeOf(sessionKey))
+    page.session().loadSession({ ...placeOf(sessionKey), createIfMissing: true })
+    page.session().sendPrompt({ sessionKey, cwd: "/w", message: sessionKey, messageId: sessionKey })
+  }
+  const chats = [a, b, "agent:main:c"]
+  chats.forEach(begin)
+  for (const sessionKey of chats) {
+    await page.host.settled()
+    expect(page.host.waiting()).toEqual(["chat.loadAcpSession"])
+    const created = await page.host.call("chat", "loadAcpSession")
+    expect(created.payload).toMatchObject({ sessionKey })
+    await created.answer({ success: true, generation: chats.indexOf(sessionKey) + 1 })
+    const { payload } = await page.host.call("chat", "sendAcpPrompt")
+    expect(payload).toMatchObject({ sessionKey, messageId: sessionKey })
+  }
+})
+
 test("what is written for a chat that can't be made goes back to the composer", async () => {
   page.session().loadSession({ ...placeOf(a), createIfMissing: true })
   const isAccepted = page.session().sendPrompt({ sessionKey: a, cwd: "/w", message: "one" })

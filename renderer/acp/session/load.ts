@@ -7,12 +7,12 @@ import { applyEvents } from "./events.ts"
 import { followUnfinishedRun } from "./follow-unfinished-run.ts"
 import { askToLoad, endLoad, returnWaitingPrompt } from "./host-load.ts"
 import { imageEvidence } from "./image-evidence.ts"
-import { promptAt, promptsRead, showPromptsOf } from "./kept-prompts.ts"
+import { keptPrompts, promptsOf, promptsRead, showPromptsOf } from "./kept-prompts.ts"
 import { sendWaitingPrompt, sendWaitingUnder } from "./prompts.ts"
 import { contentOfLoaded, showLoadedSession } from "./show-loaded.ts"
 import { emptySession, getSession, setSession } from "./state.ts"
 import { cancelSupplements } from "./transcript/supplement.ts"
-import type { SessionPlace } from "./types.ts"
+import type { KeptPrompt, SessionPlace } from "./types.ts"
 import { visit } from "./visit.ts"
 
 /** Shows a session that only this page knows yet. Its first prompt has the agent create it. */
@@ -32,7 +32,9 @@ export async function reloadSession(): Promise<void> {
 /** True when the session is shown, false on failure or when another session was asked for meanwhile. */
 export async function loadSession(request: AcpLoadRequest, isShownAlready = false): Promise<boolean> {
   const { sessionKey } = request
-  const before = leaveSession()
+  // The host sends a prompt only in the session that it has open: what was written for another one goes out first.
+  const before = keptPrompts.values().some(awaitsLoad) ? visit.arrival : undefined
+  leaveSession()
   const { number } = visit
   const isOvertaken = () => visit.number !== number
 
@@ -78,22 +80,14 @@ function stayAsBefore({ sessionKey }: AcpLoadRequest): void {
   sendWaitingPrompt(sessionKey)
 }
 
-/** Answers what the next load has to wait for: the host sends a prompt only in the session that it has open. */
-function leaveSession(): Promise<unknown> | undefined {
-  const { activeSessionKey, loading } = getSession()
-  const isAwaited = loading && activeSessionKey && awaitsLoad(activeSessionKey)
-  if (isAwaited) visit.awaited = visit.arrival
+function leaveSession(): void {
   keepInBackground()
   cancelSupplements()
   visit.number++
   visit.heldEvents = []
-  return visit.awaited
 }
 
-function awaitsLoad(sessionKey: string): boolean {
-  const prompt = promptAt(sessionKey, "waiting")
-  return prompt !== undefined && prompt.generation === undefined
-}
+const awaitsLoad = ({ stage, generation }: KeptPrompt) => stage === "waiting" && generation === undefined
 
 /** Has the host open the session. When the user has left it meanwhile, what was written for it is sent all the same. */
 async function arrive(
@@ -102,7 +96,7 @@ async function arrive(
   isOvertaken: () => boolean,
 ): Promise<AcpLoadResult | undefined> {
   const { sessionKey } = request
-  const isWanted = () => !isOvertaken() || awaitsLoad(sessionKey)
+  const isWanted = () => !isOvertaken() || promptsOf(sessionKey).some(awaitsLoad)
   if (before) await before
   if (!isWanted()) return undefined
   const answer = await askToLoad(request)

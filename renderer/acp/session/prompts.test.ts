@@ -91,6 +91,36 @@ test("a refused prompt leaves the transcript, for the composer to take back", as
   expect(await page.session().retryPrompt("one")).toBe(false)
 })
 
+test("a refused prompt doesn't come back beside the one that was sent in its place", async () => {
+  const { call } = await page.send(a, "to Miler")
+  await call.answer({ success: false, error: "no model" })
+  const corrected = await page.send(a, "to Miller")
+  await corrected.call.answer(done)
+  const transcript = (generation: number) => [
+    asked(a, generation, "to Miler"),
+    asked(a, generation, "to Miller"),
+    says(a, generation, "Done"),
+  ]
+  await page.open(a, 2, transcript(2))
+  expect(page.shown()).toEqual(["> to Miller", "Done"])
+  page = await startPage(page.storage)
+  await page.open(a, 3, transcript(3))
+  expect(page.shown()).toEqual(["> to Miller", "Done"])
+  // The gateway had it after all.
+  await page.open(a, 4, [asked(a, 4, "to Miler"), says(a, 4, "Sent", "0"), ...transcript(4).slice(1)])
+  expect(page.shown()).toEqual(["> to Miler", "Sent", "> to Miller", "Done"])
+})
+
+test("a refused prompt that the next page shows makes way for its correction", async () => {
+  const { call } = await page.send(a, "to Miler")
+  await call.answer({ success: false, error: "no model" })
+  page = await startPage(page.storage)
+  await page.open(a, 2, [asked(a, 2, "to Miler")])
+  expect(page.shown()).toEqual(["> to Miler"])
+  await page.send(a, "to Miller")
+  expect(page.shown()).toEqual(["> to Miller"])
+})
+
 test("refused words that are sent again are the same message, other ones are not", async () => {
   const ask = async (message: string) => {
     page.session().sendPrompt({ sessionKey: a, cwd: "/w", message })

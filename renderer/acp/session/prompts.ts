@@ -16,7 +16,7 @@ export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
 export async function retryPrompt(messageId: string): Promise<boolean> {
   const prompt = keptPrompts.get(messageId)
   if (prompt?.stage !== "failed") return false
-  return submit({ ...prompt, stage: "waiting", goesBack: false })
+  return submit({ ...prompt, sentAt: prompt.sentAt ?? Date.now(), stage: "waiting", goesBack: false })
 }
 
 /** The same words once more after they were refused: the gateway has them already, and shall not have them twice. */

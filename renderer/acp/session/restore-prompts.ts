@@ -3,6 +3,7 @@ import { changePrompt, promptsOf } from "./kept-prompts.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { getSession } from "./state.ts"
 import type { KeptPrompt } from "./types.ts"
+import { hideWithdrawn } from "./withdrawn-prompts.ts"
 
 /**
  * Brings a session's prompts in line with what the host has loaded of it. Those that the agent never got are shown again:
@@ -12,7 +13,8 @@ export function restorePrompts(sessionKey: string): void {
   for (const prompt of promptsOf(sessionKey)) {
     const { messageId, stage, error, isFromTranscript } = prompt
     const isShown = getSession().timeline.segmentCounts.has(messageId)
-    if (isOfThisLoad(prompt)) {
+    if (stage === "withdrawn") setTimeline(hideWithdrawn(getSession().timeline, messageId))
+    else if (isOfThisLoad(prompt)) {
       if (!isShown && stage !== "returned" && !isFromTranscript) showAgain(prompt)
     } else if (isShown) changePrompt(messageId, { stage: "unclear", run: undefined })
     else if (stage !== "returned") {

@@ -34,7 +34,7 @@ export interface AcpPrompt {
 
 export interface SentPrompt extends AcpPrompt {
   messageId: string
-  /** Milliseconds. Nothing for one that an earlier page has left in the composer. */
+  /** Milliseconds. Nothing for one that went back to the composer: only a prompt that stands in its chat makes it one. */
   sentAt?: number
 }
 
@@ -45,9 +45,10 @@ export interface KeptPrompt extends SentPrompt {
    * - sent: the host has it. `run` says how it fares once that is not simply well.
    * - failed: shown as such, for the user to repeat.
    * - returned: refused, and back in the composer. Sent again it is still the same message.
+   * - withdrawn: returned, and another one was sent in its place. Of both, the chat shows only that one.
    * - unclear: an earlier page or load left it behind. The transcript tells what became of it.
    */
-  stage: "waiting" | "sent" | "failed" | "returned" | "unclear"
+  stage: "waiting" | "sent" | "failed" | "returned" | "withdrawn" | "unclear"
   /** The load of the chat that it belongs to; without one, whichever comes next. */
   generation?: number
   /** Each sending has one of its own. None for a prompt whose answer goes to an earlier page. */

@@ -7,5 +7,4 @@ export const visit = {
   heldEvents: [] as HostEvent[],
   /** Settles when the host has answered the latest load, and has got what was written for its chat meanwhile. */
   arrival: Promise.resolve() as Promise<unknown>,
-  awaited: undefined as Promise<unknown> | undefined,
 }

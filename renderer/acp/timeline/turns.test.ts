@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { hideWithdrawn } from "../session/withdrawn-prompts.ts"
 import { createAttachmentPart } from "./attachments.ts"
 import { reduceAcpSessionUpdates } from "./reducer.ts"
 import { createEmptyAcpTimeline } from "./timeline.ts"
@@ -43,6 +44,12 @@ test("groups whose items stayed the same are the same objects", () => {
   const after = groupTimelineTurns(fold([says("4")], timeline))
   expect(after.slice(0, 3).every((group, index) => group === before[index])).toBe(true)
   expect(after[3]).not.toBe(before[3])
+})
+
+test("a question that was withdrawn isn't shown, and its files neither", () => {
+  const timeline = fold([says("1"), asks("2", link), asks("3")])
+  const shown = groupTimelineTurns(hideWithdrawn(timeline, "2")).at(-1)
+  expect(shown).toMatchObject({ items: [{ id: "3:0" }], attachments: [] })
 })
 
 const call = (

@@ -44,7 +44,7 @@ function withLastItem({ itemOrder, itemsById }: AcpTimeline): AcpTimelineItem[][
   const lastId = itemOrder.at(-1)
   const item = itemsById.get(lastId ?? "")
   const isOther = itemsById.changedSince(last.timeline.itemsById).some(id => id !== lastId)
-  if (!item || isOther) return undefined
+  if (!item || isOther || isWithdrawn(item)) return undefined
   return [...last.runs.slice(0, -1), [...last.runs.at(-1)!.slice(0, -1), item]]
 }
 
@@ -52,13 +52,16 @@ function runsOf(timeline: AcpTimeline): AcpTimelineItem[][] {
   const runs: AcpTimelineItem[][] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
-    if (!item) continue
+    if (!item || isWithdrawn(item)) continue
     const run = runs.at(-1)
     if (run && isUserMessage(run[0]!) === isUserMessage(item)) run.push(item)
     else runs.push([item])
   }
   return runs
 }
+
+export const isWithdrawn = (item: AcpTimelineItem) =>
+  item.kind === "message-segment" && item.withdrawn === true
 
 function isUserMessage(item: AcpTimelineItem): item is AcpMessageSegment {
   return item.kind === "message-segment" && item.role === "user"

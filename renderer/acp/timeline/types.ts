@@ -42,6 +42,8 @@ export interface AcpMessageSegment {
   optimistic?: boolean
   /** Waits to be sent, and stands last until then. */
   queued?: boolean
+  /** Went back to the input, and another message took its place: it isn't shown. */
+  withdrawn?: boolean
   userPromptTextBlocks?: readonly string[]
   userPromptTextBlocksOptimistic?: boolean
   /** Set on segments that this page made from other evidence, not from the conversation. */

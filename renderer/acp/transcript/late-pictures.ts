@@ -1,3 +1,4 @@
+import { startedTaskId } from "../../chat-state/image-task-ids.ts"
 import type { AcpMessageSegment, AcpTimelineItem } from "../timeline/types.ts"
 import { writtenPart } from "./written-part.ts"
 
@@ -8,8 +9,8 @@ const isPicture = (item: AcpTimelineItem | undefined): item is AcpMessageSegment
 
 /**
  * Pictures come long after their call, when the reader is somewhere else. They are drawn in the row of the call, so that
- * no row is added above the view and no group of calls is cut in two. Below a turn's last line, which mostly says that
- * they are being made, they are drawn in the row of that line.
+ * no row is added above the view and no group of calls is cut in two. A line that ends the turn right after the orders
+ * mostly says that the pictures will come: then they are drawn in its row, below it.
  */
 export function picturesByCall(
   items: Items,
@@ -26,29 +27,33 @@ export function picturesByCall(
       pictures.set(last, [...(pictures.get(last) ?? []), item])
     else others.push(item)
   }
-  const [call, line] = others.filter(({ kind }) => kind !== "thought").slice(-2)
-  if (!isRunning && call && pictures.has(call) && isLine(line)) {
-    pictures.set(line, pictures.get(call)!)
-    pictures.delete(call)
+  if (pictures.size === 0) return { items, picturesOf: () => undefined }
+
+  const picturesOf = (places: Items) => {
+    const found = places.flatMap(place => pictures.get(place) ?? [])
+    return found.length > 0 ? found : undefined
   }
-  return {
-    items: pictures.size > 0 ? others : items,
-    picturesOf(places) {
-      const found = pictures.size > 0 ? places.flatMap(place => pictures.get(place) ?? []) : []
-      return found.length > 0 ? found : undefined
-    },
+  const steps = others.filter(({ kind }) => kind !== "thought")
+  const last = steps.pop()
+  // A text that still grows may become more than a line.
+  if (!isRunning && last && isLine(last)) {
+    const orders = steps.slice(steps.findLastIndex(step => !hasOrdered(step)) + 1)
+    const above = picturesOf(orders)
+    for (const order of orders) pictures.delete(order)
+    if (above) pictures.set(last, above)
   }
+  return { items: others, picturesOf }
 }
+
+const hasOrdered = (item: AcpTimelineItem) =>
+  item.kind === "tool-call" &&
+  item.outputParts.some(part => part.kind === "markdown" && startedTaskId(part.text))
 
 const longestLine = 160
 
-const isLine = (item: AcpTimelineItem | undefined): item is AcpMessageSegment =>
-  item?.kind === "message-segment" &&
-  !item.compat &&
-  item.parts.every(
-    part =>
-      part.kind === "markdown" &&
-      writtenPart(part) &&
-      part.text.length <= longestLine &&
-      !part.text.trim().includes("\n"),
-  )
+function isLine(item: AcpTimelineItem): boolean {
+  if (item.kind !== "message-segment" || item.compat || item.parts.length !== 1) return false
+  const [part] = item.parts
+  const text = (part?.kind === "markdown" && writtenPart(part)?.text.trim()) || ""
+  return text !== "" && text.length <= longestLine && !text.includes("\n")
+}

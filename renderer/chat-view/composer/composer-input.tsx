@@ -84,7 +84,9 @@ export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps
     const files = [...event.clipboardData.items]
       .filter(({ kind }) => kind === "file")
       .flatMap(item => item.getAsFile() ?? [])
-    if (!files.length) return
+    // Cells of a spreadsheet come with a picture of themselves.
+    const isText = files.length === 1 && event.clipboardData.getData("text/plain").trim() !== ""
+    if (!files.length || (isText && files[0]!.type.startsWith("image/"))) return
     event.preventDefault()
     stageBuffers(files)
   }

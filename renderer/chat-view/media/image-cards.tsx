@@ -28,7 +28,13 @@ const ImageCard = ({ media, onPreview, className, imageClassName }: ImageCardPro
           <ZoomIn size={14} />
         </span>
       </button>
-      <CardDownloadButton media={media} className="absolute right-1.5 bottom-1.5" />
+      {/* On a small picture nothing else could be pressed. */}
+      <span className="pointer-events-none absolute inset-0 [container-type:size]">
+        <CardDownloadButton
+          media={media}
+          className="pointer-events-auto absolute right-1.5 bottom-1.5 [@container(width<130px)_or_(height<100px)]:hidden"
+        />
+      </span>
     </span>
   </WhenWanted>
 )

@@ -1,6 +1,7 @@
 import { vi } from "vitest"
 import type { AcpRunRecoveryEnvelope, AcpSessionUpdateEnvelope } from "../../../../common/acp-events.ts"
 import { installTestHost } from "../../../dev/test-host.ts"
+import { isWithdrawn } from "../../timeline/turns.ts"
 import type { AcpMessagePart, AcpTimelineItem } from "../../timeline/types.ts"
 
 /** The session store of a page that has just begun, with the host in the test's hands. */
@@ -48,8 +49,9 @@ export async function startPage(storage = new Map<string, unknown>()) {
     /** The transcript as text, one line for each item. */
     shown: () => {
       const { timeline, promptDeliveries } = session()
-      return timeline.itemOrder.map(id => {
+      return timeline.itemOrder.flatMap(id => {
         const item = timeline.itemsById.get(id)!
+        if (isWithdrawn(item)) return []
         const delivery = item.kind === "message-segment" && promptDeliveries[item.messageId]?.status
         return `${itemText(item)}${delivery ? ` (${delivery})` : ""}`
       })

@@ -3,6 +3,7 @@ import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { noteLiveChange } from "../../history/load/memory.ts"
 import { loadHistory } from "../../history/load-history.ts"
 import { freezeDisplayText } from "../../history/turns.ts"
+import { mainChatOf } from "../../main-chat.ts"
 import { extractMessageText } from "../../message-text/display-text.ts"
 import { writtenIn } from "../../sessions/change-session.ts"
 import { newChatEntry } from "../../sessions/entries.ts"
@@ -85,7 +86,7 @@ function agentMainSessionKey(agentId: string | null | undefined): string | null 
   if (!agentId) return null
   const id = agentId.trim().toLowerCase() || "main"
   const agent = useAgentsStore.getState().agents.find(one => one.id === id)
-  return agent?.mainSessionKey || agentSessionKey(id)
+  return agent ? mainChatOf(agent).sessionKey : agentSessionKey(id)
 }
 
 /** False when the chat is being deleted. */

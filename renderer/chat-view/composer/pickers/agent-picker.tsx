@@ -2,6 +2,8 @@ import { Bot, X } from "lucide-react"
 import { useEffect } from "react"
 import { useTranslation } from "react-i18next"
 import { useShallow } from "zustand/react/shallow"
+import type { AgentRecord } from "../../../../common/host/agents.ts"
+import { beginsNewChat, checkMainChat } from "../../../chat-state/main-chat.ts"
 import { useChatStore } from "../../../chat-state/store.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { MenuCheckItem } from "../../../ui/dropdown-menu.tsx"
@@ -16,6 +18,11 @@ function useOtherAgents() {
 }
 
 const setTarget = (targetAgentId: string | null) => setDraft({ targetAgentId })
+
+const choose = (agent: AgentRecord) =>
+  checkMainChat(agent)
+    .then(() => setTarget(agent.id))
+    .catch(error => console.error("An agent could not be chosen:", error))
 
 /** Sends the next message to another agent than this chat's own. */
 export function AgentPicker({ disabled }: { disabled: boolean }) {
@@ -40,10 +47,10 @@ export function AgentPicker({ disabled }: { disabled: boolean }) {
         />
       }
     >
-      {agents.map(({ id, name, modelDisplay }) => (
-        <MenuCheckItem key={id} checked={id === targetId} onSelect={() => setTarget(id)}>
-          {name || id}
-          <span className="ml-2 text-[11px] text-faint">{modelDisplay}</span>
+      {agents.map(agent => (
+        <MenuCheckItem key={agent.id} checked={agent.id === targetId} onSelect={() => choose(agent)}>
+          {agent.name || agent.id}
+          <span className="ml-2 text-[11px] text-faint">{agent.modelDisplay}</span>
         </MenuCheckItem>
       ))}
     </PickerMenu>
@@ -74,7 +81,9 @@ export function TargetChip() {
         <span className="truncate">{t("composer.targetChip", { agent: target.name || target.id })}</span>
         <X size={12} aria-hidden className="shrink-0" />
       </button>
-      <span className="text-[12px] text-muted">{t("composer.goesOnInMainChat")}</span>
+      <span className="text-[12px] text-muted">
+        {t(beginsNewChat(target) ? "composer.beginsNewChat" : "composer.goesOnInMainChat")}
+      </span>
     </div>
   )
 }

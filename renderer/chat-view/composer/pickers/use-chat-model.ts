@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { AgentRecord } from "../../../../common/host/agents.ts"
+import { mainChatOf } from "../../../chat-state/main-chat.ts"
 import { useChatStore } from "../../../chat-state/store.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
@@ -13,7 +14,6 @@ import {
 } from "../../../core/stores/model-choices.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { useCurrentAgent } from "../../current-agent.ts"
-import { mainChatOf } from "../../main-chat.ts"
 
 /** The model that answers in the shown chat, or in that of an agent that is written to, and the others that could. */
 export function useChatModel(target?: AgentRecord) {

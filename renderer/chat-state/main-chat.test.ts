@@ -1,0 +1,31 @@
+import { expect, test } from "vitest"
+import type { AgentRecord } from "../../common/host/agents.ts"
+import { fakeHost } from "../core/stores/testing/fake-host.ts"
+import { checkMainChat, mainChatOf } from "./main-chat.ts"
+import { setChat } from "./state.ts"
+
+const host = fakeHost()
+const agent = { id: "office", mainSessionKey: "", workspace: "/own" } as AgentRecord
+const key = "agent:office:main"
+
+test("an agent's main chat stays in the folder in which it has begun", () => {
+  expect(mainChatOf(agent)).toEqual({ sessionKey: key, workspacePath: "/own" })
+  setChat({ sessions: [{ key, workspacePath: "/letters" }] })
+  expect(mainChatOf(agent)).toEqual({ sessionKey: key, workspacePath: "/letters" })
+})
+
+test("while that folder is missing, the agent begins a chat in its own", async () => {
+  setChat({ sessions: [{ key, workspacePath: "/letters" }] })
+  host.answers["files.resolveWorkspaceContext"] = { ok: false }
+  await checkMainChat(agent)
+  const begun = mainChatOf(agent)
+  expect(begun).toEqual({
+    sessionKey: expect.stringMatching(/^agent:office:session-/),
+    workspacePath: "/own",
+  })
+  await checkMainChat(agent)
+  expect(mainChatOf(agent)).toEqual(begun)
+  host.answers["files.resolveWorkspaceContext"] = { ok: true }
+  await checkMainChat(agent)
+  expect(mainChatOf(agent).sessionKey).toBe(key)
+})

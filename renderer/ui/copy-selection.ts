@@ -1,0 +1,42 @@
+/** Around a selection, these make it what it is. Of a cell or an item of a list only the words are meant. */
+const surroundings = "a, code, del, em, h1, h2, h3, h4, h5, h6, ol, pre, strong, table, tbody, thead, tr, ul"
+/** Controls and marks, and headings that are only spoken. */
+const unreadable = "[aria-hidden=true], button, svg, .select-none, h2:empty"
+const keptAttributes = new Set(["alt", "colspan", "href", "rowspan", "src", "start"])
+
+/**
+ * Copies what is selected without the page's look. The browser would note it at each element, and a word processor
+ * would take that for frames around words and for a table without room.
+ */
+export function copySelection(event: ClipboardEvent): void {
+  const { target, clipboardData, defaultPrevented } = event
+  const selection = getSelection()
+  if (defaultPrevented || !clipboardData || !selection || selection.isCollapsed) return
+  if (target instanceof Element && target.closest("input, textarea, [contenteditable]")) return
+  clipboardData.setData("text/plain", selection.toString())
+  clipboardData.setData("text/html", documentOf(selection.getRangeAt(0)))
+  event.preventDefault()
+}
+
+function documentOf(range: Range): string {
+  const whole = document.createElement("div")
+  whole.append(range.cloneContents())
+  const { commonAncestorContainer: common } = range
+  let around = common instanceof Element ? common : common.parentElement
+  for (; around?.matches(surroundings); around = around.parentElement) {
+    const element = around.cloneNode() as Element
+    element.append(...whole.childNodes)
+    whole.append(element)
+  }
+  // Word processors leave formulas out. This is how they were written.
+  for (const formula of whole.querySelectorAll("math"))
+    formula.replaceWith(formula.querySelector("annotation")?.textContent ?? formula.textContent)
+  for (const box of whole.querySelectorAll("input")) box.replaceWith(box.checked ? "☑" : "☐")
+  for (const element of whole.querySelectorAll(unreadable)) element.remove()
+  for (const element of whole.querySelectorAll("*")) {
+    for (const { name } of [...element.attributes]) {
+      if (!keptAttributes.has(name)) element.removeAttribute(name)
+    }
+  }
+  return whole.innerHTML
+}

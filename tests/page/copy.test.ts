@@ -1,0 +1,47 @@
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { openPage } from "./open-page.ts"
+
+let page: Page
+let close: (() => Promise<void>) | undefined
+
+beforeAll(async () => {
+  ;({ page, close } = await openPage("/"))
+  await page.getByTestId("acp-chat-timeline").waitFor()
+  await page.evaluate(html => document.body.insertAdjacentHTML("beforeend", html), text)
+})
+afterAll(() => close?.())
+
+const text = `<div class="wide" id="all" style="color:red"><h2>Flights</h2>
+<p>On <strong style="border:0 solid">Tuesday</strong> <button>Copy</button></p>
+<table><tbody><tr><td id="a">TP 571</td><td id="b">129 €</td></tr></tbody></table>
+<ul><li id="c">Passport</li><li id="d">Tickets</li></ul>
+<pre><code><span id="e">a = 1</span>
+<span id="f">b = 2</span></code></pre>
+<p id="g"><span class="katex"><math><mi>E</mi><annotation>E^2</annotation></math><span aria-hidden="true">E</span></span></p></div>`
+
+test.each([
+  [
+    "all",
+    "all",
+    /^<h2>Flights<\/h2>\n<p>On <strong>Tuesday<\/strong> <\/p>\n<table>.*<p><span>E\^2<\/span><\/p>$/s,
+  ],
+  ["a", "b", "<table><tbody><tr><td>TP 571</td><td>129 €</td></tr></tbody></table>"],
+  ["b", "b", "129 €"],
+  ["c", "d", "<ul><li>Passport</li><li>Tickets</li></ul>"],
+  ["e", "f", "<pre><code><span>a = 1</span>\n<span>b = 2</span></code></pre>"],
+])("from %s to %s, the words are copied without the page's look", async (from, to, expected) => {
+  const copied = await page.evaluate(
+    ([from, to]) => {
+      const [start, end] = [document.getElementById(from!)!, document.getElementById(to!)!]
+      getSelection()!.setBaseAndExtent(start, 0, end, end.childNodes.length)
+      const clipboardData = new DataTransfer()
+      start.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
+      return { html: clipboardData.getData("text/html"), text: clipboardData.getData("text/plain") }
+    },
+    [from, to],
+  )
+  if (typeof expected === "string") expect(copied.html).toBe(expected)
+  else expect(copied.html).toMatch(expected)
+  expect(copied.text).not.toContain("<")
+})
