@@ -2,6 +2,7 @@ import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } 
 import { useTranslation } from "react-i18next"
 import { useChatStore } from "../../chat-state/store.ts"
 import { cx } from "../../ui/cx.ts"
+import { pastedFiles } from "../../ui/pasted-files.ts"
 import { stageBuffers } from "./attachments/stage.ts"
 import { getDraft, setDraft, takeBackPrompt, useDraft } from "./draft.ts"
 import { offerFocus, setComposerInput } from "./focus.ts"
@@ -81,12 +82,8 @@ export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps
   }
 
   const handlePaste = (event: ClipboardEvent) => {
-    const files = [...event.clipboardData.items]
-      .filter(({ kind }) => kind === "file")
-      .flatMap(item => item.getAsFile() ?? [])
-    // Cells of a spreadsheet come with a picture of themselves.
-    const isText = files.length === 1 && event.clipboardData.getData("text/plain").trim() !== ""
-    if (!files.length || (isText && files[0]!.type.startsWith("image/"))) return
+    const files = pastedFiles(event.clipboardData)
+    if (!files.length) return
     event.preventDefault()
     stageBuffers(files)
   }

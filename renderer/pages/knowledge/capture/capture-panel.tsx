@@ -6,6 +6,7 @@ import { Button } from "../../../ui/button.tsx"
 import { cx } from "../../../ui/cx.ts"
 import { IconButton } from "../../../ui/icon-button.tsx"
 import { Input, Textarea } from "../../../ui/input.tsx"
+import { pastedFiles } from "../../../ui/pasted-files.ts"
 import { useDropZone } from "../../../ui/use-drop-zone.ts"
 import { type Fault, useFaults } from "../../../ui/use-faults.ts"
 import { useNotesStore } from "../notes-store.ts"
@@ -48,7 +49,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
   }
 
   const paste = (event: ClipboardEvent) => {
-    const files = [...event.clipboardData.files]
+    const files = pastedFiles(event.clipboardData)
     if (files.length === 0) return
     event.preventDefault()
     addFiles(files.map(file => ({ file })))
