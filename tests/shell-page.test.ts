@@ -47,11 +47,13 @@ const expectSamePage = async () => {
 test("values come back from the main process as they were sent, large ones too", async () => {
   const answer = await shell.page.evaluate(async () => {
     const bytes = new Uint8Array(20 * 2 ** 20).map((_, i) => i * 7)
-    const sent = { a: null, b: bytes, c: [{ d: new Uint8Array([1, 2]) }] }
+    const text = Array.from({ length: 500_000 }, (_, i) => `${i} ä`).join()
+    const sent = { a: null, b: bytes, c: [{ d: new Uint8Array([1, 2]) }], text }
     const { b, ...rest } = (await tessro.hostInvoke(sent as never)) as unknown as typeof sent
-    return { same: b.length === bytes.length && b.every((byte, i) => byte === bytes[i]), ...rest }
+    const isSame = b.length === bytes.length && b.every((byte, i) => byte === bytes[i])
+    return { ...rest, isSame, text: rest.text === text }
   })
-  expect(answer).toEqual({ same: true, a: null, c: [{ d: new Uint8Array([1, 2]) }] })
+  expect(answer).toEqual({ isSame: true, text: true, a: null, c: [{ d: new Uint8Array([1, 2]) }] })
 })
 
 test("no frame in the page finds the way to the main process", async () => {

@@ -1,18 +1,16 @@
-import { promisify } from "node:util"
-import { gzip } from "node:zlib"
 import type { CDPSession } from "../browser/connect.ts"
-import { type BridgeMessage, largeValuePath, type PageMessage, type SentValue } from "../page/messages.ts"
+import type { BridgeMessage, PageMessage, SentValue } from "../page/messages.ts"
 import { packValue, unpackValue } from "../page/values.ts"
 import type { WebContents } from "../types.ts"
-import type { PageRequestHandler } from "../window/page-requests.ts"
 import { handleRequest } from "./ipc-main.ts"
+import { LargeValues } from "./large-values.ts"
 import { filePath, readBlob, takeObjects } from "./remote-objects.ts"
-
-/** What travels at once. Whatever else is said meanwhile waits for the end of a piece only. */
-const pieceBytes = 4 * 1024 * 1024
 
 /** A longer text is fetched by the page. As a call's argument each MB of it would hold up the page for 60 ms. */
 const longestArgument = 128 * 1024
+
+/** For this and more, a chat of thousands of messages, other answers don't wait. Shorter ones keep their order. */
+const slowText = 4 * 1024 * 1024
 
 interface Page {
   session: CDPSession
@@ -25,8 +23,10 @@ export class PageBridge {
   #page: Page | undefined
   #outbox: PageMessage[] = []
   #sending = false
-  #large = new Map<number, Uint8Array[]>()
-  #lastId = 0
+  /** Settles when the page has the slow answer that is on its way. */
+  #slowAnswer: Promise<void> | undefined
+  #large = new LargeValues()
+  readonly serveLargeValues = this.#large.serve
 
   constructor(sender: WebContents) {
     this.#sender = sender
@@ -58,27 +58,10 @@ export class PageBridge {
     if (message.kind === "files") this.#findPaths(message.id).catch(() => {})
   }
 
-  serveLargeValues: PageRequestHandler = ({ url }) => {
-    if (!url.pathname.startsWith(largeValuePath)) return undefined
-    const [id = 0, index = 0, start = 0] = url.pathname.slice(largeValuePath.length).split("/").map(Number)
-    const values = this.#large.get(id)
-    const bytes = values?.[index]
-    if (!bytes) return { status: 404 }
-    const end = start + pieceBytes
-    if (end >= bytes.length) delete values[index]
-    if (!values.some(Boolean)) this.#large.delete(id)
-    return { body: bytes.subarray(start, end) }
-  }
-
   #pack(value: unknown, textsApart = false): SentValue {
     const { tree, large } = packValue(value, textsApart)
     if (!large.length) return { tree }
-    return { tree, large: { id: this.#keepLarge(large), sizes: large.map(bytes => bytes.length) } }
-  }
-
-  #keepLarge(values: Uint8Array[]): number {
-    this.#large.set(++this.#lastId, values)
-    return this.#lastId
+    return { tree, large: { id: this.#large.keep(large), sizes: large.map(bytes => bytes.length) } }
   }
 
   async #answer({ id, channel, args }: BridgeMessage & { kind: "invoke" }): Promise<void> {
@@ -115,48 +98,64 @@ export class PageBridge {
 
   /** One call at a time: what comes meanwhile goes together in the next. */
   #flush(): void {
-    if (this.#sending || !this.#page || !this.#outbox.length) return
-    this.#sending = true
+    if (this.#sending || !this.#page) return
     const page = this.#page
-    // An event after an answer goes in the next call: whoever awaits the answer must have it before the event.
-    const next = this.#outbox.findIndex(
-      ({ kind }, index) => kind === "event" && index > 0 && this.#outbox[index - 1]!.kind !== "event",
-    )
+    // An event after an answer goes in a later call: whoever awaits the answer must have it before the event.
+    const next = this.#outbox.findIndex(({ kind }, index) => {
+      const isAfterAnswer = index > 0 ? this.#outbox[index - 1]!.kind !== "event" : this.#slowAnswer
+      return kind === "event" && isAfterAnswer
+    })
     const messages = this.#outbox.splice(0, next < 0 ? this.#outbox.length : next)
-    this.#deliver(page, JSON.stringify(messages))
-      .catch(() => {
-        if (this.#page === page) this.close()
-        this.#outbox.unshift(...messages.filter(isLasting))
-      })
+    if (!messages.length) return
+    this.#sending = true
+    this.#deliver(page, messages)
+      .catch(() => this.#fail(page, messages))
       .finally(() => {
         this.#sending = false
         this.#flush()
       })
   }
 
-  async #deliver({ session, port }: Page, messages: string): Promise<void> {
-    const call = (functionDeclaration: string, ...values: unknown[]) =>
-      session.send("Runtime.callFunctionOn", {
-        objectId: port,
-        functionDeclaration,
-        arguments: values.map(value => ({ value })),
-        awaitPromise: true,
-        silent: true,
+  #fail(page: Page, messages: PageMessage[]): void {
+    if (this.#page === page) this.close()
+    this.#outbox.unshift(...messages.filter(isLasting))
+  }
+
+  async #deliver(page: Page, messages: PageMessage[]): Promise<void> {
+    const text = JSON.stringify(messages)
+    if (text.length <= longestArgument) return deliverText(page, text)
+    if (text.length < slowText || messages[0]!.kind === "event") return this.#deliverLong(page, text)
+    await this.#slowAnswer
+    this.#slowAnswer = this.#deliverLong(page, text)
+      .catch(() => this.#fail(page, messages))
+      .finally(() => {
+        this.#slowAnswer = undefined
+        this.#flush()
       })
-    if (messages.length > longestArgument) {
-      // A long chat is 20 MB, and everything else that is to be said waits for it.
-      const bytes = await promisify(gzip)(messages, { level: 1 })
-      const id = this.#keepLarge([bytes])
-      const { exceptionDetails } = await call(
-        "function (id, size) { return this.receiveLarge(id, size) }",
-        id,
-        bytes.length,
-      )
-      if (!exceptionDetails) return
-      this.#large.delete(id)
-    }
-    await call("function (messages) { this.receive(messages) }", messages)
+  }
+
+  async #deliverLong(page: Page, text: string): Promise<void> {
+    const bytes = new TextEncoder().encode(text)
+    const id = this.#large.keep([bytes])
+    const declaration = "function (id, size) { return this.receiveLarge(id, size) }"
+    const { exceptionDetails } = await callPort(page, declaration, id, bytes.length)
+    if (!exceptionDetails) return
+    this.#large.drop(id)
+    await deliverText(page, text)
   }
 }
+
+async function deliverText(page: Page, text: string): Promise<void> {
+  await callPort(page, "function (messages) { this.receive(messages) }", text)
+}
+
+const callPort = ({ session, port }: Page, functionDeclaration: string, ...values: unknown[]) =>
+  session.send("Runtime.callFunctionOn", {
+    objectId: port,
+    functionDeclaration,
+    arguments: values.map(value => ({ value })),
+    awaitPromise: true,
+    silent: true,
+  })
 
 const isLasting = (message: PageMessage) => message.kind === "event" && Boolean(message.untilHeard)

@@ -5,20 +5,37 @@ import { PageBridge } from "../bridge/page-bridge.ts"
 import type { CDPSession } from "../browser/connect.ts"
 import type { WebContents } from "../types.ts"
 import { Bridge } from "./bridge.ts"
-import type { PageMessage } from "./messages.ts"
+import { largeValuePath, type PageMessage, pieceBytes } from "./messages.ts"
 
-test("an event that follows an answer is heard after it, also when both had to wait", async () => {
+/** Both ends of a bridge, with calls that arrive only when the test lets them. */
+function openBridge() {
   const main = new PageBridge({} as WebContents)
   const page = new Bridge(message => main.receive(message as never))
   const calls: (() => void)[] = []
-  const send = (_method: string, { arguments: [sent] }: { arguments: [{ value: string }] }) =>
-    new Promise<void>(resolve => {
+  const send = (_method: string, { arguments: [sent, size] }: { arguments: { value: never }[] }) =>
+    new Promise<object>(resolve => {
       calls.push(() => {
-        for (const message of JSON.parse(sent.value) as PageMessage[]) page.receive(message)
-        resolve()
+        const messages = size ? fetchText(main, sent!.value, size.value) : sent!.value
+        for (const message of JSON.parse(messages) as PageMessage[]) page.receive(message)
+        resolve({})
       })
     })
   main.open({ send } as unknown as CDPSession, "port")
+  return { main, page, calls }
+}
+
+function fetchText(main: PageBridge, id: number, size: number): string {
+  const pieces: Uint8Array[] = []
+  for (let start = 0; start < size; start += pieceBytes) {
+    const url = new URL(`${largeValuePath}${id}/0/${start}`, "https://page")
+    const answer = main.serveLargeValues({ url } as never) as { body: Uint8Array }
+    pieces.push(answer.body)
+  }
+  return Buffer.concat(pieces).toString()
+}
+
+test("an event that follows an answer is heard after it, also when both had to wait", async () => {
+  const { main, page, calls } = openBridge()
   ipcMain.handle("status", () => "starting")
 
   const heard: unknown[] = []
@@ -32,4 +49,34 @@ test("an event that follows an answer is heard after it, also when both had to w
     await nextTurn()
   }
   expect(heard).toEqual(["stopped", "starting", "running"])
+})
+
+test("while a long answer is on its way others pass it, but no event, and nothing passes that", async () => {
+  const { main, page, calls } = openBridge()
+  ipcMain.handle("length", (_event, length: number) => "x".repeat(length))
+
+  const heard: unknown[] = []
+  page.ipcRenderer.on("event", (_event, name) => heard.push(name))
+  const ask = async (length: number) => {
+    page.ipcRenderer.invoke("length", length).then(answer => heard.push((answer as string).length))
+    await nextTurn()
+  }
+  await ask(5_000_000)
+  await ask(1)
+  const [longAnswer, ...others] = calls.splice(0)
+  for (const arrive of others) arrive()
+  await nextTurn()
+  main.send("event", ["first"])
+  await ask(2)
+  await ask(2_000_000)
+  expect(heard).toEqual([1])
+  expect(calls).toEqual([])
+
+  longAnswer!()
+  await nextTurn()
+  while (calls.length) {
+    calls.shift()!()
+    await nextTurn()
+  }
+  expect(heard).toEqual([1, 5_000_000, "first", 2, 2_000_000])
 })

@@ -1,14 +1,21 @@
-import { largeValuePath } from "./messages.ts"
+import { largeValuePath, pieceBytes } from "./messages.ts"
+
+/** Some are on their way while the main process prepares the next: a long chat takes three quarters of the time. */
+const piecesAtOnce = 4
 
 /** Bytes that the main process sent beside its messages, piece by piece: other answers come in between. */
 export async function fetchLarge(id: number, index: number, size: number): Promise<Uint8Array> {
   const bytes = new Uint8Array(size)
-  for (let start = 0; start < size; ) {
-    const response = await fetch(`${largeValuePath}${id}/${index}/${start}`)
-    if (!response.ok) throw new Error("The bytes of an answer got lost.")
-    const piece = new Uint8Array(await response.arrayBuffer())
-    bytes.set(piece, start)
-    start += piece.length
+  let next = 0
+  const fetchPieces = async () => {
+    while (next < size) {
+      const start = next
+      next += pieceBytes
+      const response = await fetch(`${largeValuePath}${id}/${index}/${start}`)
+      if (!response.ok) throw new Error("The bytes of an answer got lost.")
+      bytes.set(new Uint8Array(await response.arrayBuffer()), start)
+    }
   }
+  await Promise.all(Array.from({ length: piecesAtOnce }, fetchPieces))
   return bytes
 }

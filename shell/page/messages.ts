@@ -46,6 +46,8 @@ export interface BridgePort {
 
 /** Where the page fetches the large byte arrays that were sent to it, by number, position and first byte. */
 export const largeValuePath = "/~tessro/bytes/"
+/** What travels at once. Whatever else is said meanwhile waits for the end of a few pieces only. */
+export const pieceBytes = 1024 * 1024
 /** Where a frame asks whether the application consumes a key. */
 export const keyPath = "/~tessro/key"
 

@@ -28,9 +28,7 @@ export function startPageWorld(start: ScriptStart, installBridge: (shell: Preloa
   const port: BridgePort = {
     receive: messages => receive(JSON.parse(messages)),
     async receiveLarge(id, size) {
-      const zipped = new Blob([(await fetchLarge(id, 0, size)) as BlobPart])
-      const text = zipped.stream().pipeThrough(new DecompressionStream("gzip"))
-      const messages = await new Response(text).json()
+      const messages = JSON.parse(new TextDecoder().decode(await fetchLarge(id, 0, size)))
       // Whoever waits for them has much to do then: a key can be heard in between.
       await scheduler.postTask(() => receive(messages)).catch(reportError)
     },

@@ -242,3 +242,15 @@ test("the width follows the pointer and the keys within its limits, and a collap
   await toggle.press("Enter")
   expect(await width()).toBe("420")
 })
+
+test("a row far out of sight is reached by keys, and then its buttons", async () => {
+  await page.goto(new URL("/?chats=4000#/settings", page.url()).href)
+  await rows.first().focus()
+  // The last headings are folded.
+  await press("End", "ArrowUp", "ArrowUp")
+  expect(await focused()).toBe(await idOf(rows.last()))
+  const buttons = page.locator("li[data-entry]").last().locator("span > button")
+  await buttons.first().waitFor()
+  await press("Tab", "Tab")
+  expect(await focused()).toBe(await idOf(buttons.last()))
+})

@@ -74,6 +74,13 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
   )
 })
 
+/** They are drawn later than their row, which may be the Tab key's stop by now. */
+function joinRow(buttons: HTMLElement | null) {
+  if (!buttons) return
+  const row = buttons.previousElementSibling as HTMLElement
+  for (const button of buttons.querySelectorAll("button")) button.tabIndex = row.tabIndex
+}
+
 function RowButtons({
   sessionKey,
   title,
@@ -81,7 +88,10 @@ function RowButtons({
 }: Pick<SessionRowProps, "sessionKey" | "title" | "actions">) {
   const { t } = useTranslation("common")
   return (
-    <span className="absolute inset-y-0 right-[5px] flex items-center opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100">
+    <span
+      ref={joinRow}
+      className="absolute inset-y-0 right-[5px] flex items-center opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100"
+    >
       <Button
         variant="ghost"
         size="icon-sm"

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from "react"
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react"
 import type { HistoryRow } from "./history.ts"
 import type { HistoryActions } from "./history-actions.ts"
 import { piecesOf } from "./row-pieces.ts"
@@ -17,7 +17,7 @@ export interface SessionRowsProps {
 export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }: SessionRowsProps) {
   return piecesOf(rows).map(({ position, piece }) => (
     <Piece key={position} length={piece.length}>
-      {isDrawn =>
+      {wasDrawn =>
         piece.map(({ key, title }) => (
           <SessionRow
             key={key}
@@ -26,7 +26,7 @@ export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }:
             agent={agentOf(key)}
             current={key === currentKey}
             renaming={key === renamingKey}
-            hasButtons={isDrawn}
+            hasButtons={wasDrawn}
             actions={actions}
           />
         ))
@@ -35,13 +35,15 @@ export function SessionRows({ rows, agentOf, currentKey, renamingKey, actions }:
   ))
 }
 
-/** Knows whether the browser draws it: it is in sight or near, or has the focus. */
-function Piece({ length, children }: { length: number; children: (isDrawn: boolean) => ReactNode }) {
+/** Knows whether the browser has ever drawn it: it came into sight, or got the focus. */
+function Piece({ length, children }: { length: number; children: (wasDrawn: boolean) => ReactNode }) {
   const list = useRef<HTMLUListElement>(null)
-  const [isDrawn, setDrawn] = useState(false)
-  useEffect(() => {
-    const follow = (event: Event) => setDrawn(!(event as ContentVisibilityAutoStateChangeEvent).skipped)
-    list.current!.addEventListener("contentvisibilityautostatechange", follow)
+  const [wasDrawn, setDrawn] = useState(false)
+  // Before the first frame: with that the browser tells.
+  useLayoutEffect(() => {
+    list.current!.addEventListener("contentvisibilityautostatechange", event => {
+      if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) setDrawn(true)
+    })
   }, [])
   return (
     <ul
@@ -49,7 +51,7 @@ function Piece({ length, children }: { length: number; children: (isDrawn: boole
       className="[content-visibility:auto]"
       style={{ containIntrinsicHeight: length * rowHeight }}
     >
-      {children(isDrawn)}
+      {children(wasDrawn)}
     </ul>
   )
 }

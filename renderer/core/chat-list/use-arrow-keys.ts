@@ -47,8 +47,6 @@ export function useArrowKeys<T extends HTMLElement>() {
     ref: list,
     onFocus: (event: FocusEvent) => moveStop(event.target),
     onKeyDown: (event: KeyboardEvent) => {
-      // A row out of sight gets its buttons only after the focus.
-      if (event.key === "Tab") moveStop(event.target as Element)
       const step = steps[event.key]
       const from = (event.target as Element).closest(entry)
       if (!step || !from) return
