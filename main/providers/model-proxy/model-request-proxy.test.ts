@@ -11,6 +11,7 @@ import { utilityProcess } from "../../../shell/double.ts"
 import type { UtilityProcess } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
 import { ModelRequestProxy } from "./model-request-proxy.ts"
+import { setupModelProxyRoute } from "./proxy.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "tessro-model-proxy-"))
 const open: { stop(): void }[] = []
@@ -230,4 +231,10 @@ test("a worker that doesn't come up fails with its last words, and stopping ends
     stopped.stop()
     await start
   }
+})
+
+test("an Ollama that was entered as any other provider is asked directly", async () => {
+  const baseUrl = "http://localhost:11434/v1"
+  const route = { vendorId: "custom", authMode: "api_key", runtimeKey: "custom-1", baseUrl } as const
+  expect(await setupModelProxyRoute(route)).toBe(baseUrl)
 })

@@ -18,7 +18,8 @@ const modelRequestProxy = new ModelRequestProxy()
 /** The address that the gateway gets for a provider: its route, or its own address where none applies. Never fails. */
 export async function setupModelProxyRoute(provider: ProviderRoute): Promise<string> {
   const { vendorId, authMode, runtimeKey, baseUrl } = provider
-  if (vendorId !== "custom" || authMode !== "api_key" || !isWebAddress(baseUrl)) return baseUrl
+  const isRouted = vendorId === "custom" && authMode === "api_key" && isWebAddress(baseUrl)
+  if (!isRouted || isOllama(baseUrl)) return baseUrl
   try {
     return await modelRequestProxy.upsertRoute({
       routeId: runtimeKey,
@@ -52,5 +53,8 @@ export function onModelProxyLost(listener: () => void): void {
 }
 
 export const stopModelRequestProxy = () => modelRequestProxy.stop()
+
+/** The gateway has to see that it is Ollama: asked like others, that forgets the question of a longer chat. */
+const isOllama = (url: string) => URL.parse(url)?.port === "11434"
 
 const isWebAddress = (url: string) => /^https?:$/.test(URL.parse(url)?.protocol ?? "")
