@@ -21,6 +21,9 @@ export type OAuthCode =
   | { provider: string; verificationUri: string; userCode: string; expiresIn: number }
   | { provider: string; mode: "manual"; authorizationUrl: string; message: string }
 
+/** The desktop's key ring: its question is open for a while already, it is settled, or the key ring stays closed. */
+export type KeyRingNews = "awaited" | "settled" | "closed"
+
 /** What each channel carries. `unknown` comes from the gateway as it is. */
 interface Payloads extends Record<HostEventChannel, unknown> {
   "gateway:status-changed": GatewayStatus
@@ -53,6 +56,7 @@ interface Payloads extends Record<HostEventChannel, unknown> {
   "new-chat": undefined
   /** Where the command was installed. */
   "brantlix:cli-installed": string
+  "key-ring": KeyRingNews
 }
 
 /** The events of a messaging channel's login by QR code, on "channel:<type>-qr" and so on. */

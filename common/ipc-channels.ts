@@ -35,5 +35,6 @@ export const hostEventChannels = {
     navigate: "navigate",
     newChat: "new-chat",
     brantlixCliInstalled: "brantlix:cli-installed",
+    keyRing: "key-ring",
   },
 } as const

@@ -172,7 +172,7 @@ export const ipcMain = new DoubleIpcMain()
 const sealMark = "sealed "
 
 export const safeStorage: SafeStorage = {
-  unlock: async () => {},
+  unlock: async () => "open",
   isEncryptionAvailable: () => true,
   encryptString: text => Buffer.from(sealMark + Buffer.from(text).toString("hex")),
   decryptString(sealed) {

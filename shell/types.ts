@@ -58,12 +58,19 @@ export interface IpcMain {
   removeHandler(channel: string): void
 }
 
+/**
+ * The desktop's key ring: "closed" when the user doesn't open it, "unanswered" when nobody did anything about its
+ * question, "missing" where there is none.
+ */
+export type KeyRingState = "open" | "closed" | "unanswered" | "missing"
+
 export interface SafeStorage {
   /**
    * Settles once the desktop's key ring has answered, which may ask the user to open it. It asks again when the last
-   * answer was no. Nothing else here asks, so nothing else works before.
+   * answer was no, but never after a question that nobody answered. Nothing else here asks, so nothing else works
+   * before.
    */
-  unlock(): Promise<void>
+  unlock(): Promise<KeyRingState>
   isEncryptionAvailable(): boolean
   encryptString(text: string): Buffer
   decryptString(sealed: Buffer): string

@@ -63,10 +63,14 @@ afterEach(async () => {
 
 afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 50 }))
 
-test("without a window the start has failed", async () => {
-  running = start({ TESSRO_BROWSER: "/bin/false" })
+test("without a window the start has failed, and the log has the browser's own words", async () => {
+  const browser = join(home, "browser")
+  writeFileSync(browser, "#!/bin/sh\necho 'No usable sandbox!' >&2\nexit 1\n", { mode: 0o755 })
+  running = start({ TESSRO_BROWSER: browser })
   expect(await running.exit).toEqual([1, null])
   expect(running.output()).toContain("The browser ended before its window was open")
+  expect(running.output()).toContain("No usable sandbox!")
+  expect(running.output()).not.toContain("Snap")
 })
 
 test("closed, the window lives on until a second start brings it back; Ctrl+Q ends everything", async () => {

@@ -2,12 +2,6 @@ import { safeStorage } from "#shell"
 
 const sealMark = "enc:v1:"
 
-/**
- * Settles once the desktop's key ring has answered, which may ask the user to open it. The start waits for that. After
- * a "no", only a new secret of the user's is worth another question.
- */
-export const askForKeyRing = () => safeStorage.unlock()
-
 /** False without a key ring or while it stays closed: what was sealed can be read again another time. */
 export const isKeyRingOpen = () => safeStorage.isEncryptionAvailable()
 

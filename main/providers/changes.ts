@@ -1,7 +1,7 @@
 import { runtimeProviderKey, runtimeProviderKeyFor } from "../../common/model-refs.ts"
 import type { ProviderAccount } from "../../common/provider-account.ts"
+import { askForKeyRing } from "../core/ask-for-key-ring.ts"
 import { logger } from "../core/logger.ts"
-import { askForKeyRing } from "../core/secret-text.ts"
 import { withConfigLock } from "../gateway/config/config-lock.ts"
 import { getDefaultAccountId, nextDefaultAccount } from "./accounts/default-account.ts"
 import {

@@ -1,10 +1,20 @@
 import i18next from "i18next"
 import { expect, test } from "vitest"
-import { startTexts } from "./i18n.ts"
+import { rendererExtensions } from "../extensions/registry.ts"
+import { changeLanguage, startTexts } from "./i18n.ts"
 
 test("a counted text stays Russian for every number", async () => {
   await startTexts("ru")
   const fallbacks = (count: number) =>
     i18next.t("settings:aiProviders.card.fallbacks", { count, names: "a, b" })
   expect([1, 2, 5].map(fallbacks)).toEqual(["Резерв: a, b", "Резерв (2): a, b", "Резерв (5): a, b"])
+})
+
+test("an extension that brings Chinese texts leaves Tessro's own in place", async () => {
+  await startTexts("en")
+  const i18nResources = { zh: { common: { weather: "天气", sidebar: { newChat: "问天气" } } } }
+  rendererExtensions.register({ id: "weather", i18nResources })
+  await changeLanguage("zh")
+  const texts = ["weather", "sidebar.newChat", "sidebar.skills", "settings:title"]
+  expect(texts.map(key => i18next.t(key as "sidebar.skills"))).toEqual(["天气", "问天气", "技能", "设置"])
 })

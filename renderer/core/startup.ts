@@ -5,6 +5,7 @@ import { pages } from "../pages/index.ts"
 import { isGatewayReady } from "./gateway-state.ts"
 import { goTo } from "./go-to.ts"
 import { hostEvents } from "./host/host-events.ts"
+import { showKeyRing } from "./key-ring.ts"
 import { followPageEvents } from "./page-events.ts"
 import { findRoute } from "./routes.tsx"
 import { useGatewayStore } from "./stores/gateway.ts"
@@ -48,6 +49,8 @@ const followNavigation = () =>
     else console.warn(`There is no page at "${path}".`)
   })
 
+const followKeyRing = () => hostEvents.onKeyRing(showKeyRing)
+
 const followNewChat = () => hostEvents.onNewChat(() => startNewChat())
 
 /**
@@ -68,6 +71,7 @@ const steps: (() => unknown)[] = [
   loadProviders,
   followNavigation,
   followNewChat,
+  followKeyRing,
   () => followPageEvents(pages),
   ...pages.flatMap(({ start }) => start ?? []),
   startExtensions,

@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "puppeteer-core"
 import { type CDPSession, type Connection, connect } from "./connect.ts"
+import { followWords, startFailure } from "./last-words.ts"
 import { startPage, startPageId } from "./start-page.ts"
 
 export interface BrowserCommand {
@@ -31,6 +32,7 @@ export class Browser {
 
   #command: BrowserCommand
   #process: ChildProcess
+  #words: () => string
   #firstPage: string | undefined = randomUUID()
   #awaited = new Map<string, (page: BrowserPage) => void>()
   #known = new Set<string>()
@@ -47,8 +49,9 @@ export class Browser {
     this.#process = spawn(command.program, command.browserFlags(startPage(this.#firstPage!, background)), {
       detached: true,
       env: command.env,
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     })
+    this.#words = followWords(this.#process.stderr!)
     this.ended = new Promise(resolve => {
       const end = (crashed: boolean) => {
         this.isEnding = true
@@ -94,10 +97,9 @@ export class Browser {
     else await this.#openWindow(startPage(id, background))
     const opened = await Promise.race([page, this.ended])
     if ("crashed" in opened) {
-      const { program, profile } = this.#command
-      throw new Error(
-        `The browser ended before its window was open. Perhaps ${program} may not write to ${profile}, as a Snap or Flatpak may not. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path.`,
-      )
+      // What it wrote last may still be on its way.
+      await wait(100)
+      throw startFailure(this.#command, this.#words())
     }
     return opened
   }

@@ -34,26 +34,35 @@ test("a key that the user keeps locked is not replaced", async () => {
       ? { status: 0, stdout: "[/1]\nlabel = Tessro\n", stderr: "" }
       : { status: 1, stdout: "", stderr: "" },
   )
-  expect(await keyRingKey(run)).toBe(undefined)
+  expect(await keyRingKey(run)).toBe("closed")
   expect(run.mock.calls.map(([args]) => args[0])).toEqual(["lookup", "search"])
 })
 
 test("a question that is still open is no answer, and is asked once; after a no it can be asked again", async () => {
-  const answers = [1, 2].map(() => Promise.withResolvers<Buffer | undefined>())
+  const answers = [1, 2].map(() => Promise.withResolvers<Buffer | "closed">())
   const ask = vi.fn(() => answers[ask.mock.calls.length - 1]!.promise)
   const storage = createSafeStorage(ask)
   const asked = Promise.all([storage.unlock(), storage.unlock()])
   expect(() => storage.isEncryptionAvailable()).toThrow("not answered yet")
-  answers[0]!.resolve(undefined)
-  await asked
+  answers[0]!.resolve("closed")
+  expect(await asked).toEqual(["closed", "closed"])
   expect(storage.isEncryptionAvailable()).toBe(false)
   expect(ask).toHaveBeenCalledTimes(1)
 
   answers[1]!.resolve(Buffer.alloc(32))
   await storage.unlock()
-  await storage.unlock()
+  expect(await storage.unlock()).toBe("open")
   expect(storage.isEncryptionAvailable()).toBe(true)
   expect(ask).toHaveBeenCalledTimes(2)
+})
+
+test("a question that nobody answered is not asked again, and no key is stored", async () => {
+  const run = vi.fn<SecretTool>(() => Promise.reject(new Error("timed out")))
+  const storage = createSafeStorage(() => keyRingKey(run))
+  expect(await storage.unlock()).toBe("unanswered")
+  expect(await storage.unlock()).toBe("unanswered")
+  expect(storage.isEncryptionAvailable()).toBe(false)
+  expect(run).toHaveBeenCalledOnce()
 })
 
 test.each([
@@ -66,7 +75,7 @@ test.each([
 ])("when %s, nothing is available and no key is stored", async (_name, answer) => {
   const run = vi.fn<SecretTool>(async () => answer)
   const storage = createSafeStorage(() => keyRingKey(run))
-  await storage.unlock()
+  expect(await storage.unlock()).toBe("missing")
   expect(storage.isEncryptionAvailable()).toBe(false)
   expect(() => storage.decryptString(Buffer.alloc(40))).toThrow("not available")
   expect(run.mock.calls).toEqual([[["lookup", "application", "tessro"]]])

@@ -7,33 +7,32 @@ const nonceLength = 12
 const tagLength = 16
 
 export function createSafeStorage(fetchKey = keyRingKey): SafeStorage {
-  let key: Buffer | undefined
+  let answer: Awaited<ReturnType<typeof fetchKey>> | undefined
   let asking: Promise<void> | undefined
-  let isAnswered = false
 
   const ask = async () => {
-    key = await fetchKey().catch(() => undefined)
-    isAnswered = true
+    answer = await fetchKey()
     asking = undefined
   }
   const requireKey = () => {
-    if (!key)
+    if (!Buffer.isBuffer(answer))
       throw new Error(
         "The desktop's key ring is not available. Unlock it, or install secret-tool, and try again.",
       )
-    return key
+    return answer
   }
 
   return {
     async unlock() {
-      if (!key) asking ??= ask()
+      if (!Buffer.isBuffer(answer) && answer !== "unanswered") asking ??= ask()
       await asking
+      return typeof answer === "string" ? answer : "open"
     },
 
     isEncryptionAvailable() {
       // Taken for a "no", it would have secrets written as plain text.
-      if (!isAnswered) throw new Error("The desktop's key ring has not answered yet.")
-      return key !== undefined
+      if (!answer) throw new Error("The desktop's key ring has not answered yet.")
+      return Buffer.isBuffer(answer)
     },
 
     encryptString(text) {

@@ -11,18 +11,19 @@ export async function endAfterFailedStart(parts: Parts, error: unknown): Promise
   // The message is the only window: the application may already quit when it is closed.
   process.exitCode = 1
   const logFile = logger.getLogFilePath()
+  const detail = messageOf(error) + (logFile ? `\n\nMore is in the log file: ${logFile}` : "")
   try {
     await dialog.showMessageBox({
       type: "error",
       title: "Tessro",
       message: "Tessro could not start",
-      detail: messageOf(error) + (logFile ? `\n\nMore is in the log file: ${logFile}` : ""),
+      detail,
       buttons: ["Quit"],
     })
   } catch (dialogError) {
     logger.error("The failed start could not be shown:", dialogError)
     // Whoever started it by its icon sees no terminal.
-    await dialog.showErrorBox("Tessro could not start", messageOf(error))
+    await dialog.showErrorBox("Tessro could not start", detail)
   }
   markAppQuitting()
   await stopEverything(shutdownTasks(parts))

@@ -1,18 +1,26 @@
-/** How Linux desktops know the application; `details` are lines of their own. */
-export function desktopEntry(command: string, ...details: string[]): string {
+/** How Linux desktops know the application and start it again; `details` are lines of their own. */
+export function desktopEntry(launched: LaunchedProcess, ...details: string[]): string {
+  const command = launchCommand(launched)
+  // The desktop looks for the program before it reads "%%" as "%": a shell is found, and starts it.
+  const found = launched.execPath.includes("%")
+    ? `sh -c ${quoteArgument('exec "$0" "$@"')} ${command}`
+    : command
   return [
     "[Desktop Entry]",
     "Type=Application",
     "Version=1.0",
     "Name=Tessro",
     "Comment=Tessro - AI Assistant",
-    `Exec=${command}`,
+    `Exec=${entryText(found.replaceAll("%", "%%"))}`,
     "Terminal=false",
     "Categories=Utility;",
     ...details,
     "",
   ].join("\n")
 }
+
+/** As a text has to stand in an entry. */
+export const entryText = (text: string) => text.replaceAll("\\", "\\\\")
 
 export interface LaunchedProcess {
   isPackaged: boolean
@@ -32,5 +40,5 @@ export function launchCommand({ isPackaged, execPath, execArgv = [], argv }: Lau
 function quoteArgument(text: string): string {
   if (!text) return '""'
   const escaped = text.replace(/["\\`$]/g, "\\$&")
-  return /[\s"'\\`$]/.test(text) ? `"${escaped}"` : escaped
+  return /[\s"'\\`$&;<>|*?#()~]/.test(text) ? `"${escaped}"` : escaped
 }

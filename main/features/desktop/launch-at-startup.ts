@@ -3,7 +3,7 @@ import { dirname, join } from "node:path"
 import { app } from "#shell"
 import { logger } from "../../core/logger.ts"
 import { getSetting } from "../../core/settings/settings-store.ts"
-import { desktopEntry, launchCommand } from "./desktop-entry.ts"
+import { desktopEntry } from "./desktop-entry.ts"
 
 /** Makes the system match the setting. A failure is logged only: the setting keeps its value. */
 export async function applyLaunchAtStartup(): Promise<void> {
@@ -32,7 +32,7 @@ async function setAutostartEntry(enabled: boolean): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
   const { isPackaged } = app
   const { execArgv, argv } = process
-  const command = launchCommand({ isPackaged, execPath: app.getPath("exe"), execArgv, argv })
-  await writeFile(path, desktopEntry(command, "X-GNOME-Autostart-enabled=true"))
+  const launched = { isPackaged, execPath: app.getPath("exe"), execArgv, argv }
+  await writeFile(path, desktopEntry(launched, "X-GNOME-Autostart-enabled=true"))
   logger.info(`Launch-at-startup enabled via desktop entry: ${path}`)
 }

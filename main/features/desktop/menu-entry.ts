@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync } from "node:fs"
 import { isAbsolute, join } from "node:path"
 import { app } from "#shell"
 import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
-import { desktopEntry, launchCommand } from "./desktop-entry.ts"
+import { desktopEntry, entryText } from "./desktop-entry.ts"
 
 /**
  * Puts Tessro into the desktop's menu, and gives the desktop the name and icon for its windows. Each desktop looks for
@@ -15,15 +15,14 @@ export function writeMenuEntry(env = process.env): void {
   const { isPackaged } = app
   const execPath = app.getPath("exe")
   const { execArgv, argv } = process
-  const command = launchCommand({ isPackaged, execPath, execArgv, argv }).replaceAll("%", "%%")
   const [first, later] = app.getWindowClasses()
   const details = [
     // With its copy of Tessro the entry vanishes from the menu.
-    `TryExec=${quoted(execPath)}`,
-    `Icon=${quoted(join(app.getResourcesPath(), "resources/icons/icon.png"))}`,
+    `TryExec=${entryText(execPath)}`,
+    `Icon=${entryText(join(app.getResourcesPath(), "resources/icons/icon.png"))}`,
     `StartupWMClass=${later}`,
   ]
-  const entry = desktopEntry(quoted(command), ...details)
+  const entry = desktopEntry({ isPackaged, execPath, execArgv, argv }, ...details)
   try {
     mkdirSync(folder, { recursive: true })
     write(join(folder, `${first}.desktop`), entry)
@@ -46,8 +45,6 @@ function writeTaskBarRules(windowClasses: string[], entry: string, env: NodeJS.P
       stdio: "ignore",
     }).on("error", error => console.warn("KDE's task bar may show the browser's icon:", error))
 }
-
-const quoted = (text: string) => text.replaceAll("\\", "\\\\")
 
 /** The desktop reads its whole menu anew after each change. */
 function write(path: string, text: string): void {

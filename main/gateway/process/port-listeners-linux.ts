@@ -4,6 +4,15 @@ const listening = "0A"
 /** Of a socket that its program has closed. */
 const noInode = "0"
 
+/** There is one port for the gateways of all who work on a machine. */
+export class OtherUsersPortError extends Error {
+  constructor() {
+    super(
+      "Another user of this machine probably has Tessro open: ask them to quit it (Ctrl+Q) or to log out.",
+    )
+  }
+}
+
 /** Who listens on a TCP port, from the kernel's own tables. */
 export async function listenersFromProc(port: number): Promise<string[]> {
   const sockets = new Set((await listeningSockets(port)).map(({ inode }) => `socket:[${inode}]`))
@@ -15,7 +24,7 @@ export async function listenersFromProc(port: number): Promise<string[]> {
 
 /** Fails when a program of another user listens on the port. Without these tables nobody can tell. */
 export async function refuseOtherUsersPort(port: number, user = process.getuid?.()): Promise<void> {
-  if ((await listeningSockets(port)).some(({ uid }) => uid !== user)) throw heldByOther(port)
+  if ((await listeningSockets(port)).some(({ uid }) => uid !== user)) throw new OtherUsersPortError()
 }
 
 /**
@@ -32,14 +41,9 @@ export async function refuseOtherUsersEnd(
   const ends = sockets.filter(
     ({ local, remote, inode }) => local === port && remote === ownPort && inode !== noInode,
   )
-  if (ends.some(({ uid }) => uid !== user)) throw heldByOther(port)
+  if (ends.some(({ uid }) => uid !== user)) throw new OtherUsersPortError()
   if (ends.length === 0) throw new Error("WebSocket closed before handshake: nobody is at its other end")
 }
-
-const heldByOther = (port: number) =>
-  new Error(
-    `Port ${port} is held by a program of another user of this machine. End it, then start the gateway again.`,
-  )
 
 const listeningSockets = async (port: number) =>
   (await allSockets()).filter(({ local, state }) => local === port && state === listening)

@@ -23,7 +23,7 @@ it.each(["127.0.0.1", "::1"])("finds who listens on %s", async host => {
     expect(await listPortListeners(port, { ...realSystem, platform: "darwin" })).toEqual(own)
   expect(await killPortConflicts(port, process.pid)).toEqual([])
   await refuseOtherUsersPort(port)
-  await expect(refuseOtherUsersPort(port, process.getuid!() + 1)).rejects.toThrow("another user")
+  await expect(refuseOtherUsersPort(port, process.getuid!() + 1)).rejects.toThrow("Another user")
 })
 
 it.each([
@@ -40,7 +40,7 @@ it.each([
   const other = process.getuid!() + 1
   await refuseOtherUsersEnd(port, localPort)
   await refuseOtherUsersPort(port, other)
-  await expect(refuseOtherUsersEnd(port, localPort, other)).rejects.toThrow("another user")
+  await expect(refuseOtherUsersEnd(port, localPort, other)).rejects.toThrow("Another user")
 
   const closed = once(socket, "close")
   ;(end as Socket).destroy()

@@ -75,6 +75,6 @@ it("another user's program hears no token", async () => {
     socket.on("message", data => heard.push(data.toString()))
   })
   vi.restoreAllMocks()
-  expect(result).toContain("another user")
+  expect(result).toContain("Another user")
   expect(heard).toEqual([])
 })

@@ -1,5 +1,5 @@
 import type { ProviderAccount } from "../../../common/provider-account.ts"
-import { askForKeyRing } from "../../core/secret-text.ts"
+import { askForKeyRing } from "../../core/ask-for-key-ring.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import {
   rememberProviderAccount,

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { QuickAccessSkill } from "../../../common/skill-record.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"
+import { useKeyRingStore } from "../../core/key-ring.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
@@ -57,6 +58,7 @@ export function ChatComposer({
 }: ChatComposerProps) {
   const { t } = useTranslation("chat")
   const isConnected = useGatewayStore(gateway => isGatewayReady(gateway.status))
+  const isKeyRingAwaited = useKeyRingStore(keyRing => keyRing.isAwaited)
   const canSend = useDraft(canSendDraft)
   const target = useTargetAgent()
   const isOff = disabled || !isConnected
@@ -93,7 +95,11 @@ export function ChatComposer({
         <DraftChips />
         <ComposerInput
           isOff={isOff}
-          placeholder={isConnected ? undefined : t("composer.gatewayDisconnectedPlaceholder")}
+          placeholder={
+            isConnected
+              ? undefined
+              : t(isKeyRingAwaited ? "composer.keyRingAwaited" : "composer.gatewayDisconnectedPlaceholder")
+          }
           onSend={() => send()}
         />
         <div className="flex items-center gap-1 @max-[330px]:flex-wrap">
@@ -156,7 +162,7 @@ export function ChatComposer({
 function DraftChips() {
   const attachments = useDraft(draft => draft.attachments)
   return (
-    <div className="flex flex-wrap items-end gap-2 not-empty:pt-2">
+    <div className="-mr-2 flex max-h-[168px] flex-wrap items-end gap-2 overflow-y-auto pr-2 not-empty:pt-2">
       <TargetChip />
       {attachments.length > 0 && (
         <ul className="contents">

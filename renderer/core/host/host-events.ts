@@ -45,4 +45,5 @@ export const hostEvents = {
   onNavigate: on(app.navigate),
   onNewChat: on(app.newChat),
   onBrantlixCliInstalled: on(app.brantlixCliInstalled),
+  onKeyRing: on(app.keyRing),
 }

@@ -33,6 +33,8 @@ const accounts = [
       modelCatalog: [
         { id: "big", name: " Big One " },
         { id: "big", name: "Twice" },
+        // The service calls it so itself.
+        { id: "catalog/mini", name: "Mini" },
       ],
     },
   }),
@@ -49,6 +51,7 @@ test("models are offered once each, those of the default account first, then of 
     ["openai/o3", "o3"],
     ["newer/m", "m"],
     ["catalog/big", "Big One"],
+    ["catalog/catalog/mini", "Mini"],
   ])
   expect(findModelChoice(choices, " o3 ")?.modelRef).toBe("openai/o3")
   expect(findModelChoice(choices, "other/o3")).toBeUndefined()

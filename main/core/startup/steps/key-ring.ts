@@ -1,4 +1,4 @@
-import { askForKeyRing } from "../../secret-text.ts"
+import { askForKeyRing } from "../../ask-for-key-ring.ts"
 import type { StartupStep } from "../step.ts"
 
 export const keyRingStep: StartupStep = {

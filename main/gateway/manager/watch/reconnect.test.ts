@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
+import { OtherUsersPortError } from "../../process/port-listeners-linux.ts"
 import type { GatewayCore } from "../core.ts"
 import { GatewayLifecycleController } from "../lifecycle-epoch.ts"
 import { GatewayStatusHolder } from "../status-holder.ts"
@@ -32,6 +33,20 @@ it("tries ten times with growing pauses, then gives up until somebody starts the
     error: "Failed to reconnect after maximum attempts: connect ECONNREFUSED",
     reconnectAttempts: 10,
   })
+})
+
+it("looks every 30 s for as long as another user's gateway is there, and then has all its attempts", async () => {
+  let failure = new OtherUsersPortError()
+  const start = vi.fn(() => Promise.reject(failure))
+  const { core, reconnect } = lostGateway(start)
+  reconnect.schedule(failure)
+  await vi.advanceTimersByTimeAsync(3600_000)
+  expect(start).toHaveBeenCalledTimes(120)
+  expect(core.status.current.state).toBe("reconnecting")
+
+  failure = new Error("connect ECONNREFUSED")
+  await vi.runAllTimersAsync()
+  expect(start).toHaveBeenCalledTimes(120 + 10)
 })
 
 it("does nothing once a start or a stop has come, and stops where trying again is no use", async () => {

@@ -1,6 +1,7 @@
 import { logMetric } from "../../../core/log-metric.ts"
 import { logger } from "../../../core/logger.ts"
 import { messageOf } from "../../../core/text-of.ts"
+import { OtherUsersPortError } from "../../process/port-listeners-linux.ts"
 import type { GatewayCore } from "../core.ts"
 import { isRetryableStartupError } from "../start/start-failures.ts"
 import { decideReconnect, type ReconnectLimits, reconnectSkipReason } from "./reconnect-decision.ts"
@@ -42,11 +43,15 @@ export class Reconnect {
 
   /** `failure` is what the last attempt failed with, if there was one. */
   schedule(failure?: unknown) {
+    // It can take that user hours to leave. So this counts as no attempt, and there is no end to it.
+    const isOthers = failure instanceof OtherUsersPortError
+    if (isOthers) this.#attempts = 0
     const decision = decideReconnect({
       shouldReconnect: this.#core.autoRecovery,
       hasReconnectTimer: this.#timer !== undefined,
       reconnectAttempts: this.#attempts,
       ...this.#limits,
+      ...(isOthers && { baseDelay: this.#limits.maxDelay }),
     })
     if (decision.action === "skip") logger.debug(`Gateway reconnect skipped (${decision.reason})`)
     if (decision.action === "fail") {

@@ -1,0 +1,26 @@
+import type { Readable } from "node:stream"
+import type { BrowserCommand } from "./browser.ts"
+
+const enough = 4000
+
+/** What the browser has written last to its error output: there it says why it can't start. */
+export function followWords(output: Readable): () => string {
+  let words = ""
+  output.setEncoding("utf8").on("data", (piece: string) => {
+    words = (words + piece).slice(-enough)
+  })
+  output.on("error", () => {})
+  return () => words.trim()
+}
+
+/** Its message is for the user; the log has its stack as well, and with it the browser's own words. */
+export function startFailure({ program, profile }: BrowserCommand, words: string): Error {
+  // So it complains where it may not write to the profile, or isn't given the pipe on which the shell speaks to it.
+  const isShutIn = /SingletonLock|debugging pipe/.test(words)
+  const advice = ` It can't use ${profile}, or can't be spoken to, as a Snap or Flatpak. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path.`
+  const error = new Error(
+    `The browser ended before its window was open (${program}).${isShutIn ? advice : ""}`,
+  )
+  error.stack += `\nThe browser's own words:\n${words || "none"}`
+  return error
+}
