@@ -24,7 +24,7 @@ async function readText(path: string) {
   const file = await read(path)
   if (!file.ok) return file
   if (file.data.subarray(0, 8192).includes(0)) return { ok: false, error: "binary", size: file.size } as const
-  const content = new TextDecoder().decode(file.data)
+  const content = new TextDecoder("utf-8", { ignoreBOM: true }).decode(file.data)
   return { ...file, content, readOnly: content.includes("\ufffd") }
 }
 

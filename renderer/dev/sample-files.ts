@@ -69,7 +69,7 @@ export const sampleFiles: Record<string, () => Content | Promise<Content>> = {
   "images/film.mp4": () => "",
   "images/logo.svg": () => logo,
   "notes/latin.txt": () => new Uint8Array([71, 114, 252, 223, 101]),
-  "notes/windows.txt": () => "one\r\ntwo\r\nthree\r\n",
+  "notes/windows.txt": () => "\uFEFFone\r\ntwo\r\nthree\r\n",
   "pages/index.html": () => "<h1>Hello</h1>",
   "problems/damaged.pdf": () => samplePdf(["Lost"]).slice(0, 60),
   "problems/damaged.png": () => "PNG",

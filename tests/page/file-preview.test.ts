@@ -75,14 +75,14 @@ test("the first text in a language has its colours, and so has the next", async 
   }
 })
 
-test("one changed letter changes one byte of a file with CR LF", async () => {
+test("one changed letter changes one byte of a file with CR LF and a byte order mark", async () => {
   await button("notes/windows.txt").click()
   await editor().press("ControlOrMeta+Home")
   await editor().press("Delete")
   await editor().press("O")
   await editor().press("ControlOrMeta+s")
   await page.getByText("Saved to disk").waitFor()
-  expect(await saved("notes/windows.txt")).toBe("One\r\ntwo\r\nthree\r\n")
+  expect(await saved("notes/windows.txt")).toBe("\uFEFFOne\r\ntwo\r\nthree\r\n")
   expect(await button("Save").isDisabled()).toBe(true)
 })
 

@@ -35,6 +35,8 @@ export function useEditedText(
   const original = loaded?.ok && typeof loaded.content === "string" ? loaded.content : ""
   const canEdit = !readOnly && loaded?.ok === true && !loaded.readOnly && typeof loaded.content === "string"
   const text = canEdit && typed !== undefined ? typed : original
+  // It belongs to the file and not to its words: nobody sees it, or types before it.
+  const byteOrderMark = original.startsWith("\uFEFF") ? "\uFEFF" : ""
 
   async function write() {
     const answer = await hostApi.files.writeText(file.filePath, text)
@@ -66,11 +68,11 @@ export function useEditedText(
 
   return {
     canEdit,
-    text,
+    text: text.slice(byteOrderMark.length),
     isDirty: text !== original,
     isSaving,
     isOvertaken,
-    edit: setTyped,
+    edit: words => setTyped(byteOrderMark + words),
     revert: () => setTyped(undefined),
     save: () => whileSaving(writeUnlessOvertaken),
     overwrite: () => whileSaving(write),
