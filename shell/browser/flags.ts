@@ -54,7 +54,6 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
   const { headless, switches } = options
   return [
     "--remote-debugging-pipe",
-    "--window-size=1280,800",
     "--no-first-run",
     "--no-default-browser-check",
     "--hide-crash-restore-bubble",

@@ -36,6 +36,6 @@ test("what the browser has noted in its profile stays beside the shell's own pre
     ...first,
     zoom: 2,
     download: { folder: "/home/me", prompt_for_download: true },
-    browser: { theme: { id: 1, color_scheme2: 2 } },
+    browser: { ...first.browser, theme: { id: 1, color_scheme2: 2 } },
   })
 })

@@ -26,7 +26,13 @@ const preferences = (isDark: boolean) => ({
   net: { network_prediction_options: 2 },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
-  browser: { theme: { color_scheme2: isDark ? 2 : 0 } },
+  browser: {
+    theme: { color_scheme2: isDark ? 2 : 0 },
+    // Of the first window, named after its start page. The switch for it would hold for every later window as well.
+    app_window_placement: {
+      "_text/html,": { left: 10, top: 10, right: 1290, bottom: 810, maximized: false },
+    },
+  },
 })
 
 /**

@@ -1,107 +1,71 @@
-import { homedir } from "node:os"
-import { fileURLToPath } from "node:url"
-import { Message, type MessageBus, Variant } from "@jellybrick/dbus-next"
-import type { FileFilter } from "../../common/host/dialog.ts"
+import { setTimeout as wait } from "node:timers/promises"
+import type { MessageBus } from "@jellybrick/dbus-next"
 import { hasDisplay } from "../browser/display.ts"
 import { connectSessionBus } from "../desktop/session-bus.ts"
+import { BrowserWindow } from "../window/browser-window.ts"
+import { askPortal, type PortalAnswer } from "./ask-portal.ts"
 import type { FileDialogOptions } from "./file-dialog.ts"
-import { startingPoint, withExtension } from "./paths.ts"
+import { localPath } from "./local-path.ts"
+import { kindOf, withExtension } from "./paths.ts"
 
-const portal = "org.freedesktop.portal.Desktop"
-const portalPath = "/org/freedesktop/portal/desktop"
-const fileChooser = "org.freedesktop.portal.FileChooser"
-/** Since then it chooses folders; before, it would offer files in their place. */
-const neededVersion = 3
-/** The desktop may have to start the portal first. One without a screen of its own never answers. */
+/** The desktop may have to start its dialog first. Without a screen of its own that never comes. */
 const longestStart = 4000
-/** Nobody closes a dialog this soon: it could not be shown. */
-const soonestNo = 300
 
+let isUsable = true
 let closeOpenOne = () => {}
 
 /**
  * Asks with the desktop's own dialog. Answers the chosen paths, none when the user cancels; undefined where there is
- * no such dialog.
+ * no such dialog, or where it doesn't come before Tessro's window.
  */
 export async function showDesktopDialog(options: FileDialogOptions): Promise<string[] | undefined> {
   // A browser without a screen, as the tests have it, has nobody before another one.
-  if (!hasDisplay(process.env)) return undefined
-  const bus = await connectSessionBus().catch(() => undefined)
-  if (!bus) return undefined
-  const { promise: noAnswer, reject } = Promise.withResolvers<never>()
-  const timer = setTimeout(() => reject(new Error("The portal doesn't answer.")), longestStart)
+  if (!isUsable || !hasDisplay(process.env)) return undefined
+  // The page isn't blocked meanwhile: a dialog that has got lost behind other windows is replaced.
+  closeOpenOne()
+  const { promise: replaced, resolve: replace } = Promise.withResolvers<PortalAnswer>()
+  closeOpenOne = () => replace({ status: 1, uris: [] })
+  const connecting = connectSessionBus()
   try {
-    const answer = await Promise.race([open(bus, options), noAnswer])
-    clearTimeout(timer)
-    return await answer?.()
+    const answer = await Promise.race([replaced, ask(connecting, options)])
+    if (!answer) return undefined
+    const paths = await Promise.all(answer.uris.map(localPath))
+    return options.mode === "save" ? paths.map(path => complete(path, options, answer.filter)) : paths
   } catch (error) {
-    console.warn("The desktop's file dialog can't be shown:", error)
+    console.warn("The desktop's file dialog can't be used:", error)
     return undefined
   } finally {
-    clearTimeout(timer)
     // A dialog that is still open goes with the connection.
-    bus.disconnect()
+    connecting.then(bus => bus.disconnect()).catch(() => {})
   }
 }
 
-/** Answers a function that waits for the user. */
-async function open(bus: MessageBus, options: FileDialogOptions) {
-  const call = (destination: string, path: string, member: string, signature: string, ...body: unknown[]) => {
-    const [, name = "", method] = /^(.*)\.(.*)$/.exec(member)!
-    return bus.call(new Message({ destination, path, interface: name, member: method, signature, body }))
-  }
-  const version = await call(
-    portal,
-    portalPath,
-    "org.freedesktop.DBus.Properties.Get",
-    "ss",
-    fileChooser,
-    "version",
-  )
-  if ((version!.body as [Variant<number>])[0].value < neededVersion) return undefined
-
-  // The page isn't blocked meanwhile. A dialog that has got lost behind other windows is replaced.
-  closeOpenOne()
-  const { promise: answered, resolve } = Promise.withResolvers<string[] | undefined>()
-  closeOpenOne = () => resolve([])
-  const request = `${portalPath}/request/${bus.name!.slice(1).replaceAll(".", "_")}/tessro`
-  const begin = Date.now()
-  bus.on("message", ({ path, member, body }) => {
-    if (member === "NameOwnerChanged" && body[0] === portal && !body[2]) resolve([])
-    if (path !== request || member !== "Response") return
-    const [status, { uris }] = body as [number, { uris: Variant<string[]> }]
-    if (status === 2 && Date.now() - begin < soonestNo) resolve(undefined)
-    else resolve(status === 0 ? uris.value : [])
+async function ask(
+  connecting: Promise<MessageBus>,
+  options: FileDialogOptions,
+): Promise<PortalAnswer | undefined> {
+  // The dialog is before the user when it has taken the keyboard from Tessro's window.
+  const window = BrowserWindow.getFocusedWindow()
+  const seen = new Promise<"seen">(resolve => {
+    if (window) window.once("blur", () => resolve("seen"))
+    else resolve("seen")
   })
-  const bell = "org.freedesktop.DBus"
-  for (const rule of [`path='${request}'`, `member='NameOwnerChanged',arg0='${portal}'`]) {
-    await call(bell, "/org/freedesktop/DBus", `${bell}.AddMatch`, "s", `type='signal',${rule}`)
+  const asking = connecting.then(bus => askPortal(bus, options))
+  const first = await Promise.race([
+    asking.then(({ answer }) => Promise.race([answer, seen])),
+    wait(longestStart, "late" as const, { ref: false }),
+  ])
+  if (first === "late") {
+    isUsable = false
+    throw new Error("It doesn't appear. From now on Tessro shows its own.")
   }
-  const method = options.mode === "save" ? "SaveFile" : "OpenFile"
-  await call(portal, portalPath, `${fileChooser}.${method}`, "ssa{sv}", "", options.title, wishes(options))
-  return async () => (await answered)?.map(uri => fileURLToPath(uri))
+  const answer = await (await asking).answer
+  return first !== "seen" && answer.status === 2 ? undefined : answer
 }
 
-function wishes({ mode, several, filters, buttonLabel, defaultPath }: FileDialogOptions) {
-  const { folder, name } = startingPoint(defaultPath ?? "", homedir())
-  return {
-    handle_token: new Variant("s", "tessro"),
-    accept_label: new Variant("s", buttonLabel),
-    // Otherwise the desktop begins where the user was last, or with the recent files.
-    ...((defaultPath || mode === "save") && {
-      current_folder: new Variant("ay", Buffer.from(`${folder}\0`)),
-    }),
-    ...(mode !== "folders" && { filters: new Variant("a(sa(us))", filters.map(portalFilter)) }),
-    ...(mode === "save"
-      ? { current_name: new Variant("s", withExtension(name, filters[0]!.extensions)) }
-      : { multiple: new Variant("b", several), directory: new Variant("b", mode === "folders") }),
-  }
+/** With the ending of the chosen kind of file, if it has none. Nobody was asked whether to replace a file of that name. */
+function complete(path: string, { filters }: FileDialogOptions, name?: string): string {
+  const { extensions } = filters.find(filter => filter.name === name) ?? filters[0]!
+  const completed = withExtension(path, extensions)
+  return kindOf(completed) ? path : completed
 }
-
-const portalFilter = ({ name, extensions }: FileFilter) => [
-  name,
-  extensions.map(extension => [0, extension === "*" ? "*" : `*.${anyCase(extension)}`]),
-]
-
-const anyCase = (text: string) =>
-  text.replace(/[a-z]/gi, letter => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)

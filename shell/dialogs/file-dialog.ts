@@ -1,25 +1,21 @@
 import { mkdir } from "node:fs/promises"
-import { homedir } from "node:os"
 import { basename, join } from "node:path"
 import type { FileDialogContent, FileDialogNews, FileDialogWish } from "../page/dialogs/contents.ts"
 import { judgeChoice } from "./choice.ts"
 import { folderContent } from "./folder-content.ts"
-import { absolutePath, kindOf, startingPoint } from "./paths.ts"
+import { absolutePath, kindOf } from "./paths.ts"
 import { showDialog } from "./show-dialog.ts"
 import { dialogWords } from "./words.ts"
 
-export type FileDialogOptions = Omit<FileDialogContent, "language" | "words" | "fileName" | "start"> & {
-  defaultPath?: string
+export type FileDialogOptions = Omit<FileDialogContent, "language" | "words" | "start"> & {
+  /** In which it begins. */
+  folder: string
 }
 
-/** Where the user was last. */
-let lastFolder = homedir()
-
 /** Answers the chosen paths; none when the user cancels. */
-export async function showFileDialog({ defaultPath = "", ...options }: FileDialogOptions): Promise<string[]> {
+export async function showFileDialog(options: FileDialogOptions): Promise<string[]> {
   const words = dialogWords()
-  const { folder: firstFolder, name } = startingPoint(defaultPath, lastFolder)
-  let folder = firstFolder
+  let { folder } = options
 
   const fill = (text: string, name: string) => text.replace("{{name}}", () => name)
   const problem = (text: string, name: string): FileDialogNews => ({
@@ -55,14 +51,13 @@ export async function showFileDialog({ defaultPath = "", ...options }: FileDialo
       const path = choice.existing
       return { kind: "replace", path, text: fill(words.exists, basename(path)) }
     }
-    lastFolder = folder
     return choice.paths
   }
 
-  const entered = await enter(folder, name)
+  const entered = await enter(folder, options.fileName)
   const start: FileDialogNews[] =
     entered.kind === "folder" ? [entered] : [{ kind: "folder", path: folder, entries: [] }, entered]
-  const content: FileDialogContent = { ...options, language: words.language, words, fileName: name, start }
+  const content: FileDialogContent = { ...options, language: words.language, words, start }
   const window = { title: options.title, width: 760, height: 560 }
   return showDialog({ name: "files", content, window }, [], async (wish: FileDialogWish, dialog) => {
     const answer = await answerTo(wish)

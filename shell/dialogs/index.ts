@@ -1,16 +1,28 @@
+import { homedir } from "node:os"
 import type { FileFilter } from "../../common/host/dialog.ts"
 import { notify } from "../desktop/notify.ts"
 import type { Dialog } from "../types.ts"
 import { type FileDialogOptions, showFileDialog } from "./file-dialog.ts"
 import { showMessageBox } from "./message-box.ts"
+import { startingPoint } from "./paths.ts"
 import { dialogWords } from "./words.ts"
 
 const allFiles = (): FileFilter => ({ name: dialogWords().allFiles, extensions: ["*"] })
 
-async function choose(options: FileDialogOptions): Promise<string[]> {
+/** Where the user was last. */
+let lastFolder = homedir()
+
+async function choose(
+  defaultPath: string | undefined,
+  options: Omit<FileDialogOptions, "folder" | "fileName">,
+): Promise<string[]> {
+  const { folder, name } = startingPoint(defaultPath ?? "", lastFolder)
+  const wish = { ...options, folder, fileName: name }
   // Not before it is wanted: it brings the packages for the session bus.
   const { showDesktopDialog } = await import("./desktop-dialog.ts")
-  return (await showDesktopDialog(options)) ?? showFileDialog(options)
+  const paths = (await showDesktopDialog(wish)) ?? (await showFileDialog(wish))
+  if (paths[0]) lastFolder = startingPoint(paths[0], lastFolder).folder
+  return paths
 }
 
 export const dialog: Dialog = {
@@ -20,10 +32,9 @@ export const dialog: Dialog = {
   async showOpenDialog({ title, buttonLabel, defaultPath, filters = [], properties = [] }) {
     const words = dialogWords()
     const ofFolders = properties.includes("openDirectory")
-    const filePaths = await choose({
+    const filePaths = await choose(defaultPath, {
       title: title || (ofFolders ? words.openFolder : words.openFile),
       buttonLabel: buttonLabel || words.open,
-      defaultPath,
       mode: ofFolders ? "folders" : "files",
       several: properties.includes("multiSelections"),
       canCreateFolder: properties.includes("createDirectory"),
@@ -34,10 +45,9 @@ export const dialog: Dialog = {
 
   async showSaveDialog({ title, defaultPath, filters = [] }) {
     const words = dialogWords()
-    const [filePath = ""] = await choose({
+    const [filePath = ""] = await choose(defaultPath, {
       title: title || words.saveAs,
       buttonLabel: words.save,
-      defaultPath,
       mode: "save",
       several: false,
       canCreateFolder: true,

@@ -1,7 +1,6 @@
-import { type ChildProcess, spawn, spawnSync } from "node:child_process"
-import { once } from "node:events"
-import { Message, type MessageBus, sessionBus, Variant } from "@jellybrick/dbus-next"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { Message, Variant } from "@jellybrick/dbus-next"
+import { expect, test } from "vitest"
+import { startPrivateBus } from "../desktop/testing/private-bus.ts"
 import { nativeImage } from "../image/native-image.ts"
 import { BusObject } from "./bus-object.ts"
 import type { Layout } from "./menu-layout.ts"
@@ -9,21 +8,7 @@ import { statusItemPath } from "./status-item.ts"
 import { Tray } from "./tray.ts"
 import { menuPath } from "./tray-menu.ts"
 
-const hasBus = !spawnSync("dbus-daemon", ["--version"]).error
-let daemon: ChildProcess
-let desktop: MessageBus
-
-beforeAll(async () => {
-  if (!hasBus) return
-  daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address"])
-  const [address] = await once(daemon.stdout!, "data")
-  process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim()
-  desktop = sessionBus()
-})
-afterAll(() => {
-  desktop?.disconnect()
-  daemon?.kill()
-})
+const desktop = await startPrivateBus()
 
 /** The part of the desktop where icons report themselves. */
 class Watcher extends BusObject {
@@ -34,7 +19,7 @@ class Watcher extends BusObject {
 }
 Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: "s" } } })
 
-test.skipIf(!hasBus)("the desktop gets the icon, and a click in its menu arrives", async () => {
+test.skipIf(!desktop)("the desktop gets the icon, and a click in its menu arrives", async () => {
   const icon =
     "<svg xmlns='http://www.w3.org/2000/svg' width='2' height='1'><path fill='#f00' d='M0 0h2v1H0z'/></svg>"
   const tray = new Tray(await nativeImage.createFromBuffer(Buffer.from(icon)))
@@ -43,11 +28,12 @@ test.skipIf(!hasBus)("the desktop gets the icon, and a click in its menu arrives
   tray.setContextMenu({ items: [{ type: "separator" }, { label: "Quick Actions", submenu }] })
 
   const watcher = new Watcher("org.kde.StatusNotifierWatcher")
-  desktop.export("/StatusNotifierWatcher", watcher)
-  await desktop.requestName("org.kde.StatusNotifierWatcher", 0)
+  desktop!.export("/StatusNotifierWatcher", watcher)
+  await desktop!.requestName("org.kde.StatusNotifierWatcher", 0)
   const destination = await watcher.registered.promise
   const call = async (path: string, target: string, member: string, signature: string, ...body: unknown[]) =>
-    (await desktop.call(new Message({ destination, path, interface: target, member, signature, body })))!.body
+    (await desktop!.call(new Message({ destination, path, interface: target, member, signature, body })))!
+      .body
 
   const [item] = (await call(
     statusItemPath,

@@ -239,8 +239,13 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       this.#openPage(this.#source).catch(error => console.error("The window could not be opened:", error))
     }
     this.#do(async ({ page, placement }) => {
-      if (placement.state === "minimized") await placement.restore()
+      const minimized = placement.state === "minimized"
+      if (minimized) await placement.restore()
       await page.session.send("Page.bringToFront")
+      if (minimized || !wasShown || !process.env.WAYLAND_DISPLAY) return
+      // Nobody tells here that the desktop has minimised the window or keeps it behind others: it would stay there.
+      await wait(250)
+      await placement.renew()
     })
     if (!wasShown) this.emit("show")
   }
@@ -303,7 +308,9 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   isReady = (): boolean => this.#painted && this.#living !== undefined
-  isVisible = (): boolean => this.#shown && !this.isMinimized()
+  /** On Wayland only the keyboard tells: nobody does that the desktop has minimised the window. */
+  isVisible = (): boolean =>
+    this.#shown && !this.isMinimized() && (this.#focused || !process.env.WAYLAND_DISPLAY)
   isMinimized = (): boolean => this.#shown && this.#placement?.state === "minimized"
   isMaximized = (): boolean => this.#placement?.state === "maximized"
   isDestroyed = (): boolean => this.#destroyed

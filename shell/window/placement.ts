@@ -11,6 +11,7 @@ export class Placement {
   #targetId: string
   #windowId: number | undefined
   #beforeMinimizing: Bounds["windowState"] = "normal"
+  #renewing: Promise<void> | undefined
   /** From which size the window was set back last. */
   #tooSmall = ""
 
@@ -30,10 +31,13 @@ export class Placement {
 
   /** Gives the window its first size. Where the screen is too small for that, the window fills the screen. */
   async begin({ width, height }: { width: number; height: number }, page: CDPSession): Promise<void> {
-    const { result } = await page.send("Runtime.evaluate", {
-      expression: "[screen.availWidth, screen.availHeight]",
-      returnByValue: true,
-    })
+    const readScreen = () =>
+      page.send("Runtime.evaluate", {
+        expression: "[screen.availWidth, screen.availHeight]",
+        returnByValue: true,
+      })
+    // On a busy machine the question is lost with the page that makes way for the window's own.
+    const { result } = await readScreen().catch(readScreen)
     const [availableWidth, availableHeight] = result.value as [number, number]
     if (width <= availableWidth && height < availableHeight) await this.#setSize(width, height)
     else await this.setState("maximized")
@@ -65,24 +69,28 @@ export class Placement {
   /** Back to what it was before it was minimised. */
   async restore(): Promise<void> {
     if (this.state !== "minimized") return
+    if (process.env.WAYLAND_DISPLAY) return this.renew()
     const before = this.#beforeMinimizing
-    if (process.env.WAYLAND_DISPLAY) await this.#renew()
-    else await this.setState("normal")
+    await this.setState("normal")
     if (before !== "normal") await this.setState(before)
   }
 
-  /** On Wayland only the user can bring a minimised window back. A new one comes to the front. */
+  /** On Wayland only the user can bring back a window that is minimised. A new one comes to the front. */
+  renew(): Promise<void> {
+    this.#renewing ??= this.#renew().finally(() => {
+      this.#renewing = undefined
+    })
+    return this.#renewing
+  }
+
   async #renew(): Promise<void> {
     const { width, height } = await this.#read()
-    // A second wish for the window that comes meanwhile needs no further one.
-    this.#note("normal")
-    try {
-      await moveToNewWindow(this.#connection, this.#windowId!, { width, height })
-      await this.#read()
-    } catch (error) {
-      console.warn("The window can't be replaced. The desktop may leave it minimised:", error)
-      await this.setState("normal")
-    }
+    const before = this.#beforeMinimizing
+    await moveToNewWindow(this.#connection, this.#windowId!, { width, height }).catch(error =>
+      console.warn("The window can't be replaced. The desktop may leave it minimised:", error),
+    )
+    await this.#read()
+    if (this.state !== before) await this.setState(before)
   }
 
   async #setSize(width: number, height: number): Promise<void> {

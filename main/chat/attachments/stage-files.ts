@@ -83,7 +83,7 @@ async function copyFile(path: string, staged: FileHandle): Promise<void> {
   try {
     // What was a file a moment ago may be a pipe by now, which never ends.
     if (!(await source.stat()).isFile()) throw notAFile(path)
-    await staged.writeFile(source.createReadStream({ start: 0, autoClose: false }))
+    await staged.writeFile(source.createReadStream({ autoClose: false }))
   } finally {
     await source.close()
   }

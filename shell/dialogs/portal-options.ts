@@ -1,0 +1,32 @@
+import { Variant } from "@jellybrick/dbus-next"
+import type { FileFilter } from "../../common/host/dialog.ts"
+import type { FileDialogOptions } from "./file-dialog.ts"
+import { withExtension } from "./paths.ts"
+
+/** What the desktop's dialog has to know, in its own words. */
+export function portalOptions({
+  mode,
+  several,
+  filters,
+  buttonLabel,
+  folder,
+  fileName,
+}: FileDialogOptions): Record<string, Variant> {
+  return {
+    handle_token: new Variant("s", "tessro"),
+    accept_label: new Variant("s", buttonLabel),
+    current_folder: new Variant("ay", Buffer.from(`${folder}\0`)),
+    ...(mode !== "folders" && { filters: new Variant("a(sa(us))", filters.map(portalFilter)) }),
+    ...(mode === "save"
+      ? { current_name: new Variant("s", withExtension(fileName, filters[0]!.extensions)) }
+      : { multiple: new Variant("b", several), directory: new Variant("b", mode === "folders") }),
+  }
+}
+
+const portalFilter = ({ name, extensions }: FileFilter) => [
+  name,
+  extensions.map(extension => [0, extension === "*" ? "*" : `*.${anyCase(extension)}`]),
+]
+
+const anyCase = (text: string) =>
+  text.replace(/[a-z]/gi, letter => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)
