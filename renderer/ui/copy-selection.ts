@@ -2,6 +2,8 @@
 const surroundings = "a, code, del, em, h1, h2, h3, h4, h5, h6, ol, pre, strong, table, tbody, thead, tr, ul"
 /** Controls and marks, and headings that are only spoken. */
 const unreadable = "[aria-hidden=true], button, svg, .select-none, h2:empty"
+/** Shows a text's own line breaks and indents, as a question's bubble does. */
+const asTyped = ".whitespace-pre-wrap:not(pre)"
 const keptAttributes = new Set(["alt", "colspan", "href", "rowspan", "src", "start"])
 
 /**
@@ -23,6 +25,8 @@ function documentOf(range: Range): string {
   whole.append(range.cloneContents())
   const { commonAncestorContainer: common } = range
   let around = common instanceof Element ? common : common.parentElement
+  const typed = [...whole.querySelectorAll(asTyped), ...(around?.closest(asTyped) ? [whole] : [])]
+  for (const element of typed) keepLines(element)
   for (; around?.matches(surroundings); around = around.parentElement) {
     const element = around.cloneNode() as Element
     element.append(...whole.childNodes)
@@ -39,4 +43,13 @@ function documentOf(range: Range): string {
     }
   }
   return whole.innerHTML
+}
+
+/** Elsewhere a line break would be a space, and an indent nothing. */
+function keepLines(element: Element): void {
+  for (const node of [...element.childNodes]) {
+    if (!(node instanceof Text)) continue
+    const lines = node.data.replace(/ (?= )|^ /gm, "\u00a0").split("\n")
+    node.replaceWith(...lines.flatMap((line, index) => (index ? [document.createElement("br"), line] : line)))
+  }
 }

@@ -85,6 +85,9 @@ test("a returned message waits for its chat and an empty input", async () => {
   }`)
   await expect.poll(text).toBe("")
   await page.keyboard.type("something else")
+  // Refused as well, it doesn't wait behind the one of the other chat.
+  await page.keyboard.press("Enter")
+  await expect.poll(text).toBe("something else")
   await turn("Other chat")
   expect(await text()).toBe("something else")
   await turn("Refuse messages")

@@ -18,7 +18,8 @@ const text = `<div class="wide" id="all" style="color:red"><h2>Flights</h2>
 <ul><li id="c">Passport</li><li id="d">Tickets</li></ul>
 <pre><code><span id="e">a = 1</span>
 <span id="f">b = 2</span></code></pre>
-<p id="g"><span class="katex"><math><mi>E</mi><annotation>E^2</annotation></math><span aria-hidden="true">E</span></span></p></div>`
+<p id="g"><span class="katex"><math><mi>E</mi><annotation>E^2</annotation></math><span aria-hidden="true">E</span></span></p></div>
+<div class="whitespace-pre-wrap" id="h">if a:\n  b()</div><p id="i">Fine</p>`
 
 test.each([
   [
@@ -30,6 +31,8 @@ test.each([
   ["b", "b", "129 €"],
   ["c", "d", "<ul><li>Passport</li><li>Tickets</li></ul>"],
   ["e", "f", "<pre><code><span>a = 1</span>\n<span>b = 2</span></code></pre>"],
+  ["h", "h", "if a:<br>&nbsp; b()"],
+  ["h", "i", "<div>if a:<br>&nbsp; b()</div><p>Fine</p>"],
 ])("from %s to %s, the words are copied without the page's look", async (from, to, expected) => {
   const copied = await page.evaluate(
     ([from, to]) => {

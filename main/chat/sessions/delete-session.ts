@@ -70,5 +70,9 @@ export async function deleteSession(key: string): Promise<Answer> {
     return refused(`Could not update sessions.json: ${messageOf(error)}`)
   }
   logger.info(`[session:delete] Removed "${key}" from sessions.json`)
+  // Until then its last run may have written down what it was stopped at.
+  const late = await deleteSessionTranscriptFiles(sessionsDirAbs, baseId)
+  for (const { path, error } of late.errors)
+    logger.warn(`[session:delete] Failed to unlink ${path}: ${error}`)
   return { success: true }
 }

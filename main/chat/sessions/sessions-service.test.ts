@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
+import { setImmediate as nextTurn } from "node:timers/promises"
 import { expect, test } from "vitest"
 import { createSessionsHostService } from "./sessions-service.ts"
 import { messageLine, testSessions } from "./testing/test-sessions.ts"
@@ -32,6 +33,16 @@ test("deletes a session's files, also one elsewhere, and its entry", async () =>
   expect(readFileSync(at("sessions.json"), "utf8")).toBe('{\n  "agent:main:two": "abcd"\n}')
   // Its file is gone already.
   expect(await sessions.delete({ id: "agent:main:two" })).toEqual({ success: true })
+})
+
+test("nothing stays of a session whose run is stopped while it is deleted", async () => {
+  const { at } = testSessions({ "sessions.json": { [key]: "abc" }, "abc.jsonl": "" })
+  const deleted = sessions.delete({ id: key })
+  while (existsSync(at("abc.jsonl"))) await nextTurn()
+  // The gateway writes as long as the session is listed.
+  if (key in indexAt(at)) writeFileSync(at("abc.jsonl"), "The last words")
+  expect(await deleted).toEqual({ success: true })
+  expect(existsSync(at("abc.jsonl"))).toBe(false)
 })
 
 test("a session that could not be deleted stays listed", async () => {

@@ -10,7 +10,7 @@ import { acpContentBlockToPart } from "./content-parts.ts"
 import { formatResourceLinkText } from "./prompt-text.ts"
 import { insertImageGenerationSegment, upsertTranscriptMediaSegment } from "./synthetic-segments.ts"
 import { createEmptyAcpTimeline, upsertTimelineItem } from "./timeline.ts"
-import type { AcpAttachmentPart, AcpMessagePart, AcpTimeline } from "./types.ts"
+import type { AcpAttachmentPart, AcpMessagePart, AcpMessageSegment, AcpTimeline } from "./types.ts"
 
 const file = (name: string, source: AcpAttachmentPart["source"] = "acp-resource") =>
   createAttachmentPart({ messageId: name, segmentIndex: 0, blockIndex: 0, uri: `/${name}`, name, source })
@@ -73,6 +73,12 @@ test.each<[string, AcpTimeline, string[]]>([
   ["a picture shows its file already", timelineOf(["assistant", file("a:x"), picture]), ["image"]],
 ])("the same file is shown once: %s", (_name, timeline, expected) => {
   expect(names(resolveAll(timeline))).toEqual(expected)
+})
+
+test("a message keeps the file that a withdrawn one had before it", () => {
+  const timeline = timelineOf(["user", file("a:x")], ["user", file("b:x")])
+  const item = timeline.itemsById.get("0:0") as AcpMessageSegment
+  expect(names(resolveAll(upsertTimelineItem(timeline, { ...item, withdrawn: true })))).toContain("b:x")
 })
 
 test("an answer about an older state of a file changes nothing", () => {

@@ -1,5 +1,6 @@
 import { changeTimeline } from "./draft.ts"
 import { mapParts, partsOf } from "./item-parts.ts"
+import { isWithdrawn } from "./turns.ts"
 import type { AcpAttachmentPart, AcpMessagePart, AcpTimeline, AcpTimelineItem } from "./types.ts"
 
 /**
@@ -11,7 +12,8 @@ export function dedupeTimelineAttachments(timeline: AcpTimeline): AcpTimeline {
   let run: AcpTimelineItem[] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
-    if (!item) continue
+    // What nobody sees shows no file: the message sent in its place mostly has the same.
+    if (!item || isWithdrawn(item)) continue
     if (run.length > 0 && isUserSide(run[0]!) !== isUserSide(item)) {
       findRepeated(run, repeated)
       run = []

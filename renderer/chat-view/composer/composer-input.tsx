@@ -62,7 +62,12 @@ export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps
     if (!disabled) offerFocus()
   }, [disabled, sessionKey])
 
-  const isAwaited = useDraft(draft => draft.returned.length > 0 && !draft.text && !draft.attachments.length)
+  const isAwaited = useDraft(
+    draft =>
+      !draft.text &&
+      !draft.attachments.length &&
+      draft.returned.some(prompt => prompt.sessionKey === sessionKey),
+  )
   useEffect(() => {
     if (isAwaited && !isComposing) takeBackPrompt(sessionKey)
   }, [isAwaited, isComposing, sessionKey])
