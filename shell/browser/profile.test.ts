@@ -27,15 +27,22 @@ test("what the browser has noted in its profile stays beside the shell's own pre
   const first = JSON.parse(readFileSync(file, "utf8"))
   expect(first).toMatchObject({ download: { prompt_for_download: true } })
 
-  writeFileSync(
-    file,
-    JSON.stringify({ zoom: 2, download: { folder: "/home/me" }, browser: { theme: { id: 1 } } }),
-  )
+  const place = (left: number, top: number, right: number, bottom: number) => ({
+    app_window_placement: { "_text/html,": { left, top, right, bottom, maximized: false } },
+  })
+  expect(first.browser).toMatchObject(place(10, 10, 1290, 810))
+  const noted = {
+    zoom: 2,
+    download: { folder: "/home/me" },
+    browser: { theme: { id: 1 }, ...place(2000, 100, 3500, 1000) },
+  }
+  writeFileSync(file, JSON.stringify(noted))
   prepareProfile(profile, true)
   expect(JSON.parse(readFileSync(file, "utf8"))).toEqual({
     ...first,
     zoom: 2,
     download: { folder: "/home/me", prompt_for_download: true },
-    browser: { ...first.browser, theme: { id: 1, color_scheme2: 2 } },
+    // The window comes back where it was, in its first size.
+    browser: { theme: { id: 1, color_scheme2: 2 }, ...place(2000, 100, 3280, 900) },
   })
 })

@@ -14,13 +14,16 @@ import { setTimeout as wait } from "node:timers/promises"
 /** The browser's own locks. One left behind by another machine or container makes it hang without a word. */
 const lockFiles = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
 
+/** Named after its start page. */
+const firstWindow = "_text/html,"
+
 /**
  * What has no switch. A download asks for its place, and the browser's own list of them doesn't cover the page. It
  * looks up no host that a page only mentions. It doesn't offer to keep what is typed into fields: a password would lie
  * there past the key ring, and come back in the next form, whoever that one sends it to.
  * Its colour shows until the page is painted, and concerns no page.
  */
-const preferences = (isDark: boolean) => ({
+const preferences = (isDark: boolean, { left = 10, top = 10 }: Place) => ({
   download: { prompt_for_download: true },
   download_bubble: { partial_view_enabled: false },
   net: { network_prediction_options: 2 },
@@ -28,9 +31,9 @@ const preferences = (isDark: boolean) => ({
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: {
     theme: { color_scheme2: isDark ? 2 : 0 },
-    // Of the first window, named after its start page. The switch for it would hold for every later window as well.
+    // The switch for its size would hold for every later window as well.
     app_window_placement: {
-      "_text/html,": { left: 10, top: 10, right: 1290, bottom: 810, maximized: false },
+      [firstWindow]: { left, top, right: left + 1280, bottom: top + 800, maximized: false },
     },
   },
 })
@@ -63,7 +66,8 @@ function removeSavedPasswords(folder: string): void {
 
 function writePreferences(file: string, isDark: boolean): void {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-  const text = JSON.stringify(merge(readPreferences(file), preferences(isDark)))
+  const noted = readPreferences(file)
+  const text = JSON.stringify(merge(noted, preferences(isDark, lastPlace(noted))))
   // On a full disk the old ones stay whole.
   const temporary = `${file}.tessro`
   try {
@@ -73,6 +77,15 @@ function writePreferences(file: string, isDark: boolean): void {
     rmSync(temporary, { force: true })
   }
 }
+
+interface Place {
+  left?: number
+  top?: number
+}
+
+/** Where the user has left the window, perhaps on the second screen. */
+const lastPlace = ({ browser }: Tree): Place =>
+  Object(Object(browser).app_window_placement)[firstWindow] ?? {}
 
 /** A new profile has none, and a full disk leaves an empty file. */
 function readPreferences(file: string): Tree {
