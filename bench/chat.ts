@@ -50,14 +50,15 @@ export async function run(): Promise<string> {
     }
 
     const sessionKey = "agent:main:session-2"
-    await callHost(page, "chat", "loadAcpSession", {
-      sessionKey,
-      workspaceRoot: folder,
-      cwd: folder,
-      createIfMissing: true,
-    })
     const rates: number[] = []
     for (let count = 0; count < runs; count++) {
+      // Anew each time: the page opens its own chat when the list changes.
+      await callHost(page, "chat", "loadAcpSession", {
+        sessionKey,
+        workspaceRoot: folder,
+        cwd: folder,
+        createIfMissing: true,
+      })
       rates.push(
         await countUpdates(page, updateCount, () =>
           callHost(page, "chat", "sendAcpPrompt", { sessionKey, cwd: folder, message: "Go" }),
