@@ -13,16 +13,19 @@ export function missingProvider(
 ): ModelError {
   const isHidden = isMadeUp(provider)
   const model = isHidden ? id : `${provider}/${id}`
-  const trouble =
-    isOfChat || isHidden
-      ? `The provider of ${isOfChat ? "this chat's" : "the agent's"} model ${model} is gone`
-      : `The provider "${provider}" of the model ${model} is not set up`
-
-  const anotherModel = `choose another model ${isOfChat ? "in this chat" : "for the agent on the page Agents"}`
+  const anotherModel = isOfChat
+    ? "choose another model in this chat"
+    : "choose another model for the agent on the page Agents"
   const wayOut = isHidden ? anotherModel : `${anotherModel}, or add the provider in Settings`
   // Without any provider there is no other model to choose.
   const hasOthers = Object.keys(models?.providers ?? {}).length > 0
-  return new ModelError("other", `${trouble}: ${hasOthers ? wayOut : "add one in Settings → AI Providers"}`)
+  const advice = hasOthers ? wayOut : "add one in Settings → AI Providers"
+
+  // Whole sentences: the application finds their translations by them.
+  let told = `The provider "${provider}" of the model ${model} is not set up: ${advice}`
+  if (isHidden) told = `The provider of the agent's model ${model} is gone: ${advice}`
+  if (isOfChat) told = `The provider of this chat's model ${model} is gone: ${advice}`
+  return new ModelError("other", told)
 }
 
 /**

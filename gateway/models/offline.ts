@@ -30,7 +30,9 @@ function* answer(text: string): Generator<ModelPart> {
   // "Write a poem" names no file.
   if (/^write$/i.test(command) && path && content !== undefined)
     return yield* call("write", { path, content })
-  yield* tell(/^(help|read|write)$/i.test(text) ? `${commands}\n\n${howToAddModel()}` : introduction())
+  yield* tell(
+    /^(help|read|write)$/i.test(text) ? `${commands}\n\n${howToAddModel(text)}` : introduction(text),
+  )
 }
 
 function* call(name: string, input: Record<string, unknown>): Generator<ModelPart> {
@@ -60,16 +62,28 @@ const commands = `I understand:
 - \`write <file>\` writes the text on the following lines to a file
 - \`help\` shows this list`
 
-const introduction = () =>
+const introduction = (question: string) =>
   `I am the built-in offline agent, not a language model. \
 I can list, read and write the files of this folder: send \`help\` to see how.
 
-${howToAddModel()}`
+${howToAddModel(question)}`
 
-function howToAddModel(): string {
+/** Whoever writes in these letters may not read English. */
+const inOtherLetters: [RegExp, string][] = [
+  [
+    /[\p{Script=Hiragana}\p{Script=Katakana}]/u,
+    "AI モデルがまだありません。「設定」の「AI プロバイダー」で追加してください。",
+  ],
+  [/\p{Script=Han}/u, "还没有 AI 模型。请在“设置”的“AI 服务商”中添加。"],
+  [/\p{Script=Cyrillic}/u, "Модели ИИ пока нет. Добавьте её в разделе «Настройки» → «Провайдеры ИИ»."],
+]
+
+function howToAddModel(question: string): string {
   try {
     parseObject(readConfigText() ?? "{}")
-    return "To talk to a real model, add one in Settings → AI Providers."
+    const translated = inOtherLetters.find(([letters]) => letters.test(question))?.[1]
+    const hint = "To talk to a real model, add one in Settings → AI Providers."
+    return translated ? `${hint}\n\n**${translated}**` : hint
   } catch (error) {
     const reason = (error as Error).message
     return `To talk to a real model, correct \`${configFile()}\` first, which cannot be read: ${reason}.`

@@ -1,5 +1,6 @@
 import type { TFunction } from "i18next"
 import type { ChatAdmission } from "../../common/chat-admission.ts"
+import { messageText } from "../core/message-text.ts"
 
 const reasons = {
   no_effective_progress: "admission.noEffectiveProgress",
@@ -9,7 +10,7 @@ const reasons = {
 } as const
 
 export function admissionText({ reason, state, waitReason }: ChatAdmission, t: TFunction<"chat">): string {
-  if (waitReason) return t("admission.waits", { reason: waitReason })
+  if (waitReason) return t("admission.waits", { reason: messageText(waitReason) })
   return reason && reason in reasons ? t(reasons[reason as keyof typeof reasons]) : t(`admission.${state}`)
 }
 

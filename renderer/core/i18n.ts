@@ -124,7 +124,7 @@ declare module "i18next" {
       knowledge: typeof knowledge & typeof extra.knowledge
       cron: typeof cron & typeof extra.cron
       dreams: typeof dreams
-      setup: typeof setup
+      setup: typeof setup & typeof extra.setup
       menu: (typeof menuLabels)["en"]
       business: typeof business
     }

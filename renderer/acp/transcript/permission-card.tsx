@@ -6,6 +6,8 @@ import { Badge } from "../../ui/badge.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
 import type { AcpPermissionItem, AcpPermissionOption } from "../timeline/types.ts"
+import { answerName } from "./answer-name.ts"
+import { questionTitle } from "./question-title.ts"
 import { shortenGaps } from "./shorten-gaps.ts"
 
 const states = {
@@ -40,13 +42,14 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   const isOpen = status === "pending"
   const state = stateOf(item)
   const prominent = prominentOption(options)
+  const title = questionTitle(item.title, t)
   const shown = (text: string) => showHidden(shortenGaps(text, t))
   return (
     // biome-ignore lint/a11y/useSemanticElements: a set of fields has a look of its own.
     <div
       role="group"
       data-testid="acp-permission-card"
-      aria-label={`${t("acp.permission")}: ${item.title}`}
+      aria-label={`${t("acp.permission")}: ${title}`}
       className={cx(
         "rounded-[10px] border border-line px-[12px] text-[13px]",
         isOpen ? "bg-warn-soft py-[10px]" : "py-[6px]",
@@ -60,7 +63,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
         />
         <p className="min-w-0 flex-1 wrap-anywhere">
           <span className="text-muted">{t("acp.permission")}</span>{" "}
-          <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{shown(item.title)}</span>
+          <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{shown(title)}</span>
         </p>
         <Badge tone={state.tone}>{t(state.key)}</Badge>
       </div>
@@ -77,12 +80,12 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
                 // It can name a folder, and what is allowed has to be seen to its end.
                 className="h-auto! min-h-[27px] max-w-full py-[3px] text-left whitespace-normal!"
               >
-                <span className="wrap-anywhere">{shown(option.name)}</span>
+                <span className="wrap-anywhere">{shown(answerName(option.name, t))}</span>
               </Button>
             ) : (
               <PastOption
                 key={option.optionId}
-                name={shown(option.name)}
+                name={shown(answerName(option.name, t))}
                 isChosen={status === "selected" && option.optionId === selectedOptionId}
               />
             ),

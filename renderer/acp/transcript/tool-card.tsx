@@ -2,10 +2,12 @@ import { ChevronDown, ChevronRight, FileText, Globe, type LucideIcon, Search, Wr
 import { memo } from "react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
+import { messageText } from "../../core/message-text.ts"
 import { cx } from "../../ui/cx.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
 import { isFinished, useFoldWish, useIsFresh } from "./folds.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
+import { isPause, toolTitle } from "./pause.ts"
 import { ToolStatus } from "./tool-status.tsx"
 
 const icons: Record<string, LucideIcon> = { read: FileText, search: Search, fetch: Globe }
@@ -24,6 +26,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
   const [wish, setOpen] = useFoldWish(item.id)
   const isFresh = useIsFresh(item)
   const canOpen = hasDetails(item)
+  const title = toolTitle(item.title)
   const isOpen = canOpen && (wish ?? (!isFinished(item) || isFresh))
   const Icon = icons[item.toolKind ?? ""] ?? Wrench
   const Chevron = isOpen ? ChevronDown : ChevronRight
@@ -32,11 +35,8 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
       <Chevron size={13} aria-hidden className={cx("shrink-0 text-faint", !canOpen && "invisible")} />
       <Icon size={13} aria-hidden className="shrink-0 text-faint" />
       {!grouped && <span className="shrink-0 text-[12px] text-faint narrow:hidden">{t("acp.tool")}</span>}
-      <span
-        className="min-w-0 flex-1 truncate text-start font-mono text-[12px] text-muted"
-        title={item.title}
-      >
-        {showHidden(item.title)}
+      <span className="min-w-0 flex-1 truncate text-start font-mono text-[12px] text-muted" title={title}>
+        {showHidden(title)}
       </span>
       <ToolStatus status={item.status} />
     </>
@@ -53,7 +53,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
           type="button"
           data-testid="acp-tool-toggle"
           aria-expanded={isOpen}
-          aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${item.title}`}
+          aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${title}`}
           onClick={() => setOpen(!isOpen)}
           className={cx(headingStyle, "rounded-[9px] -outline-offset-2 hover:bg-hover")}
         >
@@ -83,14 +83,20 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
       )}
       {item.outputParts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: output has no other identity.
-        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} />
+        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} isReason={isPause(item.title)} />
       ))}
     </div>
   )
 }
 
-/** A tool's output is shown as it is. */
-function ToolOutput({ part, isGlimpse }: { part: AcpMessagePart; isGlimpse: boolean }) {
+interface ToolOutputProps {
+  part: AcpMessagePart
+  isGlimpse: boolean
+  /** Of a pause, and no tool's output: that is shown as it is. */
+  isReason: boolean
+}
+
+function ToolOutput({ part, isGlimpse, isReason }: ToolOutputProps) {
   if (part.kind !== "markdown") return <AcpMessagePartView part={part} tone="process" />
   return (
     <pre
@@ -100,7 +106,7 @@ function ToolOutput({ part, isGlimpse }: { part: AcpMessagePart; isGlimpse: bool
         isGlimpse ? "flex max-h-[107px] flex-col-reverse" : "max-h-[24rem]",
       )}
     >
-      <span>{part.text}</span>
+      <span>{isReason ? messageText(part.text) : part.text}</span>
     </pre>
   )
 }

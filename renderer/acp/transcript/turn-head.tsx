@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next"
 import { admissionText } from "../../chat-view/admission-text.ts"
 import { ExecutionGraph } from "../../chat-view/execution-graph/execution-graph.tsx"
 import { hasRunStatus } from "../../chat-view/execution-graph/run-status.ts"
+import { messageText } from "../../core/message-text.ts"
 import { useFoldWish } from "./folds.ts"
 import type { RowOf } from "./rows.ts"
 import { useTranscriptActions } from "./transcript-context.ts"
@@ -25,7 +26,7 @@ export function TurnHead({ row }: { row: Head }) {
         // In the space above the answer: nothing moves when it comes and goes.
         <p
           data-testid="chat-admission-state"
-          title={admission.waitReason}
+          title={admission.waitReason && messageText(admission.waitReason)}
           className="absolute inset-x-0 top-[2px] truncate pl-[35px] text-[12px] text-muted leading-[16px]"
         >
           {admissionText(admission, t)}

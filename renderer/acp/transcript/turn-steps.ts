@@ -2,6 +2,7 @@ import i18next from "i18next"
 import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
+import { toolTitle } from "./pause.ts"
 
 const longestLabel = 160
 const longestError = 320
@@ -23,7 +24,7 @@ function stepsOf(item: AcpTimelineItem, hasEnded: boolean): ExecutionStep[] {
     return [{ ...place, label, kind: "thinking", status, ...(detail && { detail }) }]
   }
   if (item.kind === "tool-call") {
-    const label = oneLine(item.title, longestLabel) || i18next.t("chat:executionGraph.toolLabel")
+    const label = oneLine(toolTitle(item.title), longestLabel) || i18next.t("chat:executionGraph.toolLabel")
     const detail = item.error === undefined ? undefined : oneLine(item.error, longestError)
     return [
       {

@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react"
 import { useTranslation } from "react-i18next"
 import { speak } from "../../ui/speak.ts"
 import type { AcpTimelineItem } from "../timeline/types.ts"
+import { questionTitle } from "./question-title.ts"
 
 /** Says what the agent asks, wherever the view and the focus are: it waits for the answer. */
 export function useSpokenQuestion(items: readonly AcpTimelineItem[] | undefined): void {
@@ -11,7 +12,7 @@ export function useSpokenQuestion(items: readonly AcpTimelineItem[] | undefined)
     for (const item of items ?? []) {
       if (item.kind !== "permission" || item.status !== "pending" || said.current.has(item.id)) continue
       said.current.add(item.id)
-      speak(`${t("acp.permission")}: ${item.title}`)
+      speak(`${t("acp.permission")}: ${questionTitle(item.title, t)}`)
     }
   }, [items, t])
 }

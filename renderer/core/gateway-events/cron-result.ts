@@ -1,4 +1,5 @@
 import i18next from "i18next"
+import { messageText } from "../message-text.ts"
 
 export interface CronOutcome {
   status: string
@@ -30,5 +31,6 @@ const fixedTexts = {
 
 export function cronResultMessage(outcome: CronOutcome): string {
   const result = cronRunResultKind(outcome)
+  if (result.kind === "error") return messageText(result.text)
   return "text" in result ? result.text : i18next.t(fixedTexts[result.kind])
 }

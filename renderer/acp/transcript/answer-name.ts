@@ -1,0 +1,17 @@
+import type { TFunction } from "i18next"
+
+/** The gateway's own answers to its questions (`permissions.ts` and `allowance/` in `gateway/agent`). */
+const known = [
+  ["once", /^Allow once$/],
+  ["reject", /^Reject$/],
+  ["this", /^Allow this in this chat$/],
+  ["command", /^Allow this command in this chat$/],
+  ["writing", /^Allow writing in (.+) in this chat$/s],
+  ["named", /^Allow (.+) in this chat$/s],
+] as const
+
+/** In the user's language. What another agent offers stands as it gave it. */
+export function answerName(name: string, t: TFunction<"chat">): string {
+  const [key, pattern] = known.find(([, pattern]) => pattern.test(name)) ?? []
+  return key ? t(`acp.answers.${key}`, { what: pattern!.exec(name)![1] }) : name
+}

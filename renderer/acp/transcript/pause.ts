@@ -1,0 +1,7 @@
+import { messageText } from "../../core/message-text.ts"
+
+/** The gateway shows its own pauses like the work of a tool (`gateway/agent/wait-shown.ts`), with the reason as output. */
+export const isPause = (title: string): boolean => title.startsWith("wait: ")
+
+/** What other tools do is shown as it is. */
+export const toolTitle = (title: string): string => (isPause(title) ? messageText(title) : title)
