@@ -66,6 +66,7 @@ const types: Record<ContentKind, Record<string, string>> = {
   code: {
     txt: "text/plain",
     log: "text/plain",
+    desktop: "text/plain",
     csv: "text/csv",
     tsv: "text/tab-separated-values",
     json: "application/json",

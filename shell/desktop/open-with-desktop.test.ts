@@ -2,6 +2,7 @@ import { chmodSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
+import { shell } from "./index.ts"
 import { openWithDesktop } from "./open-with-desktop.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "opener-"))
@@ -24,4 +25,10 @@ test("opening succeeds at once, fails with a reason, and doesn't wait for the pr
   vi.advanceTimersByTime(2000)
   await opened
   vi.useRealTimers()
+})
+
+test("a file that starts a program isn't opened", async () => {
+  const starter = join(folder, "report.desktop")
+  writeFileSync(starter, "")
+  expect(await shell.openPath(starter)).toContain("would start a program")
 })

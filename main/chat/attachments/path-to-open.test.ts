@@ -1,6 +1,6 @@
-import { mkdtempSync, realpathSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { mkdtempSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { dirname, join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { pathToOpen } from "./path-to-open.ts"
 import { createStagingActions } from "./stage-files.ts"
@@ -16,6 +16,7 @@ async function attach(path = letter) {
   const [staged] = await createStagingActions(attachments).stagePaths({ filePaths: [path] })
   return { attachments, copy: staged!.stagedPath }
 }
+const readOnly = (copy: string) => join(dirname(copy), "read-only", basename(copy))
 const modeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.mode
 
 test("an attached file opens where its user has it, also when they have gone on with it", async () => {
@@ -24,7 +25,7 @@ test("an attached file opens where its user has it, also when they have gone on 
   writeFileSync(letter, "Dear Anna")
   expect(await pathToOpen(attachments, copy)).toBe(letter)
   rmSync(letter)
-  expect(await pathToOpen(attachments, copy)).toBe(copy)
+  expect(await pathToOpen(attachments, copy)).toBe(readOnly(copy))
 })
 
 test.each([
@@ -39,8 +40,11 @@ test.each([
 ])("the copy can only be read where the original %s", async (_, happens, send) => {
   const { attachments, copy } = await send()
   happens()
-  expect(await pathToOpen(attachments, copy)).toBe(copy)
-  expect(modeOf(copy)! & 0o777).toBe(0o400)
+  const opened = await pathToOpen(attachments, copy)
+  expect(opened).toBe(readOnly(copy))
+  expect(readFileSync(opened)).toEqual(readFileSync(copy))
+  // The agent's own `cp` of the first copy has its rights.
+  expect([opened, copy].map(path => modeOf(path)! & 0o777)).toEqual([0o400, 0o600])
 })
 
 test("everything else opens as it is", async () => {

@@ -1,12 +1,13 @@
 import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
-import { chmod, realpath, stat } from "node:fs/promises"
+import { chmod, copyFile, mkdir, realpath, rm, stat } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { stagingRoot } from "../files/path-gate.ts"
 import type { StagedAttachments } from "./types.ts"
 
-/** Bytes. To compare more would keep the user waiting. */
-const mostCompared = 512 * 1024 * 1024
+/** Bytes. To compare or to copy more would keep the user waiting. */
+const mostRead = 512 * 1024 * 1024
 
 /**
  * What another program gets for a file. What its user saves in the copy that was sent they never find again: so it is
@@ -16,9 +17,20 @@ export async function pathToOpen(attachments: Pick<StagedAttachments, "sourceOf"
   if (!(await isStagedFile(path))) return path
   const own = attachments.sourceOf(path)
   if (own && !(await isStagedFile(own)) && (await isUsersOwn(own, path))) return own
+  const copy = await copyAgain(path).catch(() => path)
   // Where a disk knows no such rights the file still opens.
-  await chmod(path, 0o400).catch(() => {})
-  return path
+  await chmod(copy, 0o400).catch(() => {})
+  return copy
+}
+
+/** The first copy keeps its rights if possible: what the agent copies from it has them, too. */
+async function copyAgain(path: string): Promise<string> {
+  if ((await stat(path)).size > mostRead) return path
+  const copy = join(dirname(path), "read-only", basename(path))
+  await mkdir(dirname(copy), { recursive: true, mode: 0o700 })
+  await rm(copy, { force: true })
+  await copyFile(path, copy)
+  return copy
 }
 
 async function isStagedFile(path: string): Promise<boolean> {
@@ -38,7 +50,7 @@ async function isUsersOwn(path: string, copy: string): Promise<boolean> {
     const [found, { size }] = await Promise.all([stat(path), stat(copy)])
     if (!found.isFile()) return false
     if (goneOn.has(copy)) return true
-    if (found.size !== size || size > mostCompared) return false
+    if (found.size !== size || size > mostRead) return false
     const [one, other] = await Promise.all([checksum(path), checksum(copy)])
     if (one === other) goneOn.add(copy)
     return one === other
