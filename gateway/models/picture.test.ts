@@ -17,6 +17,15 @@ const noise = (width: number, height: number) =>
 test.each([
   ["with too many bytes becomes smaller", () => noise(2400, 1200), [2000, 1000]],
   ["that is too long becomes smaller", () => noise(8400, 42), [2000, 10]],
+  [
+    "that lies on its side is set upright",
+    async () =>
+      sharp(await noise(600, 300))
+        .withMetadata({ orientation: 6 })
+        .jpeg()
+        .toBuffer(),
+    [300, 600],
+  ],
   ["within the limits stays as it is", () => noise(600, 300), undefined],
   ["that is none is not sent", async () => randomBytes(6_000), "none"],
 ])("a picture %s", async (_, make, size) => {

@@ -9,7 +9,7 @@ const mostBytes = (5 * 1024 * 1024 * 3) / 4
 const longestSide = 2000
 
 /** Those that every provider takes. */
-const usualTypes = ["image/png", "image/jpeg", "image/webp"]
+export const usualTypes = ["image/png", "image/jpeg", "image/webp"]
 
 type Picture = { data: Uint8Array; mediaType: string }
 
@@ -27,8 +27,9 @@ export async function readPicture(path: string): Promise<Picture | undefined> {
   const known = smaller.get(version)
   if (known) return known
   const data = await readFile(path)
-  const { mediaType, side } = look(data)
-  const isFine = data.length <= mostBytes && side <= longestSide && usualTypes.includes(mediaType)
+  const { mediaType, side, isTurned } = look(data)
+  const isFine =
+    data.length <= mostBytes && side <= longestSide && !isTurned && usualTypes.includes(mediaType)
   const small = !isFine && (await shrink(data).catch(() => undefined))
   if (!small) return mediaType ? { data, mediaType } : undefined
   const picture = { data: small, mediaType: "image/jpeg" }
@@ -38,12 +39,14 @@ export async function readPicture(path: string): Promise<Picture | undefined> {
 }
 
 /** Files often have a wrong ending, and providers refuse a picture that is not what it is called. */
-function look(data: Uint8Array): { mediaType: string; side: number } {
+function look(data: Uint8Array): { mediaType: string; side: number; isTurned: boolean } {
   try {
-    const { width, height, type } = imageSize(data)
-    return { mediaType: `image/${type === "jpg" ? "jpeg" : type}`, side: Math.max(width, height) }
+    const { width, height, type, orientation = 1 } = imageSize(data)
+    const mediaType = `image/${type === "jpg" ? "jpeg" : type}`
+    // A camera held upright only notes it beside the picture, where models don't look.
+    return { mediaType, side: Math.max(width, height), isTurned: orientation > 1 }
   } catch {
-    return { mediaType: "", side: 0 }
+    return { mediaType: "", side: 0, isTurned: false }
   }
 }
 

@@ -13,9 +13,9 @@ function startModel(refusal: string, kind: ModelErrorKind = "other") {
   const model = { refusal }
   const requests: boolean[] = []
   const settings = { provider: "acme", id: `m${++count}`, name: "", entry: {}, model: {}, agentDir: "" }
-  async function* reply(seesPictures: boolean): AsyncGenerator<ModelPart> {
+  async function* reply(seesPictures: boolean, onlyNewest?: boolean): AsyncGenerator<ModelPart> {
     requests.push(seesPictures)
-    if (seesPictures && model.refusal)
+    if (seesPictures && !onlyNewest && model.refusal)
       throw Object.assign(new ModelError(kind, model.refusal), kind === "other" && model)
     yield { type: "text", delta: "Hi" }
   }
@@ -52,6 +52,13 @@ test.each<[string, ModelErrorKind?]>([
   await expect(ask(asks)).rejects.toThrow(words)
   await expect(ask(asks)).rejects.toThrow(words)
   expect(requests).toEqual([true, true])
+})
+
+test("where a chat holds more pictures than a model takes at once, it gets the last ones", async () => {
+  const { ask, requests } = startModel("At most 1 image(s) may be provided in one request.")
+  expect(await ask(asks, answers, asks)).toEqual(["text"])
+  expect(await ask(asks, answers, asks, answers, asksOn)).toEqual(["text"])
+  expect(requests).toEqual([true, true, true])
 })
 
 test("an older picture that a model refuses ends no chat, and one that has taken a picture is shown the next", async () => {

@@ -3,6 +3,8 @@ import type { ModelSettings } from "./resolve.ts"
 
 /** Whether a model takes pictures, by what it did with the first. Forgotten with the end of this program. */
 const known = new Map<string, boolean>()
+/** Where the pictures begin that a model took alone: else each step of a run sends all of them first, in vain. */
+const onlyNewestFrom = new Map<string, string>()
 
 /** One picture is at fault, or there are too many: the model takes others. */
 const badPicture = new RegExp(
@@ -24,16 +26,23 @@ const namesReason = (text: string) => aboutPictures.test(text) || /\bcontent\b/i
 export async function* withSight(
   { provider, id, model }: ModelSettings,
   messages: RequestMessage[],
-  ask: (seesPictures: boolean) => AsyncIterable<ModelPart>,
+  ask: (seesPictures: boolean, onlyNewest?: boolean) => AsyncIterable<ModelPart>,
 ): AsyncGenerator<ModelPart> {
   const name = `${provider}/${id}`
   const holdsPicture = messages.some((_, index) => hasPicture(messages, index))
   let hasBegun = false
   let isBlind = false
-  if (known.get(name) ?? model.input?.includes("image") ?? true) {
+  // Many services take only a few pictures at once, and a chat collects them: then the last ones do.
+  const first = messages.findIndex((_, index) => hasPicture(messages, index))
+  const newest = newestPictures(messages)
+  const { id: start = "" } = messages[newest] ?? {}
+  const both = onlyNewestFrom.get(name) === start ? [true] : [false, true]
+  const tries = holdsPicture && first < newest ? both : [false]
+  for (const onlyNewest of (known.get(name) ?? model.input?.includes("image") ?? true) ? tries : []) {
     try {
-      for await (const part of ask(true)) {
+      for await (const part of ask(true, onlyNewest)) {
         if (holdsPicture && !hasBegun) known.set(name, true)
+        if (onlyNewest) onlyNewestFrom.set(name, start)
         hasBegun = true
         yield part
       }
@@ -41,10 +50,12 @@ export async function* withSight(
     } catch (error) {
       if (hasBegun || !holdsPicture || !(error instanceof ModelError)) throw error
       const fault = faultOf(error)
+      if (fault === "picture" && onlyNewest !== tries.at(-1)) continue
       // The user hears what is wrong with a picture that has just come. An older one must not end the chat.
       const isNew = hasPicture(messages, newestPrompt(messages))
       if (!fault || (fault === "picture" && isNew)) throw error
       isBlind = fault === "model" && !known.get(name) && namesReason(error.refusal ?? error.message)
+      break
     }
   }
   for await (const part of ask(false)) {
@@ -76,6 +87,12 @@ export function isUnanswered(messages: RequestMessage[], index: number): boolean
   let next = index + 1
   while (messages[next]?.role === "toolResult") next++
   return messages[next]?.role === "user"
+}
+
+/** Where those begin that came last: the results of one answer stand in a row. */
+export function newestPictures(messages: RequestMessage[]): number {
+  const last = messages.findLastIndex((_, index) => hasPicture(messages, index))
+  return messages.slice(0, Math.max(last, 0)).findLastIndex(({ role }) => role === "assistant") + 1
 }
 
 /** Whether all the pictures of a request came together, in the turn at work. Of several, a summary leaves out the older. */

@@ -4,7 +4,7 @@ import type { Habits } from "./habits.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
 import { shortenResult } from "./shorten-result.ts"
-import { isUnanswered } from "./sight.ts"
+import { isUnanswered, newestPictures } from "./sight.ts"
 import { joinTexts, userParts } from "./user-parts.ts"
 
 type Prompt = CallOptions["prompt"]
@@ -15,6 +15,8 @@ export type Reader = {
   id: string
   habits: Habits
   seesPictures: boolean
+  /** Of several messages with pictures, it gets those of the last. */
+  onlyNewest?: boolean
   /** Tokens that fit into one request. */
   window: number
 }
@@ -23,6 +25,7 @@ export type Reader = {
 export async function toPrompt({ instructions, messages }: ModelRequest, reader: Reader): Promise<Prompt> {
   const prompt: Prompt = [{ role: "system", content: instructions.toWellFormed() }]
   const currentTurn = messages.findLastIndex(message => message.role === "user")
+  const onlyUsual = reader.habits.has("usualPictures")
   let results: ImageBlock[] = []
   for (const [index, message] of messages.entries()) {
     const hidden = whyHidden(reader, messages, index)
@@ -46,11 +49,11 @@ export async function toPrompt({ instructions, messages }: ModelRequest, reader:
       results.push(...message.content.filter(block => block.type === "image"))
       // Not every provider takes pictures as a result, and nothing may stand between two results.
       if (messages[index + 1]?.role !== "toolResult" && results.length) {
-        add(prompt, { role: "user", content: await userParts(results, hidden) })
+        add(prompt, { role: "user", content: await userParts(results, hidden, onlyUsual) })
         results = []
       }
     } else if (message.role === "user") {
-      add(prompt, { role: "user", content: await userParts(message.content, hidden) })
+      add(prompt, { role: "user", content: await userParts(message.content, hidden, onlyUsual) })
     } else {
       const content = assistantParts(message, reader, index > currentTurn)
       if (content.length) add(prompt, { role: "assistant", content })
@@ -76,9 +79,14 @@ function add(prompt: Prompt, message: Extract<Prompt[number], { role: "user" | "
 const textOf = (message: RequestMessage) =>
   message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
 
-function whyHidden({ seesPictures }: Reader, messages: RequestMessage[], index: number): string | undefined {
+function whyHidden(
+  { seesPictures, onlyNewest }: Reader,
+  messages: RequestMessage[],
+  index: number,
+): string | undefined {
   if (!seesPictures) return "which this model cannot see"
-  return isUnanswered(messages, index) ? "which the tool read can show again" : undefined
+  const isLeftOut = isUnanswered(messages, index) || (onlyNewest && index < newestPictures(messages))
+  return isLeftOut ? "which the tool read can show again" : undefined
 }
 
 /** Google's own word for a seal that is lost, in the form of OpenRouter: one for all calls of an answer. */

@@ -1,11 +1,15 @@
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
 import type { CallOptions } from "./language-model.ts"
-import { readPicture } from "./picture.ts"
+import { readPicture, usualTypes } from "./picture.ts"
 
 type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
 
 /** Each picture behind its path, which tools need, or that alone when there is a reason not to send it. */
-export async function userParts(blocks: (TextBlock | ImageBlock)[], hidden?: string): Promise<Parts> {
+export async function userParts(
+  blocks: (TextBlock | ImageBlock)[],
+  hidden?: string,
+  onlyUsual = false,
+): Promise<Parts> {
   const parts = blocks.map(async (block): Promise<Parts> => {
     if (block.type === "text") return [{ type: "text", text: block.text.toWellFormed() }]
     const told = (reason = "") => ({ type: "text" as const, text: `[Picture ${block.path}${reason}]` })
@@ -14,6 +18,10 @@ export async function userParts(blocks: (TextBlock | ImageBlock)[], hidden?: str
     if (picture === "gone") return [told(", which is gone")]
     if (!picture) return [told(", which holds no picture")]
     const { mediaType, data } = picture
+    if (onlyUsual && !usualTypes.includes(mediaType))
+      return [
+        told(", which this model can see only as a JPEG: convert it with a command, and read the result"),
+      ]
     return [told(), { type: "file", mediaType, data: { type: "data", data } }]
   })
   return (await Promise.all(parts)).flat()

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { readFile, stat } from "node:fs/promises"
 import type { ContentBlock } from "@agentclientprotocol/sdk"
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
 import type { AcpPromptRequest } from "../../../common/host/chat.ts"
@@ -23,7 +23,9 @@ export async function buildPromptBlocks(
       ? []
       : composed.media.filter(({ mimeType }) => describableMediaTypes.has(mimeType))
   const others = composed.media.filter(item => !described.includes(item))
-  const blocks = [...textBlocks(composed, described), ...(await Promise.all(others.map(mediaBlock)))]
+  const holdsBytes = (await pictureBytes(others)) <= mostBytes
+  const media = await Promise.all(others.map(item => mediaBlock(item, holdsBytes)))
+  const blocks = [...textBlocks(composed, described), ...media]
   return blocks.length > 0 ? blocks : [{ type: "text", text: "" }]
 }
 
@@ -42,9 +44,20 @@ function textBlock(text: string): ContentBlock[] {
   return trimmed ? [{ type: "text", text: trimmed }] : []
 }
 
-async function mediaBlock({ filePath, fileName, mimeType, stagingId }: ChatMediaItem): Promise<ContentBlock> {
-  if (mimeType.startsWith("image/")) {
-    const data = await readFile(filePath, "base64")
+/** Thirty photos of a good camera are more than one message can hold. The gateway reads the files itself. */
+const mostBytes = 100 * 1024 * 1024
+
+const isPicture = ({ mimeType }: ChatMediaItem) => mimeType.startsWith("image/")
+
+async function pictureBytes(media: ChatMediaItem[]): Promise<number> {
+  const files = await Promise.all(media.filter(isPicture).map(({ filePath }) => stat(filePath)))
+  return files.reduce((sum, { size }) => sum + size, 0)
+}
+
+async function mediaBlock(item: ChatMediaItem, holdsBytes: boolean): Promise<ContentBlock> {
+  const { filePath, fileName, mimeType, stagingId } = item
+  if (isPicture(item)) {
+    const data = holdsBytes ? await readFile(filePath, "base64") : ""
     return { type: "image", data, mimeType, uri: filePath, ...withFileData({ stagingId, fileName }) }
   }
   return { type: "resource_link", uri: filePath, name: fileName, mimeType, ...withFileData({ stagingId }) }

@@ -33,7 +33,7 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
     }
     if (!found.isFile()) throw notAFile(path)
 
-    const copy = await createStagedFile(id + extname(path), staged => copyFile(source, staged))
+    const copy = await createStagedFile(id + endingOf(path), staged => copyFile(source, staged))
     const mimeType = fileTypeOf(path)
     const preview = isImage(mimeType) ? await imageFileToDataUrl(copy.path, mimeType) : null
     await writeImagePreviewCache(copy.path, preview)
@@ -58,7 +58,7 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
       }
       const id = randomUUID()
       const givenType = typeof given === "string" ? given : ""
-      const name = id + (extname(fileName) || extensionOfType(givenType))
+      const name = id + (endingOf(fileName) || extensionOfType(givenType))
       const mimeType = givenType || fileTypeOf(name)
       const bytes = Buffer.from(base64, "base64")
       const preview = isImage(mimeType) ? await imageBufferToDataUrl(bytes, mimeType) : null
@@ -72,6 +72,15 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
       return { id, fileName, mimeType, fileSize: bytes.length, stagedPath: path, preview }
     },
   }
+}
+
+/** A name has 255 bytes at most, and the id takes 36 of them. */
+const longestEnding = 200
+
+/** Of a name like "1. All that was said" it is half the name. */
+function endingOf(name: string): string {
+  const ending = extname(name)
+  return Buffer.byteLength(ending) > longestEnding ? "" : ending
 }
 
 const isImage = (mimeType: string) => mimeType.startsWith("image/")
