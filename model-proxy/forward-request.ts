@@ -4,6 +4,7 @@ import { PassThrough } from "node:stream"
 import { type Dispatcher, request as send } from "undici"
 import type { ProxyRoute } from "../common/model-proxy-messages.ts"
 import { classifyUpstreamFailure, timeoutFailure } from "../common/upstream-failure.ts"
+import { onWaking } from "../gateway/config/watch-sleep.ts"
 import { findUpstream } from "./find-upstream.ts"
 import { passedHeaders } from "./passed-headers.ts"
 
@@ -28,10 +29,12 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
   const begun = performance.now()
   const end = new AbortController()
   let isTooSilent = false
-  const silence = setTimeout(() => {
+  const giveUp = () => {
     isTooSilent = true
     end.abort()
-  }, route.timeoutMs)
+  }
+  const silence = setTimeout(giveUp, route.timeoutMs)
+  const endWatch = onWaking(route.upstreamBaseUrl, giveUp)
   response.once("close", () => end.abort())
   // On a slow line a picture takes minutes, and that is no silence.
   request.on("data", () => silence.refresh())
@@ -70,6 +73,7 @@ export async function forwardRequest({ routes, agent, request, response }: Excha
     else answer(response, status, { code, message, errorCode, attempt: attemptOf(error) }, sender)
   } finally {
     clearTimeout(silence)
+    endWatch()
     // A question that was answered before its end has to be read all the same: the next one follows on its connection.
     request.unpipe().resume()
   }

@@ -18,9 +18,9 @@ const longestText = 4000
 const instructions =
   "You sum up a long conversation, or a part of it, for the assistant in it. Your summary takes the place of what you " +
   "read: beside it the assistant sees only the user's newest message. Keep what the user wants and has decided, files " +
-  "with their paths, commands, results and open points. Lists and questions of the last answer stay almost word for " +
-  'word: the user may reply "the second one" or "yes". Write in the language of the conversation, and nothing but the ' +
-  "summary."
+  "with their paths, sources with their addresses, commands, results and open points. Lists and questions of the last " +
+  'answer stay almost word for word: the user may reply "the second one" or "yes". Write in the language of the ' +
+  "conversation, and nothing but the summary."
 
 /** Lets the model sum up the older turns. The messages stay in the transcript; requests begin from the summary. */
 export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
@@ -52,6 +52,8 @@ export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
 
 /** Where the model may answer without a summary, too. Answers whether there is one. */
 export async function tryToCompact(run: ActiveRun, model: Model, hasSpare: boolean): Promise<boolean> {
+  // A slow machine needs many minutes for it, and nothing is told meanwhile: without this the run would be ended.
+  run.waitsFor = "model"
   try {
     await compact(run, model, hasSpare)
     return true

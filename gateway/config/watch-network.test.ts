@@ -7,10 +7,15 @@ import { proxyAgent } from "../../model-proxy/proxy-agent.ts"
 import { leaveDeadConnections } from "./fresh-connections.ts"
 
 const addresses = vi.hoisted(() => ["192.0.2.1"])
-vi.mock("node:os", async original => ({
-  ...(await original<typeof import("node:os")>()),
-  networkInterfaces: () => ({ wifi: addresses.map(address => ({ address })) }),
-}))
+const sleep = vi.hoisted(() => ({ seconds: 0 }))
+vi.mock("node:os", async original => {
+  const os = await original<typeof import("node:os")>()
+  return {
+    ...os,
+    networkInterfaces: () => ({ wifi: addresses.map(address => ({ address })) }),
+    uptime: () => os.uptime() + sleep.seconds,
+  }
+})
 
 test.each([
   [
@@ -21,7 +26,7 @@ test.each([
     },
   ],
   ["the model proxy", async (url: string) => (await request(url, { dispatcher: proxyAgent() })).body.text()],
-])("after a change of the network %s takes a new connection, and not before", async (_, ask) => {
+])("after a change of the network or a sleep %s takes a new connection, and not before", async (_, ask) => {
   const server = createServer((_request, response) => void response.end("here"))
   const onConnection = vi.fn()
   server.on("connection", onConnection).listen(0, "127.0.0.1")
@@ -47,4 +52,7 @@ test.each([
   addresses.push("10.8.0.2")
   await askTwice()
   expect(onConnection).toHaveBeenCalledTimes(2)
+  sleep.seconds += 3600
+  await askTwice()
+  expect(onConnection).toHaveBeenCalledTimes(3)
 })

@@ -1,14 +1,16 @@
 import { networkInterfaces } from "node:os"
+import { watchSleep } from "./watch-sleep.ts"
 
 /**
- * Tells at each call whether this computer's addresses have changed since the one before, as by a VPN that comes up. A
- * connection from before such a change is often dead without a word.
+ * Tells at each call whether this computer's addresses have changed since the one before, as by a VPN that comes up, or
+ * whether it has slept. A connection from before is often dead without a word.
  */
 export function watchNetwork(): () => boolean {
   let before = ownAddresses()
+  const hasSlept = watchSleep()
   return () => {
     const now = ownAddresses()
-    const hasChanged = now !== before
+    const hasChanged = hasSlept() || now !== before
     before = now
     return hasChanged
   }

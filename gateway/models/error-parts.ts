@@ -22,7 +22,8 @@ export function errorText(error: unknown): string {
 
 export function parseAnswer(text = ""): unknown {
   try {
-    return JSON.parse(text)
+    // Vertex sends its errors in a list.
+    return [JSON.parse(text)].flat()[0]
   } catch {
     return undefined
   }

@@ -10,6 +10,9 @@ export const tooLong = oneOf(
   "range of input length|(prompt|输入|上下文).{0,12}(超长|过长|超过|超出)",
 )
 
+/** One request has more tokens than the account may send in a minute. */
+export const neverFits = /request too large/i
+
 /** In the middle of a reply: another try may help. */
 export const passing =
   /overloaded|rate.?limit|too many requests|server.?(error|busy)|api_error|unavailable|try again|capacity/i
@@ -31,8 +34,17 @@ export const notTheKey = oneOf(
   "access to (the |this )?model|model .{0,80}(blocked|disabled|access denied)|not been used in project",
 )
 
+/** The address is wrong. Often it is the one that a server shows, without the path at which models answer. */
+export const noSuchPage = oneOf(
+  "^\\W*((404|detail|error|file|page|path|resource|route)\\W+)*not found\\W*$",
+  "^(unexpected endpoint|invalid url|no route|cannot post)\\b",
+)
+
 /** Many local models can only talk, and their server refuses a request that declares tools. */
-export const withoutTools = /support.{0,10} tools?\b|\btools? (is|are) not supported|enable-auto-tool-choice/i
+export const withoutTools = oneOf(
+  "support.{0,10} (tools?\\b|function.?call)|enable-auto-tool-choice",
+  "\\b(tools?|(tool|function).?call(s|ing)?)\\b\\W? (is|are) not (supported|enabled)",
+)
 
 /** The model wrote a call that its own server can't read. */
 export const brokenCall = /tool_use_failed|pars(e|ing) (the )?tool.?call|failed to parse input at/i

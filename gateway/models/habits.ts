@@ -12,6 +12,10 @@ const refusals = {
   sealedCalls: /reasoning details to be preserved|missing an? .?thought_signature/i,
   /** OpenAI's newer models know the limit of a reply by another name. */
   noLimit: /max_completion_tokens/i,
+  /** Older servers, and proxies that let through only what they know, refuse to be asked for the count of tokens. */
+  noUsage: /stream_options/i,
+  /** Pictures of the usual kinds only, and those of many phones (HEIC) are of another. */
+  usualPictures: /(unsupported|valid|identify|decode)\b.{0,30}\bimage\b|media.?type|mime/i,
 }
 
 export type Habit = keyof typeof refusals

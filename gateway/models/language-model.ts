@@ -1,5 +1,6 @@
 import type { createOpenAICompatible } from "@ai-sdk/openai-compatible"
 import { credentialFor } from "./credentials.ts"
+import type { Habits } from "./habits.ts"
 import { hasLostAddress, missingAddress } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
 import { isOllama, ollamaFetch } from "./ollama/fetch.ts"
@@ -16,6 +17,7 @@ type Prepared = { model: LanguageModel; providerOptions?: CallOptions["providerO
 
 type Access = {
   settings: ModelSettings
+  habits: Habits
   baseURL?: string
   secret?: string
   headers: Record<string, string>
@@ -27,11 +29,17 @@ const noKey = "none"
 
 const withVersion = (url: string) => (url.endsWith("/v1") ? url : `${url}/v1`)
 
-async function openAICompatible({ settings, secret, baseURL = "", ...access }: Access): Promise<Prepared> {
+async function openAICompatible({
+  settings,
+  habits,
+  secret,
+  baseURL = "",
+  ...access
+}: Access): Promise<Prepared> {
   const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible")
   const { provider: name, id } = settings
   const fetch = isOllama(settings) ? ollamaFetch(settings, access.fetch) : access.fetch
-  const options = { ...access, fetch, name, baseURL, apiKey: secret, includeUsage: true }
+  const options = { ...access, fetch, name, baseURL, apiKey: secret, includeUsage: !habits.has("noUsage") }
   const provider = createOpenAICompatible(options)
   return { model: provider.chatModel(id) }
 }
@@ -52,7 +60,9 @@ const clients: Record<string, (access: Access) => Promise<Prepared>> = {
     const { createAnthropic } = await import("@ai-sdk/anthropic")
     const auth = settings.entry.authHeader && secret ? { authToken: secret } : { apiKey: secret ?? noKey }
     const provider = createAnthropic({ ...access, baseURL: baseURL && withVersion(baseURL), ...auth })
-    return { model: provider(settings.id), providerOptions: { anthropic: { toolStreaming: false } } }
+    // Else a long call comes only when all of it is written, after minutes of silence. Other services don't know the wish.
+    const toolStreaming = !baseURL || URL.parse(baseURL)?.hostname === "api.anthropic.com"
+    return { model: provider(settings.id), providerOptions: { anthropic: { toolStreaming } } }
   },
   "google-generative-ai": async ({ settings, secret, ...access }) => {
     const { createGoogleGenerativeAI } = await import("@ai-sdk/google")
@@ -80,10 +90,22 @@ export function endpointOf({ name, entry }: ModelSettings): { api: string; baseU
 }
 
 /** The client of a provider. Made anew for each request: settings change. */
-export async function prepareModel(settings: ModelSettings, silence: number): Promise<Prepared> {
+export async function prepareModel(
+  settings: ModelSettings,
+  habits: Habits,
+  silence: number,
+  onPiece: () => void,
+): Promise<Prepared> {
   const { api, baseURL } = endpointOf(settings)
   const { authHeader, headers: own } = settings.entry
   const secret = await credentialFor(settings)
   const headers = { ...(authHeader && secret && { Authorization: `Bearer ${secret}` }), ...own }
-  return await clients[api]!({ settings, baseURL, secret, headers, fetch: patientFetch(silence) })
+  return await clients[api]!({
+    settings,
+    habits,
+    baseURL,
+    secret,
+    headers,
+    fetch: patientFetch(silence, onPiece),
+  })
 }

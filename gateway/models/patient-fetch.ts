@@ -9,12 +9,21 @@ const usualLimit = 300_000
 /**
  * For an endpoint that may be silent for longer than `fetch` allows: a large local model can need many minutes
  * before its first word. The global `fetch` is looked up at each call, since the application may replace it.
+ * `onPiece` hears also of what is no part of a reply: services say so that they are still at work.
  */
-export function patientFetch(silence: number): typeof fetch {
+export function patientFetch(silence: number, onPiece: () => void): typeof fetch {
   return async (input, init) => {
     leaveDeadConnections()
     const patient = silence < usualLimit ? init : ({ ...init, dispatcher: withoutLimits } as RequestInit)
-    return throwErrorInPlace(await globalThis.fetch(input, patient))
+    const answer = throwErrorInPlace(await globalThis.fetch(input, patient))
+    const { ok, status, headers, body } = answer
+    if (!ok || !body) return answer
+    const transform = (piece: Uint8Array, to: TransformStreamDefaultController<Uint8Array>) => {
+      onPiece()
+      to.enqueue(piece)
+    }
+    // Without the status in words: some servers have it in letters that are refused here.
+    return new Response(body.pipeThrough(new TransformStream({ transform })), { status, headers })
   }
 }
 

@@ -30,9 +30,18 @@ test.each([
   "输入长度超过限制",
 ])("a request that is too long is known by the words: %s", message => {
   expect(errorFor(400, message)).toMatchObject({ kind: "context", message })
-  // A limit for each minute reads alike, and passes.
-  expect(errorFor(429, message).kind).toBe("busy")
+  // A limit for each minute reads alike, and passes, unless one request alone is beyond it.
+  expect(errorFor(429, message).kind).toBe(message.startsWith("Request too large") ? "context" : "busy")
 })
+
+test.each([
+  "registry.ollama.ai/library/gemma3:4b does not support tools",
+  "Function calling is not enabled for models/gemma-3-27b-it",
+  "Function call is not supported for this model.",
+  "`tool calling` is not supported with this model",
+])("a model without tools is known by the words: %s", message =>
+  expect(errorFor(400, message).kind).toBe("no tools"),
+)
 
 test.each([
   "image exceeds 5 MB maximum",

@@ -1,7 +1,16 @@
 import { APICallError, JSONParseError, TypeValidationError } from "@ai-sdk/provider"
 import { ErrorInPlace } from "./error-in-place.ts"
 import { addressOf, answerText, errorText, isPage, pauseIn, pauseInWords } from "./error-parts.ts"
-import { brokenCall, lasts, notTheKey, passing, tooLong, withoutTools } from "./error-words.ts"
+import {
+  brokenCall,
+  lasts,
+  neverFits,
+  noSuchPage,
+  notTheKey,
+  passing,
+  tooLong,
+  withoutTools,
+} from "./error-words.ts"
 import { isHosted } from "./hosted-services.ts"
 import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
@@ -15,6 +24,14 @@ const blockedError = (name: string) =>
     "other",
     `${name} could not be asked: a firewall on the way, or the service itself, blocks this network. The reason can be a ` +
       "company, a VPN or a country, and is not the API key.",
+  )
+
+const wrongAddress = (name: string, address: string) =>
+  new ModelError(
+    "other",
+    /\/v\d/.test(address)
+      ? `${name} did not answer as a model. Is its baseUrl right? ${address}`
+      : `${name} did not answer as a model. Is its baseUrl right? Most end in /v1: ${address}`,
   )
 
 export class CutReply extends Error {}
@@ -47,16 +64,19 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   const { name, url, secrets, headers = {} } = exchange
   const quote = (text: string) => maskSecrets(text, secrets).trim().slice(0, longestQuote)
   const { cause } = Object(error) as { cause?: unknown }
-  if (cause instanceof ErrorInPlace) return fromStream(cause, name, quote)
+  if (cause instanceof ErrorInPlace)
+    return noSuchPage.test(cause.message)
+      ? wrongAddress(name, addressOf(url, headers))
+      : fromStream(cause, name, quote)
   if (isCut(error)) {
     const contentType = headers["content-type"]
     if (!contentType || contentType.includes("event-stream"))
       return new ModelError("cut", `${name} ended its reply before it was complete`)
     const address = addressOf(url, headers)
     if (isHosted(address) && contentType.includes("html")) return blockedError(name)
-    return new ModelError("other", `${name} did not answer as a model. Is its baseUrl right? ${address}`)
+    return wrongAddress(name, address)
   }
-  if (isUnreadable(error)) {
+  if (isUnreadable(error) || isUnreadable(cause)) {
     return new ModelError("other", `${name} sent a reply that cannot be read. Is its "api" right?`)
   }
   if (!APICallError.isInstance(error)) return fromStream(error, name, quote)
@@ -91,6 +111,11 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
   if (statusCode === 407) return refusedByProxy(name)
   if (statusCode === 403 && isPage(responseBody) && isHosted(addressOf(error.url, responseHeaders)))
     return blockedError(name)
+  if (responseBody.includes('"signin_url"'))
+    return new ModelError(
+      "other",
+      `${name} wants you to sign in for this model: run "ollama signin" in a terminal.`,
+    )
   if (
     statusCode === 401 ||
     (statusCode === 403 && !notTheKey.test(all)) ||
@@ -103,13 +128,16 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
         : `${name} refused the API key (${statusCode}): ${text}`,
     )
   }
+  if (statusCode === 404 && (isPage(responseBody) || noSuchPage.test(text)))
+    return wrongAddress(name, addressOf(exchange.url ?? error.url, responseHeaders))
   const answer = `${name} answered ${statusCode}: ${text}`
   if (brokenCall.test(all)) return new ModelError("unfinished", answer)
   if (statusCode === 413 && exchange.isLargeByPicture)
     return new ModelError("other", `${answer.replace(/\.$/, "")}. Send a smaller picture, or fewer at once.`)
   // The application knows these texts and shows its own advice: they stay as they are. A limit of tokens in a
   // minute reads alike, and passes.
-  if (statusCode === 413 || (statusCode !== 429 && tooLong.test(all))) return new ModelError("context", text)
+  if (statusCode === 413 || (tooLong.test(all) && (statusCode !== 429 || neverFits.test(text))))
+    return new ModelError("context", text)
   if (withoutTools.test(text)) return new ModelError("no tools", answer)
   // Google promises it also where none are left for today, or at all.
   if (lasts(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))

@@ -236,6 +236,13 @@ test("what was shown before a failure is kept, and a prompt sent again goes on f
   expect(messages(gateway).map(one => one.role)).toEqual(["user", "assistant", "assistant"])
 })
 
+test("a service that says no more than that it is at work is waited for", async () => {
+  const events = [...Array(5).fill({ choices: [] }), ...text("Done"), end()]
+  const { gateway } = await startWithProvider([{ events, pauseMs: 500 }], { request: { timeoutSeconds: 2 } })
+  await prompt(gateway, "Hi", "m-1")
+  expect(lastText(gateway)).toBe("Done")
+})
+
 test("pictures of a prompt and of the read tool reach a model of which nothing is known, and no transcript", async () => {
   const { gateway, provider } = await startWithProvider([
     { says: [{ call: "read", input: { path: "b.png" } }] },
@@ -302,7 +309,12 @@ test("what a provider answers instead of a reply is told in words that help", as
       plain(200, "<html>", "text/html"),
       "Acme Cloud did not answer as a model. Is its baseUrl right? https://acme.example/v1",
     ],
-    [plain(404, "<html>", "text/html"), "Not Found at https://acme.example/v1"],
+    [plain(404, "<html>", "text/html"), "Is its baseUrl right?"],
+    [plain(404, '{"detail":"Not Found"}', "application/json"), "Is its baseUrl right?"],
+    [
+      plain(200, '{"error":"Unexpected endpoint or method. (POST /chat/completions)"}', "application/json"),
+      "Is its baseUrl right?",
+    ],
     [plain(400, "no tools here", "text/plain"), "Acme Cloud answered 400: no tools here"],
     [
       { events: [{ error: { message: "No such luck" } }] },

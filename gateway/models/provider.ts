@@ -1,6 +1,7 @@
 import { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
 import { watchNetwork } from "../config/watch-network.ts"
+import { onWaking } from "../config/watch-sleep.ts"
 import { checkEnd, type FinishReason } from "./check-end.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
 import { withHabits } from "./habits.ts"
@@ -12,6 +13,7 @@ import { outputLimit } from "./output-limit.ts"
 import { toModelError } from "./provider-errors.ts"
 import type { ModelSettings } from "./resolve.ts"
 import { hasOnlyNewPictures, withSight } from "./sight.ts"
+import { takeThoughtsApart } from "./think-tags.ts"
 import { bytesOfPictures, timeToSend } from "./time-to-send.ts"
 import { type Reader, toPrompt } from "./to-prompt.ts"
 import { silentError } from "./unreached.ts"
@@ -19,6 +21,10 @@ import { toUsage } from "./usage.ts"
 import { windowOf } from "./window.ts"
 
 const usualSilence = 180
+/** Seconds. It thinks in secret, and sends a call only when all of it is written: a file of 40 KB takes it minutes. */
+const silenceOfGoogle = 900
+/** Milliseconds for which a service may say only that it is still at work: it thinks in secret, or has many to serve. */
+const longestWork = 30 * 60_000
 
 export function providerModel(settings: ModelSettings): Model {
   const { provider, id, model } = settings
@@ -27,10 +33,11 @@ export function providerModel(settings: ModelSettings): Model {
     id,
     contextWindow: model.contextWindow ?? model.maxInputTokens,
     reply: (request, signal) =>
-      withSight(settings, request.messages, seesPictures =>
-        withHabits(settings, habits =>
-          reply(settings, request, { provider, id, habits, seesPictures, window: windowOf(self) }, signal),
-        ),
+      withSight(settings, request.messages, (seesPictures, onlyNewest) =>
+        withHabits(settings, habits => {
+          const reader = { provider, id, habits, seesPictures, onlyNewest, window: windowOf(self) }
+          return reply(settings, request, reader, signal)
+        }),
       ),
   }
   return self
@@ -44,18 +51,26 @@ async function* reply(
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
   const { name, entry } = settings
-  const silence = Math.max(entry.request?.timeoutSeconds || usualSilence, silenceOfOllama(settings)) * 1000
+  const ownSilence = entry.api === "google-generative-ai" ? silenceOfGoogle : silenceOfOllama(settings)
+  const silence = Math.max(entry.request?.timeoutSeconds || usualSilence, ownSilence) * 1000
   const address = entry.baseUrl ?? name
   const hasNetworkChanged = watchNetwork()
   const tooSilent = new AbortController()
+  const endWatch = onWaking(address, () => tooSilent.abort())
   let timer: NodeJS.Timeout | undefined
+  let lastPart = Date.now()
+  const onPiece = () => {
+    if (Date.now() - lastPart > longestWork) return
+    clearTimeout(timer)
+    timer = setTimeout(() => tooSilent.abort(), silence)
+  }
   let headers: Record<string, string> | undefined
   let prompt: CallOptions["prompt"] = []
   try {
     prompt = await toPrompt(request, reader)
     const untilAnswer = silence + timeToSend(prompt)
     timer = setTimeout(() => tooSilent.abort(), untilAnswer)
-    const prepared = await prepareModel(settings, untilAnswer)
+    const prepared = await prepareModel(settings, reader.habits, untilAnswer, onPiece)
     const { stream, response } = await prepared.model.doStream({
       prompt,
       tools: request.tools.map(tool => ({ type: "function", ...tool })),
@@ -68,14 +83,16 @@ async function* reply(
     let end: FinishReason | undefined
     let isEmpty = true
     let hasCalls = false
+    const apart = takeThoughtsApart(`${settings.provider}/${settings.id}`)
     for await (const part of stream) {
-      clearTimeout(timer)
-      timer = setTimeout(() => tooSilent.abort(), silence)
+      lastPart = Date.now()
       if (part.type === "error") throw part.error
-      if (part.type === "text-delta" || part.type === "tool-call") isEmpty = false
       if (part.type === "tool-call") hasCalls = true
       if (part.type === "finish") end = part.finishReason
-      yield* translate(part, settings, notes)
+      for (const one of translate(part, settings, notes).flatMap(apart)) {
+        if (one.type === "text" || one.type === "tool call") isEmpty = false
+        yield one
+      }
     }
     checkEnd(name, end, hasCalls)
     noteAnswer(address, headers)
@@ -96,13 +113,16 @@ async function* reply(
     const told = tooSilent.signal.aborted ? silentError() : toModelError(error, exchange)
     // The model may well have answered, on a connection that was dead by then: it is asked once more in any case.
     if (/silent|unreachable/.test(told.kind) && hasNetworkChanged()) {
-      const reason = `The connection to ${name} was lost when this computer's network changed`
+      // On waking, the network often comes later: an address that is known to be right is waited for.
+      if (headers) noteAnswer(address, headers)
+      const reason = `The connection to ${name} was lost when this computer slept or its network changed`
       throw Object.assign(new ModelError("cut", reason), { hasAnswered: true })
     }
     const sender = APICallError.isInstance(error) ? error.responseHeaders : headers
     throw Object.assign(told, { hasAnswered: hasAnswered(told.kind, address, sender) })
   } finally {
     clearTimeout(timer)
+    endWatch()
   }
 }
 

@@ -24,7 +24,7 @@ export const ollamaFetch =
     const ask: Ask = (path, body) =>
       send(`${api}/${path}`, body ? { ...init, body: JSON.stringify(body) } : { headers, signal })
     const known = roomOf(settings)
-    const room = known ?? (await findRoom(settings, ask))
+    const room = known ?? (await findRoom(settings, ask, signal))
     if (room === undefined) return send(input, init)
 
     const request = toOllama(JSON.parse(String(init.body)), room)

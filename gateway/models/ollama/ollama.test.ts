@@ -103,10 +103,10 @@ test.each([
   ["with memory for half of it", { memory: 8192 }, 8192],
   ["with memory for no more than the usual", { memory: 5000 }, 4096],
   ["whose user has set more than fits now", { usual: 65_536, memory: 20_000 }, 16_384],
-  ["in the cloud", { isCloud: true }, undefined],
+  ["in the cloud", { isCloud: true, model: "gpt-oss:120b-cloud" }, undefined],
 ])("Ollama %s gives a model %o the room %s", async (_, machine, room) => {
-  const { url, asked } = await startWith(answers, machine)
-  const { model, ask } = modelAt(`${url}/v1`)
+  const { url, asked, machine: has } = await startWith(answers, machine)
+  const { model, ask } = modelAt(`${url}/v1`, has.model)
   await ask()
   await ask()
   expect(asked.map(({ num_ctx }) => num_ctx)).toEqual([room, room])

@@ -28,12 +28,29 @@ export function mustTellOfRoom(model: Named): boolean {
 /** Sends something below Ollama's address, or only asks. */
 export type Ask = (path: string, body?: object) => Promise<Response>
 
+const searches = new Map<string, Promise<unknown>>()
+
+/** One search at a time for each model: two would load it by turns, and each find the room that the other has set. */
+export async function findRoom(model: Named, ask: Ask, signal?: AbortSignal | null) {
+  const name = nameOf(model)
+  while (searches.has(name)) {
+    signal?.throwIfAborted()
+    const stopped = new Promise((_, reject) => signal?.addEventListener("abort", () => reject(signal.reason)))
+    await Promise.race([searches.get(name), stopped])
+  }
+  if (rooms.has(name)) return rooms.get(name)
+  const search = lookForRoom(model, ask)
+  const isOver = () => void searches.delete(name)
+  searches.set(name, search.then(isOver, isOver))
+  return await search
+}
+
 /**
  * On most machines Ollama gives a model 4,096 tokens, drops the beginning of what is longer and says nothing. Whoever
  * has set more keeps that, and the others get the usual room, or what of it the memory allows. Undefined for another
  * program that somebody entered as Ollama; Infinity where nothing is to be asked for, as in Ollama's cloud.
  */
-export async function findRoom(model: Named, ask: Ask): Promise<number | undefined> {
+async function lookForRoom(model: Named, ask: Ask): Promise<number | undefined> {
   if (!(await listLoaded(ask))) return undefined
   const given = await load(model.id, ask)
   // It will say the reason when it is asked for an answer.
@@ -55,7 +72,8 @@ async function load(model: string, ask: Ask, num_ctx?: number): Promise<number |
   if (isMemoryShort(await answer.text())) return 0
   if (!answer.ok) return undefined
   const loaded = (await listLoaded(ask))?.find(one => withTag(one.model) === withTag(model))
-  if (!loaded) return num_ctx ?? Infinity
+  // One in Ollama's cloud is never there. Any other has just given way to the model of another chat.
+  if (!loaded) return num_ctx ?? (model.endsWith("cloud") ? Infinity : 0)
   // Older versions don't tell, or add up what several questions at once would get.
   const size = loaded.context_length || num_ctx || 0
   return Math.min(size, num_ctx ?? size)

@@ -11,7 +11,11 @@ export interface ProviderRoute {
   baseUrl: string
 }
 
-const longestSilenceMs = 120_000
+/**
+ * Seconds. Behind an address that somebody typed can be a slow computer that reads a long chat, or a relay that sends a
+ * long file only when all of it is written. The system notices a dead line after one minute.
+ */
+export const longestSilence = 900
 
 const modelRequestProxy = new ModelRequestProxy()
 
@@ -24,7 +28,8 @@ export async function setupModelProxyRoute(provider: ProviderRoute): Promise<str
     return await modelRequestProxy.upsertRoute({
       routeId: runtimeKey,
       upstreamBaseUrl: baseUrl,
-      timeoutMs: longestSilenceMs,
+      // The gateway is to give up first: whatever is cut here would be asked for once more.
+      timeoutMs: (longestSilence + 60) * 1000,
     })
   } catch (error) {
     const reason = messageOf(error)

@@ -1,0 +1,35 @@
+import { expect, test } from "vitest"
+import { takeThoughtsApart } from "./think-tags.ts"
+
+test.each([
+  ["\n<think>\na < b</think>\n\nHi", { thought: "a < b", text: "Hi" }],
+  ["<think>\n\n</think>\n\nHi", { thought: "", text: "Hi" }],
+  ["The tag <think>x</think>", { thought: "", text: "The tag <think>x</think>" }],
+  ["<reasoning>a </think> b</reasoning>Hi", { thought: "a </think> b", text: "Hi" }],
+  ["<th", { thought: "", text: "<th" }],
+  ["<think>Never closed", { thought: "Never closed", text: "Never closed" }],
+])("a thought between tags is no word of the answer: %j", (words, expected) => {
+  for (const size of [1, 3, 99]) expect(take(words, size)).toEqual(expected)
+})
+
+test("a model that only closes its thought is understood from its second reply on", () => {
+  const words = "Well</think>Hi"
+  expect(take(words, 3).text).toBe(words)
+  expect(take(words, 3)).toEqual({ thought: "Well", text: "Hi" })
+  // Without a thought, all of it is the answer.
+  expect(take("Hi", 3).text).toBe("Hi")
+  expect(take("Hi", 3)).toEqual({ thought: "", text: "Hi" })
+  take("`</think>` ends it", 3)
+  expect(take("Hi", 3)).toEqual({ thought: "", text: "Hi" })
+})
+
+function take(words: string, size: number) {
+  const apart = takeThoughtsApart("acme/gpt-oss")
+  const got = { thought: "", text: "" }
+  const pieces = words.match(new RegExp(`[^]{1,${size}}`, "g"))!
+  const parts = pieces.map(delta => ({ type: "text" as const, delta }))
+  for (const part of [...parts, { type: "finished" as const, stopReason: "stop" as const }])
+    for (const one of apart(part))
+      if (one.type === "text" || one.type === "thought") got[one.type] += one.delta
+  return got
+}
