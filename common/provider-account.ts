@@ -81,6 +81,8 @@ export interface ProviderVendor {
   name: string
   /** The environment variable that holds its key. */
   envVar?: string
+  /** Whether the user has set it: an account needs no other key then. */
+  hasKeyInEnvironment?: boolean
   defaultModelId?: string
   modelIdPlaceholder?: string
   defaultAuthMode?: ProviderAuthMode

@@ -28,8 +28,8 @@ export interface KeyCheck {
   error?: string
   /** The provider refused the key; other errors say nothing about it. */
   authFailure?: boolean
-  /** A web page came in place of an answer: whoever sent it has not seen the key. */
-  obstacle?: "blocked" | "webPage"
+  /** A web page came in place of an answer, or nobody is at the address: whoever answered has not seen the key. */
+  obstacle?: "blocked" | "webPage" | "noService"
 }
 
 export interface OAuthRequest {

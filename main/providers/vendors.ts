@@ -1,5 +1,6 @@
 import type { GatewayApiProtocol, ProviderAuthMode, ProviderVendor } from "../../common/provider-account.ts"
 import { endpoint, oauthClientId } from "./endpoints.ts"
+import { ownEnvironment } from "./own-environment.ts"
 
 /** The vendors that the application knows by name, in the order in which they are offered. */
 export function listProviderVendors(): ProviderVendor[] {
@@ -51,7 +52,8 @@ function vendor(
   fields: Partial<ProviderVendor>,
 ): ProviderVendor {
   const providerConfig = { baseUrl: endpoint(id), api, apiKeyEnv: fields.envVar }
-  return { id, name, canSignIn: false, providerConfig, ...fields }
+  const hasKeyInEnvironment = Boolean(ownEnvironment[fields.envVar ?? ""])
+  return { id, name, canSignIn: false, providerConfig, hasKeyInEnvironment, ...fields }
 }
 
 function miniMax(id: "minimax-portal" | "minimax-portal-cn", name: string): ProviderVendor {

@@ -53,3 +53,11 @@ test.each([
   await rename("anthropic")
   expect(home.config().models.providers.anthropic.api).toBe(api)
 })
+
+test("a change to another provider leaves the protocol as it is", async () => {
+  const baseUrl = "https://acme.example/v1"
+  written({ openai: { baseUrl }, acme: { baseUrl } }, { primary: "openai/m" })
+  await rename("acme")
+  // The gateway looks there for what the configuration doesn't say.
+  expect(home.models().providers.openai.api).toBe("openai-completions")
+})

@@ -6,6 +6,7 @@ import { listProviderAccountRecords } from "../accounts/records.ts"
 import { changeAgentFile, listAgentIds, listAgentModels } from "./agents.ts"
 import { ensureAnthropicMaxTokens } from "./max-tokens.ts"
 import { normalizeModelCost } from "./model-entries.ts"
+import { protocolOf } from "./provider-entry.ts"
 import { type RuntimeProvider, resolveRuntimeProvider } from "./runtime-provider.ts"
 
 /** Each agent has a list of providers and models of its own, in which the gateway looks too. */
@@ -47,7 +48,8 @@ export async function syncAgentModelRegistries(agentIds?: ReadonlySet<string>): 
   const accounts = new Map(
     listProviderAccountRecords().map(account => [runtimeProviderKey(account), account] as const),
   )
-  for (const { id, modelRef } of listAgentModels(await readGatewayConfigRaw())) {
+  const config = await readGatewayConfigRaw()
+  for (const { id, modelRef } of listAgentModels(config)) {
     const model = agentIds && !agentIds.has(id) ? null : parseModelRef(modelRef)
     if (!model) continue
     const account = accounts.get(model.providerKey)
@@ -57,7 +59,7 @@ export async function syncAgentModelRegistries(agentIds?: ReadonlySet<string>): 
       continue
     }
     const provider = await resolveRuntimeProvider({ ...account, model: modelRef!, fallbackModels: [] })
-    if (provider) await updateAgentModelsJson([id], provider)
+    if (provider) await updateAgentModelsJson([id], { ...provider, api: protocolOf(config, provider) })
   }
 }
 

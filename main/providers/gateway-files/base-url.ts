@@ -8,13 +8,19 @@ const requestPaths: Partial<Record<GatewayApiProtocol, RegExp>> = {
   "anthropic-messages": /(\/v1)?\/messages$/i,
 }
 
+/** Azure shows with each model an address for that one and one version of its protocol. */
+const azureRequest = /\/openai\/[^?]*\?api-version=[\w-]+$/i
+
+/** The one that Azure has for all models takes a key as others do, and needs no version. */
+export const withoutVersion = (url: string) => url.replace(azureRequest, "/openai/v1")
+
 /** An address in the form in which the gateway wants it. */
 export function normalizeProviderBaseUrl(
   { vendorId }: Pick<ProviderAccount, "vendorId">,
   address: string,
   api: GatewayApiProtocol,
 ): string {
-  const url = address.trim().replace(/\/+$/, "")
+  const url = withoutVersion(address.trim().replace(/\/+$/, ""))
   if (vendorId.startsWith("minimax-portal")) return miniMaxModelAddress(url)
   if (!isCustomLike(vendorId)) return url
   const bare = url.replace(requestPaths[api] ?? "", "")

@@ -1,5 +1,5 @@
-import { gatewayApiProtocols } from "../../../common/provider-account.ts"
-import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
+import { type GatewayApiProtocol, gatewayApiProtocols } from "../../../common/provider-account.ts"
+import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { pinEmbeddedAgentRuntime } from "../../gateway/config/agent-runtime.ts"
 import { updateGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { setAt, valueAt } from "../../gateway/config/object-path.ts"
@@ -41,12 +41,8 @@ export function providerEntries(config: JsonObject): JsonObject {
 export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeProvider): void {
   const { key, name, baseUrl, headers, request, isHandWritten } = provider
   assertGatewayApiProtocol(provider.api, key)
-  const stored = providerEntries(config)[key]
-  const existing = isPlainObject(stored) ? stored : {}
-  // For an address without a protocol the gateway takes the first, whatever the vendor's own is.
-  const writtenApi = existing.api ?? (existing.baseUrl ? "openai-completions" : undefined)
-  const keepsApi = isHandWritten && provider.isApiGuessed && isGatewayApiProtocol(writtenApi)
-  const entry: JsonObject = { ...existing, name, baseUrl, api: keepsApi ? writtenApi : provider.api }
+  const existing = fieldsOf(providerEntries(config)[key])
+  const entry: JsonObject = { ...existing, name, baseUrl, api: protocolOf(config, provider) }
   const models = provider.models.map(model => ({ ...model }))
   entry.models = isHandWritten ? withoutRepeats(existing.models, models) : models
   if (provider.apiKey !== undefined) setOrDelete(entry, "apiKey", provider.apiKey)
@@ -57,6 +53,15 @@ export function upsertModelsProviderEntry(config: JsonObject, provider: RuntimeP
   ensureAnthropicMaxTokens(entry, key)
   setAt(config, "models.providers", { ...providerEntries(config), [key]: entry })
   pinEmbeddedAgentRuntime(config)
+}
+
+/** What the user wrote by hand keeps the protocol that it has for the gateway. */
+export function protocolOf(config: JsonObject, provider: RuntimeProvider): GatewayApiProtocol {
+  const { api, baseUrl } = fieldsOf(providerEntries(config)[provider.key])
+  // For an address without a protocol the gateway takes the first, whatever the vendor's own is.
+  const writtenApi = api ?? (baseUrl ? "openai-completions" : undefined)
+  const keepsApi = provider.isHandWritten && provider.isApiGuessed && isGatewayApiProtocol(writtenApi)
+  return keepsApi ? (writtenApi as GatewayApiProtocol) : provider.api
 }
 
 function setOrDelete(entry: JsonObject, field: string, value: string | object): void {

@@ -6,7 +6,7 @@ import { getPlatformApiKey } from "../../lumarix/key-store.ts"
 import { isCustomLike } from "../accounts/legacy-form.ts"
 import { getApiKey, hasApiKey } from "../accounts/secrets.ts"
 import { endpoint } from "../endpoints.ts"
-import { setupModelProxyRoute } from "../model-proxy/proxy.ts"
+import { longestSilence, setupModelProxyRoute } from "../model-proxy/proxy.ts"
 import { getProviderConfig } from "../vendors.ts"
 import { normalizeProviderBaseUrl } from "./base-url.ts"
 import { buildModelEntry, collectModelIds, type ModelEntry } from "./model-entries.ts"
@@ -48,7 +48,10 @@ export async function resolveRuntimeProvider(account: ProviderAccount): Promise<
     key,
     name: account.label,
     baseUrl: await setupModelProxyRoute({ vendorId, authMode, runtimeKey: key, baseUrl }),
-    request: id === platformAccountId ? undefined : { timeoutSeconds: 180, ...account.request },
+    request:
+      id === platformAccountId
+        ? undefined
+        : { timeoutSeconds: vendorId === "custom" ? longestSilence : 180, ...account.request },
     models: collectModelIds(account).map(model => buildModelEntry(account, model)),
     isHandWritten: Boolean(account.metadata?.runtimeKey),
   }

@@ -66,8 +66,11 @@ export function classifyPage(status: number, isFromVendor: boolean): CheckedAnsw
   return { valid: false, status, error: obstacles[obstacle], obstacle }
 }
 
+const ofModel = /\b(model|deployment)(\b|_)|模型/i
+
 /** The answer to a question for a model that doesn't exist: whoever refuses only the model has taken the key. */
 export function classifyProbeResponse(status: number, body: unknown): CheckedAnswer {
   const answer = classifyValidationResponse(status, body)
-  return status === 400 && !answer.authFailure ? { valid: true, status } : answer
+  if (status === 404 && !ofModel.test(JSON.stringify(body))) return { ...answer, obstacle: "noService" }
+  return (status === 400 || status === 404) && !answer.authFailure ? { valid: true, status } : answer
 }

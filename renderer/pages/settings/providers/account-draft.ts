@@ -34,10 +34,14 @@ export function draftOf({ kind, vendor, account }: Subject): AccountDraft {
 }
 
 /** The first field that can't stay as it is. */
-export function faultyField({ kind }: Subject, { baseUrl, model, userAgent }: AccountDraft) {
+export function faultyField({ kind, account, vendor }: Subject, draft: AccountDraft) {
+  const { baseUrl, model, userAgent, apiKey } = draft
   // All but a custom one have a usual address.
   const needsAddress = kind === "custom" || (kind !== "signIn" && baseUrl.trim())
   if (needsAddress && !isWebAddress(baseUrl)) return "baseUrl"
+  // A key that was refused can be saved all the same: its test may be wrong. Without any, no request is answered.
+  const needsKey = kind === "key" && !account && !vendor.hasKeyInEnvironment
+  if (needsKey && !apiKey.trim()) return "apiKey"
   if (!model.trim()) return "model"
   return fitsHeader(userAgent) ? undefined : "userAgent"
 }

@@ -1,6 +1,7 @@
 import { Check } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import type { KeyCheck } from "../../../../common/host/providers.ts"
+import { messageText } from "../../../core/message-text.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { Button } from "../../../ui/button.tsx"
 import { Field } from "../../../ui/field.tsx"
@@ -21,16 +22,17 @@ export function KeyField({ subject, form }: FieldsProps) {
     const kind = authFailure && t("toast.invalidKey")
     // Many providers give no other reason.
     const saysMore = !kind || !/^invalid api key\.?$/i.test(error ?? "")
-    const reason = [kind, saysMore && error].filter(Boolean).join(": ")
-    return reason || t(draft.apiKey.trim() ? "dialog.failed" : "dialog.apiKeyMissing")
+    const reason = [kind, saysMore && messageText(error ?? "")].filter(Boolean).join(": ")
+    return reason || t("dialog.failed")
   }
+  const { id, error: missing } = faultOf("apiKey")
   const help = t(hasKey ? "dialog.replaceApiKeyHelp" : "dialog.apiKeyStored")
 
   return (
     <Field
-      id={faultOf("apiKey").id}
+      id={id}
       label={t(hasKey ? "dialog.replaceApiKey" : "dialog.apiKey")}
-      error={test.check && refusalText(test.check)}
+      error={missing || (test.check && refusalText(test.check))}
       help={
         <>
           {help}{" "}

@@ -118,9 +118,10 @@ test.each([
   ["custom", { baseUrl: "", model: "m" }, "baseUrl"],
   ["custom", { baseUrl: "localhost:8080", model: "m" }, "baseUrl"],
   ["custom", { baseUrl: "https://a.example", model: " " }, "model"],
-  ["key", { model: "m" }, undefined],
+  ["key", { model: "m", apiKey: "sk-1" }, undefined],
+  ["key", { model: "m" }, "apiKey"],
   ["key", { baseUrl: "a.example/v1", model: "m" }, "baseUrl"],
-  ["key", { model: "m", userAgent: "Тессро/1" }, "userAgent"],
+  ["key", { model: "m", apiKey: "sk-1", userAgent: "Тессро/1" }, "userAgent"],
 ] as const)("%s with %j: %s can't stay", (kind, fields, faulty) => {
   const subject = newAccountOf(kind === "custom" ? customVendor : anthropic, kind)
   expect(faultyField(subject, { ...draftOf(subject), ...fields })).toBe(faulty)

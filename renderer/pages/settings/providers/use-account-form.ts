@@ -22,6 +22,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     baseUrl: faulty === "baseUrl" && t("dialog.baseUrlInvalid"),
     model: faulty === "model" && t("toast.modelRequired"),
     userAgent: faulty === "userAgent" && t("dialog.userAgentInvalid"),
+    apiKey: faulty === "apiKey" && t("dialog.apiKeyMissing"),
   })
   const [phase, setPhase] = useState<"testing" | "saving" | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
@@ -49,8 +50,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     setFailure(null)
     if (faults.find()) return
     const attempt = ++attempts.current
-    const needsKey = subject.kind === "key" && !subject.account
-    if ((needsKey || draft.apiKey.trim()) && !test.check) {
+    if (draft.apiKey.trim() && !test.check) {
       setPhase("testing")
       const { valid } = await test.run()
       if (attempt !== attempts.current) return

@@ -11,7 +11,7 @@ interface Test {
   check?: KeyCheck
 }
 
-/** Asks the provider whether it takes the key that stands in the dialog. No key is a bad one, without a reason. */
+/** Asks the provider whether it takes the key that stands in the dialog. */
 export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDraft) {
   const [shown, setShown] = useState<Test | null>(null)
   const newest = useRef<Test | null>(null)
@@ -27,9 +27,7 @@ export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDra
   const run = (): Promise<KeyCheck> => {
     if (newest.current?.of === of && !newest.current.check) return newest.current.answer
     const { validateAccountApiKey } = useProvidersStore.getState()
-    const answer = apiKey
-      ? validateAccountApiKey(account?.id ?? vendor.id, apiKey, options)
-      : Promise.resolve({ valid: false })
+    const answer = validateAccountApiKey(account?.id ?? vendor.id, apiKey, options)
     const test: Test = { of, answer }
     newest.current = test
     setShown(test)
