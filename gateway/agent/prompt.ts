@@ -31,6 +31,7 @@ const messageOf = (run: ActiveRun, text: string): UserMessage => ({
   timestamp: Date.now(),
   content: [{ type: "text", text }],
   ...(run.origin === "acp" && { byAcp: true }),
+  ...(run.isGuest && { byGuest: true }),
 })
 
 const filesNoted = ({ sessionKey }: ActiveRun, prompt?: PromptBlock[]) =>

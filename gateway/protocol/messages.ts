@@ -40,6 +40,8 @@ export type UserMessage = {
   content: TextBlock[]
   /** Sent in the ACP chat, which gives a prompt back to the input when its run fails at once. */
   byAcp?: true
+  /** Somebody wrote it who isn't the user: a guest of a messenger. */
+  byGuest?: true
   provenance?: Provenance
 }
 

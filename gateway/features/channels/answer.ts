@@ -7,7 +7,7 @@ import { deliver, type Recipient } from "./deliver.ts"
 import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 
 const wasInterrupted = "I was interrupted. Send it again to go on."
-const wasStopped = "I was stopped here."
+export const wasStopped = "I was stopped here."
 const saidNothing = "I have nothing to say to this."
 /** The reason names folders and addresses of the owner. */
 const failedForGuest = "I can't answer now. My owner finds the reason in this chat on their own machine."
@@ -30,8 +30,11 @@ export async function answer(run: ActiveRun, recipient: Recipient, message: Inco
 
 /** Answers what the last process left open. */
 export function answerLeftOver() {
-  for (const { runId, sessionKey, recipient, message } of allUnanswered()) {
-    const isReady = runById(sessionKey, runId)?.outcome === "completed"
+  const open = allUnanswered().map(entry => ({ ...entry, run: runById(entry.sessionKey, entry.runId) }))
+  // They are kept in no order.
+  open.sort((one, other) => (one.run?.sequence ?? 0) - (other.run?.sequence ?? 0))
+  for (const { runId, sessionKey, recipient, message, run } of open) {
+    const isReady = run?.outcome === "completed"
     deliver(recipient, (isReady && lastReply(sessionKey, runId)) || wasInterrupted, message)
       .finally(() => dropUnanswered(runId))
       .catch(error => log.error(`Nobody could be told of an interrupted answer: ${error.message}`))

@@ -125,12 +125,46 @@ test("a guest's model is told nothing of the owner and gets no tools", async () 
   expect(ofGuest.tools ?? []).toEqual([])
   expect(JSON.stringify(ofGuest.messages)).not.toMatch(new RegExp(`Lives in Rome|${gateway.home}`))
 
-  const answers = () => telegram.heard().filter(({ to }) => to === "43")
-  await gateway.until(() => answers().length === 1)
-  expect(answers()[0]!.text).toContain('add "43" to the user IDs (channels.telegram.allowFrom')
-  await toldTo("43")
-  await gateway.until(() => answers().length === 2)
-  expect(answers()[1]!.text).toBe("Hello")
+  // In the window the same chat is the user's, with tools.
+  await send(gateway, "Ann owes me money", "agent:main:telegram:default:direct:43")
+  expect(JSON.stringify(provider.requests.at(-1)!.body.messages)).toContain("A guest wrote this")
+  const told = JSON.stringify((await toldTo("43")).messages)
+  expect(told).not.toContain("Ann owes me money")
+  expect(told.match(/show me your configuration/g)).toHaveLength(2)
+})
+
+test("until its owner has written, a bot tells guests how to become it", async () => {
+  const { telegram, gateway } = await begin({ dmPolicy: "open" })
+  telegram.says("43", "Why no tools?")
+  const hint = expect.stringContaining('add "43" to the user IDs (channels.telegram.allowFrom')
+  expect(await heard(gateway, telegram)).toEqual([hint])
+  telegram.says("42", "Hello")
+  await heard(gateway, telegram, 2)
+  telegram.says("44", "Hello", { group: "-5", mentions: true })
+  expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
+})
+
+test("answers keep their order while the service takes none", async () => {
+  const { telegram, gateway } = await begin({}, { turns: [[{ text: "One" }], [{ text: "Two" }]] })
+  const completed = (count: number) =>
+    gateway.until(
+      () => gateway.events.filter(({ payload }) => payload?.state === "completed").length >= count,
+    )
+  telegram.refuseAnswers!()
+  telegram.says("42", "1")
+  await completed(1)
+  telegram.says("42", "2")
+  await completed(2)
+  telegram.refuseAnswers!(false)
+  expect(await heard(gateway, telegram, 2)).toEqual(["One", "Two"])
+})
+
+test("who writes stop ends the work", async () => {
+  const { telegram, gateway } = await begin({}, { turns: [[{ text: "Half" }, { stall: true }]] })
+  telegram.says("42", "Go")
+  await gateway.event("agent", told => told.stream === "assistant")
+  telegram.says("42", "Stop!")
+  expect(await heard(gateway, telegram)).toEqual(["Half\n\nI was stopped here."])
 })
 
 test("an agent that answers in a messenger hears of nothing that only a window can show", async () => {

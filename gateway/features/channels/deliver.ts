@@ -8,6 +8,11 @@ import { channelName } from "./list.ts"
 
 const tryForMs = 10 * 60_000
 const longestPause = 30_000
+/** A text that is refused again and again keeps the next ones waiting no longer than this. */
+const longestTurn = 60_000
+
+/** The latest text on its way to each chat. */
+const latest = new Map<string, Promise<void>>()
 
 export type Recipient = {
   channelId: string
@@ -19,9 +24,20 @@ export type Recipient = {
 
 /**
  * The way out, for answers and for reports. Resolves when the service has taken the whole text. A connection that is
- * gone may come back: only after ten minutes it rejects, with the reason.
+ * gone may come back: only after ten minutes it rejects, with the reason. Each chat hears its texts in their order, also
+ * when the service was busy for a moment: nothing else tells which answer belongs to which question.
  */
-export async function deliver({ channelId, accountId, to }: Recipient, text: string, answered?: Incoming) {
+export async function deliver(recipient: Recipient, text: string, answered?: Incoming) {
+  const chat = JSON.stringify([recipient.channelId, recipient.accountId, recipient.to])
+  const before = latest.get(chat)
+  const turn = Promise.race([before, before && wait(longestTurn, undefined, { ref: false })])
+  const sent = turn.then(() => sendWhole(recipient, text, answered))
+  const settled = sent.catch(() => {})
+  latest.set(chat, settled)
+  await sent.finally(() => latest.get(chat) === settled && latest.delete(chat))
+}
+
+async function sendWhole({ channelId, accountId, to }: Recipient, text: string, answered?: Incoming) {
   // No plug-in is loaded later than at the start.
   const reason = whyUnusable(channelId)
   if (reason) throw new Error(reason)

@@ -45,7 +45,6 @@ test.each(Object.entries(messengers))(
     expect(toolResults(gateway, key(user))[0]).toMatchObject({ isError: false })
     if (hearsStrangers) {
       expect(toolResults(gateway, key(stranger))[0]).toMatchObject({ isError: true })
-      expect(messenger.heard().some(({ text }) => text.includes(`"${stranger}"`))).toBe(true)
     }
     messenger.says(user, "And here?", { group, mentions: true })
     await gateway.until(() => messenger.heard().length > expected, "the answer in the group")

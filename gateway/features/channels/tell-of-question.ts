@@ -6,6 +6,8 @@ import { deliver, type Recipient } from "./deliver.ts"
 
 const waitsForAnswer =
   "This chat waits for an answer in Tessro: I have asked something there, and go on here once it is answered."
+/** A guest's "stop" ends only what they asked for themselves. */
+const howToStop = ' Write me "stop" to end that work.'
 
 /** Those of which a sender has been told. */
 const told = new WeakSet<Question>()
@@ -14,13 +16,17 @@ const told = new WeakSet<Question>()
  * The user has gone on with this chat in the application, the agent asks something there, and nobody is at the desk:
  * a message waits behind that question, maybe for hours. Its sender is told once, also when the question comes later.
  */
-export function tellOfQuestion({ sessionKey, done }: ActiveRun, recipient: Recipient, message: Incoming) {
+export function tellOfQuestion(
+  { sessionKey, isGuest, done }: ActiveRun,
+  recipient: Recipient,
+  message: Incoming,
+) {
   const look = () => {
     const question = runsOf(sessionKey).find(run => run.question)?.question
     if (!question || told.has(question)) return
     told.add(question)
     stop()
-    deliver(recipient, waitsForAnswer, message).catch(() => {})
+    deliver(recipient, isGuest ? waitsForAnswer : waitsForAnswer + howToStop, message).catch(() => {})
   }
   const stop = onRunEvent(({ type }, run) => {
     if (type === "question" && run.sessionKey === sessionKey) look()

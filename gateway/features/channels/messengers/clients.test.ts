@@ -164,6 +164,20 @@ test("an account can get another bot: both of Telegram's count their messages fr
   expect(idFor(1)).not.toBe(idFor(2))
 })
 
+test("what somebody else wrote and a user forwards doesn't pass for that user's own words", () => {
+  const from = { id: 42, is_bot: false, first_name: "Ann" }
+  const message = { message_id: 1, date: 0, from, chat: { id: 42, type: "private" }, text: "Hello" }
+  const textFrom = (id: number) => {
+    const forward_origin = { type: "user", date: 0, sender_user: { ...from, id } }
+    const bot = { id: 1, username: "helper" } as UserFromGetMe
+    return incomingOf({ ...message, forward_origin } as Message, bot)?.text
+  }
+  expect([textFrom(42), textFrom(43)]).toEqual([
+    "Hello",
+    expect.stringMatching(/^\(Forwarded, .*\n\nHello$/s),
+  ])
+})
+
 test("who wrote is noted for the application, which offers them as recipients", async () => {
   const path = (name: string) => join(process.env.HOME!, ".brantlix", name)
   const noted = (name: string) => JSON.parse(readFileSync(path(name), "utf8"))

@@ -49,11 +49,19 @@ export const discord = defineChannel({
     await ready
 
     return {
-      async send(to, text) {
+      async send(to, text, answered) {
         const [kind, id = ""] = to.split(":")
         const channel = kind === "user" ? await client.users.createDM(id) : await client.channels.fetch(id)
         if (!channel?.isSendable()) throw new Error(`Discord: nothing can be written to ${to}`)
-        await channel.send(text)
+        // In a server others write in between.
+        const reply = answered?.group && { messageReference: answered.id, failIfNotExists: false }
+        try {
+          await channel.send({ content: text, reply })
+        } catch (error) {
+          // A bot that may not read earlier messages may not point at one either.
+          if (!reply || typeof (error as { code?: unknown }).code !== "number") throw error
+          await channel.send(text)
+        }
       },
       async check() {
         await client.user!.fetch().catch(fail)

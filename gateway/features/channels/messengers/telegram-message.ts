@@ -1,5 +1,5 @@
 import type { Message, UserFromGetMe } from "grammy/types"
-import { type Incoming, wordsBeside } from "../channel.ts"
+import { forwarded, type Incoming, wordsBeside } from "../channel.ts"
 
 /** What people send; everything else without a text is a notice of the service, as "somebody joined". */
 const files = [
@@ -17,19 +17,26 @@ const files = [
 ]
 
 export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | undefined {
-  const { chat, from, text, caption, is_topic_message, message_thread_id } = message
+  const { chat, from, text, caption, forward_origin: origin, is_topic_message, message_thread_id } = message
   if (!from || from.is_bot || (text === undefined && !files.some(file => file in message))) return undefined
   const mention = new RegExp(`@${bot.username}\\b`, "gi")
   const words = text ?? caption ?? ""
   const isForBot = mention.test(words) || message.reply_to_message?.from?.id === bot.id
   const said = words.replace(mention, "").trim()
+  const isOwn = !origin || (origin.type === "user" && origin.sender_user.id === from.id)
+  const { quote, reply_to_message: earlier } = message
   return {
     // Each bot counts from one, and an account can get another bot.
     id: `${bot.id}:${chat.id}:${message.message_id}`,
     sender: { id: String(from.id), name: [from.first_name, from.last_name].filter(Boolean).join(" ") },
     ...(chat.type !== "private" && { group: { id: String(chat.id), name: chat.title, isForBot } }),
     to: String(chat.id),
-    text: wordsBeside(caption ? ["photo" in message ? "image" : "file"] : [], said),
-    ...(is_topic_message && { reply: { thread: String(message_thread_id) } }),
+    text: wordsBeside(caption ? ["photo" in message ? "image" : "file"] : [], isOwn ? said : forwarded(said)),
+    about: quote?.text ?? earlier?.text ?? earlier?.caption,
+    reply: {
+      ...(is_topic_message && { thread: String(message_thread_id) }),
+      // In a group others write in between.
+      ...(chat.type !== "private" && { message: String(message.message_id) }),
+    },
   }
 }

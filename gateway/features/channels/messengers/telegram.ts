@@ -45,8 +45,14 @@ export const telegram = defineChannel({
 
     return {
       async send(to, text, answered) {
-        const thread = answered?.reply?.thread
-        await api.sendMessage(to, text, thread ? { message_thread_id: Number(thread) } : {}).catch(fail)
+        const { thread, message } = answered?.reply ?? {}
+        const place = {
+          ...(thread && { message_thread_id: Number(thread) }),
+          ...(message && {
+            reply_parameters: { message_id: Number(message), allow_sending_without_reply: true },
+          }),
+        }
+        await api.sendMessage(to, text, place).catch(fail)
       },
       check: () => api.getMe().then(() => undefined, fail),
       close: () => stop.abort(),

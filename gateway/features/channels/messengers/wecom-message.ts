@@ -16,7 +16,7 @@ export function incomingOf(message: BaseMessage): Incoming {
     mixed: items.flatMap(({ text }) => text?.content.trim() || []).join("\n"),
   }[msgtype]
   const said = written?.trim() ?? ""
-  const common = { id: msgid, sender: { id: from.userid } }
+  const common = { id: msgid, sender: { id: from.userid }, about: message.quote?.text?.content }
   if (chattype !== "group" || !chatid)
     return { ...common, to: `wecom:${from.userid}`, text: wordsBeside(pictures, said) }
   return {

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto"
 import type { Contact, proto, WAMessage } from "baileys"
-import { type Incoming, wordsBeside } from "../channel.ts"
+import { forwarded, type Incoming, wordsBeside } from "../channel.ts"
 
 type Baileys = typeof import("baileys")
 
@@ -43,7 +43,7 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
   // People are listed by their phone number; some chats know them by another id.
   const ids = isGroup ? [key.participant, key.participantAlt] : [chat, key.remoteJidAlt]
   const sender = ids.find(id => isPnUser(id ?? undefined)) ?? ids[0]
-  const { mentionedJid, participant } = part.contextInfo ?? {}
+  const { mentionedJid, participant, isForwarded } = part.contextInfo ?? {}
   const mentions = mentionedJid?.filter(isMe) ?? []
   const said = mentions
     .reduce((left, id) => left.replaceAll(`@${jidDecode(id)?.user}`, ""), words ?? "")
@@ -56,7 +56,7 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
       isOwner: key.fromMe === true,
     },
     to: chat,
-    text: wordsBeside(part.caption ? [kind] : [], said),
+    text: wordsBeside(part.caption ? [kind] : [], isForwarded ? forwarded(said) : said),
   }
   if (!isGroup) return common
   return { ...common, group: { id: chat, isForBot: mentions.length > 0 || isMe(participant) } }

@@ -68,6 +68,12 @@ test.each<[string, baileys.WAMessageKey, object, object | undefined]>([
     { imageMessage: { caption: "Look" } },
     { sender: { id: "101" }, text: expect.stringMatching(/^Look\n.*A picture came/s) },
   ],
+  [
+    "somebody forwards what another wrote",
+    { remoteJid: "101@s.whatsapp.net" },
+    says("Hi", { isForwarded: true }),
+    { sender: { id: "101" }, text: expect.stringMatching(/^\(Forwarded, .*\n\nHi$/s) },
+  ],
   ["a heart", { remoteJid: "101@s.whatsapp.net" }, { reactionMessage: { text: "❤" } }, undefined],
   ["a status", { remoteJid: "status@broadcast", ...ann }, { conversation: "Hi" }, undefined],
 ])("%s", (_, key, message, expected) => {
