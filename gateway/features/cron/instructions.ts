@@ -1,6 +1,14 @@
+import { readEntry } from "../../sessions/index-file.ts"
+import { cutMiddle } from "../../tools/cut-middle.ts"
 import type { RunScene } from "../feature.ts"
-import { sessionKeyOf } from "./job.ts"
+import { clockTime } from "./clock.ts"
+import { notesOf, sessionKeyOf } from "./job.ts"
 import { knownJobs } from "./jobs-file.ts"
+import { latestRunLine } from "./run-log.ts"
+
+const recentMs = 2 * 24 * 3_600_000
+/** Characters of all reports together: they go along with each request. */
+const longestReports = 8000
 
 const taskOf = ({ sessionKey }: RunScene) => knownJobs().find(job => sessionKeyOf(job) === sessionKey)
 
@@ -8,14 +16,34 @@ const taskOf = ({ sessionKey }: RunScene) => knownJobs().find(job => sessionKeyO
 export function taskInstructions(run: RunScene): string {
   const task = taskOf(run)
   if (run.origin === "task") return [alone, task && nextRun(task.id)].filter(Boolean).join("\n")
-  return task ? lastingChange : ""
+  return task ? lastingChange : reportsIn(run)
 }
+
+/** On the phone a task's report stands in the chat in which the user answers it, and that has never heard of it. */
+function reportsIn({ sessionKey }: RunScene): string {
+  const { channel, accountId, to } = Object(readEntry(sessionKey)?.deliveryContext)
+  if (!to) return ""
+  const tasks = knownJobs().filter(({ delivery, state }) => {
+    const isHere = delivery.mode === "announce" && delivery.channel === channel && delivery.to === to
+    const isOther = delivery.accountId && delivery.accountId !== accountId
+    return isHere && !isOther && clockTime() - (state.lastRunAtMs ?? 0) < recentMs
+  })
+  const reports = tasks.flatMap(({ id, name }) => {
+    const { summary, error } = latestRunLine(id) ?? {}
+    const text = summary ?? error
+    const told = text && cutMiddle(text, Math.floor(longestReports / tasks.length))
+    return told ? `<report task="${name}">\n${told}\n</report>` : []
+  })
+  return reports.length ? [reported, ...reports].join("\n") : ""
+}
+
+const reported = "Scheduled tasks have sent these reports into this chat, and the user may speak of them:"
 
 const alone =
   "This is a scheduled task: nobody follows your work, and nobody can answer a question. Your last message is its result, so say there what came out, and leave out what you did on the way."
 
 const nextRun = (id: string) =>
-  `You know nothing of its earlier runs. Where it depends on them, first read task-${id}.md in the folder of this chat, and keep there what the next run has to know.`
+  `You know nothing of its earlier runs. Where it depends on them, first read ${notesOf(id)} in the folder of this chat, and keep there what the next run has to know.`
 
 const lastingChange =
   "In this chat a scheduled task tells its results. Its next runs know nothing of what is said here: a lasting change belongs into the task's message, under Cron Tasks. Write out for the user what to enter there."

@@ -57,6 +57,9 @@ export type JobState = Job["state"]
 /** All runs of a task are in this chat. The application knows by the key that a task has ended. */
 export const sessionKeyOf = ({ id, agentId = "main" }: Job) => `agent:${agentId.toLowerCase()}:cron:${id}`
 
+/** In the workspace of its agent: what a run leaves for the next one. */
+export const notesOf = (id: string) => `task-${id}.md`
+
 /**
  * When a task is due next. A time that has passed stays until the task has run; one to come is reckoned anew, since
  * people edit schedules, and travel.

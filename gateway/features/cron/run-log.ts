@@ -42,6 +42,9 @@ export function logRun(line: RunLine | FailedReport) {
 
 export const removeLog = (jobId: string) => rmSync(file(jobId), { force: true })
 
+/** The result of the latest run. The line of a report that did not arrive has no such id. */
+export const latestRunLine = (jobId: string) => findRunLine(jobId, '"sessionId"')
+
 export function findRunLine(jobId: string, runId: string): RunLine | undefined {
   const text = linesOf(jobId).findLast(line => line.includes(runId))
   return text === undefined ? undefined : (JSON.parse(text) as RunLine)

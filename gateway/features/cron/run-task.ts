@@ -5,12 +5,15 @@ import { refreshConfig } from "../../config/config.ts"
 import { findAgent } from "../../config/find-agent.ts"
 import { openChat } from "./chat.ts"
 import { clockTime } from "./clock.ts"
-import { type Job, sessionKeyOf } from "./job.ts"
+import { type Job, scheduleOf, sessionKeyOf } from "./job.ts"
 import { changeState, findJob } from "./jobs-file.ts"
 import { failureTold, report } from "./report.ts"
 import { findRunLine, logRun, type RunLine, type RunResult, type TaskRun } from "./run-log.ts"
 import { resultOf, wasInterrupted } from "./run-result.ts"
+import { lastTime } from "./schedule.ts"
 import { tellFailure } from "./tell-failure.ts"
+
+const lateMs = 60 * 60_000
 
 /** What is going, by the id of the task. */
 const running = new Map<string, TaskRun>()
@@ -40,7 +43,7 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
       runId: run.sessionId,
       origin: "task",
       wasDue,
-      text: job.payload.message,
+      text: wasDue ? messageAt(run.runAtMs, job) : job.payload.message,
       // All runs share one chat, and each begins as if it were the first.
       beginsAnew: true,
       onEnd: (end, { stop }) => settle(run, resultOf(run, end, stop.signal.reason)),
@@ -51,6 +54,15 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
     tellFailure(run.sessionKey, message, run.sessionId)
   }
   return run.sessionId
+}
+
+/** On Monday "this week" is another one than on the Friday evening on which the task was due. */
+function messageAt(now: number, job: Job): string {
+  const { message } = job.payload
+  const due = lastTime(scheduleOf(job), now)
+  if (now - due < lateMs) return message
+  const time = new Date(due).toLocaleString("en", { dateStyle: "full", timeStyle: "short" })
+  return `${message}\n\n(This was due on ${time}, when the computer was off or busy.)`
 }
 
 /** Before anything is written for it: a folder would bring a deleted agent back. */

@@ -35,17 +35,24 @@ test.each<[string, Schedule, missed: string, now: string, expected: boolean]>([
     true,
   ],
   [
+    "a week's time, before the weekend",
+    { kind: "cron", expr: "0 18 * * 5", tz: "UTC" },
+    "2027-01-08T18:00Z",
+    "2027-01-11T08:00Z",
+    true,
+  ],
+  [
     "a week's time, long ago",
     { kind: "cron", expr: "0 9 * * 1", tz: "UTC" },
     "2027-01-04T09:00Z",
-    "2027-01-06T09:00Z",
+    "2027-01-08T09:00Z",
     false,
   ],
   [
     "an interval",
-    { kind: "every", everyMs: 48 * hour, anchorMs: at("2027-01-01T00:00Z") },
+    { kind: "every", everyMs: 120 * hour, anchorMs: at("2027-01-01T00:00Z") },
     "2027-01-01T00:00Z",
-    "2027-01-02T12:00Z",
+    "2027-01-04T12:00Z",
     false,
   ],
   [

@@ -10,8 +10,8 @@ export const scheduleSchema = z.discriminatedUnion("kind", [
 
 export type Schedule = z.output<typeof scheduleSchema>
 
-/** Later than this, nobody waits for a repeated task any more. */
-const tooLateMs = 24 * 60 * 60_000
+/** Later than this, nobody waits for a repeated task any more. A computer that is off at the weekend is in time. */
+const tooLateMs = 3 * 24 * 60 * 60_000
 
 /** The first time after a moment, if there is one. Throws, with a sentence for the user, for a schedule that is none. */
 export function nextTime(schedule: Schedule, after: number): number | undefined {
@@ -26,7 +26,7 @@ export function nextTime(schedule: Schedule, after: number): number | undefined 
 }
 
 /** The latest time up to a moment; of a single one that alone. */
-function lastTime(schedule: Schedule, now: number): number {
+export function lastTime(schedule: Schedule, now: number): number {
   if (schedule.kind === "cron") {
     // The package looks for times before a moment.
     const [last] = cron(schedule).previousRuns(1, new Date(now + 1))

@@ -154,7 +154,7 @@ test.each([
   const router = newRouter()
   await router.cronResult({ ...result, ...change })
   await router.cronResult({ ...result, ...change })
-  expect(notify.mock.calls).toEqual([[text]])
+  expect(notify.mock.calls).toEqual([[text, { id: "cron:agent:main:cron:j" }]])
   await settled()
   expect(chat.loadSessions).toHaveBeenCalledOnce()
 })

@@ -1,4 +1,3 @@
-import { toast } from "sonner"
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { CronResult } from "../../../common/cron-result.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
@@ -8,13 +7,14 @@ import { type CronOutcome, cronResultMessage } from "./cron-result.ts"
 import { createDuplicateFilter } from "./duplicate-filter.ts"
 import { readChatMessage, readNotification } from "./read-chat-event.ts"
 import { receivers as allReceivers, type ChatReceiver, type Receivers } from "./receivers.ts"
+import { showResult } from "./show-result.ts"
 
 interface RouterOptions {
   /** While the gateway's subsystems still load, it can't list the chats. */
   isGatewayReady: () => boolean
   receivers?: Receivers
   now?: () => number
-  notify?: (message: string) => void
+  notify?: (message: string, options: { id: string }) => void
   tellPages?: (event: ChatEvent) => void
 }
 
@@ -25,7 +25,7 @@ export function createGatewayRouter({
   isGatewayReady,
   receivers = allReceivers,
   now = Date.now,
-  notify = toast,
+  notify = showResult,
   tellPages = event => void sendToPages("gateway:chat-message", event),
 }: RouterOptions) {
   const isNew = createDuplicateFilter(now)
@@ -87,9 +87,9 @@ export function createGatewayRouter({
       }
       const needsHistory =
         result.status === "completed" && result.historyState === "available" && !result.resultText?.trim()
-      notify(
-        cronResultMessage(needsHistory ? { ...result, ...(await readLastReply(receivers, result)) } : result),
-      )
+      const outcome = needsHistory ? { ...result, ...(await readLastReply(receivers, result)) } : result
+      // Only the latest of each task: while nobody sees the window no toast ends, and hundreds make the page stand still.
+      notify(cronResultMessage(outcome), { id: `cron:${result.sessionKey}` })
       withChat(chat => {
         markActivity(chat, result.sessionKey, result.endedAt ?? now())
         const { currentSessionKey, loadHistory } = chat.getState()
