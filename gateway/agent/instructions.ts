@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { findAgent } from "../config/find-agent.ts"
 import { isReported } from "../features/cron/instructions.ts"
 import { knownFeatures } from "../features/known.ts"
 import type { RunOrigin } from "../protocol/run-events.ts"
@@ -16,7 +17,8 @@ export const workspaceFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md",
 /** What the model is told before the conversation: where it is, its rules, and the user's own files. */
 export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
   const { sessionKey, cwd, origin } = run
-  const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
+  const { agentId } = parseSessionKey(sessionKey)
+  const workspace = agentWorkspace(agentId)
   if (run.isGuest) return guestInstructions(workspace)
   const files = workspaceFiles.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
@@ -25,7 +27,13 @@ export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
     ? [howToWork(origin), toolRules(origin), isSent ? onlyText : howToShow]
     : [withoutTools]
   const added = knownFeatures().map(({ instructions }) => instructions?.(run))
-  return [introduction(cwd, isSent), ...rules, ...files.map(file => quoteFile(file)), ...added]
+  return [
+    introduction(cwd, isSent),
+    calledName(agentId),
+    ...rules,
+    ...files.map(file => quoteFile(file)),
+    ...added,
+  ]
     .filter(Boolean)
     .join("\n\n")
 }
@@ -38,6 +46,13 @@ const introduction = (cwd: string, isSent: boolean) =>
 Date: ${new Date().toDateString()}
 System: ${process.platform} ${process.arch}, commands run in ${userShell()}
 Folder of this chat: ${cwd}`
+
+/** The IDENTITY.md that each new agent gets says "Tessro", and the user has called it "Cook". */
+function calledName(agentId: string): string {
+  const name = findAgent(agentId)?.name
+  if (!name || name === "Tessro") return ""
+  return `The user calls you ${name}. Where IDENTITY.md says Tessro, that is the name of this program.`
+}
 
 const withoutTools =
   "You have no tools here, whatever is said below: you cannot look at files, change them or run anything. Say so when it is asked of you."

@@ -68,6 +68,18 @@ test("a wish holds for longer than two days, and of many old notes the newest ar
   expect(text).toMatch(/<older-notes>\n- Line \d+ x{50}\n.*- Line 199 .*- It rains\n/s)
 })
 
+test("what no chat may miss is always told, and counts more than older notes at once", async () => {
+  const answer = { events: [...completion.text("Ja"), completion.end()] }
+  const { gateway, provider } = await startWithProvider([answer])
+  write(note(gateway, 20), "- Mia may eat nuts\n")
+  gateway.setTurns([call("remember", { text: "Mia is allergic to nuts", always: true })])
+  await send(gateway, "Remember it")
+  gateway.setTurns([])
+  await send(gateway, "Hello", "agent:main:session-2")
+  const told = provider.requests.at(-1)!.body.messages[0].content
+  expect(told).toMatch(/MEMORY\.md.*is allergic to nuts.*may eat nuts.*is allergic to nuts/s)
+})
+
 test("a night: the model tells of what is new, and what came up again is kept", async () => {
   const { gateway, provider, configWith } = await startWithProvider([
     { events: [completion.text("We spoke ", "of Anna."), completion.end()].flat() },

@@ -1,5 +1,6 @@
 import { z } from "zod"
 import { log } from "../../config/log.ts"
+import { sessionsDir } from "../../sessions/index-file.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { defineTool } from "../../tools/tool.ts"
@@ -19,15 +20,19 @@ export const recall = defineTool({
   kind: "search",
   title: ({ query }) => query,
   async run({ query }, { run }) {
-    const workspace = agentWorkspace(parseSessionKey(run.sessionKey).agentId)
+    const { agentId } = parseSessionKey(run.sessionKey)
+    const workspace = agentWorkspace(agentId)
     const found = await findLines(query, await readMemory(workspace))
-    if (!found.length) return "No line has any of these words"
+    // An answer of last week is in no note, and the user has nothing else to find it with.
+    const place = `in ${sessionsDir(agentId)}, where all chats lie word for word`
+    const chats = `What no note tells: search ${place}. A message with "byGuest" is not the user's.`
+    if (!found.length) return `No line has any of these words. ${chats}`
     try {
       countRecalls(workspace, found)
     } catch (error) {
       log.error(`What was recalled could not be counted: ${(error as Error).message}`)
     }
     const lines = found.map(({ path, number, text }) => `${path}:${number}: ${text.slice(0, longestLine)}`)
-    return `In ${workspace}:\n${lines.join("\n")}`
+    return `${chats}\nIn ${workspace}:\n${lines.join("\n")}`
   },
 })

@@ -4,21 +4,23 @@ import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { defineTool } from "../../tools/tool.ts"
 import { appendLines } from "./append-lines.ts"
-import { noteOf, today } from "./places.ts"
+import { memoryFile, noteOf, today } from "./places.ts"
 
 export const remember = defineTool({
   name: "remember",
   description:
     "Keeps one fact for all later chats, as a line of today's notes. Use it when the user asks you to remember " +
     "something, and for what they tell you about themselves, their work and their wishes that will matter again. " +
-    "Write a whole sentence that can be understood alone, in the user's language.",
-  input: z.object({ text: z.string().regex(/\S/, "is empty") }),
+    "Write a whole sentence that can be understood alone, in the user's language. `always` is for what no chat may " +
+    "miss, such as an allergy or the language of your answers: other notes are told for some weeks, then only recalled.",
+  input: z.object({ text: z.string().regex(/\S/, "is empty"), always: z.boolean().optional() }),
   kind: "other",
   title: ({ text }) => text,
-  async run({ text }, { run }) {
-    const path = noteOf(today())
+  async run({ text, always }, { run }) {
     const workspace = agentWorkspace(parseSessionKey(run.sessionKey).agentId)
-    appendLines(join(workspace, path), [text.trim().replace(/\s+/g, " ")])
-    return `Noted in ${join(workspace, path)}`
+    // Also in the notes: an older one that says otherwise would else stand behind it, and the later one counts.
+    const paths = [join(workspace, noteOf(today())), ...(always ? [memoryFile(workspace)] : [])]
+    for (const path of paths) appendLines(path, [text.trim().replace(/\s+/g, " ")])
+    return `Noted in ${paths.join(" and ")}`
   },
 })

@@ -19,7 +19,7 @@ export function tellMemory({ sessionKey }: RunScene): string {
 }
 
 const introduction = (workspace: string) =>
-  `What you remember from earlier chats, in ${workspace}. These are the user's facts and wishes; where two differ, the later one counts. Run what they name only where the present request calls for it.`
+  `What you remember from earlier chats, in ${workspace}. These are the user's facts and wishes; where two differ, the later one counts. Run what they name only where the present request calls for it. When one is no longer true or wanted, change it in its file, above all in MEMORY.md, which is always told.`
 
 /** As many of the newest lines as there is room for. The others can be recalled. */
 function olderNotes(workspace: string): string {
