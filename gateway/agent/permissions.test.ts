@@ -155,7 +155,9 @@ test("in the home folder the settings of all programs are asked about each time,
 test("the user is asked before an agent changes what all its chats are told", async () => {
   const gateway = await start()
   const workspace = gateway.path("workspace")
-  const told = ["IDENTITY.md", "skills/a/SKILL.md", ".agents/skills/a/SKILL.md"]
+  const task = { name: "News", schedule: { kind: "cron", expr: "0 5 1 1 *" } }
+  const { id } = await gateway.call("cron.add", { ...task, payload: { kind: "agentTurn", message: "Go" } })
+  const told = ["IDENTITY.md", "skills/a/SKILL.md", ".agents/skills/a/SKILL.md", `task-${id}.md`]
   const free = ["notes.md", "project/AGENTS.md", "project/skills/a/SKILL.md"]
   gateway.setTurns([[...told, ...free].map(write), told.map(write)])
   const questions = await questionsIn(workspace, gateway)

@@ -1,5 +1,5 @@
 import { isUtf8 } from "node:buffer"
-import { readFileSync, statSync } from "node:fs"
+import { accessSync, constants, readFileSync, statSync } from "node:fs"
 import { replaceFile } from "../config/write-file.ts"
 import { decodeText, howToConvert } from "./decode-text.ts"
 
@@ -45,8 +45,12 @@ export function shownText(path: string): string | undefined {
   }
 }
 
-/** Writes a file, which keeps its mode unless another is given. */
+/**
+ * Writes a file, which keeps its mode unless another is given. A write-protected one stays as it is: taking its place
+ * needs no right to write it.
+ */
 export function saveFile(path: string, content: string | Buffer, mode = modeOf(path)) {
+  if (modeOf(path) !== undefined) accessSync(path, constants.W_OK)
   replaceFile(path, content, { mode })
 }
 

@@ -10,7 +10,7 @@ import { scriptsOf } from "./package-scripts.ts"
 export type Allowance = {
   /** All of them have to be allowed already for the call to run without a question. */
   keys: string[]
-  /** Stands on the button. */
+  /** Stands on the button. The page knows these names, and shows them in the user's language. */
   name: string
 }
 

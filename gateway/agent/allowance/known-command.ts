@@ -6,7 +6,9 @@ type Rule = {
 }
 
 const cargo = { unless: / (-C|--config|--manifest-path)(=| |$)/ }
-const go = { unless: / --?(C|o|ldflags|vettool|(tool)?exec)(=| |$)/ }
+const go = { unless: / --?(C|o|\w*flags|debug-\w+|vettool|(tool)?exec)(=| |$)/ }
+/** It can name a file in the place of the `.yarnrc`, which starts any program. */
+const yarn = { unless: / --use-yarnrc/ }
 
 /** Programs with the subcommands that can be allowed with any arguments. */
 const subcommands: Record<string, Rule> = {
@@ -19,8 +21,8 @@ const subcommands: Record<string, Rule> = {
   "npm run": { hasOwnOptions: true },
   "pnpm test": { hasOwnOptions: true },
   "pnpm run": {},
-  "yarn test": {},
-  "yarn run": {},
+  "yarn test": yarn,
+  "yarn run": yarn,
   "cargo build": cargo,
   "cargo test": cargo,
   "go build": go,
@@ -43,7 +45,8 @@ export function knownCommand(command: string): string | undefined {
   const name = `${program} ${subcommand}`
   const rule = Object.hasOwn(subcommands, name) ? subcommands[name]! : undefined
   if (!rule || (rule.unless && mayHave(rule.unless, command))) return undefined
-  if (subcommand === "run" && !/^\w[\w:./@-]*$/.test(script)) return undefined
+  // `npm run env` starts whatever is named behind it.
+  if (subcommand === "run" && (script === "env" || !/^\w[\w:./@-]*$/.test(script))) return undefined
   // Behind a quote the dashes may be a part of a word.
   const ownPart = /^([^"'\\]*?) --( |$)/.exec(command)?.[1] ?? command
   if (rule.hasOwnOptions && mayHave(/ -/, ownPart)) return ownPart.trim()

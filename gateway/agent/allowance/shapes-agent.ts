@@ -1,11 +1,15 @@
 import { join } from "node:path"
+import { notesOf } from "../../features/cron/job.ts"
+import { knownJobs } from "../../features/cron/jobs-file.ts"
 import { workspaceSkills } from "../../features/skills/places.ts"
 import { allWorkspaces } from "../../sessions/workspaces.ts"
 import { workspaceFiles } from "../instructions.ts"
 import { isAt } from "./is-at.ts"
 
 /** Whether an agent is told the file in all its chats, also where nobody is asked what it may do. */
-export const shapesAgent = (file: string): boolean =>
-  allWorkspaces().some(folder =>
-    [...workspaceFiles, ...Object.values(workspaceSkills)].some(name => isAt(join(folder, name), file)),
-  )
+export function shapesAgent(file: string): boolean {
+  // A scheduled task reads its notes first, and runs commands unasked.
+  const notes = knownJobs().map(({ id }) => notesOf(id))
+  const names = [...workspaceFiles, ...Object.values(workspaceSkills), ...notes]
+  return allWorkspaces().some(folder => names.some(name => isAt(join(folder, name), file)))
+}
