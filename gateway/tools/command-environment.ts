@@ -1,4 +1,5 @@
 import { knownFeatures } from "../features/known.ts"
+import { terminalEnvironment } from "./terminal-environment.ts"
 import type { ToolContext } from "./tool.ts"
 
 /** Nobody could use an editor: with this one git takes the text as it is, and refuses an empty one. */
@@ -19,7 +20,7 @@ const ownVariables = [
 ]
 
 /** As in the user's terminal, but for what features add. */
-export function commandEnvironment({ run, cwd }: ToolContext): NodeJS.ProcessEnv {
+export async function commandEnvironment({ run, cwd }: ToolContext): Promise<NodeJS.ProcessEnv> {
   const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !ownVariables.includes(name)))
   // The application has put keys, proxies and the like in the place of what the user has set, or of nothing.
   const replaced: Record<string, string | null> = JSON.parse(process.env.BRANTLIX_OWN_VARIABLES ?? "{}")
@@ -28,5 +29,5 @@ export function commandEnvironment({ run, cwd }: ToolContext): NodeJS.ProcessEnv
     else env[name] = value
   }
   const added = knownFeatures().map(({ environment }) => environment?.({ ...run, cwd }))
-  return Object.assign(env, editors, ...added)
+  return Object.assign(env, await terminalEnvironment(env), editors, ...added)
 }

@@ -49,6 +49,15 @@ test("of a long line the part around the match is shown", async () => {
   expect(text.length).toBeLessThan(400)
 })
 
+test("search says which log it has not looked into", async () => {
+  mkdirSync(join(cwd, "logs"))
+  writeFileSync(join(cwd, "logs/app.log"), "a line of a log\n".repeat(700_000))
+  writeFileSync(join(cwd, "logs/film.mp4"), Buffer.alloc(11_000_000))
+  expect(await search.run({ pattern: "line", path: "logs" }, context)).toBe(
+    "No matches\nToo large, so not searched: logs/app.log. Look into them with grep.",
+  )
+})
+
 test.each([
   ["letter.pdf", "%PDF-1.7\nreadable", /pdftotext/],
   ["letter.docx", "PK\0", /zip files with XML/],

@@ -75,17 +75,17 @@ function signalGroup(group: number, signal: NodeJS.Signals) {
   }
 }
 
-/** Asks the group to end, and makes it end a second later. */
-export async function endGroup(group: number) {
+/** Asks the group to end, and makes it end when its time is up. */
+export async function endGroup(group: number, patienceMs = 1000) {
   signalGroup(group, "SIGTERM")
-  for (let waited = 0; waited < 1000 && isRunning(group); waited += 50) {
+  for (let waited = 0; waited < patienceMs && isRunning(group); waited += 50) {
     await new Promise(resolve => setTimeout(resolve, 50))
   }
   if (isRunning(group)) signalGroup(group, "SIGKILL")
   forget(group)
 }
 
-export const endAllGroups = () => Promise.all([...groups].map(endGroup))
+export const endAllGroups = () => Promise.all([...groups].map(group => endGroup(group)))
 
 function forgetWhenGone(group: number) {
   if (!isRunning(group)) forget(group)

@@ -19,6 +19,11 @@ const pictures: Record<string, string> = {
   ".webp": "image/webp",
 }
 
+/** Seen in LibreOffice: a bill with a new net amount and its old total. */
+const aboutFormulas =
+  " After changing a cell there, delete the stored results of all formulas, the <v> behind each <f>: programs go on " +
+  "showing them instead of calculating."
+
 export const read = defineTool({
   name: "read",
   description:
@@ -51,7 +56,7 @@ export const read = defineTool({
     if (!decoded)
       throw new Error(
         `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, and ` +
-          ".docx, .xlsx and .pptx are zip files with XML in them.",
+          `.docx, .xlsx and .pptx are zip files with XML in them.${/\.xls[xm]$/i.test(file) ? aboutFormulas : ""}`,
       )
     const whole = withoutMark(decoded.text)
     const lines = whole.split("\n")

@@ -1,4 +1,4 @@
-import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs"
+import { closeSync, type Dirent, openSync, readdirSync, readFileSync, readSync, statSync } from "node:fs"
 import { join, matchesGlob, relative } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
 import { decodeText, withoutMark } from "./decode-text.ts"
@@ -18,6 +18,8 @@ const expression = expressionOf(pattern)
 const found: string[] = []
 /** Texts in an encoding that can't be told. */
 const halfRead: string[] = []
+/** Texts that nobody looked into, such as a log. */
+const tooLarge: string[] = []
 
 /** Takes what models know from other tools too: "(?i)" in front, needless escapes, a brace that stands alone. */
 function expressionOf(text: string): RegExp {
@@ -69,7 +71,11 @@ function searchFile(path: string, name: string) {
   try {
     const info = statSync(path)
     // A pipe or a device could be read for ever, and so could some files of the system that claim to be empty.
-    if (!info.isFile() || !info.size || info.size > largestFile) return
+    if (!info.isFile() || !info.size) return
+    if (info.size > largestFile) {
+      if (decodeText(beginningOf(path))) tooLarge.push(name)
+      return
+    }
     bytes = readFileSync(path)
   } catch {
     return
@@ -81,6 +87,16 @@ function searchFile(path: string, name: string) {
     if (found.length < mostMatches && expression.test(line)) {
       found.push(`${name}:${index + 1}:${shortened(line)}`)
     }
+  }
+}
+
+function beginningOf(path: string): Buffer {
+  const file = openSync(path, "r")
+  try {
+    const bytes = Buffer.alloc(8000)
+    return bytes.subarray(0, readSync(file, bytes, {}))
+  } finally {
+    closeSync(file)
   }
 }
 
@@ -101,10 +117,11 @@ for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
 }
 if (found.length >= mostMatches) found.push(`Only the first ${mostMatches} matches are shown.`)
 if (!found.length) found.push("No matches")
+const few = (names: string[]) => names.slice(0, 5).join(", ") + (names.length > 5 ? " and others" : "")
+if (tooLarge.length) found.push(`Too large, so not searched: ${few(tooLarge)}. Look into them with grep.`)
 if (halfRead.length) {
-  const names = halfRead.slice(0, 5).join(", ") + (halfRead.length > 5 ? " and others" : "")
   found.push(
-    `Not UTF-8 texts: ${halfRead.length}, namely ${names}. Only words in the letters a to z are found there: ` +
+    `Not UTF-8 texts: ${halfRead.length}, namely ${few(halfRead)}. Only words in the letters a to z are found there: ` +
       "read says how to convert them.",
   )
 }

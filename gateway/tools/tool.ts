@@ -55,9 +55,15 @@ export type Tool<Input = unknown> = {
   origins?: RunOrigin[]
   /** Whether the settings have what it needs; always when absent. */
   isOffered?(): boolean
-  /** Whether `paths` are changed; outside the session's folder that needs the user's word. */
+  /**
+   * Whether `paths` are changed; outside the session's folder that needs the user's word. What the chat lists as
+   * changed files comes from `renderer/acp/timeline/file-activity/tool-changes.ts`.
+   */
   writes?: boolean
-  /** Needs the user's word every time. */
+  /**
+   * Needs the user's word, which can be given for the rest of a chat. Where nobody can be asked, as in a task, it runs
+   * without when the settings let commands run. Only a call that changes `paths` can ask each time: see `check`.
+   */
   dangerous?: boolean
   /**
    * Called before the user is asked anything: throws when the call is not to run in any case. The answer says why a
