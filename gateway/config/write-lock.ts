@@ -8,7 +8,7 @@ const longestWait = 1000
 /**
  * The application writes some of the same files. Under this lock a file can be compared and replaced with no other
  * writer in between. It is a database that stays empty: the system frees it when its holder dies. One that cannot
- * be had keeps nothing from being saved.
+ * be had keeps nothing from being saved. Its other half, `main/core/files/write-lock.ts`, has to name the same file.
  */
 export function underWriteLock<T>(work: () => T): T {
   const lock = takeLock()

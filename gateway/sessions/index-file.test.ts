@@ -98,12 +98,12 @@ test("an emptied session list is made anew from the transcripts that are there",
     const key = `agent:main:${name}`
     // Opened before it had an entry.
     recordFolder(key, key, state)
-    const { sessionId } = ensureEntry(key)
+    const { sessionId } = ensureEntry(key, { label: "Mine" })
     recordFolder(key, sessionId, state)
     if (name === "kept") appendMessage(key, message("Hello"))
   }
   write("")
-  expect(Object.keys(readIndex("main"))).toEqual(["agent:main:kept"])
+  expect(readIndex("main")).toEqual({ "agent:main:kept": expect.objectContaining({ label: "Mine" }) })
   expect(readMessages("agent:main:kept")).toHaveLength(1)
 })
 

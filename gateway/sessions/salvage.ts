@@ -5,14 +5,16 @@ import { log } from "../config/log.ts"
 import { writeFileAtomic } from "../config/write-file.ts"
 import { lostChats } from "./lost-chats.ts"
 import type { Index } from "./stored-index.ts"
+import { transcriptOf } from "./transcript-file.ts"
 
 /**
  * A damaged session list would stay damaged for good, and hide every chat. The entries that are whole go into a
- * new one, with those that can be made anew, and the damaged file is kept. `last` stands in for one that is gone.
+ * new one, with those that can be made anew, and the damaged file is kept. `last` knows the names of the others.
  */
 export function salvageIndex(path: string, last: Index = {}) {
   const damaged = readText(path)
-  const entries = damaged === undefined ? last : wholeEntries(damaged)
+  const entries =
+    damaged === undefined ? last : { ...withTranscript(dirname(path), last), ...wholeEntries(damaged) }
   const index = { ...lostChats(dirname(path), entries), ...entries }
   const aside = `${path}.broken-${Date.now()}`
   // Only once the new one is on disk: a full disk may be what damaged the old one.
@@ -29,6 +31,12 @@ export function salvageIndex(path: string, last: Index = {}) {
       : `${path} was damaged: ${count}, the old file is ${aside}`,
   )
 }
+
+/** Without the chats that were deleted since. */
+const withTranscript = (folder: string, index: Index): Index =>
+  Object.fromEntries(
+    Object.entries(index).filter(([, entry]) => entry?.sessionId && existsSync(transcriptOf(folder, entry))),
+  )
 
 const wholeEntries = (text: string): Index =>
   Object.assign(
