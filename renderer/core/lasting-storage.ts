@@ -69,5 +69,18 @@ async function writeAll(): Promise<void> {
     transaction.onabort = () => reject(transaction.error)
   })
   transaction.commit()
+  clearTimeout(flushing)
+  flushing = setTimeout(flush, 1000)
   await written
+}
+
+let flushing: ReturnType<typeof setTimeout> | undefined
+
+/**
+ * The system keeps what is written in its memory for half a minute, and a power cut takes it. This brings all of it to
+ * the disk. Not at each key: on a slow disk a message would wait for them all, and a page that ends would lose some.
+ */
+function flush(): void {
+  const transaction = database?.transaction(storeName, "readwrite", { durability: "strict" })
+  transaction?.objectStore(storeName).put(Date.now(), "flushed")
 }

@@ -90,8 +90,13 @@ test("a returned message waits for its chat and an empty input", async () => {
   await expect.poll(text).toBe("something else")
   await turn("Other chat")
   expect(await text()).toBe("something else")
-  await turn("Refuse messages")
+  // A chat that is busy keeps what it refuses.
+  await turn("Responding")
   await page.keyboard.press("Enter")
+  await expect.poll(text).toBe("for the first chat")
+  await turn("Other chat")
+  await expect.poll(text).toBe("")
+  await turn("Other chat")
   await expect.poll(text).toBe("for the first chat")
 })
 

@@ -30,8 +30,9 @@ export function PageComposer({ page, onTurnStart }: PageComposerProps) {
     <ChatComposer
       onSend={(...draft) => sendFromPage({ sessionKey, workspacePath }, draft, onTurnStart)}
       onStop={isCancelling ? undefined : stop}
+      disabled={workspaceStatus === "unavailable"}
       // Before the first list nobody knows which chat this is. One that loads takes prompts already.
-      disabled={workspaceStatus === "unavailable" || !(session || hasList)}
+      early={!(session || hasList)}
       sending={isSending || isCancelling}
       workspaceLabel={label}
       workspacePath={workspacePath}

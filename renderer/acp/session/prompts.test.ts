@@ -46,6 +46,18 @@ describe("a prompt that was given during a reply", () => {
     expect((await page.host.call("chat", "sendAcpPrompt")).payload).toMatchObject({ messageId: "two" })
   })
 
+  test("can still be repeated by who comes back while a later one is answered", async () => {
+    const { call } = await page.send(a, "one")
+    await queue("two")
+    await page.open(b, 2)
+    await call.answer(done)
+    await page.open(a, 3, [says(a, 3, "all")])
+    await page.send(a, "three")
+    await page.open(b, 4)
+    await page.comeBack(a, 3)
+    expect(page.shown()).toEqual(["all", "> two (failed)", "> three"])
+  })
+
   test("can be repeated after its chat was loaded anew, however often", async () => {
     const { call } = await page.send(a, "one")
     await queue("two")

@@ -1,3 +1,7 @@
+import i18next from "i18next"
+import { toast } from "sonner"
+import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
+import { deletingSessions } from "../../chat-state/sessions/memory.ts"
 import { setTimeline } from "./attachments.ts"
 import { deliverPrompt } from "./deliver-prompt.ts"
 import { forgetPrompt, keepPrompt, keptPrompts, promptAt, promptsOf } from "./kept-prompts.ts"
@@ -58,12 +62,15 @@ function wait(prompt: KeptPrompt): void {
 /** Sends what waits in the session, once the session is shown and nothing runs in it. */
 export function sendWaitingPrompt(sessionKey: string): void {
   const { activeSessionKey, loading, cancelling, generation } = getSession()
-  if (activeSessionKey === sessionKey && !loading && !cancelling) sendWaitingUnder(sessionKey, generation)
+  if (activeSessionKey !== sessionKey) tellOfUnsent(sessionKey)
+  else if (!loading && !cancelling) sendWaitingUnder(sessionKey, generation)
 }
 
 /** The same for a session that the host has open, whether the page shows it or not. */
 export function sendWaitingUnder(sessionKey: string, generation: number): void {
   const prompt = promptAt(sessionKey, "waiting")
+  // A chat's reply ends when it is deleted. The next prompt would bring the chat back.
+  if (deletingSessions.has(sessionKey)) return
   if (!prompt || isBusy(sessionKey) || (prompt.generation ?? generation) !== generation) return
   trace("prompt:dequeued", "prompt", { sessionKey, generation }, { messageId: prompt.messageId })
   deliver(prompt, generation).catch(error => console.error("A waiting prompt could not be sent:", error))
@@ -74,4 +81,13 @@ async function deliver(prompt: KeptPrompt, generation: number): Promise<boolean>
   prompt.onSettled?.(isAccepted)
   sendWaitingPrompt(prompt.sessionKey)
   return isAccepted
+}
+
+/** What waits is sent only while its chat is shown. Whoever has gone to another one would take it for sent. */
+function tellOfUnsent(sessionKey: string): void {
+  const prompt = promptAt(sessionKey, "waiting")
+  if (prompt?.generation === undefined || isBusy(sessionKey)) return
+  const { message, media = [] } = prompt
+  const description = typedPrompt(message).trim() || media.map(({ fileName }) => fileName).join(", ")
+  toast.error(i18next.t("chat:acp.promptRetryFailed"), { description })
 }

@@ -21,6 +21,8 @@ export function restorePrompts(sessionKey: string): void {
       showAgain({ ...prompt, stage: "failed" })
       changePrompt(messageId, {
         stage: "failed",
+        // Coming back to this load, its copy on the page is no sign that the agent has it.
+        generation: getSession().generation,
         error: error || "chat:acp.promptRetryFailed",
         run: undefined,
       })

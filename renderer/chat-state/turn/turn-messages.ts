@@ -24,10 +24,10 @@ export function messagesOfRun(messages: readonly ChatMessage[], runId: string): 
 /** From this index on the user's messages wait for the reply in progress. */
 export function firstWaitingIndex({
   messages,
-  sending,
   activeRunId,
-}: Pick<ChatState, "messages" | "sending" | "activeRunId">): number {
-  const question = sending && activeRunId ? questionOf(messages, activeRunId) : undefined
+}: Pick<ChatState, "messages" | "activeRunId">): number {
+  // One that is being stopped is still named: its last steps are not those of the message that waits.
+  const question = activeRunId ? questionOf(messages, activeRunId) : undefined
   return question ? endOfTurn(messages, messages.indexOf(question) + 1) : messages.length
 }
 

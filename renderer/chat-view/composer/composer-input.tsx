@@ -4,8 +4,8 @@ import { useChatStore } from "../../chat-state/store.ts"
 import { cx } from "../../ui/cx.ts"
 import { pastedFiles } from "../../ui/pasted-files.ts"
 import { stageBuffers } from "./attachments/stage.ts"
-import { getDraft, setDraft, takeBackPrompt, useDraft } from "./draft.ts"
-import { offerFocus, setComposerInput } from "./focus.ts"
+import { getDraft, leavePrompt, setDraft, takeBackPrompt, useDraft } from "./draft.ts"
+import { catchWords, offerFocus, setComposerInput } from "./focus.ts"
 import { leaveToken, pressAtToken } from "./skills/token-keys.ts"
 import { TokenOverlay } from "./skills/token-overlay.tsx"
 import { findTokens } from "./skills/tokens.ts"
@@ -14,6 +14,8 @@ import { writeText } from "./write-text.ts"
 interface ComposerInputProps {
   /** Nothing can be sent. What is being written can be written to its end all the same. */
   isOff: boolean
+  /** A reply is under way. */
+  sending: boolean
   placeholder?: string
   onSend: () => void
 }
@@ -21,13 +23,13 @@ interface ComposerInputProps {
 const movesCaret = /^(Arrow|Home|End|Page)/
 
 /** Room for a scroll bar is always kept: lines would break anew when it comes. */
-const textPlace = "px-1 py-3 leading-[22px] [scrollbar-gutter:stable]"
+const textPlace = "px-1 py-3 leading-[22px] [scrollbar-gutter:stable] [unicode-bidi:plaintext]"
 
 /**
  * The browser owns the text while the user types, so that undo and input methods work as everywhere; the draft
  * follows it. Only a change that comes from elsewhere is written into the input.
  */
-export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps) {
+export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerInputProps) {
   const { t } = useTranslation("chat")
   const input = useRef<HTMLTextAreaElement>(null)
   const [isComposing, setComposing] = useState(false)
@@ -46,8 +48,10 @@ export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps
     }
     follow()
     const stop = useDraft.subscribe(follow)
+    document.addEventListener("keydown", catchWords)
     return () => {
       stop()
+      document.removeEventListener("keydown", catchWords)
       setComposerInput(null)
     }
   }, [])
@@ -61,6 +65,18 @@ export function ComposerInput({ isOff, placeholder, onSend }: ComposerInputProps
   useEffect(() => {
     if (!disabled) offerFocus()
   }, [disabled, sessionKey])
+
+  const wasSending = useRef(sending)
+  useEffect(
+    () => () => {
+      // Only a busy chat takes the message later. After other refusals it is often tried again in a new one.
+      if (wasSending.current) leavePrompt(sessionKey)
+    },
+    [sessionKey],
+  )
+  useEffect(() => {
+    wasSending.current = sending
+  }, [sending])
 
   const isAwaited = useDraft(
     draft =>

@@ -13,7 +13,7 @@ import { restoreAttachments } from "./attachments/stage.ts"
 import { useFileDrop } from "./attachments/use-file-drop.ts"
 import { ComposerInput } from "./composer-input.tsx"
 import { canSendDraft, useDraft } from "./draft.ts"
-import { focusComposer } from "./focus.ts"
+import { focusComposer, getComposerInput } from "./focus.ts"
 import { AgentPicker, TargetChip, useTargetAgent } from "./pickers/agent-picker.tsx"
 import { ModelPicker } from "./pickers/model-picker.tsx"
 import { TargetWorkspace, type WorkspaceOption, WorkspacePicker } from "./pickers/workspace-picker.tsx"
@@ -30,6 +30,8 @@ export interface ChatComposerProps {
   onStop?: () => void
   /** The page cannot take a message: no workspace, or the chat still loads. */
   disabled?: boolean
+  /** Nothing can be sent in the first moment. What is typed then would be lost if the input were off, too. */
+  early?: boolean
   /** A response is under way. Messages can be sent all the same; the page lets them wait. */
   sending?: boolean
   /** The workspace shows when both label and path are given. */
@@ -48,6 +50,7 @@ export function ChatComposer({
   onSend,
   onStop,
   disabled = false,
+  early = false,
   sending = false,
   workspaceLabel,
   workspacePath,
@@ -61,7 +64,8 @@ export function ChatComposer({
   const isKeyRingAwaited = useKeyRingStore(keyRing => keyRing.isAwaited)
   const canSend = useDraft(canSendDraft)
   const target = useTargetAgent()
-  const isOff = disabled || !isConnected
+  const isInputOff = disabled || !isConnected
+  const isOff = isInputOff || early
   const isWorkspaceLocked = workspaceReadOnly || isOff || sending
   useFreshProviders()
   useEffect(() => {
@@ -85,8 +89,20 @@ export function ChatComposer({
 
   return (
     <section data-testid="chat-composer" className="[anchor-name:--composer]" {...drop}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the input has the keys. */}
       <div
         ref={field}
+        // All of the box looks like the input: what is typed after a click beside the words would be lost.
+        onMouseDown={event => {
+          const clicked = event.target as Element
+          // Its menus lie elsewhere in the page.
+          if (!event.currentTarget.contains(clicked) || clicked.closest("button, textarea")) return
+          event.preventDefault()
+          focusComposer()
+          // As in any field: the next letter would else take the place of what was selected.
+          const input = getComposerInput()
+          input?.setSelectionRange(input.selectionEnd, input.selectionEnd)
+        }}
         className={cx(
           "rounded-xl border bg-surface px-2.5 pt-1 pb-2 shadow-card transition-colors focus-within:border-line-strong",
           isOver ? "border-accent! bg-accent-soft!" : "border-line",
@@ -94,7 +110,8 @@ export function ChatComposer({
       >
         <DraftChips />
         <ComposerInput
-          isOff={isOff}
+          isOff={isInputOff}
+          sending={sending}
           placeholder={
             isConnected
               ? undefined

@@ -23,7 +23,7 @@ export interface Draft {
   /** These have left the input, and nobody else has them yet. */
   inCheck: ReturnedPrompt[]
   /** The last of them that was put into the input. */
-  cameBack: Pick<ReturnedPrompt, "text" | "sentText"> | null
+  cameBack: Pick<ReturnedPrompt, "sessionKey" | "text" | "sentText"> | null
   /** The agent that gets the next message in place of the chat's own. */
   targetAgentId: string | null
 }

@@ -1,4 +1,6 @@
 import { create } from "zustand"
+import { findSession } from "../../chat-state/sessions/entries.ts"
+import { getChat } from "../../chat-state/state.ts"
 import { keepDraft, readDraft } from "./draft-storage.ts"
 import type { Draft, ReturnedPrompt } from "./draft-types.ts"
 
@@ -66,7 +68,18 @@ export function takeBackPrompt(sessionKey: string): void {
   if (!prompt || !isDraftEmpty(draft)) return
   const { text, attachments, sentText, targetAgentId = draft.targetAgentId } = prompt
   const returned = draft.returned.filter(one => one !== prompt)
-  setDraft({ text, attachments, returned, targetAgentId, cameBack: { text, sentText } })
+  setDraft({ text, attachments, returned, targetAgentId, cameBack: { sessionKey, text, sentText } })
+}
+
+/** What came back to this chat, in the same words still, doesn't go along to the next one: it would be sent there. */
+export function leavePrompt(sessionKey: string): void {
+  const draft = getDraft()
+  const { text, attachments, targetAgentId, returned, cameBack } = draft
+  if (cameBack?.sessionKey !== sessionKey || cameBack.text !== text || isDraftEmpty(draft)) return
+  // Nobody comes back to a chat that was deleted.
+  if (!findSession(getChat().sessions, sessionKey)) return
+  const prompt = { ...cameBack, attachments, targetAgentId }
+  setDraft({ text: "", attachments: [], targetAgentId: null, returned: [prompt, ...returned] })
 }
 
 /** Whether the input still holds the message that was sent in these words. */

@@ -17,8 +17,8 @@ export function focusComposer(): void {
   input?.focus()
 }
 
-const takesKeys =
-  "input, textarea, select, [contenteditable], [role=menu], [role=listbox], [role=dialog], [data-keeps-focus]"
+const takesWords = "input, textarea, select, [contenteditable], [role=menu], [role=listbox], [role=dialog]"
+const takesKeys = `${takesWords}, [data-keeps-focus]`
 
 /** Gives the cursor to an input that begins to take text, unless the user is busy elsewhere. */
 export function offerFocus(): void {
@@ -26,4 +26,12 @@ export function offerFocus(): void {
   const isSelecting = getSelection()?.isCollapsed === false
   const isBusy = isSelecting || activeElement?.closest(takesKeys)
   if (!isBusy || activeElement === awaitedAt) focusComposer()
+}
+
+/** Words that come where nothing takes them would be lost: after a click on the transcript, or on the chat that is open. */
+export function catchWords({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent): void {
+  // In another script the key has another letter, and pastes all the same.
+  const isPasting = key === "v" || code === "KeyV"
+  const isWriting = ctrlKey || metaKey ? isPasting : !altKey && key.length === 1 && key !== " "
+  if (isWriting && !document.activeElement?.closest(takesWords)) focusComposer()
 }

@@ -14,11 +14,12 @@ const isSameMessage = (one: Draft, other: Draft): boolean =>
  */
 export function useLateSend(canSend: boolean, send: () => void) {
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
-  const [wish, setWish] = useState<{ sessionKey: string; draft: Draft }>()
+  const isChatKnown = useChatStore(chat => chat.sessionsListed)
+  const [wish, setWish] = useState<{ sessionKey: string | null; draft: Draft }>()
   const canWait = useDraft(
     draft => wish !== undefined && isSameMessage(wish.draft, draft) && !hasFailedAttachment(draft),
   )
-  const isWaiting = canWait && wish?.sessionKey === sessionKey
+  const isWaiting = canWait && (wish?.sessionKey ?? sessionKey) === sessionKey
   if (wish && !isWaiting) setWish(undefined)
 
   const isDue = isWaiting && canSend
@@ -32,7 +33,8 @@ export function useLateSend(canSend: boolean, send: () => void) {
     isWaiting,
     sendLater: () => {
       const draft = getDraft()
-      if (isMessage(draft)) setWish({ sessionKey, draft })
+      // At a start it is for the chat that opens with the first list.
+      if (isMessage(draft)) setWish({ sessionKey: isChatKnown ? sessionKey : null, draft })
     },
   }
 }

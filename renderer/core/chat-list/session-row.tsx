@@ -1,5 +1,5 @@
 import { Pencil, Trash2 } from "lucide-react"
-import { memo, useRef } from "react"
+import { type MouseEvent, memo, useRef } from "react"
 import { flushSync } from "react-dom"
 import { useTranslation } from "react-i18next"
 import { Button } from "../../ui/button.tsx"
@@ -69,7 +69,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
           {agent}
         </span>
       </button>
-      {hasButtons && <RowButtons sessionKey={sessionKey} title={title} actions={actions} />}
+      {hasButtons && <RowButtons sessionKey={sessionKey} title={title} current={current} actions={actions} />}
     </li>
   )
 })
@@ -84,12 +84,20 @@ function joinRow(buttons: HTMLElement | null) {
 function RowButtons({
   sessionKey,
   title,
+  current,
   actions,
-}: Pick<SessionRowProps, "sessionKey" | "title" | "actions">) {
+}: Pick<SessionRowProps, "sessionKey" | "title" | "current" | "actions">) {
   const { t } = useTranslation("common")
+  /** A finger doesn't hover, and would delete a chat that it wants to open. */
+  const openByTouch = (event: MouseEvent) => {
+    if (current || (event.nativeEvent as PointerEvent).pointerType !== "touch") return
+    event.stopPropagation()
+    openSession(sessionKey)
+  }
   return (
     <span
       ref={joinRow}
+      onClickCapture={openByTouch}
       className="absolute inset-y-0 right-[5px] flex items-center opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100"
     >
       <Button

@@ -10,6 +10,7 @@ import {
 } from "../../turn/send/kept-messages.ts"
 import type { ChatMessage } from "../../types.ts"
 import { isCutReply, lastReplies } from "../last-replies.ts"
+import { hasVisibleContent, isErrorStopMessage } from "../turn-predicates.ts"
 import { isUserBoundary } from "../turns.ts"
 import { matchesPendingUserMessage } from "./same-message.ts"
 
@@ -26,12 +27,20 @@ export function settlePendingMessages(sessionKey: string, loaded: readonly ChatM
     const stored = findIn(loaded, one)
     // So much was done since that the history begins after it.
     const isOlder = one.isStored && toMillis(loaded[0]?.timestamp ?? 0) > sentAt(one.message)
-    if (stored ? hasEnded(id) || !isCutReply(replies.get(String(stored.id))) : isOlder) forgetMessage(id)
+    if (stored && isTurnedAway(stored, loaded))
+      changeKeptMessage(id, { isStored: true, isRefused: true, error: "chat:acp.promptFailed" })
+    else if (stored ? hasEnded(id) || !isCutReply(replies.get(String(stored.id))) : isOlder) forgetMessage(id)
     else if (stored && !one.isStored) changeKeptMessage(id, { isStored: true })
     // It has failed before the gateway could write it down.
     else if (!stored && !one.isRefused && hasEnded(id) && getChat().admissions[id]?.state === "failed")
       changeKeptMessage(id, { isRefused: true, error: reasonOf(id) })
   }
+}
+
+/** Say for a wrong key: once that is right, nobody has to write the chat's last message again. */
+function isTurnedAway(message: ChatMessage, loaded: readonly ChatMessage[]): boolean {
+  const [reply, ...more] = loaded.slice(loaded.indexOf(message) + 1)
+  return reply !== undefined && !more.length && isErrorStopMessage(reply) && !hasVisibleContent(reply)
 }
 
 /** Answered, failed or stopped, and not cut off. */

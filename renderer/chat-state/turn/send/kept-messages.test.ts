@@ -55,6 +55,18 @@ test.each<[end: string, answer: () => Promise<unknown>]>([
   expect(failures()).not.toContainEqual(expect.anything())
 })
 
+test("what a provider has refused can be sent again until another message follows", async () => {
+  await chat().sendMessage("Hello")
+  await gateway.fail(key, "Incorrect API key")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).toContainEqual(expect.any(String))
+  await retryMessage(chat().messages[0]!.id!)
+  await gateway.finish(key, "Hi")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).not.toContainEqual(expect.anything())
+  expect(keptOnDisk()).toEqual([])
+})
+
 test("what was under way when the gateway ended can be sent again, and stands there once", async () => {
   await chat().sendMessage("First")
   await chat().sendMessage("Second")

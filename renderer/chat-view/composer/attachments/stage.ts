@@ -65,12 +65,14 @@ export async function stagePaths(filePaths: string[]): Promise<void> {
 
 /** For what has no path: pasted pictures, and files dragged out of other programs. */
 export async function stageBuffers(files: File[]): Promise<void> {
-  for (const file of files) {
-    const mimeType = file.type || "application/octet-stream"
-    const id = addPlaceholder(file.name, mimeType, file.size)
+  const typeOf = (file: File) => file.type || "application/octet-stream"
+  // All at once: one that comes later would change the message, and an Enter that waits for the files would be forgotten.
+  const ids = files.map(file => addPlaceholder(file.name, typeOf(file), file.size))
+  for (const [index, file] of files.entries()) {
+    const id = ids[index]!
     try {
       const base64 = await readFileAsBase64(file)
-      const staged = await hostApi.files.stageBuffer({ base64, fileName: file.name, mimeType })
+      const staged = await hostApi.files.stageBuffer({ base64, fileName: file.name, mimeType: typeOf(file) })
       changeAttachment(id, { ...staged, status: "ready" })
     } catch (error) {
       console.error("[stageBuffer] Error staging file", error)
