@@ -15,10 +15,48 @@ export function copySelection(event: ClipboardEvent): void {
   const selection = getSelection()
   if (defaultPrevented || !clipboardData || !selection || selection.isCollapsed) return
   if (target instanceof Element && target.closest("input, textarea, [contenteditable]")) return
-  clipboardData.setData("text/plain", selection.toString())
-  clipboardData.setData("text/html", documentOf(selection.getRangeAt(0)))
+  const range = selection.getRangeAt(0)
+  takeWholeFormulas(range)
+  clipboardData.setData("text/plain", textOf(selection, range))
+  clipboardData.setData("text/html", documentOf(range))
   event.preventDefault()
 }
+
+/** A selection that begins or ends at a formula has only some of its signs. */
+function takeWholeFormulas(range: Range): void {
+  const [first, last] = [range.startContainer, range.endContainer].map(node =>
+    (node instanceof Element ? node : node.parentElement)?.closest(".katex"),
+  )
+  if (first) range.setStartBefore(first)
+  if (!last) return
+  const part = range.cloneRange()
+  part.setStartBefore(last)
+  // Three clicks select up to the beginning of what follows.
+  if (part.toString()) range.setEndAfter(last)
+  else range.setEndBefore(last)
+}
+
+/** A formula stands in the page twice, and the browser copies both, each sign on a line of its own. */
+function textOf(selection: Selection, range: Range): string {
+  const formulas = [...document.querySelectorAll<HTMLElement>(".katex")].filter(formula =>
+    range.intersectsNode(formula),
+  )
+  const sources = formulas.map(formula => {
+    const source = document.createElement("span")
+    source.textContent = sourceOf(formula)
+    formula.before(source)
+    formula.style.display = "none"
+    return source
+  })
+  // Nothing of this is ever drawn: it is undone before the browser draws again.
+  const text = selection.toString()
+  for (const source of sources) source.remove()
+  for (const formula of formulas) formula.style.display = ""
+  return text
+}
+
+/** How a formula was written. */
+const sourceOf = (formula: Element) => formula.querySelector("annotation")?.textContent ?? formula.textContent
 
 function documentOf(range: Range): string {
   const whole = document.createElement("div")
@@ -33,8 +71,7 @@ function documentOf(range: Range): string {
     whole.append(element)
   }
   // Word processors leave formulas out. This is how they were written.
-  for (const formula of whole.querySelectorAll("math"))
-    formula.replaceWith(formula.querySelector("annotation")?.textContent ?? formula.textContent)
+  for (const formula of whole.querySelectorAll("math")) formula.replaceWith(sourceOf(formula))
   for (const box of whole.querySelectorAll("input")) box.replaceWith(box.checked ? "☑" : "☐")
   for (const element of whole.querySelectorAll(unreadable)) element.remove()
   for (const element of whole.querySelectorAll("*")) {

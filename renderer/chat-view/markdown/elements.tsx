@@ -34,8 +34,8 @@ export const baseElements: Components = {
   code: Code,
   pre: Preformatted,
   input: TaskMark,
-  table: ({ children }) => (
-    <div ref={reachByKeys} className="table-frame">
+  table: ({ children, dir }) => (
+    <div ref={reachByKeys} className="table-frame" dir={dir}>
       <table>{children}</table>
     </div>
   ),

@@ -1,4 +1,5 @@
-import { displayLonelyFormulas, normalizeMathDelimiters } from "./math-delimiters.ts"
+import { displayLonelyFormulas, keepAmounts, normalizeMathDelimiters } from "./math-delimiters.ts"
+import { keepNestedCode } from "./nested-code.ts"
 import { splitBlocks } from "./split-blocks.ts"
 
 /** The end of a long text that is read anew each time. */
@@ -24,7 +25,8 @@ export function blocksOf(text: string): string[] {
   return blocks
 }
 
-const read = (text: string) => splitBlocks(displayLonelyFormulas(normalizeMathDelimiters(text)))
+const read = (text: string) =>
+  splitBlocks(keepNestedCode(displayLonelyFormulas(keepAmounts(normalizeMathDelimiters(text)))))
 
 /** Looks for a place at which the text can be cut for good. */
 function settle(text: string, blocks: string[]): void {

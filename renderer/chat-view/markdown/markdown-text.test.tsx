@@ -24,6 +24,35 @@ test.each([
   expect(draw(text)).toContain(html)
 })
 
+test.each([
+  ["**注意：**每天20~25℃，40~60%。", "<strong>注意：</strong>每天20~25℃，40~60%。"],
+  ["Best regards,\n**Lena**\nBerlin", "Best regards,<br/>\n<strong>Lena</strong><br/>\nBerlin"],
+  ["| a |\n|---|\n| b<br>c |", "<td>b<br/>\nc</td>"],
+  [
+    "```markdown\n# A\n```sh\nls\n```\n## B\n```\n*C*",
+    "# A\n```sh\nls\n```\n## B\n</code></pre>\n<p><em>C</em>",
+  ],
+  ["支持*.jpg、*.png格式", "支持*.jpg、*.png格式"],
+  [`${"word ".repeat(14)}and\nmore`, "and\nmore"],
+  ["- שלום.", '<ul dir="auto">'],
+  ["\\( P = \\$5 \\) and \\(r\\)", "\\$5</annotation>"],
+])("%j reads as it was meant", (text, html) => {
+  expect(draw(text)).toContain(html)
+})
+
+test.each([
+  ["It is **very *", "It is <strong>very</strong>"],
+  ["Run `npm", 'Run <code class="">npm</code>'],
+  ["**`a[0](b", '<strong><code class="">a[0](b</code></strong>'],
+  ["Steps:\n- **", "Steps:"],
+  ["2**10, f(**a) and **", "2**10, f(**a) and"],
+  ["See [the manual](https://exam", "See the manual"],
+])("%j shows no marks while it grows", (text, html) => {
+  expect(renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} isGrowing />)).toContain(
+    `<p>${html}</p>`,
+  )
+})
+
 test.each(["the $n$th", "$ x + 1 $", "$$a$$5", "$\\alpha$, for $5"])("%j has one formula", text => {
   expect(draw(text).split('class="katex"')).toHaveLength(2)
 })

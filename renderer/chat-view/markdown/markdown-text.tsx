@@ -3,10 +3,11 @@ import Markdown, { type Components } from "react-markdown"
 import { addressesFor } from "./addresses.ts"
 import { UnfinishedFormula } from "./formula.tsx"
 import { independentBlocks } from "./independent-blocks.ts"
+import { remarkLines } from "./lines.ts"
 import { isNestedWithoutEnd } from "./nested.ts"
 import { plugins } from "./plugins.ts"
 import { remember } from "./remember.ts"
-import { completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
+import { closeMarks, completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
 
 export interface MarkdownTextProps {
   text: string
@@ -14,6 +15,8 @@ export interface MarkdownTextProps {
   addresses?: string
   /** How each element is drawn. Always the same object: another one draws everything anew. */
   elements: Components
+  /** Each line of the text begins a new one. Always the same for the same elements. */
+  keepsLines?: boolean
   /** More of the text is on its way. */
   isGrowing?: boolean
 }
@@ -23,6 +26,7 @@ export function MarkdownText({
   text,
   addresses = "",
   elements,
+  keepsLines = false,
   isGrowing = false,
 }: MarkdownTextProps): ReactNode {
   // A text that is complete from the start is read faster as a whole; one that was cut stays so when it is complete.
@@ -39,6 +43,7 @@ export function MarkdownText({
       text={block}
       addresses={[addresses, addressesFor(block, found.addresses)].filter(Boolean).join("\n")}
       elements={elements}
+      keepsLines={keepsLines}
       isGrowing={isGrowing && isLast}
     />
   )
@@ -50,22 +55,29 @@ export function MarkdownText({
   )
 }
 
-const Block = memo(({ text, addresses, elements, isGrowing }: Required<MarkdownTextProps>) => {
+const Block = memo(({ text, addresses, elements, keepsLines, isGrowing }: Required<MarkdownTextProps>) => {
   // Ahead of the text: at the end they would stand in whatever is still open there.
   const whole = (shown: string) => (addresses && shown.includes("[") ? `${addresses}\n\n${shown}` : shown)
-  if (!isGrowing) return readerOf(elements)(whole(text))
+  if (!isGrowing) return readerOf(elements, keepsLines)(whole(text))
   if (isUnfinishedFormula(text)) return <UnfinishedFormula source={text.trim().slice(2).trim()} />
-  return read(whole(completeTableHead(text)), elements)
+  return read(whole(completeTableHead(closeMarks(text))), elements, keepsLines)
 })
 
+const linePlugins = [...plugins, remarkLines]
+
 /** The package's component is called like the function that it is: it has no state, and its result can be kept. */
-function read(text: string, elements: Components): ReactNode {
+function read(text: string, elements: Components, keepsLines: boolean): ReactNode {
   const plain = <p className="whitespace-pre-wrap">{text}</p>
   if (isNestedWithoutEnd(text)) return plain
   try {
     // The elements decide which addresses lead anywhere.
     const urlTransform = (address: string) => address
-    return Markdown({ children: text, components: elements, remarkPlugins: plugins, urlTransform })
+    return Markdown({
+      children: text,
+      components: elements,
+      remarkPlugins: keepsLines ? linePlugins : plugins,
+      urlTransform,
+    })
   } catch {
     // Thousands of quotes within each other. A chat that brought the page down would do so at every start.
     return plain
@@ -74,8 +86,8 @@ function read(text: string, elements: Components): ReactNode {
 
 const readers = new WeakMap<Components, (text: string) => ReactNode>()
 
-function readerOf(elements: Components) {
-  const reader = readers.get(elements) ?? remember(2000, text => read(text, elements))
+function readerOf(elements: Components, keepsLines: boolean) {
+  const reader = readers.get(elements) ?? remember(2000, text => read(text, elements, keepsLines))
   readers.set(elements, reader)
   return reader
 }

@@ -9,6 +9,6 @@ export interface MarkdownViewProps extends MarkdownTextProps {
 /** Markdown with the look that it has in every chat. */
 export const MarkdownView = ({ isContinued, ...text }: MarkdownViewProps) => (
   <div className={cx("markdown", isContinued && "continued")}>
-    <MarkdownText {...text} />
+    <MarkdownText keepsLines {...text} />
   </div>
 )

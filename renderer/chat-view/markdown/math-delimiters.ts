@@ -19,6 +19,16 @@ export function normalizeMathDelimiters(text: string): string {
   )
 }
 
+/** Between single dollars, Markdown takes the one of an amount for the end of the formula: "$P = \$250$". */
+export function keepAmounts(text: string): string {
+  if (!text.includes("\\$")) return text
+  return outsideCode(text, piece =>
+    piece.replace(/(?<![\\$])\$((?:\\.|[^\\$\n])+)\$(?![\d$])/g, (whole, formula: string) =>
+      formula.includes("\\$") && !/^\S.*\s$/.test(formula) ? `$$ ${formula} $$` : whole,
+    ),
+  )
+}
+
 /** A formula between double dollars that has a line to itself: Markdown would set it like one among words. */
 export function displayLonelyFormulas(text: string): string {
   if (!text.includes("$$")) return text

@@ -1,6 +1,17 @@
 import remarkGfm from "remark-gfm"
 import remarkMath from "remark-math"
+import type { PluggableList } from "unified"
+import { remarkDirection } from "./direction.ts"
+import { remarkEmphasis } from "./emphasis.ts"
+import { remarkBreaks } from "./lines.ts"
 import { remarkPrices } from "./prices.ts"
 
-/** What is Markdown here, for everything that reads it. */
-export const plugins = [remarkGfm, remarkMath, remarkPrices]
+/** What is Markdown here, for everything that reads it. One tilde strikes nothing out: "20~25 °C, 40~60 %". */
+export const plugins: PluggableList = [
+  [remarkGfm, { singleTilde: false }],
+  remarkMath,
+  remarkPrices,
+  remarkEmphasis,
+  remarkDirection,
+  remarkBreaks,
+]

@@ -1,7 +1,7 @@
 /** The last block of a text that is still being written, so that it looks from its first line like what it becomes. */
 
 export function isUnfinishedFormula(block: string): boolean {
-  return /^\s*\$\$/.test(block) && !/\$\$\s*$/.test(block.trimStart().slice(2))
+  return /^\s*\$\$/.test(block) && !block.trimStart().slice(2).includes("$$")
 }
 
 /** A formula whose closing bracket hasn't come yet. */
@@ -32,10 +32,45 @@ const isInCode = (text: string, position: number) => {
   return (before.match(/^\s*```/gm)?.length ?? 0) % 2 === 1 || (line.match(/`/g)?.length ?? 0) % 2 === 1
 }
 
+/** Bold words, code and links whose end hasn't come yet: otherwise their marks flash up, and whole addresses. */
+export function closeMarks(block: string): string {
+  const start = block.lastIndexOf("\n") + 1
+  const line = block.slice(start)
+  if (!/[`*[-]/.test(line) || /``|~~~/.test(line) || isInCode(block, start)) return block
+  const closed = closeBold(cutAddress(closeCode(line)))
+  // The mark of a list would make a heading of the line above.
+  return block.slice(0, start) + (/^\s*-\s*$/.test(closed) ? "" : closed)
+}
+
+function closeCode(line: string): string {
+  if (line.split("`").length % 2 === 1) return line
+  return line.endsWith("`") ? line.slice(0, -1) : `${line}\``
+}
+
+/** Marks within code are none. */
+const withoutCode = (line: string) => line.replace(/`[^`]*`/g, code => ".".repeat(code.length))
+
+function cutAddress(line: string): string {
+  const link = /(?<!\w)(!?\[)([^[\]]*)\]\([^()]*$/.exec(withoutCode(line))
+  if (!link) return line
+  const [, mark = "", words = ""] = link
+  const start = link.index + mark.length
+  return line.slice(0, link.index) + (mark === "[" ? line.slice(start, start + words.length) : "")
+}
+
+function closeBold(line: string): string {
+  const text = withoutCode(line)
+  if ((text.match(/\*\*/g)?.length ?? 0) % 2 === 0) return line.replace(/(^|\s)\*$/, "$1")
+  if (text.endsWith("**")) return line.replace(/\*+$/, "")
+  // A power or an argument is "2**10" or "f(**options)".
+  const isBold = /(?:^|[^\w*(])\*\*[^\s*](?:(?!\*\*).)*$/.test(text)
+  return isBold ? `${line.replace(/\*$/, "").trimEnd()}**` : line
+}
+
 /** Until its second line is there, a table is only text with bars. */
 export function completeTableHead(block: string): string {
   const [head = "", separator = "", ...rest] = block.trimEnd().split("\n")
-  const isHead = head.startsWith("|") && rest.length === 0 && /^[|\s:-]*$/.test(separator)
+  const isHead = /^\|\s*\S/.test(head) && rest.length === 0 && /^[|\s:-]*$/.test(separator)
   if (!isHead) return block
   const columns = head.replace(/\\\||^\||\|\s*$/g, "").split("|").length
   return `${head}${/\|\s*$/.test(head) ? "" : "|"}\n|${"---|".repeat(columns)}`

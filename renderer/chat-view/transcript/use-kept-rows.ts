@@ -19,7 +19,8 @@ function findHeld(): Held {
   const isSelected = selection && !selection.isCollapsed
   return {
     focus: rowKeyOf(document.activeElement),
-    selectionStart: isSelected ? rowKeyOf(selection.anchorNode) : "",
+    // With the Shift key the next click selects from the last one on.
+    selectionStart: rowKeyOf(selection?.anchorNode),
     selectionEnd: isSelected ? rowKeyOf(selection.focusNode) : "",
   }
 }

@@ -1,0 +1,46 @@
+import type { Nodes, PhrasingContent, Root } from "mdast"
+
+const lineBreak = { type: "break" } as const
+
+/** In a table "<br>" is the only way to begin a line. Other HTML stays as it was written. */
+export const remarkBreaks = () => (tree: Root) =>
+  change(tree, child =>
+    child.type === "html" && /^<br\s*\/?>$/i.test(child.value) ? [lineBreak] : undefined,
+  )
+
+/** Keeps the lines of a poem, an address or a signature, which Markdown would join. */
+export const remarkLines = () => (tree: Root, file: { toString(): string }) => {
+  const source = String(file)
+  const look = (node: Nodes) => {
+    if (node.type === "paragraph") {
+      const { start, end } = node.position!
+      if (!isWrapped(source.slice(start.offset, end.offset))) change(node, breakLines)
+    } else if ("children" in node) node.children.forEach(look)
+  }
+  look(tree)
+}
+
+/** Mails and manuals have lines of some 80 characters, which would be broken once more where there is less room. */
+function isWrapped(paragraph: string): boolean {
+  const goesOn = /[^\s.:!?]\n[\s>]*\p{Ll}+(?:[\s,.]|$)/u
+  const full = paragraph.split("\n").slice(0, -1)
+  return full.every(({ length }) => length >= 55 && length <= 100) && goesOn.test(paragraph)
+}
+
+function breakLines(child: Nodes, before?: Nodes): Nodes[] | undefined {
+  if (child.type !== "text" || !child.value.includes("\n")) return
+  const text = before?.type === "break" ? child.value.replace(/^\n/, "") : child.value
+  return text
+    .split("\n")
+    .flatMap((value): PhrasingContent[] => [lineBreak, { type: "text", value }])
+    .slice(1)
+}
+
+function change(parent: Nodes, replace: (child: Nodes, before?: Nodes) => Nodes[] | undefined): void {
+  if (!("children" in parent)) return
+  const children: Nodes[] = parent.children
+  parent.children = children.flatMap((child, index) => {
+    change(child, replace)
+    return replace(child, children[index - 1]) ?? [child]
+  }) as typeof parent.children
+}
