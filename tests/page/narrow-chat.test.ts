@@ -19,3 +19,14 @@ test("beside the files, half a screen has room for the model's name and for what
   const model = page.getByTestId("chat-composer").getByText("qwen3-coder")
   expect(await model.evaluate(name => name.scrollWidth - name.clientWidth)).toBe(0)
 })
+
+test("a window that large letters make narrow shows a file in the place of the chat", async () => {
+  const { page, close } = await openPage("/chat-states.html?state=legacy-chat-finished")
+  onTestFinished(close)
+  await page.setViewportSize({ width: 740, height: 460 })
+  await page.getByRole("button", { name: "pricing.css" }).click()
+  const panel = page.getByTestId("artifact-panel-aside")
+  await panel.getByText("grid").last().waitFor()
+  await panel.getByRole("button", { name: "Close" }).click()
+  await page.getByRole("button", { name: "pricing.css" }).waitFor()
+})

@@ -7,6 +7,8 @@ interface CodeDiffViewerProps {
   /** Null for a file that wasn't there before. */
   original: string | null
   modified: string
+  /** Passages have no line numbers: those of the file aren't known. */
+  isWhole: boolean
   className?: string
 }
 

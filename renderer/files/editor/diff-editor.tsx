@@ -1,5 +1,5 @@
 import { MergeView } from "@codemirror/merge"
-import { EditorView } from "@codemirror/view"
+import { EditorView, lineNumbers } from "@codemirror/view"
 import { useLayoutEffect, useRef, useState } from "react"
 import { compareTexts } from "./compare-texts.ts"
 import { diffSetup } from "./diff-setup.ts"
@@ -11,9 +11,10 @@ interface DiffEditorProps {
   filePath: string
   original: string
   modified: string
+  isWhole: boolean
 }
 
-export default function DiffEditor({ filePath, original, modified }: DiffEditorProps) {
+export default function DiffEditor({ filePath, original, modified, isWhole }: DiffEditorProps) {
   const box = useRef<HTMLDivElement>(null)
   /** An agent may go on with the file while the user reads here. */
   const place = useRef<ScrollToOptions>(undefined)
@@ -25,7 +26,11 @@ export default function DiffEditor({ filePath, original, modified }: DiffEditorP
     const follow = EditorView.updateListener.of(({ heightChanged, view }) => {
       if (heightChanged) view.requestMeasure(draw)
     })
-    const setup = [diffSetup(filePath), languageOf(filePath, original, modified)]
+    const setup = [
+      isWhole ? lineNumbers() : [],
+      diffSetup(filePath),
+      languageOf(filePath, original, modified),
+    ]
     const merge = new MergeView({
       a: { doc: original, extensions: setup },
       b: { doc: modified, extensions: [setup, follow] },
@@ -41,7 +46,7 @@ export default function DiffEditor({ filePath, original, modified }: DiffEditorP
       place.current = { top: merge.dom.scrollTop, left: merge.dom.scrollLeft }
       merge.destroy()
     }
-  }, [filePath, original, modified])
+  }, [filePath, original, modified, isWhole])
 
   return (
     <div className="flex h-full">

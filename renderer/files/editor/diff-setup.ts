@@ -1,5 +1,5 @@
 import { EditorState } from "@codemirror/state"
-import { EditorView, lineNumbers } from "@codemirror/view"
+import { EditorView } from "@codemirror/view"
 import { markChangedWords } from "./changed-words.ts"
 import { look } from "./look.ts"
 
@@ -33,7 +33,6 @@ const theme = EditorView.theme({
 })
 
 export const diffSetup = (filePath: string) => [
-  lineNumbers(),
   look,
   theme,
   markChangedWords,

@@ -8,6 +8,7 @@ import { MessageChanges } from "./message-changes.tsx"
 import { PanelHeader } from "./panel-header.tsx"
 import { PreviewView } from "./preview-view.tsx"
 import { TimelineChanges } from "./timeline-changes.tsx"
+import { useFreshFile } from "./use-fresh-file.ts"
 
 export interface ArtifactPanelProps {
   /** The changed files of a chat that keeps messages instead of a timeline. */
@@ -19,7 +20,7 @@ export interface ArtifactPanelProps {
   workspaceLabel?: string
   /** Files that changed since then are marked in the workspace. */
   runStartedAt?: number | null
-  /** Another value reads the workspace's folders again. */
+  /** Another value reads the workspace's folders again, and the shown file if it has changed. */
   refreshSignal?: unknown
 }
 
@@ -35,6 +36,7 @@ export function ArtifactPanel({
   const tab = useArtifactPanelStore(panel => panel.tab)
   const focusedFile = useArtifactPanelStore(panel => panel.focusedFile)
   useEffect(loadEditorAhead, [])
+  useFreshFile(workspace.refreshSignal)
   const folderFile = focusedFile && isDocumentOnDisk(focusedFile) ? focusedFile : undefined
   const shown = folderFile && tab === "changes" ? "preview" : tab
   return (

@@ -13,7 +13,7 @@ export function ChangeView({ path, change }: { path: string; change: TurnFileDif
   return (
     <div id={changeElementId(change)} className="border-line border-t">
       {diff ? (
-        <DiffBox path={path} original={diff.oldText} modified={diff.newText} />
+        <DiffBox path={path} original={diff.oldText} modified={diff.newText} isWhole={diff.isWhole} />
       ) : (
         <p className="px-3 py-2.5 text-[12px] text-muted">{t("filePreview.diff.unavailable")}</p>
       )}
@@ -25,6 +25,7 @@ interface DiffBoxProps {
   path: string
   original: string
   modified: string
+  isWhole: boolean
 }
 
 /** Keeps its height without an editor, which is only built when the box comes into view. */

@@ -13,7 +13,10 @@ interface PanelPlaceProps extends ArtifactPanelProps {
   containerRef: RefObject<HTMLElement | null>
 }
 
-/** The panel at the right of a chat page, with the line that sets its width. Nothing of it loads before it is opened. */
+/**
+ * The panel at the right of a chat page, with the line that sets its width. In a narrow window, as large letters make
+ * it, it lies above the chat until it is closed. Nothing of it loads before it is opened.
+ */
 export function PanelPlace({ containerRef, ...panel }: PanelPlaceProps) {
   const { t } = useTranslation("chat")
   const widthPct = useArtifactPanelStore(({ widthPct }) => widthPct)
@@ -23,7 +26,7 @@ export function PanelPlace({ containerRef, ...panel }: PanelPlaceProps) {
       <aside
         data-testid="artifact-panel-aside"
         aria-label={t("toolbar.workspace")}
-        className="hidden shrink-0 panel:block"
+        className="shrink-0 max-panel:absolute max-panel:inset-0 max-panel:z-20 max-panel:w-auto! max-panel:bg-canvas"
         style={{ width: `${widthPct}%` }}
       >
         <ArtifactPanel {...panel} />

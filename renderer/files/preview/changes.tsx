@@ -9,7 +9,7 @@ import type { PreviewFile } from "../preview-file.ts"
 export function Changes({ file }: { file: PreviewFile }) {
   const { t } = useTranslation("chat")
   const source = useMemo(() => diffSource(file), [file])
-  if (source) return <CodeDiffViewer filePath={file.filePath} {...source} />
+  if (source) return <CodeDiffViewer filePath={file.filePath} {...source} isWhole={!file.edits?.length} />
   return (
     <div className="flex h-full items-center justify-center">
       <EmptyState icon={FileDiff} title={t("filePreview.diff.unavailable")}>

@@ -1,4 +1,6 @@
+import { BookOpen } from "lucide-react"
 import { useTranslation } from "react-i18next"
+import { EmptyState } from "../../ui/empty-state.tsx"
 import { NoteView } from "./note-view.tsx"
 import { useNotesStore } from "./notes-store.ts"
 
@@ -7,5 +9,5 @@ export function NotePane({ onDeleted }: { onDeleted: () => void }) {
   const note = useNotesStore(notes => notes.note)
   const isComing = useNotesStore(notes => notes.isOpening || !notes.entries)
   if (note) return <NoteView key={note.relPath} note={note} onDeleted={onDeleted} />
-  return <p className="px-[24px] py-16 text-balance text-center text-muted">{!isComing && t("empty")}</p>
+  return !isComing && <EmptyState icon={BookOpen} title={t("empty")} />
 }

@@ -8,7 +8,12 @@ export interface TurnFileDiff {
   /** That of the first activity. */
   sequence: number
   /** Null when no text is known. */
-  diff: PatchFragment | null
+  diff: TurnDiff | null
+}
+
+interface TurnDiff extends PatchFragment {
+  /** The file as a whole, which the turn wrote. Nobody knows at which lines other passages stand. */
+  isWhole: boolean
 }
 
 /** The activities are those of one file. */
@@ -20,14 +25,9 @@ export const groupFileActivityByTurn = (activities: readonly FileChangeActivity[
     diff: diffOf(changes),
   }))
 
-interface Passage extends PatchFragment {
-  /** The file as a whole, which the turn wrote. */
-  isWhole: boolean
-}
-
-function diffOf(changes: readonly FileChangeActivity[]): PatchFragment | null {
+function diffOf(changes: readonly FileChangeActivity[]): TurnDiff | null {
   const seen: PatchFragment[] = []
-  let passages: Passage[] = []
+  let passages: TurnDiff[] = []
   for (const { action, toolName, fragments } of changes) {
     for (const fragment of fragments) {
       const { oldText, newText } = fragment
@@ -41,16 +41,17 @@ function diffOf(changes: readonly FileChangeActivity[]): PatchFragment | null {
   return {
     oldText: passages.map(passage => passage.oldText).join("\n\n"),
     newText: passages.map(passage => passage.newText).join("\n\n"),
+    isWhole: passages.every(passage => passage.isWhole),
   }
 }
 
-function write(passages: readonly Passage[], { oldText, newText }: PatchFragment): Passage[] {
+function write(passages: readonly TurnDiff[], { oldText, newText }: PatchFragment): TurnDiff[] {
   const whole = passages.find(({ isWhole }) => isWhole)
   return moveToEnd(passages, whole, { oldText: whole?.oldText ?? oldText, newText, isWhole: true })
 }
 
 /** An edit of what the turn itself wrote goes into that; any other stands for itself. */
-function edit(passages: readonly Passage[], { oldText, newText }: PatchFragment): Passage[] {
+function edit(passages: readonly TurnDiff[], { oldText, newText }: PatchFragment): TurnDiff[] {
   for (const passage of passages.toReversed()) {
     const text = passage.isWhole ? replaceOnly(passage.newText, oldText, newText) : undefined
     if (text !== undefined) return moveToEnd(passages, passage, { ...passage, newText: text })
@@ -60,7 +61,7 @@ function edit(passages: readonly Passage[], { oldText, newText }: PatchFragment)
   return [...passages, { oldText, newText, isWhole: false }]
 }
 
-const moveToEnd = (passages: readonly Passage[], old: Passage | undefined, passage: Passage) => [
+const moveToEnd = (passages: readonly TurnDiff[], old: TurnDiff | undefined, passage: TurnDiff) => [
   ...passages.filter(other => other !== old),
   passage,
 ]

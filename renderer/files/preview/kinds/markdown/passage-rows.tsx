@@ -1,6 +1,7 @@
 import { MarkdownText } from "../../../../chat-view/markdown/markdown-text.tsx"
 import { elements } from "./elements.tsx"
 import type { Passage } from "./passages.ts"
+import { passageKey } from "./use-selected-passages.ts"
 
 /** The rows of a `Virtualizer`, which takes them only as its own children. */
 export const passageRows = (passages: Passage[]) =>
@@ -8,6 +9,7 @@ export const passageRows = (passages: Passage[]) =>
     <div
       // biome-ignore lint/suspicious/noArrayIndexKey: passages have no other name.
       key={index}
+      data-row={passageKey(index)}
       className={index ? "markdown continued" : "markdown"}
     >
       {isPlain ? (

@@ -1,3 +1,5 @@
+import type { SheetRow } from "./workbook.ts"
+
 const narrowest = 64
 const widest = 320
 
@@ -5,10 +7,10 @@ const widest = 320
 const lengthOf = (text: string) => text.length + (text.match(/[\u2e80-\uffdc]/g)?.length ?? 0)
 
 /** In pixels, by the longest text of each column. */
-export function columnWidths(rows: readonly string[][], columnCount: number): number[] {
+export function columnWidths(rows: readonly SheetRow[], columnCount: number): number[] {
   const widths = new Array<number>(columnCount).fill(narrowest)
-  for (const row of rows) {
-    for (const [column, text] of row.entries()) {
+  for (const { texts } of rows) {
+    for (const [column, text] of texts.entries()) {
       const width = Math.min(widest, 18 + 7.5 * lengthOf(text.slice(0, 50)))
       if (width > widths[column]!) widths[column] = Math.ceil(width)
     }

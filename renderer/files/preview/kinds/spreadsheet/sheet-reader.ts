@@ -1,9 +1,9 @@
-import type { SheetSummary } from "./workbook.ts"
+import type { SheetRow, SheetSummary } from "./workbook.ts"
 import type { SheetAnswer, SheetRequest } from "./worker.ts"
 
 export interface SheetReader {
   open(bytes: Uint8Array): Promise<SheetSummary[]>
-  page(sheet: number, page: number): Promise<string[][]>
+  page(sheet: number, page: number): Promise<SheetRow[]>
   /** Also in the middle of its work. What was asked for is never answered then. */
   end(): void
 }

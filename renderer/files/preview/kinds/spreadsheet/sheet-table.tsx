@@ -2,12 +2,12 @@ import { useMemo, useRef } from "react"
 import { cx } from "../../../../ui/cx.ts"
 import { columnLetters } from "./cell-text.ts"
 import { columnWidths } from "./column-widths.ts"
-import { pageRows } from "./page-rows.ts"
 import { useCellsInView } from "./use-cells-in-view.ts"
+import type { SheetRow } from "./workbook.ts"
 
 interface SheetTableProps {
   page: number
-  rows: string[][]
+  rows: SheetRow[]
   columnCount: number
 }
 
@@ -64,16 +64,16 @@ export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
         </thead>
         <tbody>
           <tr style={{ height: firstRow * rowHeight }} />
-          {rows.slice(firstRow, endRow).map((row, index) => {
-            const number = page * pageRows + firstRow + index + 1
+          {rows.slice(firstRow, endRow).map(({ number, texts }, index) => {
+            const isHeading = page === 0 && firstRow + index === 0
             return (
-              <tr key={number} style={{ height: rowHeight }} className={cx(number === 1 && "font-medium")}>
+              <tr key={number} style={{ height: rowHeight }} className={cx(isHeading && "font-medium")}>
                 <th scope="row" className={cx(edge, "sticky left-0 z-10")}>
                   {number}
                 </th>
                 <td />
                 {columns.map(column => (
-                  <Cell key={column} text={row[column] ?? ""} isHeading={number === 1} />
+                  <Cell key={column} text={texts[column] ?? ""} isHeading={isHeading} />
                 ))}
               </tr>
             )

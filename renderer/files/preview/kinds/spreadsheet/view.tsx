@@ -7,7 +7,7 @@ import type { ViewProps } from "../kind.ts"
 import { SheetBar } from "./sheet-bar.tsx"
 import { type SheetReader, startSheetReader } from "./sheet-reader.ts"
 import { SheetTable } from "./sheet-table.tsx"
-import type { SheetSummary } from "./workbook.ts"
+import type { SheetRow, SheetSummary } from "./workbook.ts"
 
 interface OpenedWorkbook {
   reader: SheetReader
@@ -40,7 +40,7 @@ interface SheetsProps extends OpenedWorkbook, Pick<ViewProps<unknown>, "onFail">
 function Sheets({ reader, sheets, label, onFail }: SheetsProps) {
   const { t } = useTranslation("chat")
   const [place, setPlace] = useState({ sheet: 0, page: 0 })
-  const [shown, setShown] = useState<{ sheet: number; page: number; rows: string[][] }>()
+  const [shown, setShown] = useState<{ sheet: number; page: number; rows: SheetRow[] }>()
   useEffect(() => {
     let isCurrent = true
     reader.page(place.sheet, place.page).then(

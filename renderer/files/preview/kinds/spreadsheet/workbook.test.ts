@@ -9,13 +9,18 @@ function workbookOf(...sheets: unknown[][][]): Uint8Array {
   return write(workbook, { type: "buffer", bookType: "xlsx" })
 }
 
+const textsOf = (bytes: Uint8Array, page = 0) =>
+  openWorkbook(bytes)
+    .page(0, page)
+    .map(({ texts }) => texts)
+
 test.each(["Asia/Tokyo", "America/New_York"])("in %s a date shows its own day", zone => {
   vi.stubEnv("TZ", zone)
-  const { page } = openWorkbook(workbookOf([[new Date(Date.UTC(2026, 2, 12)), true, 12, 0.1 + 0.2, "x"]]))
-  expect(page(0, 0)).toEqual([["2026-03-12", "TRUE", "12", "0.3", "x"]])
+  const cells = [new Date(Date.UTC(2026, 2, 12)), true, 12, 0.1 + 0.2, "x"]
+  expect(textsOf(workbookOf([cells]))).toEqual([["2026-03-12", "TRUE", "12", "0.3", "x"]])
 })
 
-test("rows come by the page, and blank ones are left out", () => {
+test("rows come by the page, and blank ones are left out but counted", () => {
   const rows = Array.from({ length: 450 }, (_, index) => [index])
   const { sheets, page } = openWorkbook(workbookOf([...rows, [], ["last", null, "end"]], []))
   expect(sheets).toEqual([
@@ -23,14 +28,32 @@ test("rows come by the page, and blank ones are left out", () => {
     { name: "Sheet2", rowCount: 0, columnCount: 0 },
   ])
   expect(page(0, 2)).toHaveLength(51)
-  expect(page(0, 2).slice(-2)).toEqual([["449"], ["last", "", "end"]])
+  expect(page(0, 2).slice(-2)).toEqual([
+    { number: 450, texts: ["449"] },
+    { number: 452, texts: ["last", "", "end"] },
+  ])
 })
 
 test("a table in plain text keeps its letters, in UTF-8 as in the old encoding", () => {
   const text = "Name\tGröße\n"
   for (const bytes of [new TextEncoder().encode(text), Buffer.from(text, "latin1")]) {
-    expect(openWorkbook(bytes).page(0, 0)).toEqual([["Name", "Größe"]])
+    expect(textsOf(bytes)).toEqual([["Name", "Größe"]])
   }
+  expect(textsOf(new TextEncoder().encode("00123\tx\t12,50\n"))).toEqual([["00123", "x", "12,50"]])
+})
+
+test("cells stand where the spreadsheet has them, with hours, and formulas that nobody has calculated", () => {
+  const sheet = utils.sheet_add_aoa(utils.aoa_to_sheet([]), [["Hours", "Sum"]], { origin: "B3" })
+  Object.assign(sheet, {
+    B4: { t: "n", v: 400.5, z: "[h]:mm" },
+    C4: { t: "z", f: "SUM(B4:B9)" },
+    "!ref": "B3:C4",
+  })
+  const bytes = write({ SheetNames: ["a"], Sheets: { a: sheet } }, { type: "buffer", bookType: "xlsx" })
+  expect(openWorkbook(bytes).page(0, 0)).toEqual([
+    { number: 3, texts: ["", "Hours", "Sum"] },
+    { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)"] },
+  ])
 })
 
 test("damaged files are refused", () => {

@@ -1,4 +1,4 @@
-import { read, utils } from "@e965/xlsx"
+import { type CellObject, read, type WorkSheet } from "@e965/xlsx"
 import { cellText } from "./cell-text.ts"
 import { pageRows } from "./page-rows.ts"
 
@@ -8,31 +8,68 @@ export interface SheetSummary {
   columnCount: number
 }
 
+export interface SheetRow {
+  /** Blank rows are left out and still count: the user names a cell to the agent by what stands at the edges. */
+  number: number
+  /** From column A to the row's last cell. */
+  texts: string[]
+}
+
 export interface Workbook {
   sheets: SheetSummary[]
-  /** The texts of one page, row by row. Each row ends with its last cell. */
-  page(sheet: number, page: number): string[][]
+  page(sheet: number, page: number): SheetRow[]
 }
 
 export function openWorkbook(bytes: Uint8Array): Workbook {
   if (!isSpreadsheet(bytes)) throw new Error("The file is damaged or no spreadsheet.")
-  const { SheetNames, Sheets } = read(bytes, { cellDates: true, dense: true, codepage: codepageOf(bytes) })
+  // Exports of a bank are often plain text under this name: `raw` keeps "12,50" and "00123" as they are written.
+  const options = { cellDates: true, cellNF: true, dense: true, raw: true, codepage: codepageOf(bytes) }
+  // Without stubs formulas that have no result yet are dropped. An .ods has stubs for a million blank rows.
+  const { SheetNames, Sheets } = read(bytes, { ...options, sheetStubs: !isOpenDocument(bytes) })
   const sheets = SheetNames.map(name => {
     const sheet = Sheets[name]
-    const rows = sheet
-      ? utils.sheet_to_json<unknown[]>(sheet, { header: 1, raw: true, blankrows: false, UTC: true })
-      : []
+    const rows = sheet ? rowsOf(sheet) : []
     delete Sheets[name]
-    return { name, rows, columnCount: rows.reduce((widest, row) => Math.max(widest, row.length), 0) }
+    return {
+      name,
+      rows,
+      columnCount: rows.reduce((widest, { values }) => Math.max(widest, values.length), 0),
+    }
   })
   return {
     sheets: sheets.map(({ name, rows, columnCount }) => ({ name, rowCount: rows.length, columnCount })),
     page(sheet, page) {
       const { rows } = sheets[sheet]!
-      return rows.slice(page * pageRows, (page + 1) * pageRows).map(row => Array.from(row, cellText))
+      return rows
+        .slice(page * pageRows, (page + 1) * pageRows)
+        .map(({ number, values }) => ({ number, texts: Array.from(values, cellText) }))
     },
   }
 }
+
+function rowsOf(sheet: WorkSheet): { number: number; values: unknown[] }[] {
+  return (sheet["!data"] ?? []).flatMap((cells, index) => {
+    const values = Array.from(cells ?? [], shownValue)
+    const last = values.findLastIndex(value => value != null)
+    return last < 0 ? [] : [{ number: index + 1, values: values.slice(0, last + 1) }]
+  })
+}
+
+/**
+ * A sheet that a script made has formulas without results until a spreadsheet program saves it. Hours are a day long ago
+ * to the reader, and errors a number. Hours below zero it can't write: they look as in a column that is too narrow.
+ */
+function shownValue(cell: CellObject | undefined): unknown {
+  if (!cell || cell.t === "z") return cell?.f && `=${cell.f}`
+  return cell.t === "e" || isHours(cell) ? cell.w || "###" : cell.v
+}
+
+/** By the format, less its colours and words: neither day nor year, and no month's name. */
+const isHours = ({ v, z }: CellObject) =>
+  v instanceof Date && typeof z === "string" && !/[dy]|mmm/i.test(z.replace(/"[^"]*"|\[[^\]]*\]/g, ""))
+
+/** Its first entry is called so. */
+const isOpenDocument = (bytes: Uint8Array) => new TextDecoder().decode(bytes.subarray(30, 38)) === "mimetype"
 
 /** Tables in plain text are saved under these names too, and read as Western European unless it is told. */
 function codepageOf(bytes: Uint8Array): number | undefined {
