@@ -12,11 +12,14 @@ interface RowsNearViewProps<Item> {
 /** There can be hundreds: they are drawn in groups, each once it comes near the view. */
 const rowsPerGroup = 8
 
-/** Rows of equal height in one box. */
+/** Rows of equal height in one box. Many scroll in it: a reply and a question to the user stand above. */
 export function RowsNearView<Item>({ items, rowHeight, children, ...rest }: RowsNearViewProps<Item>) {
   const starts = items.flatMap((_, index) => (index % rowsPerGroup === 0 ? [index] : []))
   return (
-    <div {...rest} className="divide-y divide-line rounded-[10px] border border-line bg-surface">
+    <div
+      {...rest}
+      className="max-h-[260px] divide-y divide-line overflow-y-auto rounded-[10px] border border-line bg-surface"
+    >
       {starts.map(start => (
         <Group
           key={start}

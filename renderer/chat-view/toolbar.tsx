@@ -53,7 +53,6 @@ function refresh(): void {
   useWalletStore.getState().requestBalanceRefresh()
 }
 
-/** The panel that it opens has no place in a narrow window. */
 function WorkspaceButton() {
   const { t } = useTranslation("chat")
   const agent = useCurrentAgent()
@@ -67,7 +66,7 @@ function WorkspaceButton() {
       label={t("toolbar.workspace")}
       aria-pressed={isShown}
       onClick={isShown ? close : openBrowser}
-      className="aria-pressed:bg-accent-soft aria-pressed:text-accent max-panel:hidden"
+      className="aria-pressed:bg-accent-soft aria-pressed:text-accent"
     />
   )
 }

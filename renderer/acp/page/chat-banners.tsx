@@ -56,13 +56,16 @@ export function AcpErrorBanner({ sessionKey, isNew }: { sessionKey: string; isNe
     >
       {lacksCredit(error, sessionKey) && <RechargeButton />}
       {hasRuntime("legacy") && (
-        <Button
-          size="sm"
-          variant="outline"
-          onClick={() => useSettingsStore.getState().setChatRuntime("legacy")}
-        >
-          {t("settings:chatRuntime.legacy")}
-        </Button>
+        <>
+          <Button
+            size="sm"
+            variant="outline"
+            onClick={() => useSettingsStore.getState().setChatRuntime("legacy")}
+          >
+            {t("settings:chatRuntime.legacy")}
+          </Button>
+          <span className="self-center text-[12px] text-muted">{t("legacyChat.commandsRunFreely")}</span>
+        </>
       )}
     </Banner>
   )

@@ -1,4 +1,4 @@
-import { CircleAlert, RotateCw, TriangleAlert } from "lucide-react"
+import { CircleAlert, MessageCircleQuestion, RotateCw, TriangleAlert } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { RechargeButton } from "../../account/wallet/recharge-button.tsx"
 import { failureText, lacksCredit } from "../../chat-state/credit.ts"
@@ -7,11 +7,15 @@ import type { RunRecord } from "../../chat-state/types.ts"
 import { admissionText } from "../../chat-view/admission-text.ts"
 import { Banner } from "../../chat-view/page/banner.tsx"
 import { findAdmission, findRun } from "../../chat-view/runs.ts"
+import { useOpenQuestions } from "../../core/chat-list/open-questions.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"
 import { messageText } from "../../core/message-text.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { useSettingsStore } from "../../core/stores/settings.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
+
+const showOtherPage = () => useSettingsStore.getState().setChatRuntime("acp")
 
 /** What stands above the message field: what went wrong, and what the gateway does with the last message. */
 export function ChatNotices() {
@@ -35,6 +39,7 @@ export function ChatNotices() {
           </Banner>
         )}
         <RunRecovery />
+        <OpenQuestion />
         {error && (
           <Banner
             data-testid="chat-error"
@@ -48,12 +53,39 @@ export function ChatNotices() {
         )}
       </div>
       <div className="flex min-h-[22px] flex-wrap items-center justify-between gap-x-4 px-2 text-[11px] text-faint">
-        <span data-testid="chat-runs-freely" className="min-w-0 truncate">
+        <span data-testid="chat-runs-freely" className="min-w-0">
           {t("legacyChat.commandsRunFreely")}
+          {" · "}
+          {/* Most come here by the button of an error, and know of no way back. */}
+          <button type="button" className="underline hover:text-ink" onClick={showOtherPage}>
+            {t("legacyChat.askFirst")}
+          </button>
         </span>
         <AdmissionLine />
       </div>
     </>
+  )
+}
+
+/** Asked on the other page, which alone can take the answer: here the agent would seem at work for ever. */
+function OpenQuestion() {
+  const { t } = useTranslation("common")
+  const sessionKey = useChatStore(chat => chat.currentSessionKey)
+  const isAsked = useOpenQuestions(open =>
+    open.questions.some(question => question.sessionKey === sessionKey),
+  )
+  if (!isAsked) return null
+  return (
+    <Banner
+      data-testid="chat-open-question"
+      icon={MessageCircleQuestion}
+      tone="warn"
+      title={t("sidebar.waitsForYou")}
+    >
+      <Button size="sm" variant="outline" onClick={showOtherPage}>
+        {t("actions.show")}
+      </Button>
+    </Banner>
   )
 }
 
@@ -65,7 +97,7 @@ function AdmissionLine() {
     <span
       role="status"
       data-testid="chat-admission-state"
-      title={admission.waitReason}
+      title={admission.waitReason && messageText(admission.waitReason)}
       // A long reason takes the room that is left: nothing moves when it comes and goes.
       className={cx("truncate text-muted", admission.waitReason ? "flex-1 text-end" : "max-w-full shrink-0")}
     >

@@ -8,7 +8,7 @@ import { ToggleButtons } from "../../ui/toggle-buttons.tsx"
 import { SwitchRow } from "./switch-row.tsx"
 
 export function GeneralSection() {
-  const { t } = useTranslation("settings")
+  const { t } = useTranslation(["settings", "chat"])
   const theme = useSettingsStore(settings => settings.theme)
   const language = useSettingsStore(settings => settings.language)
   const chatRuntime = useSettingsStore(settings => settings.chatRuntime)
@@ -40,7 +40,15 @@ export function GeneralSection() {
           />
         )}
       </Row>
-      <Row label={t("chatRuntime.title")} description={t("chatRuntime.description")}>
+      <Row
+        label={t("chatRuntime.title")}
+        description={
+          <>
+            <div>{t("chatRuntime.description")}</div>
+            <div>{`${t("chatRuntime.legacy")}: ${t("chat:legacyChat.commandsRunFreely")}`}</div>
+          </>
+        }
+      >
         {labelId => (
           <ToggleButtons
             aria-labelledby={labelId}
