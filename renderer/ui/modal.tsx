@@ -101,7 +101,9 @@ export function Modal({
             )}
           </header>
           {children && (
-            <div className={cx("min-h-0 flex-1", !flush && "overflow-y-auto px-5 py-3")}>{children}</div>
+            <div className={cx("min-h-0 flex-1", !flush && "cut-line overflow-y-auto px-5 py-3")}>
+              {children}
+            </div>
           )}
           {footer && <footer className="flex justify-end gap-2 px-5 pt-3 pb-4">{footer}</footer>}
           {/* Last, so that the first focus goes to the content. */}

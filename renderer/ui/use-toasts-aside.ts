@@ -6,22 +6,27 @@ const gap = 8
 /** A new toast comes at the bottom right, but above the button that raised it and the field that it may be about. */
 export function useToastsAside(): void {
   const { toasts } = useSonner()
-  const pressed = useRef<Element | null>(null)
+  const pressed = useRef<Element[]>([])
   useEffect(() => {
     // Enter in a field presses its form's button, too.
     const remember = ({ target }: MouseEvent) => {
-      const button = (target as Element).closest("button")
-      if (!button?.closest("[data-sonner-toaster]")) pressed.current = button
+      const element = target as Element
+      const button = element.closest("button")
+      if (button?.closest("[data-sonner-toaster]")) return
+      // A dialog is gone when its work is done; the button that opened it is still there.
+      const opener = element.closest("[role=dialog]") ? pressed.current.slice(0, 1) : []
+      pressed.current = button ? [...opener, button] : opener
     }
     document.addEventListener("click", remember, true)
     return () => document.removeEventListener("click", remember, true)
   }, [])
   useLayoutEffect(() => {
-    if (toasts.length > 0) stepAside([pressed.current, ...document.querySelectorAll("[aria-invalid=true]")])
+    const faulty = document.querySelectorAll("[aria-invalid=true]")
+    if (toasts.length > 0) stepAside([...pressed.current, ...faulty])
   }, [toasts])
 }
 
-function stepAside(elements: (Element | null)[]): void {
+function stepAside(elements: Element[]): void {
   const list = document.querySelector<HTMLElement>("[data-sonner-toaster][data-x-position=right]")
   const toast = list?.querySelector<HTMLElement>("[data-front=true]")
   if (!list || !toast) return
@@ -30,7 +35,7 @@ function stepAside(elements: (Element | null)[]): void {
   let floor = bottom
   const boxes = elements.flatMap(element =>
     // A dialog that closes takes its buttons with it.
-    element && !element.closest("[inert]") ? element.getBoundingClientRect() : [],
+    element.closest("[inert]") ? [] : element.getBoundingClientRect(),
   )
   for (const box of boxes.sort((a, b) => b.top - a.top)) {
     const isBeside = box.right <= left || box.left >= right

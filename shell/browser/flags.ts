@@ -49,7 +49,10 @@ export function windowFlags({ profile, startPage, isRoot }: WindowFlagOptions): 
   ]
 }
 
-/** The browser as a plain window: nothing of its own on the screen, nothing of its own on the network. */
+/**
+ * The browser as a plain window: nothing of its own on the screen, and on the network only the dictionary by which it
+ * marks misspelled words.
+ */
 export function browserFlags(options: BrowserFlagOptions): string[] {
   const { headless, switches } = options
   return [

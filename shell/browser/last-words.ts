@@ -13,13 +13,18 @@ export function followWords(output: Readable): () => string {
   return () => words.trim()
 }
 
+const sandboxAdvice =
+  " This system denies it its sandbox. Install Chrome or Chromium as a package (on Debian with chromium-sandbox)."
+
 /** Its message is for the user; the log has its stack as well, and with it the browser's own words. */
 export function startFailure({ program, profile }: BrowserCommand, words: string): Error {
   // So it complains where it may not write to the profile, or isn't given the pipe on which the shell speaks to it.
   const isShutIn = /SingletonLock|debugging pipe/.test(words)
+  // In a container, and on Ubuntu with a browser that no package has installed.
+  const isBare = words.includes("No usable sandbox")
   const advice = ` It can't use ${profile}, or can't be spoken to, as a Snap or Flatpak. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path.`
   const error = new Error(
-    `The browser ended before its window was open (${program}).${isShutIn ? advice : ""}`,
+    `The browser ended before its window was open (${program}).${isShutIn ? advice : ""}${isBare ? sandboxAdvice : ""}`,
   )
   error.stack += `\nThe browser's own words:\n${words || "none"}`
   return error

@@ -1,4 +1,5 @@
 import { homedir } from "node:os"
+import { join } from "node:path"
 import { userDataFolder } from "../app/folders.ts"
 import { preferredLanguages, systemLocale } from "../app/languages.ts"
 import { proxyAtStart } from "../session/page-proxy.ts"
@@ -56,7 +57,11 @@ async function start(): Promise<Browser> {
     ],
     windowFlags: startPage => windowFlags({ ...window, startPage }),
     headless,
-    env: utf8Environment(isDark(background) ? darkEnvironment(process.env) : process.env),
+    env: {
+      ...utf8Environment(isDark(background) ? darkEnvironment(process.env) : process.env),
+      // Memory of a crashed page would lie among the reports of the user's own browser, which may send them to its maker.
+      BREAKPAD_DUMP_LOCATION: join(profile, "Crash Reports"),
+    },
   }
   const browser = new Browser(command, background)
   proxy.startedWith(browser)

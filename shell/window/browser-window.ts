@@ -218,8 +218,9 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       this.#focused = focused
       this.emit(focused ? "focus" : "blur")
     }
+    this.#do(() => this.webContents.followZoom())
     this.#do(async ({ page, placement }) => {
-      await placement.keepMinimum(this.#options)
+      await placement.keepMinimum(this.#options, page.session)
       // From some window managers the browser gets its window back without the keyboard. A window that is only about
       // to be minimised would come back by this.
       if (restored) await page.session.send("Page.bringToFront")

@@ -31,28 +31,20 @@ export class Placement {
 
   /** Gives the window its first size. Where the screen is too small for that, the window fills the screen. */
   async begin({ width, height }: { width: number; height: number }, page: CDPSession): Promise<void> {
-    const readScreen = () =>
-      page.send("Runtime.evaluate", {
-        expression: "[screen.availWidth, screen.availHeight]",
-        returnByValue: true,
-      })
     // On a busy machine the question is lost with the page that makes way for the window's own.
-    const { result } = await readScreen().catch(readScreen)
-    const [availableWidth, availableHeight] = result.value as [number, number]
-    if (width <= availableWidth && height < availableHeight) await this.#setSize(width, height)
+    const available = await readScreen(page).catch(() => readScreen(page))
+    if (width <= available.width && height < available.height) await this.#setSize(width, height)
     else await this.setState("maximized")
   }
 
   /** Reads the state anew, and sets a window back that the user has made too small. */
-  async keepMinimum({
-    minWidth = 0,
-    minHeight = 0,
-  }: {
-    minWidth?: number
-    minHeight?: number
-  }): Promise<void> {
+  async keepMinimum(least: { minWidth?: number; minHeight?: number }, page: CDPSession): Promise<void> {
     const { width = 0, height = 0, windowState } = await this.#read()
     if (windowState !== "normal") return
+    // Large letters make a screen small: the message field would lie below its edge.
+    const available = await readScreen(page)
+    const minWidth = Math.min(least.minWidth ?? 0, Math.floor(available.width * 0.9))
+    const minHeight = Math.min(least.minHeight ?? 0, Math.floor(available.height * 0.9))
     const tooSmall = width < minWidth || height < minHeight ? `${width} × ${height}` : ""
     // A tiling window manager gives a window its size, and would give it the same again and again.
     if (tooSmall === this.#tooSmall) return
@@ -105,4 +97,13 @@ export class Placement {
     if (state !== "minimized") this.#beforeMinimizing = state
     this.state = state
   }
+}
+
+/** The room that the desktop leaves to windows. */
+async function readScreen(page: CDPSession): Promise<{ width: number; height: number }> {
+  const { result } = await page.send("Runtime.evaluate", {
+    expression: "({ width: screen.availWidth, height: screen.availHeight })",
+    returnByValue: true,
+  })
+  return result.value
 }

@@ -86,6 +86,10 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
     if (this.#page) this.#zoom.set(level, this.#page.connection)
   }
 
+  async followZoom(): Promise<void> {
+    if (this.#page) await this.#zoom.follow(this.#page.page.session)
+  }
+
   #answerKey(url: URL) {
     return { body: this.offerKey(JSON.parse(decodeURIComponent(url.search.slice(1)))) ? "consumed" : "" }
   }

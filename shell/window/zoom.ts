@@ -1,4 +1,4 @@
-import type { Connection } from "../browser/connect.ts"
+import type { CDPSession, Connection } from "../browser/connect.ts"
 import { openExtensionPage } from "./extension-page.ts"
 import { remember, remembered } from "./remembered.ts"
 
@@ -23,6 +23,16 @@ export class Zoom {
   set(wanted: number, connection: Connection): void {
     this.#level = clamp(wanted)
     if (!this.#isSetting) this.#apply(connection)
+  }
+
+  /** The wheel and the browser's own buttons zoom as well: the next key goes on from there. */
+  async follow(page: CDPSession): Promise<void> {
+    const { cssVisualViewport } = await page.send("Page.getLayoutMetrics")
+    const level = Math.log(cssVisualViewport.zoom ?? 1) / Math.log(factorOfLevel)
+    // The browser's factor is a rounded one.
+    if (this.#isSetting || Math.abs(level - this.level) < 0.01) return
+    this.#level = level
+    remember({ zoomLevel: level })
   }
 
   /** Takes a moment each time: what was wanted meanwhile counts only if nothing newer is. */

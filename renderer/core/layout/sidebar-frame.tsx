@@ -24,7 +24,7 @@ export function SidebarFrame({ children }: { children: ReactNode }) {
       {/* Icons stand at their place at once, however wide the sidebar still is. */}
       <div
         style={{ width: collapsed ? collapsedWidth - 1 : undefined }}
-        className="flex h-full flex-col overflow-hidden pb-[9px]"
+        className="flex h-full flex-col overflow-y-auto overflow-x-hidden pb-[9px]"
       >
         {children}
       </div>

@@ -3,6 +3,7 @@ import { Activity, useEffect } from "react"
 import { useTranslation } from "react-i18next"
 import { SidebarAccount } from "../../account/sidebar-account.tsx"
 import { startNewChat } from "../../chat-view/start-new-chat.ts"
+import { cx } from "../../ui/cx.ts"
 import { HistoryList } from "../chat-list/history-list.tsx"
 import { useSpokenQuestions } from "../chat-list/use-spoken-questions.ts"
 import { hostApi } from "../host/host-api.ts"
@@ -49,7 +50,8 @@ export function Sidebar() {
         />
         <SidebarPages collapsed={collapsed} />
       </div>
-      <div className="min-h-0 flex-1">
+      {/* Large letters leave little height: the whole sidebar scrolls before less than a few chats are in sight. */}
+      <div className={cx("flex-1", collapsed ? "min-h-0" : "min-h-[130px]")}>
         {/* Hidden, it keeps its place and what is folded. */}
         <Activity mode={collapsed ? "hidden" : "visible"}>
           <HistoryList />

@@ -23,5 +23,11 @@ export function useSkillList(): boolean {
     }, retryMs)
     return () => clearInterval(retry)
   }, [isRunning, isWarmingUp, instance])
+  useEffect(() => {
+    // The page sends the user to the file manager to add a skill: it has to be there when they are back.
+    const lookAgain = () => void useSkillsStore.getState().fetchSkills()
+    addEventListener("focus", lookAgain)
+    return () => removeEventListener("focus", lookAgain)
+  }, [])
   return isLoading || !hasAsked
 }

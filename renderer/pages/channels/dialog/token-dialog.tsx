@@ -71,7 +71,6 @@ export function TokenDialog({ open, form, ...rest }: FormDialogProps) {
             />
           ))}
           {token.result && <CheckNotice {...token.result} />}
-          <div className="sticky -bottom-3 -mx-5 -mb-[7px] h-px bg-line" />
         </form>
       </FormFrame>
       {question}
