@@ -20,7 +20,11 @@ export async function connectToWindow(userData: string): Promise<{ browser: Brow
   for (;;) {
     const pages = browser.contexts().flatMap(context => context.pages())
     const page = pages.find(page => page.url().startsWith("https:"))
-    if (page) return { browser, page }
+    if (page) {
+      // The browser may still be on the way to it, and refuses commands until it is there.
+      await page.waitForLoadState("domcontentloaded")
+      return { browser, page }
+    }
     await wait(25)
   }
 }

@@ -25,6 +25,8 @@ function use(path: string) {
 // The file before this one may have failed before it had any hook.
 clear()
 use(folder)
+// The home of whoever types "npm test" stays as it is: the gateway's log there would tell of the tests' errors.
+process.env.HOME = folder
 afterAll(clear)
 
 let count = 0

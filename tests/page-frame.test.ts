@@ -1,7 +1,5 @@
-import { globSync, renameSync } from "node:fs"
 import type { Locator } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { inProject } from "../scripts/project.ts"
 import { callHost } from "./call-host.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
@@ -84,14 +82,13 @@ test("language and theme change at once and are there in the first frame after a
 
 test("a page that can't be drawn says why, and works again after a reload", async () => {
   const { page } = application
-  const code = globSync(inProject("build/page/assets/settings-page-*.js"))[0]!
-  renameSync(code, `${code}.away`)
-  try {
-    await page.reload()
-    await page.getByText("Something went wrong").waitFor()
-  } finally {
-    renameSync(`${code}.away`, code)
-  }
+  // Only here: other tests run beside this one on the same files.
+  const browser = await page.context().newCDPSession(page)
+  await browser.send("Network.enable")
+  await browser.send("Network.setBlockedURLs", { urls: ["*/settings-page-*.js"] })
+  await page.reload()
+  await page.getByText("Something went wrong").waitFor()
+  await browser.detach()
   await page.keyboard.press("Tab")
   await page.keyboard.press("Enter")
   await page.locator("#settings-page").waitFor()

@@ -96,7 +96,12 @@ test("the agent answers from the user's notes, without a question to the user", 
 })
 
 test("the model knows a new skill from the next message on, until it is switched off", async () => {
+  // The page stays open while the user is in the file manager.
+  await openSkills()
   write(".brantlix/skills/weekly/SKILL.md", "---\ndescription: Use it when: a week ends\n---\n")
+  await page.evaluate(() => dispatchEvent(new Event("focus")))
+  await skillSwitch("weekly").waitFor()
+  await openChat()
   expect(await nextRequest("First")).toContain("weekly: Use it when: a week ends")
 
   await openSkills()

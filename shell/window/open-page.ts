@@ -143,7 +143,7 @@ export class OpenPage {
       if (!/sameDocument/i.test(navigationType)) this.#noteLeaving(frameId, navigationType)
     })
     session.on("Page.navigatedWithinDocument", ({ frameId }) => {
-      if (frameId === this.targetId) this.#leaving = undefined
+      if (frameId === this.targetId) this.#forgetWish()
     })
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       // Any other question is the user's to answer, in the browser's own dialog.
@@ -182,9 +182,12 @@ export class OpenPage {
     if (frameId !== this.targetId) return
     this.#leaving = how.startsWith("reload") ? "reload" : "other"
     clearTimeout(this.#forgetting)
-    this.#forgetting = setTimeout(() => {
-      this.#leaving = undefined
-    }, 1000).unref()
+    this.#forgetting = setTimeout(() => this.#forgetWish(), 1000).unref()
+  }
+
+  /** Only a wish can come to nothing. A reload takes place, and its question waits until the page has time for it. */
+  #forgetWish(): void {
+    if (this.#leaving !== "reload") this.#leaving = undefined
   }
 
   async #answer(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
