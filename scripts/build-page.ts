@@ -26,6 +26,12 @@ export async function buildPage(): Promise<void> {
     cwd: projectFolder,
   })
   await bundle.catch(({ stderr, stdout }) => {
+    // After "sudo npm start", or in somebody else's clone.
+    if (/Permission denied|EACCES/.test(stderr)) {
+      throw new CommandError(
+        `The page could not be built: ${projectFolder} has files of another user. Make them yours ("sudo chown -R $USER ." there), or use a clone of your own.`,
+      )
+    }
     throw new CommandError(`The page could not be built:\n${stderr || stdout}`)
   })
   mkdirSync(inProject("build"), { recursive: true })

@@ -1,6 +1,9 @@
 import { build } from "vite"
 import { inProject } from "./project.ts"
 
+// A shell or a test may have another one set, and the page would be the slow one for development.
+process.env.NODE_ENV = "production"
+
 await build({ configFile: inProject("renderer/vite.config.ts"), configLoader: "native", logLevel: "warn" })
 
 await build({

@@ -1,6 +1,5 @@
 import { spawnSync } from "node:child_process"
-import { copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
-import { tmpdir } from "node:os"
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import { canInstallDebianPackages, installDebianPackages } from "./debian-packages.mjs"
 
@@ -24,7 +23,11 @@ export function installPackages(project) {
 }
 
 function install(project) {
-  const npm = /\.c?js$/.test(process.env.npm_execpath ?? "") ? process.env.npm_execpath : undefined
+  // Whoever types "yarn start" or "pnpm start" has the path of that one there, and neither knows "ci".
+  const npm = /npm-cli\.c?js$/.test(process.env.npm_execpath ?? "") ? process.env.npm_execpath : undefined
+  const ownNode = nodeIn(project)
+  // From the second time on it is the "node" of all npm scripts, and npm can't run on what it deletes.
+  if (process.execPath === ownNode) return installWith(ownNode, project, npm)
   // npm leaves out, without a word, native parts whose package asks for a newer Node than the one it runs on, and
   // some packages refuse to be installed by it. There npm first gets our own Node, and then runs on that.
   const [major, minor] = process.versions.node.split(".").map(Number)
@@ -35,21 +38,26 @@ function install(project) {
   return (
     ci(project, [process.execPath, npm], "--omit=dev", "--no-workspaces") ??
     prepareNode(project) ??
-    installWith(nodeIn(project), project, npm)
+    installWith(ownNode, project, npm)
   )
 }
 
-/** npm begins with an empty folder, so the Node on which it runs has to lie elsewhere. */
+/** npm empties its folder first, so the Node on which it runs has to lie elsewhere. */
 function installWith(ownNode, project, npm) {
-  const folder = mkdtempSync(join(tmpdir(), "tessro-node-"))
+  // Not in the system's temporary folder: on some machines no program may run from there.
+  const folder = join(project, "build/node-for-npm")
+  // One that was killed can have left its own there, and still run on it.
+  rmSync(folder, { recursive: true, force: true })
   try {
     const node = join(folder, "node")
+    mkdirSync(folder, { recursive: true })
     copyFileSync(ownNode, node)
-    rmSync(join(project, "node_modules"), { recursive: true })
     process.env.PATH = `${folder}${delimiter}${process.env.PATH}`
-    return ci(project, [node, npm], "--include=dev")
+    return ci(project, npm ? [node, npm] : ["npm"], "--include=dev")
+  } catch (error) {
+    return explain(error.message)
   } finally {
-    rmSync(folder, { recursive: true })
+    rmSync(folder, { recursive: true, force: true })
   }
 }
 
@@ -63,9 +71,13 @@ function ci(project, npm, ...flags) {
 
 function run(project, [program, ...npm], ...command) {
   const quiet = ["--loglevel=error", "--no-audit", "--no-fund", "--fetch-retry-maxtimeout=10000"]
+  // Our own Node asks the system for a company's certificate authority only when told to, as Debian's always does.
+  // Its warnings of npm's code would hide what npm says.
+  const env = { ...process.env, NODE_USE_SYSTEM_CA: "1", NODE_NO_WARNINGS: "1" }
   const result = spawnSync(program, [...npm, ...command, ...quiet], {
     cwd: project,
     encoding: "utf8",
+    env,
     stdio: ["ignore", "ignore", "pipe"],
   })
   if (result.status !== 0) return explain(result.error ? result.error.message : result.stderr)
@@ -76,6 +88,8 @@ function prepareNode(project) {
   const trial = spawnSync(nodeIn(project), ["--version"], { encoding: "utf8" })
   if (!/libatomic/.test(trial.stderr)) return
   if (canInstallDebianPackages()) return installDebianPackages(["libatomic1"])
+  // The next npm script would start it before all others, and say nothing of this.
+  rmSync(nodeIn(project))
   return 'Tessro needs the system library libatomic. Install it ("sudo apt install libatomic1") and run the command again.'
 }
 
@@ -83,9 +97,12 @@ function explain(output) {
   if (/ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT/.test(output)) {
     return "Tessro's packages could not be installed: the npm registry cannot be reached. Check the network connection and npm's proxy setting, then run the command again."
   }
+  if (/ENOSPC/.test(output)) {
+    return "Tessro's packages could not be installed: the disk is full. They need 1 GB. Make room, then run the command again."
+  }
   const lines = output
     .split("\n")
     .map(line => line.replace(/^npm (error|ERR!) ?/, "").trim())
     .filter(line => line && !/complete log of this run|^code |^errno |^syscall /.test(line))
-  return `Tessro's packages could not be installed. npm says: ${lines.slice(0, 4).join(" ")}`
+  return `Tessro's packages could not be installed. npm says: ${lines.slice(0, 6).join(" ")}`
 }

@@ -2,6 +2,8 @@ import { mkdirSync, rmSync } from "node:fs"
 import { chromium, type Page } from "playwright-core"
 import { createServer } from "vite"
 import { findBrowser } from "../shell/browser/find-browser.ts"
+import { runCommand } from "./command-error.ts"
+import { installBrowser } from "./install-browser.ts"
 import { inProject } from "./project.ts"
 
 /**
@@ -18,6 +20,8 @@ const words = process.argv.slice(2)
 const language = words.find(word => word.startsWith("language="))?.split("=")[1] ?? "en"
 const wanted = words.filter(word => !word.includes("="))
 
+// It may be the first command in this clone.
+await runCommand(() => installBrowser())
 const server = await createServer({
   configFile: inProject("renderer/vite.config.ts"),
   logLevel: "error",
