@@ -39,9 +39,8 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
       media,
     })
     const { text, attachments, fileRefs } = await addMedia(composed)
-    log(
-      `Sending: message="${text.slice(0, 100)}", attachments=${attachments.length}, fileRefs=${fileRefs.length}`,
-    )
+    // The end of the log goes along when the user sends somebody the diagnostics: none of their words and names.
+    log(`Sending: ${text.length} characters, attachments=${attachments.length}, fileRefs=${fileRefs.length}`)
     const answer = await callPatiently(parts.gateway, {
       sessionKey,
       message: text,
@@ -67,9 +66,7 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
   const fileRefs: string[] = []
   for (const { filePath, fileName, mimeType } of media) {
     const [exists, isVision] = [existsSync(filePath), describableMediaTypes.has(mimeType)]
-    log(
-      `Processing file: ${fileName} (${mimeType}), path: ${filePath}, exists: ${exists}, isVision: ${isVision}`,
-    )
+    log(`Processing file: ${mimeType}, path: ${filePath}, exists: ${exists}, isVision: ${isVision}`)
     if (mode !== "native") continue
     fileRefs.push(`[media attached: ${filePath} (${mimeType}) | ${filePath}]`)
     if (!inlineImageTypes.has(mimeType)) continue

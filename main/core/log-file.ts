@@ -3,7 +3,7 @@ import { appendFile, appendFileSync } from "node:fs"
 const flushThreshold = 20
 const flushDelay = 500
 
-/** Logs hold paths, names of chats and errors. */
+/** Logs hold paths and errors. */
 export const ownerOnly = { mode: 0o600 }
 
 export interface LogFile {

@@ -20,6 +20,6 @@ export async function renameSession(key: string, newLabel: string): Promise<Answ
     isFound = setSessionLabel(index, key, label)
   })
   if (!isFound) return failed(`Session not found in sessions.json: ${key}`)
-  logger.info(`[session:rename] key=${key} label=${label}`)
+  logger.info(`[session:rename] key=${key}`)
   return { success: true }
 }
