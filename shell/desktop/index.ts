@@ -4,9 +4,6 @@ import type { DesktopShell } from "../types.ts"
 import { openWithDesktop } from "./open-with-desktop.ts"
 import { showInFolder } from "./show-in-folder.ts"
 
-/** Some desktops run the command that stands in such a file at once, and an agent can have written it. */
-const starter = /\.desktop$/i
-
 export const shell: DesktopShell = {
   async openExternal(url) {
     const address = URL.parse(url)
@@ -17,7 +14,6 @@ export const shell: DesktopShell = {
   async openPath(path) {
     const absolute = resolve(path)
     if (!existsSync(absolute)) return `${path} does not exist.`
-    if (starter.test(absolute)) return `${path} would start a program. Open it in your file manager.`
     return openWithDesktop(absolute).then(
       () => "",
       (error: Error) => error.message,

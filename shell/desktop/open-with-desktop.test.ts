@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, writeFileSync } from "node:fs"
+import { chmodSync, mkdirSync, mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
@@ -27,8 +27,14 @@ test("opening succeeds at once, fails with a reason, and doesn't wait for the pr
   vi.useRealTimers()
 })
 
-test("a file that starts a program isn't opened", async () => {
+test("a file that starts a program isn't opened, whatever else ends like it is", async () => {
   const starter = join(folder, "report.desktop")
   writeFileSync(starter, "")
   expect(await shell.openPath(starter)).toContain("would start a program")
+
+  const project = join(folder, "org.example.desktop")
+  mkdirSync(project)
+  for (const harmless of [project, "https://example.org/report.desktop"]) {
+    await openWithDesktop(harmless, opener("exit 0"))
+  }
 })

@@ -73,18 +73,42 @@ test("a file with a name that no note would get from here opens as it is listed"
   expect(existsSync(join(notes, "What now?.md"))).toBe(false)
 })
 
-test.each([
-  ["lies in the desktop's trash", 'test "$1 $2" = "trash --" && mv "$3" "$HOME/trashed"', "text"],
-  ["is gone where there is no trash", "exit 1", undefined],
-])("a deleted note %s", async (_, script, trashed) => {
+function playTrash(script: string): void {
   home.write("bin/gio", `#!/bin/sh\n${script}\n`)
   chmodSync(home.path("bin/gio"), 0o755)
   vi.stubEnv("PATH", `${home.path("bin")}:${process.env.PATH}`)
+}
+
+test("a deleted note lies in the desktop's trash", async () => {
+  playTrash('test "$1 $2" = "trash --" && mv "$3" "$HOME/trashed"')
   put("-a b.md", "text")
   await vault.delete({ relPath: "-a b" })
-  expect(existsSync(join(notes, "-a b.md"))).toBe(false)
-  expect(home.has("trashed") ? home.read("trashed") : undefined).toBe(trashed)
+  expect(home.read("trashed")).toBe("text")
   await expect(vault.delete({ relPath: "-a b" })).rejects.toThrow("ENOENT")
+})
+
+test("a note on a disk without a trash goes to the one of the home, from where it can be put back", async () => {
+  playTrash("exit 1")
+  vi.stubEnv("XDG_DATA_HOME", undefined)
+  const trash = (half: string) => home.path(".local/share/Trash", half)
+  for (const text of ["one", "two"]) {
+    put("50% ü.md", text)
+    await vault.delete({ relPath: "50% ü" })
+    expect(existsSync(join(notes, "50% ü.md"))).toBe(false)
+  }
+  const names = readdirSync(trash("files"))
+  expect(names.map(name => readFileSync(join(trash("files"), name), "utf8")).toSorted()).toEqual([
+    "one",
+    "two",
+  ])
+  const info = readFileSync(join(trash("info"), `${names[0]}.trashinfo`), "utf8")
+  expect(info).toMatch(/^\[Trash Info]\nPath=\/.*\/50%25%20%C3%BC\.md\nDeletionDate=[\d-]{10}T[\d:]{8}\n$/)
+
+  rmSync(trash("files"), { recursive: true })
+  writeFileSync(trash("files"), "no folder")
+  put("kept.md")
+  await expect(vault.delete({ relPath: "kept" })).rejects.toThrow("EEXIST")
+  expect(textOf("kept.md")).toBe("kept.md")
 })
 
 test("only what isn't UTF-8 can't be changed here", async () => {
