@@ -11,7 +11,7 @@ export async function renameAgent(agentId: string, newName: string): Promise<Age
   const snapshot = await editAgents(config => {
     requireAgentEntry(editableAgentEntries(config), agentId).name = name
   })
-  logger.info("Updated agent name", { agentId, name })
+  logger.info("Updated agent name", { agentId })
   return snapshot
 }
 

@@ -70,3 +70,15 @@ it.each(damaged)("holds no secret of a configuration that is %s", async (_, dama
   expect(snapshot.gatewayLogTail).toContain(log.at(-1))
   expect(home.read(".brantlix/logs/gateway.log")).toBe(log.join("\n"))
 })
+
+it("tells neither whom the user writes with nor what they wrote", async () => {
+  logger.warn("[session:rename] key=agent:main:whatsapp:default:direct:4917600000000")
+  logger.error('prompt failed: Acme answered 400: [{"input":\n"What does Anna owe me?"}]')
+  logger.info("The next line")
+  home.write(".brantlix/logs/gateway.log", "2027-01-01T10:00:00.000Z error Acme answered 400: Anna owes")
+  const { tessroLogTail, gatewayLogTail } = await takeGatewaySnapshot(new GatewayManager())
+  expect(tessroLogTail + gatewayLogTail).not.toMatch(/49176|Anna/)
+  expect(tessroLogTail).toMatch(
+    /default:direct:\[redacted]\n.*Acme answered 400: \[redacted]\n.*The next line/,
+  )
+})

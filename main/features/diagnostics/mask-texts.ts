@@ -1,14 +1,24 @@
 import { maskSecrets } from "../../core/mask-secrets.ts"
 
-const signInOfAddress = /(?<=:\/\/)[^\s/?#"'<>]+(?=@)/g
+const personal = [
+  // The login in an address.
+  /(?<=:\/\/)[^\s/?#"'<>]+(?=@)/g,
+  // Whom the user writes with: the key of a chat in a messenger holds their number.
+  /(?<=:(?:direct|group):)[^\s"'\\]+/g,
+  // The words of a provider that refuses a request, up to the log's next line: some quote what the user wrote.
+  /(?<= answered \d{3}: ).*?(?=\n\[?\d{4}-\d\d-|$)/gs,
+]
 
-/** A copy of a value in which every text is without the given secrets, and without what looks like one. */
+/** A copy of a value in which every text is without the given secrets, and without what looks like one or is personal. */
 export function maskTexts<Value>(value: Value, secrets: string[]): Value {
   // The longest first: a shorter one may be a part of it.
   const alternatives = secrets.toSorted((one, other) => other.length - one.length).map(anySpelling)
   const known = alternatives.length ? new RegExp(alternatives.join("|"), "g") : undefined
   const mask = (text: string) =>
-    maskSecrets(known ? text.replace(known, "[redacted]") : text).replace(signInOfAddress, "[redacted]")
+    personal.reduce(
+      (rest, pattern) => rest.replace(pattern, "[redacted]"),
+      maskSecrets(known ? text.replace(known, "[redacted]") : text),
+    )
   return JSON.parse(JSON.stringify(value), (_key, part) => (typeof part === "string" ? mask(part) : part))
 }
 
