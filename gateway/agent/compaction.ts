@@ -19,8 +19,8 @@ const instructions =
   "You sum up a long conversation, or a part of it, for the assistant in it. Your summary takes the place of what you " +
   "read: beside it the assistant sees only the user's newest message. Keep what the user wants and has decided, files " +
   "with their paths, sources with their addresses, commands, results and open points. Lists and questions of the last " +
-  'answer stay almost word for word: the user may reply "the second one" or "yes". Write in the language of the ' +
-  "conversation, and nothing but the summary."
+  'answer stay almost word for word: the user may reply "the second one" or "yes". What a guest wants, the user does ' +
+  "not: say whose wish it is. Write in the language of the conversation, and nothing but the summary."
 
 /** Lets the model sum up the older turns. The messages stay in the transcript; requests begin from the summary. */
 export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {

@@ -2,8 +2,9 @@ import type { Model } from "../models/model.ts"
 import { tokensIn, windowOf } from "../models/window.ts"
 import type { AssistantMessage } from "../protocol/messages.ts"
 import { says } from "../sessions/cut-text.ts"
-import { readRecords } from "../sessions/transcript.ts"
 import { readConversation } from "./conversation.ts"
+import { isByGuest, latestTurns } from "./latest-turns.ts"
+import { isPrompt } from "./unanswered.ts"
 
 const fullFrom = 0.8
 /** Tokens. Where the window is not known and more was used, it is rather the limit of one reply that was reached. */
@@ -25,7 +26,8 @@ export function hasFilledWindow(sessionKey: string, model: Model, { usage }: Ass
 
 /** Since the last summary: as the provider counted them, and estimated from the length where it does not. */
 function usedTokens(sessionKey: string): number {
-  const records = readRecords(sessionKey)
+  const records = latestTurns(sessionKey)
+  const isForGuest = isByGuest(records.findLast(isPrompt))
   let estimated = 0
   let isAnswered = false
   for (let index = records.length - 1; index >= 0; index--) {
@@ -34,7 +36,9 @@ function usedTokens(sessionKey: string): number {
     if (record.type !== "message" || !record.message) continue
     const { message } = record
     const isReply = message.role === "assistant"
-    if (isReply && message.usage?.totalTokens) {
+    // A guest's request held nothing of what the user said here, and the other way round.
+    const isSameReader = () => isByGuest(records.slice(0, index).findLast(isPrompt)) === isForGuest
+    if (isReply && message.usage?.totalTokens && isSameReader()) {
       const { totalTokens, output } = message.usage
       // A thought without an answer is not sent again.
       return totalTokens - (says(message) ? 0 : output) + estimated

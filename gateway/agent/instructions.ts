@@ -19,7 +19,7 @@ export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
   const { sessionKey, cwd, origin } = run
   const { agentId } = parseSessionKey(sessionKey)
   const workspace = agentWorkspace(agentId)
-  if (run.isGuest) return guestInstructions(workspace)
+  if (run.isGuest) return [guestInstructions(workspace), ownName(agentId)].filter(Boolean).join("\n\n")
   const files = workspaceFiles.map(name => join(workspace, name))
   if (cwd !== workspace) files.push(join(cwd, "AGENTS.md"))
   const isSent = origin === "channel" || isReported(run)
@@ -29,7 +29,7 @@ export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
   const added = knownFeatures().map(({ instructions }) => instructions?.(run))
   return [
     introduction(cwd, isSent),
-    calledName(agentId),
+    ownName(agentId),
     ...rules,
     ...files.map(file => quoteFile(file)),
     ...added,
@@ -47,11 +47,11 @@ Date: ${new Date().toDateString()}
 System: ${process.platform} ${process.arch}, commands run in ${userShell()}
 Folder of this chat: ${cwd}`
 
-/** The IDENTITY.md that each new agent gets says "Tessro", and the user has called it "Cook". */
-function calledName(agentId: string): string {
+/** The IDENTITY.md that each new agent gets says "Tessro", also where the user has named it "Cook". */
+function ownName(agentId: string): string {
   const name = findAgent(agentId)?.name
   if (!name || name === "Tessro") return ""
-  return `The user calls you ${name}. Where IDENTITY.md says Tessro, that is the name of this program.`
+  return `Where IDENTITY.md calls you Tessro, your name is ${name}: Tessro is only the program that you run in.`
 }
 
 const withoutTools =

@@ -165,7 +165,10 @@ test("the user is asked before an agent changes what all its chats are told", as
     told.map(path => `write: ${join(workspace, path)}\n(This changes what the agent does from now on.)`),
   )
   for (const path of free) expect(existsSync(join(workspace, path))).toBe(true)
-  // Nobody would answer there.
+  // The task keeps its notes as before, and nobody would answer there.
+  gateway.setTurns([[write(`task-${id}.md`)], told.map(write)])
+  await gateway.call("cron.run", { id })
+  await gateway.until(() => existsSync(join(workspace, `task-${id}.md`)), "the notes")
   await send(gateway, "Go")
   for (const path of told) expect(existsSync(join(workspace, path))).toBe(true)
 })

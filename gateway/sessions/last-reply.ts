@@ -1,9 +1,10 @@
 import type { Message } from "../protocol/messages.ts"
-import { readMessages } from "./transcript.ts"
+import { readRecords, turnsIn } from "./transcript.ts"
 
 /** What stands in the transcript behind the prompt of a run. */
 export function messagesOfRun(sessionKey: string, runId: string): Message[] {
-  const messages = readMessages(sessionKey)
+  // A picture that was ordered before can be finished in the middle of it.
+  const messages = turnsIn(readRecords(sessionKey))
   const prompt = messages.findIndex(({ id }) => id === runId)
   if (prompt < 0) return []
   const behind = messages.slice(prompt + 1)

@@ -4,7 +4,7 @@ import { parsePatch } from "./patch-grammar.ts"
 import { type Files, planPatch } from "./patch-plan.ts"
 import { keptText, unreadable } from "./replaced-text.ts"
 import { type SeenFiles, seenFile } from "./seen-files.ts"
-import { modeOf, saveFile } from "./text-file.ts"
+import { modeOf, requireWritable, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
 
 const example = `*** Begin Patch
@@ -66,6 +66,7 @@ function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
   const counts = { added: 0, modified: 0, deleted: 0 }
   const seen: SeenFiles = {}
   const before = new Map<string, Content | null>()
+  for (const path of files.keys()) requireWritable(path)
   try {
     for (const [path, content] of files) {
       const old = existsSync(path) ? { text: readFileSync(path), mode: modeOf(path) } : null

@@ -45,13 +45,26 @@ export function shownText(path: string): string | undefined {
   }
 }
 
-/**
- * Writes a file, which keeps its mode unless another is given. A write-protected one stays as it is: taking its place
- * needs no right to write it.
- */
+/** Writes a file, which keeps its mode unless another is given. */
 export function saveFile(path: string, content: string | Buffer, mode = modeOf(path)) {
-  if (modeOf(path) !== undefined) accessSync(path, constants.W_OK)
+  requireWritable(path)
   replaceFile(path, content, { mode })
+}
+
+/** Taking the place of a write-protected file needs no right to write it, and root has that right for every file. */
+export function requireWritable(path: string) {
+  const mode = modeOf(path)
+  if (mode === undefined || (mode & 0o222 && mayWrite(path))) return
+  throw new Error(`${path} is write-protected. Change that only if the user wants it.`)
+}
+
+function mayWrite(path: string): boolean {
+  try {
+    accessSync(path, constants.W_OK)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** The line ending that new lines of a text should have. */

@@ -5,8 +5,8 @@ type Rule = {
   hasOwnOptions?: boolean
 }
 
-const cargo = { unless: / (-C|--config|--manifest-path)(=| |$)/ }
-const go = { unless: / --?(C|o|\w*flags|debug-\w+|vettool|(tool)?exec)(=| |$)/ }
+const cargo = { unless: / (-\w*C|--(config|\w+-(dir|path))(=| |$))/ }
+const go = { unless: / --?(C|o|\w*flags|debug-\w+|modfile|pkgdir|vettool|(tool)?exec)(=| |$)/ }
 /** It can name a file in the place of the `.yarnrc`, which starts any program. */
 const yarn = { unless: / --use-yarnrc/ }
 
@@ -29,6 +29,9 @@ const subcommands: Record<string, Rule> = {
   "go test": go,
 }
 
+/** npm makes up these two where a package has none. They take what stands behind them for a program, or for options. */
+const ownScripts = /^(env|restart)$/
+
 /** Whatever lets a shell do more than start one program with its arguments. */
 const shellSyntax = /[;&|<>$`()\p{Cc}\u2028\u2029]/u
 
@@ -45,8 +48,7 @@ export function knownCommand(command: string): string | undefined {
   const name = `${program} ${subcommand}`
   const rule = Object.hasOwn(subcommands, name) ? subcommands[name]! : undefined
   if (!rule || (rule.unless && mayHave(rule.unless, command))) return undefined
-  // `npm run env` starts whatever is named behind it.
-  if (subcommand === "run" && (script === "env" || !/^\w[\w:./@-]*$/.test(script))) return undefined
+  if (subcommand === "run" && (ownScripts.test(script) || !/^\w[\w:./@-]*$/.test(script))) return undefined
   // Behind a quote the dashes may be a part of a word.
   const ownPart = /^([^"'\\]*?) --( |$)/.exec(command)?.[1] ?? command
   if (rule.hasOwnOptions && mayHave(/ -/, ownPart)) return ownPart.trim()

@@ -37,7 +37,7 @@ export function readKnown(workspace: string): Set<string> {
   return new Set((readText(memoryFile(workspace)) ?? "").split(/\r?\n/).map(keyOf))
 }
 
-const keyOf = (text: string) =>
+export const keyOf = (text: string) =>
   withoutBullet(text).normalize("NFKC").toLowerCase().replace(/\s+/g, " ").slice(0, 1000)
 
 const withoutBullet = (text: string) => text.replace(/^([-*+]|\d+[.)])\s+(\[[ xX]\]\s+)?/, "").trim()

@@ -50,6 +50,21 @@ test("what was told in one chat is known in another, and can be found by its wor
   expect(messages(gateway).at(-1).content[0].text).toBe("Done")
 })
 
+test("an answer that no note tells is found by what recall says", async () => {
+  const recipe = `${"It is an old dish. ".repeat(50)}Take 250 g of flour. ${"Enjoy it. ".repeat(50)}`
+  const gateway = await start({ turns: [[{ text: recipe }]] })
+  await send(gateway, "How do I make pasta?", "agent:main:session-2")
+  const ask = async (name: string, input: object) => {
+    gateway.setTurns([call(name, input)])
+    await send(gateway, "What was it?")
+    return results(gateway).at(-1).content[0].text
+  }
+  const [, path] = /word for word in (.+?): search there/.exec(await ask("recall", { query: "flour" }))!
+  const [, file, line] = /^(.+):(\d+):.*Take 250 g/m.exec(await ask("search", { pattern: "250 g", path }))!
+  const said = await ask("read", { path: file, offset: Number(line), limit: 1 })
+  expect(JSON.parse(said).message).toMatchObject({ role: "assistant", content: [{ text: recipe }] })
+})
+
 test("a wish holds for longer than two days, and of many old notes the newest are told", async () => {
   const answer = { events: [...completion.text("Ja"), completion.end()] }
   const { gateway, provider } = await startWithProvider([answer])
@@ -123,6 +138,20 @@ test("a night: the model tells of what is new, and what came up again is kept", 
   const isOff = async () => !(await status(gateway)).enabled
   while (!(await isOff())) await new Promise(resolve => setTimeout(resolve, 50))
   expect((await status(gateway)).phases.rem).toEqual({ enabled: false })
+})
+
+test("a night puts nothing behind the line that has corrected it", async () => {
+  const gateway = await start({ config: dreaming(true) })
+  await gateway.until(() => existsSync(gateway.path("memory", "signals.json")), "the dreams")
+  write(note(gateway), "- Mia may eat nuts\n")
+  const correction = call("remember", { text: "Mia is allergic to nuts", always: true })
+  const ask = call("recall", { query: "Mia nuts" })
+  gateway.setTurns([correction, ask, ask, ask])
+  for (const words of ["Remember it", "Once", "Twice", "Three times"]) await send(gateway, words)
+  gateway.control({ clockOffsetMs: day })
+  const kept = workspace(gateway, "MEMORY.md")
+  await gateway.until(() => read(kept).includes("may eat"), "what is kept")
+  expect(read(kept)).toBe("- Mia may eat nuts\n- Mia is allergic to nuts\n")
 })
 
 test("a night when the program was off is made up for, also without a model, and tells nothing twice", async () => {

@@ -15,7 +15,8 @@ export const recall = defineTool({
   description:
     "Searches what you remember from earlier chats (MEMORY.md and all notes in memory/) for the lines that fit some " +
     "words best. Use it before you say that you don't know something about the user or their work. The notes are " +
-    "found by their own words: try others, and the language in which they were written, when nothing fits.",
+    "found by their own words: try others, and the language in which they were written, when nothing fits. It also " +
+    "tells where to look for what was said in an earlier chat, word for word.",
   input: z.object({ query: z.string().regex(/\S/, "is empty") }),
   kind: "search",
   title: ({ query }) => query,
@@ -24,8 +25,10 @@ export const recall = defineTool({
     const workspace = agentWorkspace(agentId)
     const found = await findLines(query, await readMemory(workspace))
     // An answer of last week is in no note, and the user has nothing else to find it with.
-    const place = `in ${sessionsDir(agentId)}, where all chats lie word for word`
-    const chats = `What no note tells: search ${place}. A message with "byGuest" is not the user's.`
+    const chats =
+      `What no note tells can stand in a chat. All of them lie word for word in ${sessionsDir(agentId)}: search there, ` +
+      `and read the line that fits (with its number as offset, and limit 1). It tells when this was said and by whom: ` +
+      `"byGuest" means that it was not the user.`
     if (!found.length) return `No line has any of these words. ${chats}`
     try {
       countRecalls(workspace, found)

@@ -12,7 +12,8 @@ export const remember = defineTool({
     "Keeps one fact for all later chats, as a line of today's notes. Use it when the user asks you to remember " +
     "something, and for what they tell you about themselves, their work and their wishes that will matter again. " +
     "Write a whole sentence that can be understood alone, in the user's language. `always` is for what no chat may " +
-    "miss, such as an allergy or the language of your answers: other notes are told for some weeks, then only recalled.",
+    "miss, such as an allergy or the language of your answers, and for what corrects a line of MEMORY.md: other notes " +
+    "are told for some weeks, then only recalled.",
   input: z.object({ text: z.string().regex(/\S/, "is empty"), always: z.boolean().optional() }),
   kind: "other",
   title: ({ text }) => text,

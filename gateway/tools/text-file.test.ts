@@ -1,0 +1,32 @@
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, onTestFinished, test } from "vitest"
+import { toolContext } from "../testing/tool-context.ts"
+import { applyPatch } from "./apply-patch.ts"
+import { edit } from "./edit.ts"
+import { versionOf } from "./text-file.ts"
+import { write } from "./write.ts"
+
+test("a write-protected file stays as it is, also for root", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "protected-"))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const path = join(folder, "a.txt")
+  writeFileSync(path, "old\n")
+  chmodSync(path, 0o444)
+  const context = { ...toolContext(folder), knownVersion: versionOf }
+  const patch = (...lines: string[]) => ({
+    input: ["*** Begin Patch", "*** Add File: b.txt", "+new", ...lines, "*** End Patch"].join("\n"),
+  })
+  const calls = [
+    () => write.run({ path, content: "new" }, context),
+    () => edit.run({ path, edits: [{ oldText: "old", newText: "new" }] }, context),
+    () => applyPatch.run(patch("*** Update File: a.txt", "@@", "-old", "+new"), context),
+    () =>
+      applyPatch.run(patch("*** Update File: a.txt", "*** Move to: c.txt", "@@", "-old", "+new"), context),
+    () => applyPatch.run(patch("*** Delete File: a.txt"), context),
+  ]
+  for (const call of calls) await expect(call).rejects.toThrow("write-protected")
+  expect(readdirSync(folder)).toEqual(["a.txt"])
+  expect(readFileSync(path, "utf8")).toBe("old\n")
+})
