@@ -20,7 +20,12 @@ interface FileActivityProps {
 /** The files that a turn created, changed or deleted. */
 export const AcpTurnFileActivity = ({ summaries, workspaceRoot }: FileActivityProps) =>
   summaries.length > 0 && (
-    <RowsNearView data-testid="acp-turn-file-activity" items={summaries} rowHeight={34}>
+    <RowsNearView
+      data-testid="acp-turn-file-activity"
+      items={summaries}
+      rowHeight={34}
+      nameOf={({ relativePath }) => showHidden(relativePath)}
+    >
       {summary => <FileRow key={summary.relativePath} summary={summary} workspaceRoot={workspaceRoot} />}
     </RowsNearView>
   )

@@ -101,12 +101,17 @@ export function buildRows({ admission, ...sources }: RowSources): TranscriptRow[
     admission && isPassingAdmission(admission)
       ? groups.at(-1)
       : groups.find(group => group.kind === "assistant-turn" && group.userMessageId === admission?.runId)
-  return groups.flatMap((group, index) => {
+  const rows = groups.flatMap((group, index) => {
     const next = groups[index + 1]
     const answeredId = next?.kind === "assistant-turn" ? next.userMessageId : undefined
     return rowsOf(group, sources, { admission: group === concerned ? admission : undefined, answeredId })
   })
+  // The agent waits for them: files and queued messages would push them out of sight.
+  const questions = rows.filter(isOpenQuestion)
+  return questions.length > 0 ? [...rows.filter(row => !isOpenQuestion(row)), ...questions] : rows
 }
+
+const isOpenQuestion = (row: TranscriptRow) => row.kind === "permission" && row.item.status === "pending"
 
 /** What each group's rows were made of: while one turn grows, those of the others stay the same. */
 const known = new WeakMap<AcpTurnGroup, { parts: unknown[]; rows: TranscriptRow[] }>()

@@ -3,8 +3,9 @@ import { beforeAll, expect, test } from "vitest"
 import { startTexts } from "../../core/i18n.ts"
 import { sampleTimeline } from "../../dev/transcripts.ts"
 import { TooltipProvider } from "../../ui/tooltip.tsx"
+import { addPermissionItem, changeOpenPermission } from "../session/permission-items.ts"
 import { groupTimelineTurns } from "../timeline/turns.ts"
-import type { AcpPermissionItem } from "../timeline/types.ts"
+import type { AcpPermissionItem, AcpTimeline } from "../timeline/types.ts"
 import { AcpPermissionCard } from "./permission-card.tsx"
 import { RecoveryLine } from "./recovery-line.tsx"
 import { RowContentView } from "./row-content.tsx"
@@ -70,6 +71,30 @@ test("a reply that was cut says so at its end, in place of how long it took", ()
     expect.stringContaining(cut),
   ])
   expect(shown.at(-1)).toContain(cut)
+})
+
+test("an open question stands below files and queued messages, and in its place once it is answered", () => {
+  const sessionKey = "agent:main:a"
+  const timelineOf = (question: string) =>
+    sampleTimeline({ sessionKey, cwd: "/", turns: [{ question, reply: [{ text: "I'll run it." }] }] })
+  const [queued] = groupTimelineTurns(timelineOf("Hurry"))
+  const request = { sessionId: sessionKey, toolCall: { toolCallId: "t" }, options: [] }
+  const open = addPermissionItem(timelineOf("Test it"), {
+    sessionKey,
+    generation: 1,
+    requestId: "1",
+    request,
+  })
+  const kinds = (timeline: AcpTimeline) =>
+    buildRows({
+      groups: [...groupTimelineTurns(timeline), queued!],
+      timings: {},
+      deliveries: {},
+      isGroupFolded: () => false,
+    }).map(({ kind }) => kind)
+  expect(kinds(open).slice(-3)).toEqual(["turn-end", "prompt", "permission"])
+  const answered = changeOpenPermission(open, "1", { status: "selected" })
+  expect(kinds(answered).slice(-3)).toEqual(["permission", "turn-end", "prompt"])
 })
 
 test.each([

@@ -33,7 +33,7 @@ export function GeneratedFileCards({ files, onOpen }: GeneratedFileCardsProps) {
         <HtmlFileCard key={keyOf(file)} file={file} onOpen={onOpen} testId="html-artifact" />
       ))}
       {others.length > 0 && (
-        <RowsNearView items={others} rowHeight={34}>
+        <RowsNearView items={others} rowHeight={34} nameOf={({ filePath }) => showHidden(filePath)}>
           {file => <FileRow key={keyOf(file)} file={file} onOpen={onOpen} />}
         </RowsNearView>
       )}
