@@ -15,10 +15,12 @@ export function copySelection(event: ClipboardEvent): void {
   const selection = getSelection()
   if (defaultPrevented || !clipboardData || !selection || selection.isCollapsed) return
   if (target instanceof Element && target.closest("input, textarea, [contenteditable]")) return
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
   const range = selection.getRangeAt(0)
   takeWholeFormulas(range)
   clipboardData.setData("text/plain", textOf(selection, range))
   clipboardData.setData("text/html", documentOf(range))
+  selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
   event.preventDefault()
 }
 

@@ -48,3 +48,15 @@ test.each([
   else expect(copied.html).toMatch(expected)
   expect(copied.text).not.toContain("<")
 })
+
+test("of a formula, some signs copy its source once, and stay selected", async () => {
+  const copied = await page.evaluate(() => {
+    const sign = document.querySelector("#g [aria-hidden]")!.firstChild!
+    getSelection()!.setBaseAndExtent(sign, 1, sign, 0)
+    const clipboardData = new DataTransfer()
+    sign.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
+    const { anchorNode, anchorOffset, focusOffset } = getSelection()!
+    return [clipboardData.getData("text/plain"), anchorNode === sign, anchorOffset, focusOffset]
+  })
+  expect(copied).toEqual(["E^2", true, 1, 0])
+})

@@ -1,4 +1,4 @@
-import { type TextPiece, textPieces } from "../../chat-view/markdown/text-pieces.ts"
+import { answerPieces, type TextPiece } from "../../chat-view/markdown/text-pieces.ts"
 import type { AcpMarkdownPart } from "../timeline/types.ts"
 
 export interface PartPiece extends Omit<TextPiece, "text"> {
@@ -11,7 +11,7 @@ const known = new WeakMap<AcpMarkdownPart, PartPiece[]>()
 export function partPieces(part: AcpMarkdownPart): PartPiece[] {
   const cut =
     known.get(part) ??
-    textPieces(part.text).map(({ text, ...piece }) => ({ part: { kind: "markdown", text }, ...piece }))
+    answerPieces(part.text).map(({ text, ...piece }) => ({ part: { kind: "markdown", text }, ...piece }))
   known.set(part, cut)
   return cut
 }

@@ -5,7 +5,7 @@ const lineBreak = { type: "break" } as const
 /** In a table "<br>" is the only way to begin a line. Other HTML stays as it was written. */
 export const remarkBreaks = () => (tree: Root) =>
   change(tree, child =>
-    child.type === "html" && /^<br\s*\/?>$/i.test(child.value) ? [lineBreak] : undefined,
+    child.type === "html" && /^(?:<br\s*\/?>\s*)+$/i.test(child.value) ? [lineBreak] : undefined,
   )
 
 /** Keeps the lines of a poem, an address or a signature, which Markdown would join. */
@@ -22,9 +22,16 @@ export const remarkLines = () => (tree: Root, file: { toString(): string }) => {
 
 /** Mails and manuals have lines of some 80 characters, which would be broken once more where there is less room. */
 function isWrapped(paragraph: string): boolean {
-  const goesOn = /[^\s.:!?]\n[\s>]*\p{Ll}+(?:[\s,.]|$)/u
-  const full = paragraph.split("\n").slice(0, -1)
-  return full.every(({ length }) => length >= 55 && length <= 100) && goesOn.test(paragraph)
+  const lines = paragraph.split("\n")
+  const full = lines.slice(0, -1)
+  if (full.some(({ length }) => length < 55)) return false
+  const width = Math.max(...lines.map(({ length }) => length))
+  const wouldFit = (line: string, next = "") =>
+    line.length + 1 + next.trim().split(/\s/, 1)[0]!.length <= width
+  // By a program: into none of the lines would the next word have fitted.
+  const isFilled = full.length > 1 && !full.some((line, index) => wouldFit(line, lines[index + 1]))
+  if (isFilled) return /[\p{L},]\n[\s>]*\p{L}/u.test(paragraph)
+  return width <= 100 && /[^\s.:!?]\n[\s>]*\p{Ll}+(?:[\s,.'’-]|$)/u.test(paragraph)
 }
 
 function breakLines(child: Nodes, before?: Nodes): Nodes[] | undefined {

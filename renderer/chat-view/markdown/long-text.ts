@@ -1,5 +1,5 @@
+import { endAddresses } from "./ended-addresses.ts"
 import { displayLonelyFormulas, keepAmounts, normalizeMathDelimiters } from "./math-delimiters.ts"
-import { keepNestedCode } from "./nested-code.ts"
 import { splitBlocks } from "./split-blocks.ts"
 
 /** The end of a long text that is read anew each time. */
@@ -26,7 +26,7 @@ export function blocksOf(text: string): string[] {
 }
 
 const read = (text: string) =>
-  splitBlocks(keepNestedCode(displayLonelyFormulas(keepAmounts(normalizeMathDelimiters(text)))))
+  splitBlocks(displayLonelyFormulas(keepAmounts(normalizeMathDelimiters(endAddresses(text)))))
 
 /** Looks for a place at which the text can be cut for good. */
 function settle(text: string, blocks: string[]): void {

@@ -2,6 +2,7 @@ import { renderToStaticMarkup } from "react-dom/server"
 import { expect, test } from "vitest"
 import { baseElements } from "./elements.tsx"
 import { MarkdownView } from "./markdown-view.tsx"
+import { answerPieces } from "./text-pieces.ts"
 
 const draw = (text: string) => renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} />)
 
@@ -20,6 +21,8 @@ test.each([
     "It costs <strong>$5</strong> now and <strong>$6</strong> later, or $10.",
   ],
   ["Between $5–$10, and $HOME and $PATH", "Between $5–$10, and $HOME and $PATH"],
+  ["De R$ 50 a R$ 100", "De R$ 50 a R$ 100"],
+  ["From $1,000 see `$MAX`", 'From $1,000 see <code class="">$MAX</code>'],
 ])("%j has no formula", (text, html) => {
   expect(draw(text)).toContain(html)
 })
@@ -28,10 +31,7 @@ test.each([
   ["**注意：**每天20~25℃，40~60%。", "<strong>注意：</strong>每天20~25℃，40~60%。"],
   ["Best regards,\n**Lena**\nBerlin", "Best regards,<br/>\n<strong>Lena</strong><br/>\nBerlin"],
   ["| a |\n|---|\n| b<br>c |", "<td>b<br/>\nc</td>"],
-  [
-    "```markdown\n# A\n```sh\nls\n```\n## B\n```\n*C*",
-    "# A\n```sh\nls\n```\n## B\n</code></pre>\n<p><em>C</em>",
-  ],
+  ["见https://a.b/c，**点击**", "https://a.b/c</a>，<strong>点击</strong>"],
   ["支持*.jpg、*.png格式", "支持*.jpg、*.png格式"],
   [`${"word ".repeat(14)}and\nmore`, "and\nmore"],
   ["- שלום.", '<ul dir="auto">'],
@@ -41,8 +41,21 @@ test.each([
 })
 
 test.each([
+  "```markdown\n# A\n```sh\nls\n```\nB\n```",
+  "```md\n# A\n\n```\nsrc/\n```\n\nB\n```",
+  "```js\na\n```\n\n```md\n# A\nB\n```",
+])("%j is code up to its last line", code => {
+  const answer = `${code}\n*Save* it.\n\n\`\`\`\nls\n\`\`\``
+  const shown = answerPieces(answer).map(({ text }) => draw(text))
+  expect(shown.join("")).toContain('B\n</code></pre>\n<p><em>Save</em> it.</p>\n<pre><code class="">ls')
+})
+
+test.each([
   ["It is **very *", "It is <strong>very</strong>"],
   ["Run `npm", 'Run <code class="">npm</code>'],
+  ["See *Sleep and (**mem", "See <em>Sleep and (<strong>mem</strong></em>"],
+  ["Not f(*a nor \\*", "Not f(*a nor *"],
+  ["It costs $12 (or US$", "It costs $12 (or US"],
   ["**`a[0](b", '<strong><code class="">a[0](b</code></strong>'],
   ["Steps:\n- **", "Steps:"],
   ["2**10, f(**a) and **", "2**10, f(**a) and"],
@@ -53,6 +66,9 @@ test.each([
   )
 })
 
-test.each(["the $n$th", "$ x + 1 $", "$$a$$5", "$\\alpha$, for $5"])("%j has one formula", text => {
-  expect(draw(text).split('class="katex"')).toHaveLength(2)
-})
+test.each(["the $n$th", "$ x + 1 $", "$$a$$5", "$\\alpha$, for $5", "$9, or \\(\\$9\\)"])(
+  "%j has one formula",
+  text => {
+    expect(draw(text).split('class="katex"')).toHaveLength(2)
+  },
+)

@@ -1,11 +1,15 @@
-/** Fenced blocks, and code within one line. */
-const code = /(```[\s\S]*?```|`[^`\n]*`)/
+/** Fenced blocks, also one that is still being written, and code within one line. */
+const code = /(`{3,})[^`\n]*\n[\s\S]*?(?:^[ \t>]*\1`*[ \t]*$|(?![\s\S]))|(`+)[^`\n]*\2/gm
 
-const outsideCode = (text: string, change: (piece: string) => string) =>
-  text
-    .split(code)
-    .map((piece, index) => (index % 2 ? piece : change(piece)))
-    .join("")
+export function outsideCode(text: string, change: (piece: string) => string): string {
+  let changed = ""
+  let end = 0
+  for (const { 0: found, index } of text.matchAll(code)) {
+    changed += change(text.slice(end, index)) + found
+    end = index + found.length
+  }
+  return changed + change(text.slice(end))
+}
 
 // The replacements are functions: in a text a double dollar would mean a single one.
 
@@ -23,8 +27,9 @@ export function normalizeMathDelimiters(text: string): string {
 export function keepAmounts(text: string): string {
   if (!text.includes("\\$")) return text
   return outsideCode(text, piece =>
-    piece.replace(/(?<![\\$])\$((?:\\.|[^\\$\n])+)\$(?![\d$])/g, (whole, formula: string) =>
-      formula.includes("\\$") && !/^\S.*\s$/.test(formula) ? `$$ ${formula} $$` : whole,
+    piece.replace(
+      /(?<![\\$])\$(\s(?:\\.|[^\\$\n])*|(?:\\.|[^\\$\n])+(?<!\s))\$(?![\d$])/g,
+      (whole, formula: string) => (formula.includes("\\$") ? `$$ ${formula} $$` : whole),
     ),
   )
 }

@@ -3,31 +3,35 @@
  * end the whole, so the outer marks get a fourth one.
  */
 export function keepNestedCode(text: string): string {
-  if (!/^[ \t]*```(?:markdown|md)[ \t]*$/im.test(text) || text.includes("````")) return text
+  if (!/```(?:markdown|md)[ \t]*\n/i.test(text) || text.includes("````")) return text
   const lines = text.split("\n")
-  let outer: number | undefined
-  let isWithin = false
-  let hasCode = false
-  const lengthen = (index: number) => {
-    lines[index] = lines[index]!.replace("```", "````")
+  const marks = lines.flatMap((line, index) => {
+    const language = /^\s*```([^`]*)$/.exec(line)?.[1]?.trim().toLowerCase()
+    return language === undefined ? [] : [{ index, language }]
+  })
+
+  const endOfCode = (start: number) => {
+    const length = marks.slice(start + 1).findIndex(({ language }) => !language)
+    return length < 0 ? marks.length : start + 1 + length
   }
-  for (const [index, line] of lines.entries()) {
-    const language = /^\s*```([^`]*)$/.exec(line)?.[1]?.trim()
-    if (language === undefined) continue
-    if (outer === undefined) {
-      // Other code ends at the next marks, and only those after it begin something again.
-      if (isWithin) isWithin = language !== ""
-      else if (/^(?:markdown|md)$/i.test(language)) outer = index
-      else isWithin = true
-    } else if (language || isWithin) {
-      if (!isWithin && !hasCode) lengthen(outer)
-      hasCode = true
-      isWithin = language !== ""
-    } else {
-      if (hasCode) lengthen(index)
-      outer = undefined
-      hasCode = false
-    }
+  const beginsCode = (at: number) => {
+    const mark = marks[at]
+    if (!mark || mark.language) return mark !== undefined
+    // Without a language it looks like an end, but stands like a beginning.
+    const [before = "", , after = ""] = lines.slice(mark.index - 1, mark.index + 2)
+    return /^\s*(?:#.*)?$|:\s*$/.test(before) && after.trim() !== "" && marks[at + 1]?.language === ""
+  }
+
+  let at = 0
+  while (at < marks.length) {
+    const start = at
+    if (/^(?:markdown|md)$/.test(marks[start]!.language)) {
+      at++
+      while (beginsCode(at)) at = endOfCode(at) + 1
+      const outer = at > start + 1 ? [marks[start], marks[at]] : []
+      for (const mark of outer) if (mark) lines[mark.index] = lines[mark.index]!.replace("```", "````")
+    } else at = endOfCode(start)
+    at++
   }
   return lines.join("\n")
 }

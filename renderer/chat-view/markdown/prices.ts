@@ -17,16 +17,20 @@ export function remarkPrices(this: Processor): void {
 
 const withoutPrices = (tokenize: Construct["tokenize"]): Construct["tokenize"] =>
   function (effects, ok, nok) {
+    const { previous } = this
     const accept: State = next => {
       const formula = this.sliceSerialize(this.events.at(-1)![1])
-      return isBetweenPrices(formula, next) ? nok(next) : ok(next)
+      return isBetweenPrices(formula, previous, next) ? nok(next) : ok(next)
     }
     return tokenize.call(this, effects, accept, nok)
   }
 
-/** `next` is the code of the character that follows. */
-function isBetweenPrices(formula: string, next: number | null): boolean {
+/** `previous` and `next` are the codes of the characters around it. */
+function isBetweenPrices(formula: string, previous: number | null, next: number | null): boolean {
   if (formula.startsWith("$$")) return false
   const isFollowedByDigit = next !== null && next >= 48 && next <= 57
-  return isFollowedByDigit || /^\$\S.*\s\$$/s.test(formula)
+  // "R$ 50", "US$20".
+  const isCurrency = previous !== null && previous >= 65 && previous <= 90 && /^\$\s?\d/.test(formula)
+  // Of code in the text, the second dollar would be the beginning: "$5, see `$PRICE`".
+  return isFollowedByDigit || isCurrency || formula.includes("`") || /^\$\S.*\s\$$/s.test(formula)
 }

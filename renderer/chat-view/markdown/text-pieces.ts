@@ -1,5 +1,6 @@
 import { addressesFor } from "./addresses.ts"
 import { independentBlocks } from "./independent-blocks.ts"
+import { keepNestedCode } from "./nested-code.ts"
 
 /** About as high as a list of rows expects one to be. */
 const pieceLength = 300
@@ -22,6 +23,9 @@ export function textPieces(text: string): TextPiece[] {
   if (notes) pieces.push({ text: notes, addresses: addressesFor(notes, addresses), isNotes: true })
   return pieces
 }
+
+/** Of what an agent writes. A file is cut as Markdown has it. */
+export const answerPieces = (text: string): TextPiece[] => textPieces(keepNestedCode(text))
 
 interface Joined {
   text: string

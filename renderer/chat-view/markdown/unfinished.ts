@@ -26,29 +26,38 @@ function closesMoreThanItOpens(formula: string): boolean {
   return false
 }
 
-const isInCode = (text: string, position: number) => {
+function isInCode(text: string, position: number): boolean {
   const before = text.slice(0, position)
+  let fence = ""
+  for (const [, marks = "", rest = ""] of before.matchAll(/^[ \t]*(`{3,}|~{3,})(.*)$/gm)) {
+    if (!fence) fence = marks
+    else if (marks.startsWith(fence) && !rest.trim()) fence = ""
+  }
   const line = before.slice(before.lastIndexOf("\n") + 1)
-  return (before.match(/^\s*```/gm)?.length ?? 0) % 2 === 1 || (line.match(/`/g)?.length ?? 0) % 2 === 1
+  return fence !== "" || line.split("`").length % 2 === 0
 }
 
 /** Bold words, code and links whose end hasn't come yet: otherwise their marks flash up, and whole addresses. */
 export function closeMarks(block: string): string {
   const start = block.lastIndexOf("\n") + 1
   const line = block.slice(start)
-  if (!/[`*[-]/.test(line) || /``|~~~/.test(line) || isInCode(block, start)) return block
-  const closed = closeBold(cutAddress(closeCode(line)))
+  if (!/[`*[$<-]/.test(line) || /``|~~~/.test(line) || isInCode(block, start)) return block
+  const closed = closeItalics(closeBold(cutAddress(closeCode(cutBegun(line)))))
   // The mark of a list would make a heading of the line above.
   return block.slice(0, start) + (/^\s*-\s*$/.test(closed) ? "" : closed)
 }
+
+/** A "<br>", and the dollar of an amount: with it, all since the last one would be a formula for a moment. */
+const cutBegun = (line: string) =>
+  line.replace(/<(?:br?\s*\/?)?$/i, "").replace(/(\$\d[^$]*[^a-z\d\s)}\]'!$])\$$/, "$1")
 
 function closeCode(line: string): string {
   if (line.split("`").length % 2 === 1) return line
   return line.endsWith("`") ? line.slice(0, -1) : `${line}\``
 }
 
-/** Marks within code are none. */
-const withoutCode = (line: string) => line.replace(/`[^`]*`/g, code => ".".repeat(code.length))
+/** Marks within code are none, nor is what follows a backslash. */
+const withoutCode = (line: string) => line.replace(/`[^`]*`|\\./g, code => ".".repeat(code.length))
 
 function cutAddress(line: string): string {
   const link = /(?<!\w)(!?\[)([^[\]]*)\]\([^()]*$/.exec(withoutCode(line))
@@ -60,11 +69,21 @@ function cutAddress(line: string): string {
 
 function closeBold(line: string): string {
   const text = withoutCode(line)
-  if ((text.match(/\*\*/g)?.length ?? 0) % 2 === 0) return line.replace(/(^|\s)\*$/, "$1")
+  if ((text.match(/\*\*/g)?.length ?? 0) % 2 === 0) return line
   if (text.endsWith("**")) return line.replace(/\*+$/, "")
   // A power or an argument is "2**10" or "f(**options)".
-  const isBold = /(?:^|[^\w*(])\*\*[^\s*](?:(?!\*\*).)*$/.test(text)
+  const isBold = /(?:^|[^\w*(]|(?<!\w)\()\*\*[^\s*](?:(?!\*\*).)*$/.test(text)
   return isBold ? `${line.replace(/\*$/, "").trimEnd()}**` : line
+}
+
+function closeItalics(line: string): string {
+  const text = withoutCode(line).replace(/\*\*|^\s*\*\s/g, marks => ".".repeat(marks.length))
+  const isOpen = text.split("*").length % 2 === 0
+  if (isOpen && text.endsWith("*")) return line.slice(0, -1)
+  // Others are signs of multiplication and files' endings.
+  return isOpen && /(?:^|[^\w*(]|(?<!\w)\()\*[\p{L}\p{N}"“„«「][^*]*$/u.test(text)
+    ? `${line.trimEnd()}*`
+    : line
 }
 
 /** Until its second line is there, a table is only text with bars. */

@@ -31,7 +31,7 @@ export function CopyReplyButton({ text, image, isShown, ...rest }: CopyReplyButt
       type="button"
       onClick={() => void copyAny()}
       className={cx(
-        "flex shrink-0 items-center gap-1.5 rounded-sm hover:text-ink focus-visible:opacity-100",
+        "flex shrink-0 select-none items-center gap-1.5 rounded-sm hover:text-ink focus-visible:opacity-100",
         !isShown && "opacity-0",
       )}
     >

@@ -1,7 +1,7 @@
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
 import { isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
-import { type TextPiece, textPieces } from "../../chat-view/markdown/text-pieces.ts"
+import { answerPieces, type TextPiece } from "../../chat-view/markdown/text-pieces.ts"
 import type { KeyedContent, MessageContent } from "./row-content.ts"
 
 /** What the agent says has the same row while it is written, when it is there, and when its question is loaded later. */
@@ -12,7 +12,7 @@ const cutTexts = new WeakMap<ChatMessage, { text: string; pieces: TextPiece[] }>
 function piecesOf(message: ChatMessage, text: string): TextPiece[] {
   const known = cutTexts.get(message)
   if (known?.text === text) return known.pieces
-  const pieces = textPieces(text)
+  const pieces = answerPieces(text)
   cutTexts.set(message, { text, pieces })
   return pieces
 }
