@@ -2,12 +2,15 @@ import type { ActiveRun } from "../../agent/active-run.ts"
 import { runById } from "../../agent/runs-table.ts"
 import { log } from "../../config/log.ts"
 import { lastReply } from "../../sessions/last-reply.ts"
-import type { Incoming } from "./channel.ts"
+import { cutMiddle } from "../../tools/cut-middle.ts"
+import { type Incoming, quoted } from "./channel.ts"
 import { deliver, type Recipient } from "./deliver.ts"
 import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 
 const wasInterrupted = "I was interrupted. Send it again to go on."
 export const wasStopped = "I was stopped here."
+/** It waited behind other work, and the one word ended both. */
+const notBegun = "I was stopped before I came to this:"
 const saidNothing = "I have nothing to say to this."
 /** The reason names folders and addresses of the owner. */
 const failedForGuest = "I can't answer now. My owner finds the reason in this chat on their own machine."
@@ -21,12 +24,15 @@ export async function answer(run: ActiveRun, recipient: Recipient, message: Inco
   try {
     const failure = end.outcome === "failed" && (run.isGuest ? failedForGuest : end.message)
     const said = failure || lastReply(sessionKey, runId)
-    const note = end.outcome === "aborted" ? wasStopped : said ? undefined : saidNothing
+    const note = end.outcome === "aborted" ? stopNote(run, message) : said ? undefined : saidNothing
     await deliver(recipient, [said, note, hint].filter(Boolean).join("\n\n"), message)
   } finally {
     dropUnanswered(runId)
   }
 }
+
+const stopNote = ({ startedAt }: ActiveRun, { text = "" }: Incoming) =>
+  startedAt ? wasStopped : `${notBegun}\n${quoted(cutMiddle(text, 200))}`
 
 /** Answers what the last process left open. */
 export function answerLeftOver() {

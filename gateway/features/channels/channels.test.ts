@@ -9,6 +9,7 @@ import { completion, startProvider } from "../../testing/provider.ts"
 import type { Messenger } from "../../testing/services/messenger.ts"
 import { startTelegram } from "../../testing/services/telegram.ts"
 import type { Sent } from "../../testing/socket.ts"
+import { asksToStop } from "./stop-work.ts"
 
 async function openTelegram() {
   const telegram = await startTelegram()
@@ -144,28 +145,52 @@ test("until its owner has written, a bot tells guests how to become it", async (
   expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
-test("answers keep their order while the service takes none", async () => {
+test("a shop whose bot needs no tools bothers only the first three with that", async () => {
+  const { telegram, gateway } = await begin({ allowFrom: [], dmPolicy: "open" })
+  for (const [index, user] of ["43", "44", "45", "46"].entries()) {
+    telegram.says(user, "When do you open?")
+    await heard(gateway, telegram, index + 1)
+  }
+  const isBothered = telegram.heard().map(({ text }) => text.includes("user IDs"))
+  expect(isBothered).toEqual([true, true, true, false])
+})
+
+test("answers keep their order when the service took none for a while", async () => {
   const { telegram, gateway } = await begin({}, { turns: [[{ text: "One" }], [{ text: "Two" }]] })
-  const completed = (count: number) =>
-    gateway.until(
-      () => gateway.events.filter(({ payload }) => payload?.state === "completed").length >= count,
-    )
   telegram.refuseAnswers!()
   telegram.says("42", "1")
-  await completed(1)
-  telegram.says("42", "2")
-  await completed(2)
+  // The third attempt comes two seconds after the second one.
+  await gateway.until(() => telegram.refused() === 2)
   telegram.refuseAnswers!(false)
+  telegram.says("42", "2")
   expect(await heard(gateway, telegram, 2)).toEqual(["One", "Two"])
 })
 
-test("who writes stop ends the work", async () => {
-  const { telegram, gateway } = await begin({}, { turns: [[{ text: "Half" }, { stall: true }]] })
+test("who writes stop ends the work, and hears what was not begun", async () => {
+  const { telegram, gateway } = await begin(
+    {},
+    { turns: [[{ text: "Half" }, { stall: true }], [{ text: "Hm?" }]] },
+  )
   telegram.says("42", "Go")
   await gateway.event("agent", told => told.stream === "assistant")
+  telegram.says("42", "And then?")
+  await gateway.event("chat.admission", ({ state }) => state === "queued")
   telegram.says("42", "Stop!")
-  expect(await heard(gateway, telegram)).toEqual(["Half\n\nI was stopped here."])
+  const stopped = ["Half\n\nI was stopped here.", "I was stopped before I came to this:\n> And then?"]
+  expect((await heard(gateway, telegram, 2)).sort()).toEqual(stopped)
+  telegram.says("42", "Stop")
+  expect((await heard(gateway, telegram, 3)).at(-1)).toBe("Hm?")
 })
+
+test.each([
+  ["Stop", true],
+  ["/stop", true],
+  [", stop!", true],
+  ["Остановить", true],
+  ["停止。", true],
+  ["Stop the server", false],
+  ["Non-stop", false],
+])("whether it ends the work: %s", (text, expected) => expect(asksToStop(text)).toBe(expected))
 
 test("an agent that answers in a messenger hears of nothing that only a window can show", async () => {
   const provider = await startProvider({ events: [...completion.text("Hello"), completion.end()] })
@@ -239,6 +264,19 @@ test("who waits behind a question in the application is told so once", async () 
   await atDesk
   const answers = Array(3).fill("Here I am")
   expect(await heard(gateway, telegram, 6)).toEqual(["Here I am", waits, waits, ...answers])
+})
+
+test("who waits behind work in the application can end that, and is answered then", async () => {
+  const turns = [[{ text: "Half" }, { stall: true }], [{ text: "Here I am" }]]
+  const { telegram, gateway } = await begin({}, { turns })
+  const sessionKey = "agent:main:telegram:default:direct:42"
+  const message = { sessionKey, message: "Go", idempotencyKey: "1", deliver: false }
+  await gateway.call("chat.send", message)
+  await gateway.event("agent", told => told.stream === "assistant")
+  telegram.says("42", "Hello?")
+  await gateway.event("chat.admission", ({ state }) => state === "queued")
+  telegram.says("42", "Stop")
+  expect(await heard(gateway, telegram, 2)).toEqual(["I was stopped here.", "Here I am"])
 })
 
 test("messengers leave one place to the chats of the user", async () => {

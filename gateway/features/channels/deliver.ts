@@ -5,14 +5,15 @@ import type { Incoming } from "./channel.ts"
 import { findConnection } from "./connections.ts"
 import { cutAtParagraphs } from "./cut-at-paragraphs.ts"
 import { channelName } from "./list.ts"
+import { within } from "./within.ts"
 
 const tryForMs = 10 * 60_000
-const longestPause = 30_000
-/** A text that is refused again and again keeps the next ones waiting no longer than this. */
-const longestTurn = 60_000
-
-/** The latest text on its way to each chat. */
-const latest = new Map<string, Promise<void>>()
+/** Answers wait for it, also the next ones. */
+const longestPause = 10_000
+/** What is refused for longer may be so for its own sake: then the next text is tried too. */
+const aloneMs = 15_000
+/** Not all packages give up by themselves, and the next texts wait. */
+const longestSendMs = 2 * 60_000
 
 export type Recipient = {
   channelId: string
@@ -22,37 +23,74 @@ export type Recipient = {
   to: string
 }
 
+type Text = {
+  recipient: Recipient
+  /** What the service has not taken yet. */
+  rest: string
+  answered?: Incoming
+  since: number
+  sent: PromiseWithResolvers<void>
+}
+
+/** What is on its way to each chat. */
+const queues = new Map<string, Set<Text>>()
+
 /**
  * The way out, for answers and for reports. Resolves when the service has taken the whole text. A connection that is
  * gone may come back: only after ten minutes it rejects, with the reason. Each chat hears its texts in their order, also
- * when the service was busy for a moment: nothing else tells which answer belongs to which question.
+ * after an outage: nothing else tells which answer belongs to which question.
  */
 export async function deliver(recipient: Recipient, text: string, answered?: Incoming) {
+  // No plug-in is loaded later than at the start.
+  const reason = whyUnusable(recipient.channelId)
+  if (reason) throw new Error(reason)
+  const sent = Promise.withResolvers<void>()
+  const entry = { recipient, rest: text, answered, since: clockTime(), sent }
   const chat = JSON.stringify([recipient.channelId, recipient.accountId, recipient.to])
-  const before = latest.get(chat)
-  const turn = Promise.race([before, before && wait(longestTurn, undefined, { ref: false })])
-  const sent = turn.then(() => sendWhole(recipient, text, answered))
-  const settled = sent.catch(() => {})
-  latest.set(chat, settled)
-  await sent.finally(() => latest.get(chat) === settled && latest.delete(chat))
+  const queue = queues.get(chat)
+  if (queue) queue.add(entry)
+  else sendAll(chat, new Set([entry]))
+  await sent.promise
 }
 
-async function sendWhole({ channelId, accountId, to }: Recipient, text: string, answered?: Incoming) {
-  // No plug-in is loaded later than at the start.
-  const reason = whyUnusable(channelId)
-  if (reason) throw new Error(reason)
-  const giveUpAt = clockTime() + tryForMs
-  for (let rest = text, pause = 1000; rest; ) {
-    try {
-      const connection = findConnection(channelId, accountId)
-      if (!connection) throw new Error(`${channelName(channelId)} is not connected`)
-      const [piece, behind] = cutAtParagraphs(rest, connection.channel.longestText)
-      await connection.send(to, piece, answered)
-      rest = behind
-    } catch (error) {
-      if (clockTime() + pause > giveUpAt) throw error
-      await wait(pause, undefined, { ref: false })
-      pause = Math.min(pause * 2, longestPause)
+async function sendAll(chat: string, queue: Set<Text>) {
+  queues.set(chat, queue)
+  for (let pause = 1000; queue.size; pause = Math.min(pause * 2, longestPause)) {
+    // Also those that are added in the meantime.
+    for (const text of queue) {
+      const failure = await send(text).then(
+        () => undefined,
+        (error: Error) => error,
+      )
+      const age = clockTime() - text.since
+      if (failure && age + pause < tryForMs) {
+        if (age < aloneMs) break
+        continue
+      }
+      queue.delete(text)
+      if (failure) text.sent.reject(failure)
+      else {
+        text.sent.resolve()
+        pause = 1000
+      }
     }
+    if (queue.size) await wait(pause, undefined, { ref: false })
+  }
+  queues.delete(chat)
+}
+
+async function send(text: Text) {
+  const { recipient, answered } = text
+  const { channelId, accountId, to } = recipient
+  while (text.rest) {
+    const connection = findConnection(channelId, accountId)
+    if (!connection) throw new Error(`${channelName(channelId)} is not connected`)
+    const [piece, behind] = cutAtParagraphs(text.rest, connection.channel.longestText)
+    await within(
+      longestSendMs,
+      connection.send(to, piece, answered),
+      `${channelName(channelId)} doesn't answer`,
+    )
+    text.rest = behind
   }
 }

@@ -2,10 +2,13 @@ import { isDeepStrictEqual } from "node:util"
 import { runsOf } from "../../agent/active-run.ts"
 import { currentConfig } from "../../config/config.ts"
 import { findAgent } from "../../config/find-agent.ts"
-import { changeEntry, ensureEntry, readEntry } from "../../sessions/index-file.ts"
+import { changeEntry, ensureEntry, readEntry, readIndex } from "../../sessions/index-file.ts"
+import { parseSessionKey } from "../../sessions/session-key.ts"
 import { defaultAgent } from "../../sessions/workspaces.ts"
 import type { Incoming } from "./channel.ts"
-import type { AccountSettings } from "./settings.ts"
+import { type AccountSettings, idsIn } from "./settings.ts"
+
+const firstOnes = 3
 
 /** The chat of a sender with the agent that answers them. */
 export function sessionKeyFor({ channelId, accountId }: AccountSettings, { sender, group }: Incoming) {
@@ -35,6 +38,20 @@ export function openSession(
   }
   if (!isDeepStrictEqual({ ...before, ...fields }, before)) changeEntry(sessionKey, fields)
   return { isNew: !before, beginsAnew: isIdle && !runsOf(sessionKey).length }
+}
+
+/**
+ * Of the first ones who write to a bot one is its owner, who learns in this way how to be known by it. That the settings
+ * name somebody is not enough: it can be a wrong id. Once its owner has written, all others are guests.
+ */
+export function mayBeOwner({ channelId, accountId, fields }: AccountSettings, sessionKey: string): boolean {
+  const { agentId } = parseSessionKey(sessionKey)
+  const place = `agent:${agentId}:${channelId}:${accountId}:`
+  const chats = Object.keys(readIndex(agentId)).filter(key => key.startsWith(place))
+  return (
+    chats.length <= firstOnes &&
+    !idsIn(fields.allowFrom).some(id => chats.some(key => key.endsWith(`:${id}`)))
+  )
 }
 
 /** Who answers: the agent of the account, else that of the messenger, else the default one. */

@@ -87,6 +87,20 @@ test("a task hands over files where they arrive, and is told when only its words
   expect(told.map(text => text.includes("without Markdown"))).toEqual([false, true])
 })
 
+test("who answers a report on the phone is understood", async () => {
+  const telegram = await startTelegram()
+  onTestFinished(telegram.close)
+  const answer = { events: [...completion.text("Rain\nfrom noon"), completion.end()] }
+  const { gateway, provider, configWith } = await startWithProvider([answer], {}, {}, telegram.env)
+  gateway.configure({ ...configWith({}), channels: { telegram: { ...telegram.account, allowFrom: ["42"] } } })
+  await run(gateway, await add(gateway, { channel: "telegram", to: "42" }))
+  telegram.says("42", "Until when?")
+  await gateway.until(() => telegram.heard().length === 2)
+  expect(provider.requests.at(-1)!.body.messages[0].content).toContain(
+    'The task "News":\n> Rain\n> from noon',
+  )
+})
+
 test("a task whose messenger was deleted says what to do", async () => {
   const home = mkdtempSync(join(tmpdir(), "reports-"))
   installPlugin(home, "discord")

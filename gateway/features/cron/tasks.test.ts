@@ -89,6 +89,22 @@ test("a task reports at its time, and once after times that were missed; each ru
   expect(told.map(text => text.includes("belongs into the task's message"))).toEqual([false, false, true])
 })
 
+test("what is due on Friday evening is done on Monday morning, with a word on when it was due", async () => {
+  const gateway = await start()
+  const due = new Date(Date.now() + hour)
+  const expr = `${due.getMinutes()} ${due.getHours()} * * ${due.getDay()}`
+  const job = await add(gateway, { ...daily, schedule: { kind: "cron", expr } })
+  await gateway.end()
+
+  const turns = [[{ text: "Much" }]]
+  const monday = await start({ home: gateway.home, turns, control: { clockOffsetMs: 63 * hour } })
+  await logged(monday, job, 1)
+  const [{ message }] = monday.transcript(chatOf(job)).filter(record => record.message) as [Sent]
+  const date = due.toLocaleDateString("en", { dateStyle: "full" })
+  expect(message.content[0].text).toContain(`What is new?\n\n(This was due on ${date} at `)
+  expect((await find(monday, job)).state.nextRunAtMs).toBeGreaterThan(Date.now() + 7 * 24 * hour)
+})
+
 test.each(["SIGKILL", "SIGTERM"] as const)(
   "a run that %s cuts is logged as failed and not repeated",
   async signal => {

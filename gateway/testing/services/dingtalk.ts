@@ -28,10 +28,13 @@ export async function startDingtalk(): Promise<DingTalk> {
       hear(openConversationId, msgParam),
     "/v1.0/robot/oToMessages/batchSend": ({ userIds, msgParam }) => hear(userIds[0], msgParam),
     // The address that each message brings for its answers.
-    "/answer": ({ text }, query) => hear(query.get("to")!, JSON.stringify(text), query.get("message")!),
+    "/answer": ({ text, at }, query) =>
+      hear(query.get("to")!, JSON.stringify(text), query.get("message")!, at?.atUserIds),
   }
-  function hear(to: string, content: string, answers?: string) {
-    heard.push({ to, text: JSON.parse(content).content, answers })
+  /** It shows the names of those whom an answer mentions. */
+  function hear(to: string, content: string, answers?: string, mentioned: string[] = []) {
+    const text = [...mentioned.map(id => `@${id}`), JSON.parse(content).content].join(" ")
+    heard.push({ to, text, answers })
     return { errcode: 0 }
   }
   const service = await startHttpService(({ path, body }) => {

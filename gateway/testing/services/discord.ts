@@ -6,17 +6,37 @@ const bot = { id: "1", username: "helper", discriminator: "0", bot: true, avatar
 const token = "good-token"
 const server = "100"
 const channels = ["200"].map(id => ({ id, type: 0, name: "general", guild_id: server }))
+/** A reference to a message that is gone, unless the bot says that this is all right. */
+const unknownMessage = {
+  status: 400,
+  message: "Invalid Form Body",
+  code: 50035,
+  errors: {
+    message_reference: { _errors: [{ code: "REPLIES_UNKNOWN_MESSAGE", message: "Unknown message" }] },
+  },
+}
 const notFound = { status: 404, message: "404: Not Found", code: 0 }
 const userOf = (id: string) => ({ id, username: `user${id}`, discriminator: "0", avatar: null })
 const memberOf = (id: string) => ({ user: userOf(id), roles: [], joined_at: "2020-01-01T00:00:00Z" })
 
+type Asked = {
+  content?: string
+  recipient_id?: string
+  message_reference?: { message_id: string; fail_if_not_exists?: boolean }
+}
+
+type Discord = Messenger & {
+  /** Somebody replies to an earlier message of the bot, which the service then sends along. */
+  pointsAt(user: string, earlier: string, text: string): void
+}
+
 /** One server with one channel; everybody is a member of it. */
-export async function startDiscord(): Promise<Messenger> {
+export async function startDiscord(): Promise<Discord> {
   const heard: Heard[] = []
   let send = (_type: string, _data: object) => {}
-  let count = 0
+  const said: string[] = []
 
-  const routes: [RegExp, (id: string, body: { content?: string; recipient_id?: string }) => object][] = [
+  const routes: [RegExp, (id: string, body: Asked) => object][] = [
     [
       /\/gateway\/bot$/,
       () => ({
@@ -35,8 +55,14 @@ export async function startDiscord(): Promise<Messenger> {
     [/\/channels\/([^/]+)$/, id => channels.find(channel => channel.id === id) ?? notFound],
     [
       /\/channels\/(\d+)\/messages$/,
-      (id, { content = "" }) => {
-        heard.push({ to: id.startsWith("9") ? `user:${id.slice(1)}` : `channel:${id}`, text: content })
+      (id, { content = "", message_reference: reference }) => {
+        const answers = said.find(known => known === reference?.message_id)
+        if (reference && !answers && reference.fail_if_not_exists !== false) return unknownMessage
+        heard.push({
+          to: id.startsWith("9") ? `user:${id.slice(1)}` : `channel:${id}`,
+          text: content,
+          answers,
+        })
         return {
           id: `5${heard.length}`,
           channel_id: id,
@@ -80,23 +106,34 @@ export async function startDiscord(): Promise<Messenger> {
     })
   })
 
+  function tell(user: string, text: string, place?: Parameters<Messenger["says"]>[2], more?: object) {
+    const id = String(1001 + said.length)
+    said.push(id)
+    send("MESSAGE_CREATE", {
+      id,
+      type: 0,
+      channel_id: place?.group ?? `9${user}`,
+      channel_type: place ? 0 : 1,
+      ...(place && { guild_id: server, member: { roles: [] } }),
+      author: userOf(user),
+      content: place?.mentions ? `<@${bot.id}> ${text}` : text,
+      mentions: place?.mentions ? [bot] : [],
+      attachments: [],
+      embeds: [],
+      timestamp: new Date().toISOString(),
+      ...more,
+    })
+  }
+
   return {
     env: { BRANTLIX_DISCORD_URL: service.url },
     account: { token, guilds: { [server]: {} } },
-    says(user, text, place) {
-      send("MESSAGE_CREATE", {
-        id: String(1000 + ++count),
-        type: 0,
-        channel_id: place?.group ?? `9${user}`,
-        channel_type: place ? 0 : 1,
-        ...(place && { guild_id: server, member: { roles: [] } }),
-        author: userOf(user),
-        content: place?.mentions ? `<@${bot.id}> ${text}` : text,
-        mentions: place?.mentions ? [bot] : [],
-        attachments: [],
-        embeds: [],
-        timestamp: new Date().toISOString(),
-      })
+    says: tell,
+    pointsAt(user, earlier, text) {
+      const channel_id = `9${user}`
+      const referenced_message = { id: "999", channel_id, author: bot, content: earlier }
+      const message_reference = { type: 0, channel_id, message_id: "999" }
+      tell(user, text, undefined, { type: 19, message_reference, referenced_message })
     },
     heard: () => heard,
     breakDown: service.breakDown,

@@ -16,12 +16,15 @@ const withoutRight = {
   code: 99991672,
   msg: `Access denied. One of the following scopes is required: [${scopes}].应用尚未开通所需的应用身份权限：[${scopes}]`,
 }
+const withdrawn = { status: 400, code: 230011, msg: "The message was withdrawn." }
 const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval: 120, ReconnectNonce: 30 }
 
 /** Lark lies below `/lark`. Each of the two knows only its own apps. */
 export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> {
   const account = { appId: isLarks ? "cli_fedcba9876543210" : "cli_0123456789abcdef", appSecret }
   const heard: Heard[] = []
+  /** Where each message was said. */
+  const chatOf = new Map<string, string>()
   let socket: WebSocket | undefined
   let count = 0
   let mayWrite = true
@@ -45,8 +48,11 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
     const list = Object.keys(lists).find(part => pathname.includes(part))
     if (list) return { code: 0, data: lists[list] }
     if (!mayWrite) return withoutRight
+    const answers = /\/messages\/([^/]+)\/reply$/.exec(pathname)?.[1]
+    const place = answers && chatOf.get(answers)
+    if (answers && !place) return withdrawn
     const kind = searchParams.get("receive_id_type") === "chat_id" ? "chat" : "user"
-    heard.push({ to: `${kind}:${body.receive_id}`, text: JSON.parse(body.content).text })
+    heard.push({ to: place ?? `${kind}:${body.receive_id}`, text: JSON.parse(body.content).text, answers })
     return { code: 0, data: { message_id: `om_${heard.length}` } }
   })
   const sockets = new WebSocketServer({ server: service.server })
@@ -66,6 +72,7 @@ export async function startFeishu({ isLarks = false } = {}): Promise<Messenger> 
         mentions: place?.mentions ? [mention] : [],
         create_time: String(Date.now()),
       }
+      chatOf.set(message.message_id, place ? `chat:${place.group}` : `user:${user}`)
       const event = { sender: { sender_id: { open_id: user }, sender_type: "user" }, message }
       const header = { event_id: String(count), event_type: "im.message.receive_v1" }
       socket?.send(frameOf(message.message_id, { schema: "2.0", header, event }))

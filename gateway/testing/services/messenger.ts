@@ -19,6 +19,6 @@ export type Heard = {
   /** The chat, as `to` of a task's report names it. */
   to: string
   text: string
-  /** The message that it answers, where the service asks for that. */
+  /** The message that it answers, as the service shows it. */
   answers?: string
 }

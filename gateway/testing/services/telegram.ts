@@ -3,6 +3,12 @@ import type { Heard, Messenger } from "./messenger.ts"
 
 const bot = { id: 1, is_bot: true, first_name: "Helper", username: "helper_bot" }
 const botToken = "1:good"
+const noSuchMessage = {
+  status: 400,
+  ok: false,
+  error_code: 400,
+  description: "Bad Request: message to be replied not found",
+}
 const blocked = {
   status: 403,
   ok: false,
@@ -10,9 +16,14 @@ const blocked = {
   description: "Forbidden: bot was blocked by the user",
 }
 
+type Reply = { message_id: number; allow_sending_without_reply?: boolean }
+type Asked = { offset?: number; chat_id: string; text: string; reply_parameters?: Reply }
+
 type Telegram = Messenger & {
   /** An album: a picture for each caption, and null for one without. */
   shows(user: string, ...captions: (string | null)[]): void
+  /** How often it has refused an answer. */
+  refused(): number
 }
 
 export async function startTelegram(): Promise<Telegram> {
@@ -22,8 +33,9 @@ export async function startTelegram(): Promise<Telegram> {
   let next = 0
   let wake = () => {}
   let isBlocked = false
+  let refused = 0
 
-  const methods: Record<string, (body: { offset?: number; chat_id: string; text: string }) => unknown> = {
+  const methods: Record<string, (body: Asked) => unknown> = {
     getMe: () => bot,
     deleteWebhook: () => true,
     async getUpdates({ offset = 0 }) {
@@ -32,17 +44,25 @@ export async function startTelegram(): Promise<Telegram> {
       if (!fresh().length) await new Promise<void>(resolve => (wake = resolve))
       return fresh()
     },
-    sendMessage({ chat_id, text }) {
-      heard.push({ to: String(chat_id), text })
+    sendMessage({ chat_id, text, reply_parameters: reply }) {
+      heard.push({ to: String(chat_id), text, answers: known(reply) })
       return { message_id: heard.length, date: 0, chat: { id: chat_id }, text }
     },
   }
+
+  const known = (reply?: Reply) =>
+    updates.some(({ update_id }) => update_id === reply?.message_id) ? String(reply?.message_id) : undefined
 
   const service = await startHttpService(async ({ path, body }) => {
     const [, token, name = ""] = path.split("/")
     if (token !== `bot${botToken}`)
       return { status: 401, ok: false, error_code: 401, description: "Unauthorized" }
-    if (name === "sendMessage" && isBlocked) return blocked
+    if (name === "sendMessage" && isBlocked) {
+      refused++
+      return blocked
+    }
+    const reply: Reply | undefined = body.reply_parameters
+    if (reply && !reply.allow_sending_without_reply && !known(reply)) return noSuchMessage
     const method = methods[name]
     if (!method) return { status: 404, ok: false, error_code: 404, description: "Not Found" }
     return { ok: true, result: await method(body) }
@@ -72,6 +92,7 @@ export async function startTelegram(): Promise<Telegram> {
     refuseAnswers(isRefused = true) {
       isBlocked = isRefused
     },
+    refused: () => refused,
     heard: () => heard,
     breakDown: service.breakDown,
     close: service.close,

@@ -1,9 +1,11 @@
 import { mkdtempSync, readFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import type { BaseMessage } from "@wecom/aibot-node-sdk"
 import type { Message, UserFromGetMe } from "grammy/types"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { startDingtalk } from "../../../testing/services/dingtalk.ts"
+import { startDiscord } from "../../../testing/services/discord.ts"
 import { startFeishu } from "../../../testing/services/feishu.ts"
 import { startHttpService } from "../../../testing/services/http-service.ts"
 import type { Messenger } from "../../../testing/services/messenger.ts"
@@ -14,6 +16,7 @@ import { type Incoming, LoginRefused } from "../channel.ts"
 import { findChannel } from "../list.ts"
 import { silencePackages } from "../silence-packages.ts"
 import { incomingOf } from "./telegram-message.ts"
+import { incomingOf as ofWeCom } from "./wecom-message.ts"
 
 /** A messenger's client without the gateway around it. `change` is laid over the account. */
 async function open(id: string, change?: (login: Record<string, string>) => void) {
@@ -80,6 +83,34 @@ test.each(["dingtalk", "qqbot"])(
     ])
   },
 )
+
+test.each(["telegram", "discord", "feishu"])(
+  "%s: in a group an answer stands at its message, and arrives also when that is gone",
+  async id => {
+    const { client, service, received } = await open(id)
+    const { user, group } = messengers[id]!
+    service.says(user, "Hello", { group, mentions: true })
+    await expect.poll(() => received).toHaveLength(1)
+    const [message] = received as [Incoming]
+    await client.send(message.to, "Hi", message)
+    await client.send(message.to, "Hi?", {
+      ...message,
+      id: "404",
+      reply: message.reply && { message: "404" },
+    })
+    const [answered, unasked] = service.heard()
+    expect(answered).toEqual({ to: message.to, text: "Hi", answers: message.reply?.message ?? message.id })
+    expect(unasked).toEqual({ to: message.to, text: "Hi?" })
+  },
+)
+
+test("DingTalk mentions in a group whom an answer is for", async () => {
+  const { client, service, received } = await open("dingtalk")
+  service.says("042", "Hello", { group: "cid7", mentions: true })
+  await expect.poll(() => received).toHaveLength(1)
+  await client.send("cid7", "Hi", received[0])
+  expect(service.heard()).toMatchObject([{ to: "cid7", text: "@042 Hi" }])
+})
 
 test("QQ takes no links from a bot, and gets the answer without them", async () => {
   const { client, service } = await open("qqbot")
@@ -156,6 +187,17 @@ test.each([
   await expect(client.send("user:ou_42", "Hello")).rejects.toThrow(words)
 })
 
+test("at which earlier message somebody points comes along", async () => {
+  const discord = await openAt("discord", await startDiscord())
+  discord.service.pointsAt("42", "The task failed", "Why?")
+  await expect.poll(() => discord.received).toMatchObject([{ text: "Why?", about: "The task failed" }])
+
+  const text = (content: string) => ({ msgtype: "text", text: { content } })
+  const pieces = { msgtype: "mixed", mixed: { msg_item: [text("The task"), text("failed")] } }
+  const message = { ...text("Why?"), from: { userid: "42" }, quote: pieces } as unknown as BaseMessage
+  expect(ofWeCom(message)).toMatchObject({ text: "Why?", about: "The task\nfailed" })
+})
+
 test("an account can get another bot: both of Telegram's count their messages from one", () => {
   const from = { id: 42, is_bot: false, first_name: "Ann" }
   const message = { message_id: 1, date: 0, from, chat: { id: 42, type: "private" }, text: "Hello" }
@@ -174,7 +216,7 @@ test("what somebody else wrote and a user forwards doesn't pass for that user's 
   }
   expect([textFrom(42), textFrom(43)]).toEqual([
     "Hello",
-    expect.stringMatching(/^\(Forwarded, .*\n\nHello$/s),
+    expect.stringMatching(/^\(Forwarded, .*\n\n> Hello$/s),
   ])
 })
 

@@ -34,5 +34,7 @@ export function incomingOf(message: DingTalkMessage): Incoming {
     name: message.conversationTitle,
     isForBot: message.isInAtList !== false,
   }
-  return { ...common, group, to: conversationId }
+  // In a group others write in between.
+  const reply = { ...common.reply, ...(message.senderStaffId && { mention: message.senderStaffId }) }
+  return { ...common, group, to: conversationId, reply }
 }

@@ -59,9 +59,10 @@ export const dingtalk = defineChannel({
 
     return {
       async send(to, text, answered) {
-        const { address, until } = answered?.reply ?? {}
+        const { address, until, mention } = answered?.reply ?? {}
         if (!address || Number(until) < Date.now()) return writeUnasked(login, to, text)
-        await askDingTalk(address, { msgtype: "text", text: { content: text } })
+        const at = mention && { atUserIds: [mention] }
+        await askDingTalk(address, { msgtype: "text", text: { content: text }, at })
       },
       check: () => accessTokenOf(login).then(() => undefined),
       close() {

@@ -7,7 +7,7 @@ type Settings = Readonly<Record<string, unknown>>
 
 /** Nothing for a message that the bot is not to hear. */
 export async function incomingOf(message: Message, settings: Settings): Promise<Incoming | undefined> {
-  const { author, content, guild, mentions } = message
+  const { author, channel, content, guild, mentions, reference } = message
   if (author.bot || message.webhookId || message.system) return undefined
   const bot = message.client.user
   const words = content.replace(new RegExp(`<@!?${bot.id}>`, "g"), "").trim()
@@ -16,12 +16,13 @@ export async function incomingOf(message: Message, settings: Settings): Promise<
     id: message.id,
     sender: { id: author.id, name: author.displayName },
     text: wordsBeside(files, words),
+    // It came along with this one.
+    about: (reference?.messageId && channel.messages.cache.get(reference.messageId)?.content) || undefined,
   }
   if (!guild) {
     if (!(await isHeardAlone(message, settings))) return undefined
     return { ...common, to: `user:${author.id}` }
   }
-  const { channel } = message
   const parentId = channel.isThread() ? channel.parentId : undefined
   const limits = limitsOfChannel(settings, guild.id, [channel.id, parentId ?? []].flat())
   if (!limits || !admits(limits, author.id, rolesOf(message.member))) return undefined

@@ -2,10 +2,13 @@ import { notItsAnswer, secretRefused } from "../channel.ts"
 
 type Answer = { code?: number; msg?: string }
 
+/** The service has understood a request and doesn't do it. */
+export class Refused extends Error {}
+
 /** What the service answers to a request. It also says no with an ordinary answer that has a code. */
 export async function answerOf<T extends Answer>(asked: Promise<T>): Promise<T> {
   const answer = await asked.catch(fail)
-  if (answer.code) throw new Error(`Feishu: ${answer.msg} (${answer.code})`)
+  if (answer.code) throw new Refused(`Feishu: ${answer.msg} (${answer.code})`)
   return answer
 }
 
@@ -14,5 +17,6 @@ function fail(error: { message: string; code?: string; response?: { data?: Answe
   if (/^failed to get \w+, code: \d/.test(error.message)) throw secretRefused("Feishu")
   if (/^failed to get \w+, code: unknown/.test(error.message)) throw notItsAnswer("Feishu")
   const { code, msg } = error.response?.data ?? {}
-  throw new Error(msg ? `Feishu: ${msg} (${code})` : `Feishu can't be reached: ${error.message}`)
+  if (msg) throw new Refused(`Feishu: ${msg} (${code})`)
+  throw new Error(`Feishu can't be reached: ${error.message}`)
 }

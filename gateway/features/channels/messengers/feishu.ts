@@ -1,5 +1,5 @@
 import { defineChannel } from "../channel.ts"
-import { answerOf } from "./feishu-answer.ts"
+import { answerOf, Refused } from "./feishu-answer.ts"
 import { incomingOf } from "./feishu-message.ts"
 import { serviceOf } from "./feishu-service.ts"
 import { opening } from "./opening.ts"
@@ -43,10 +43,21 @@ export const feishu = defineChannel({
     await socket.start({ eventDispatcher })
     await done(() => socket.close({ force: true }))
 
+    /** In a group others write in between. Answers false when the message is gone, or can't be replied to. */
+    const reply = (message_id: string, content: string) =>
+      answerOf(api.im.message.reply({ path: { message_id }, data: { msg_type: "text", content } })).then(
+        () => true,
+        error => {
+          if (error instanceof Refused) return false
+          throw error
+        },
+      )
+
     return {
-      async send(to, text) {
+      async send(to, text, answered) {
         const [kind, receive_id = ""] = to.split(":")
         const content = JSON.stringify({ text: withoutMentions(text) })
+        if (answered?.group && (await reply(answered.id, content))) return
         await answerOf(
           api.im.message.create({
             params: { receive_id_type: kind === "chat" ? "chat_id" : "open_id" },

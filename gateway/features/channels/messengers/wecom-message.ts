@@ -1,22 +1,18 @@
-import type { BaseMessage, MixedMessage } from "@wecom/aibot-node-sdk"
+import type { BaseMessage, QuoteContent } from "@wecom/aibot-node-sdk"
 import { editJsonFile } from "../../../config/edit-file.ts"
 import { log } from "../../../config/log.ts"
 import { homePath } from "../../../config/paths.ts"
 import { type Incoming, wordsBeside } from "../channel.ts"
 
+/** That of a message, and of one that it quotes. */
+type Content = Omit<QuoteContent, "msgtype"> & { msgtype: string }
+
 /** In a group the service passes on only what mentions the bot, with the mention in front. */
 export function incomingOf(message: BaseMessage): Incoming {
-  const { msgid, msgtype, chattype, chatid, from } = message
-  const items = (message as Partial<MixedMessage>).mixed?.msg_item ?? []
-  const pictures = items.flatMap(({ msgtype }) => (msgtype === "image" ? msgtype : []))
-  // A voice message comes with its words, and one of words and pictures in pieces.
-  const written: string | undefined = {
-    text: message.text?.content,
-    voice: message.voice?.content,
-    mixed: items.flatMap(({ text }) => text?.content.trim() || []).join("\n"),
-  }[msgtype]
-  const said = written?.trim() ?? ""
-  const common = { id: msgid, sender: { id: from.userid }, about: message.quote?.text?.content }
+  const { msgid, chattype, chatid, from, quote } = message
+  const pictures = itemsOf(message).flatMap(({ msgtype }) => (msgtype === "image" ? msgtype : []))
+  const said = wordsOf(message)
+  const common = { id: msgid, sender: { id: from.userid }, about: quote && wordsOf(quote) }
   if (chattype !== "group" || !chatid)
     return { ...common, to: `wecom:${from.userid}`, text: wordsBeside(pictures, said) }
   return {
@@ -25,6 +21,20 @@ export function incomingOf(message: BaseMessage): Incoming {
     to: `wecom:${chatid}`,
     text: wordsBeside(pictures, said.replace(/^@\S+\s*/, "")),
   }
+}
+
+const itemsOf = ({ mixed }: Content) => mixed?.msg_item ?? []
+
+/** A voice message comes with its words, and one of words and pictures in pieces. */
+function wordsOf(message: Content): string {
+  const written: Record<string, string | undefined> = {
+    text: message.text?.content,
+    voice: message.voice?.content,
+    mixed: itemsOf(message)
+      .flatMap(({ text }) => text?.content.trim() || [])
+      .join("\n"),
+  }
+  return written[message.msgtype]?.trim() ?? ""
 }
 
 /** The application offers these chats as recipients of reports. */

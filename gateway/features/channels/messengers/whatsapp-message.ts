@@ -16,21 +16,10 @@ const unreadable = /^(image|video|ptv|audio|document|sticker|location|contact|co
 
 /** The gateway is one more device of a person's own number, and sees everything that is written to and by them. */
 export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): Incoming | undefined {
-  const {
-    areJidsSameUser,
-    getContentType,
-    isJidGroup,
-    isLidUser,
-    isPnUser,
-    jidDecode,
-    normalizeMessageContent,
-  } = baileys
+  const { areJidsSameUser, isJidGroup, isLidUser, isPnUser, jidDecode } = baileys
   const { key, pushName, messageTimestamp } = message
   const chat = key.remoteJid ?? ""
-  const content = normalizeMessageContent(message.message) ?? undefined
-  const kind = getContentType(content)
-  const part = partOf(content, kind)
-  const words = content?.conversation || content?.extendedTextMessage?.text || part.caption
+  const { kind, part, words } = read(message.message, baileys)
   if (!key.id || !kind || !(words || unreadable.test(kind))) return undefined
   if (Number(messageTimestamp) * 1000 < Date.now() - oldest) return undefined
 
@@ -43,7 +32,8 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
   // People are listed by their phone number; some chats know them by another id.
   const ids = isGroup ? [key.participant, key.participantAlt] : [chat, key.remoteJidAlt]
   const sender = ids.find(id => isPnUser(id ?? undefined)) ?? ids[0]
-  const { mentionedJid, participant, isForwarded } = part.contextInfo ?? {}
+  // Whoever forwards their own words sends them as new ones.
+  const { mentionedJid, participant, isForwarded, quotedMessage } = part.contextInfo ?? {}
   const mentions = mentionedJid?.filter(isMe) ?? []
   const said = mentions
     .reduce((left, id) => left.replaceAll(`@${jidDecode(id)?.user}`, ""), words ?? "")
@@ -57,10 +47,22 @@ export function incomingOf(message: WAMessage, me: Contact, baileys: Baileys): I
     },
     to: chat,
     text: wordsBeside(part.caption ? [kind] : [], isForwarded ? forwarded(said) : said),
+    about: (quotedMessage && read(quotedMessage, baileys).words) || undefined,
   }
   if (!isGroup) return common
-  return { ...common, group: { id: chat, isForBot: mentions.length > 0 || isMe(participant) } }
+  return {
+    ...common,
+    group: { id: chat, isForBot: mentions.length > 0 || isMe(participant) },
+    reply: { participant: key.participant ?? "", words: words ?? "" },
+  }
 }
+
+/** The message that an answer in a group points at: others write in between. */
+export const quotedIn = ({ id, to, reply }: Incoming): WAMessage | undefined =>
+  reply && {
+    key: { id, remoteJid: to, participant: reply.participant },
+    message: { conversation: reply.words },
+  }
 
 interface Part {
   /** The words beside a picture or a file. */
@@ -69,8 +71,11 @@ interface Part {
   contextInfo?: proto.IContextInfo | null
 }
 
-/** Absent from a plain text. */
-function partOf(content: proto.IMessage | undefined, kind: keyof proto.IMessage | undefined): Part {
-  const part = kind && content?.[kind]
-  return part && typeof part === "object" ? (part as Part) : {}
+function read(message: proto.IMessage | null | undefined, baileys: Baileys) {
+  const content = baileys.normalizeMessageContent(message) ?? undefined
+  const kind = baileys.getContentType(content)
+  const found = kind && content?.[kind]
+  // A plain text has none.
+  const part = found && typeof found === "object" ? (found as Part) : {}
+  return { kind, part, words: content?.conversation || content?.extendedTextMessage?.text || part.caption }
 }

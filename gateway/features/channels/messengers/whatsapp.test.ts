@@ -4,7 +4,7 @@ import { join } from "node:path"
 import * as baileys from "baileys"
 import { beforeEach, expect, test, vi } from "vitest"
 import { openLogin } from "./whatsapp-login.ts"
-import { incomingOf, newMessageId } from "./whatsapp-message.ts"
+import { incomingOf, newMessageId, quotedIn } from "./whatsapp-message.ts"
 
 const me = { id: "100:7@s.whatsapp.net", lid: "900:7@lid" }
 const group = "7@g.us"
@@ -72,7 +72,13 @@ test.each<[string, baileys.WAMessageKey, object, object | undefined]>([
     "somebody forwards what another wrote",
     { remoteJid: "101@s.whatsapp.net" },
     says("Hi", { isForwarded: true }),
-    { sender: { id: "101" }, text: expect.stringMatching(/^\(Forwarded, .*\n\nHi$/s) },
+    { sender: { id: "101" }, text: expect.stringMatching(/^\(Forwarded, .*\n\n> Hi$/s) },
+  ],
+  [
+    "somebody points at an earlier message",
+    { remoteJid: "101@s.whatsapp.net" },
+    says("Why?", { quotedMessage: { imageMessage: { caption: "Look" } } }),
+    { text: "Why?", about: "Look" },
   ],
   ["a heart", { remoteJid: "101@s.whatsapp.net" }, { reactionMessage: { text: "❤" } }, undefined],
   ["a status", { remoteJid: "status@broadcast", ...ann }, { conversation: "Hi" }, undefined],
@@ -98,6 +104,25 @@ function link(registrationId: number) {
 }
 
 const registrationId = () => JSON.parse(readFileSync(join(folder, "creds.json"), "utf8")).registrationId
+
+test("in a group an answer shows the message that it is for", () => {
+  const key = { id: "1", remoteJid: group, ...ann }
+  const message = {
+    key,
+    messageTimestamp: Date.now() / 1000,
+    message: says("@900 Hi", { mentionedJid: ["900@lid"] }),
+  }
+  const quoted = quotedIn(incomingOf(message, me, baileys)!)
+  const { extendedTextMessage } = baileys.generateWAMessageFromContent(group, says("Hello"), {
+    quoted,
+    userJid: me.id,
+  }).message!
+  expect(extendedTextMessage!.contextInfo).toMatchObject({
+    stanzaId: "1",
+    participant: "901@lid",
+    quotedMessage: { conversation: "@900 Hi" },
+  })
+})
 
 test("a login is kept up to date, until another one takes its place", async () => {
   await expect(openLogin("default")).rejects.toThrow("Scan the code")

@@ -4,7 +4,7 @@ import { defineChannel, LoginRefused } from "../channel.ts"
 import { opening } from "./opening.ts"
 import { agentFor } from "./proxy-agent.ts"
 import { openLogin } from "./whatsapp-login.ts"
-import { incomingOf, newMessageId } from "./whatsapp-message.ts"
+import { incomingOf, newMessageId, quotedIn } from "./whatsapp-message.ts"
 
 const drop = () => {}
 const silent: ILogger = {
@@ -54,9 +54,10 @@ export const whatsapp = defineChannel({
     await done(() => socket.end(undefined))
 
     return {
-      async send(to, text) {
+      async send(to, text, answered) {
+        const quoted = answered && quotedIn(answered)
         // A preview would have this machine open the addresses in an answer.
-        await socket.sendMessage(to, { text, linkPreview: null }, { messageId: newMessageId() })
+        await socket.sendMessage(to, { text, linkPreview: null }, { messageId: newMessageId(), quoted })
       },
       async check() {
         if (!socket.ws.isOpen) throw new Error("WhatsApp is not connected")
