@@ -1,4 +1,4 @@
-import { uptime } from "node:os"
+import { networkInterfaces, uptime } from "node:os"
 
 /** A service gives a connection up when nobody has taken what it sent for minutes. */
 const longMs = 5 * 60_000
@@ -21,8 +21,15 @@ export function watchSleep(): () => boolean {
 
 /** Calls `act` soon after such a sleep, unless `url` is on this computer: what slept along goes on. */
 export function onWaking(url: string | undefined, act: () => void): () => void {
-  if (/^(localhost|127\..*|\[::1\])$/.test(URL.parse(url ?? "")?.hostname ?? "")) return () => {}
+  if (isHere(url)) return () => {}
   const hasSlept = watchSleep()
   const timer = setInterval(() => hasSlept() && act(), 2000)
   return () => clearInterval(timer)
+}
+
+/** Many type this computer's address in its network, for a model that serves the others there, too. */
+function isHere(url = ""): boolean {
+  const host = URL.parse(url)?.hostname.replace(/^\[|\]$/g, "") ?? ""
+  const own = Object.values(networkInterfaces()).flatMap(list => list ?? [])
+  return /^(localhost|0\.0\.0\.0|127\..*|::1?)$/.test(host) || own.some(({ address }) => address === host)
 }

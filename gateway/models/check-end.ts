@@ -4,19 +4,23 @@ import { CutReply } from "./provider-errors.ts"
 
 export type FinishReason = Extract<StreamPart, { type: "finish" }>["finishReason"]
 
-/** How services say that they broke off: DeepSeek, OpenRouter, some local servers, Google. */
+/** How services say that they broke off: DeepSeek, OpenRouter, some local servers, Zhipu, Google. */
 const gaveUp =
-  /^(insufficient_system_resource|error|abort|other|malformed_\w+|\w+_tool_calls?|missing_thought_signature)$/i
+  /^(insufficient_system_resource|error|abort|network_error|other|malformed_\w+|\w+_tool_calls?|missing_thought_signature)$/i
 
 /** Google's word for a language that the model does not speak. Another try would end alike. */
 const cannotGoOn = /^language$/i
+
+/** Relays pass on the words of other services, which the package doesn't know. */
+const atLimit = /^(max_(output_)?tokens|model_context_window_exceeded)$/i
+export const reachedLimit = ({ unified, raw = "" }: FinishReason) => unified === "length" || atLimit.test(raw)
 
 /** Throws for a reply that is over without being whole. */
 export function checkEnd(name: string, end: FinishReason | undefined, hasCalls: boolean) {
   if (!end || end.unified === "interrupted") throw new CutReply()
   const { unified, raw = "" } = end
   // A refusal in words is a whole reply.
-  if (unified === "content-filter" && raw && raw !== "stop")
+  if ((unified === "content-filter" && raw && raw !== "stop") || raw === "sensitive")
     throw new ModelError("other", `${name} held back the rest of its reply (${raw})`)
   if (hasCalls || !/^(other|error)$/.test(unified)) return
   const reason = `${name} could not finish its reply (${raw})`

@@ -20,7 +20,8 @@ export function throwErrorInPlace(answer: Response): Response {
       if (told) to.error(new ErrorInPlace(told))
     },
   })
-  return new Response(answer.body.pipeThrough(watch), answer)
+  const { status, headers } = answer
+  return new Response(answer.body.pipeThrough(watch), { status, headers })
 }
 
 function errorIn(text: string): string | undefined {

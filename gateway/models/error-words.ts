@@ -42,7 +42,7 @@ export const noSuchPage = oneOf(
 
 /** Many local models can only talk, and their server refuses a request that declares tools. */
 export const withoutTools = oneOf(
-  "support.{0,10} (tools?\\b|function.?call)|enable-auto-tool-choice",
+  "support.{0,10} (tools?\\b|function.?call)|enable-auto-tool-choice|tools param requires",
   "\\b(tools?|(tool|function).?call(s|ing)?)\\b\\W? (is|are) not (supported|enabled)",
 )
 

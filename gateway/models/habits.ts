@@ -10,12 +10,13 @@ const refusals = {
   answerToTools: /role '?user'? after role '?tool/i,
   /** Behind OpenRouter, Google's models want a seal with their calls, which the package loses. */
   sealedCalls: /reasoning details to be preserved|missing an? .?thought_signature/i,
-  /** OpenAI's newer models know the limit of a reply by another name. */
-  noLimit: /max_completion_tokens/i,
+  /**
+   * OpenAI's newer models know the limit of a reply by another name. Claude's older ones take less than the usual. And
+   * where an account has little for each minute, the limit counts as if all of it were used: then not even "Hi" fits.
+   */
+  noLimit: /max_completion_tokens|max_tokens: \d+ > \d+|request too large.{0,300}requested/is,
   /** Older servers, and proxies that let through only what they know, refuse to be asked for the count of tokens. */
   noUsage: /stream_options/i,
-  /** Pictures of the usual kinds only, and those of many phones (HEIC) are of another. */
-  usualPictures: /(unsupported|valid|identify|decode)\b.{0,30}\bimage\b|media.?type|mime/i,
 }
 
 export type Habit = keyof typeof refusals

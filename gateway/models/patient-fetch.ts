@@ -16,6 +16,7 @@ export function patientFetch(silence: number, onPiece: () => void): typeof fetch
     leaveDeadConnections()
     const patient = silence < usualLimit ? init : ({ ...init, dispatcher: withoutLimits } as RequestInit)
     const answer = throwErrorInPlace(await globalThis.fetch(input, patient))
+    onPiece()
     const { ok, status, headers, body } = answer
     if (!ok || !body) return answer
     const transform = (piece: Uint8Array, to: TransformStreamDefaultController<Uint8Array>) => {

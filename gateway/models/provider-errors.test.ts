@@ -39,6 +39,7 @@ test.each([
   "Function calling is not enabled for models/gemma-3-27b-it",
   "Function call is not supported for this model.",
   "`tool calling` is not supported with this model",
+  "tools param requires --jinja flag",
 ])("a model without tools is known by the words: %s", message =>
   expect(errorFor(400, message).kind).toBe("no tools"),
 )

@@ -142,6 +142,6 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
   // Google promises it also where none are left for today, or at all.
   if (lasts(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))
   const retryAfter = pauseIn(responseHeaders) ?? pauseInWords(text)
-  const mayPass = statusCode === 429 || statusCode >= 500
+  const mayPass = [408, 425, 429].includes(statusCode) || statusCode >= 500
   return new ModelError(mayPass ? kindOf(statusCode) : "other", answer, { retryAfter })
 }

@@ -13,7 +13,7 @@ import {
   startWithProvider,
 } from "../testing/chat.ts"
 import { endpoints } from "../testing/endpoints.ts"
-import { completion, type Scripted } from "../testing/provider.ts"
+import { type Asked, completion, type Scripted } from "../testing/provider.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
 import type { Sent } from "../testing/socket.ts"
 
@@ -243,6 +243,20 @@ test("a service that says no more than that it is at work is waited for", async 
   expect(lastText(gateway)).toBe("Done")
 })
 
+test.each([
+  [
+    429,
+    "Request too large for large on tokens per min (TPM): Limit 30000, Requested 100041. Reduce the output tokens.",
+  ],
+  [400, "max_tokens: 100000 > 8192, which is the maximum allowed number of output tokens for large"],
+])("a limit of the reply that is refused is left out: %d %s", async (status, message) => {
+  const answer = ({ body }: Asked): Scripted =>
+    body.max_tokens ? { status, message } : { events: [...text("Done"), end()] }
+  const { gateway } = await startWithProvider([answer], { maxTokens: 100_000 })
+  await send(gateway, "Hi")
+  expect(lastText(gateway)).toBe("Done")
+})
+
 test("pictures of a prompt and of the read tool reach a model of which nothing is known, and no transcript", async () => {
   const { gateway, provider } = await startWithProvider([
     { says: [{ call: "read", input: { path: "b.png" } }] },
@@ -251,12 +265,18 @@ test("pictures of a prompt and of the read tool reach a model of which nothing i
   const picture = redCircle.toString("base64")
   const another = Buffer.concat([redCircle, Buffer.from("another")])
   writeFileSync(gateway.path("workspace", "b.png"), another)
-  const attachments = [{ content: picture, mimeType: "image/png", fileName: "a.png" }]
+  const large = Buffer.concat([redCircle, Buffer.from("too large for a message")])
+  writeFileSync(gateway.path("c.png"), large)
+  const attachments = [
+    { content: picture, mimeType: "image/png", fileName: "a.png" },
+    { filePath: gateway.path("c.png"), mimeType: "image/png", fileName: "c.png" },
+  ]
   const request = { sessionKey: chat, message: "See", idempotencyKey: "pictures", attachments }
   await gateway.call("chat.send", request)
   await ended(gateway, "pictures")
   const sent = JSON.stringify(provider.requests[1]!.body)
   expect(sent).toContain(picture)
+  expect(sent).toContain(large.toString("base64"))
   expect(sent).toContain(another.toString("base64"))
   // The file can be put elsewhere, and the model knows which picture is which.
   expect(sent).toMatch(

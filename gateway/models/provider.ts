@@ -2,17 +2,17 @@ import { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
 import { watchNetwork } from "../config/watch-network.ts"
 import { onWaking } from "../config/watch-sleep.ts"
-import { checkEnd, type FinishReason } from "./check-end.ts"
+import { checkEnd, type FinishReason, reachedLimit } from "./check-end.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
 import { withHabits } from "./habits.ts"
 import { hasAnswered, noteAnswer } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
-import { silenceOfOllama } from "./ollama/fetch.ts"
 import { outputLimit } from "./output-limit.ts"
 import { toModelError } from "./provider-errors.ts"
 import type { ModelSettings } from "./resolve.ts"
 import { hasOnlyNewPictures, withSight } from "./sight.ts"
+import { silenceOf } from "./silence.ts"
 import { takeThoughtsApart } from "./think-tags.ts"
 import { bytesOfPictures, timeToSend } from "./time-to-send.ts"
 import { type Reader, toPrompt } from "./to-prompt.ts"
@@ -20,9 +20,6 @@ import { silentError } from "./unreached.ts"
 import { toUsage } from "./usage.ts"
 import { windowOf } from "./window.ts"
 
-const usualSilence = 180
-/** Seconds. It thinks in secret, and sends a call only when all of it is written: a file of 40 KB takes it minutes. */
-const silenceOfGoogle = 900
 /** Milliseconds for which a service may say only that it is still at work: it thinks in secret, or has many to serve. */
 const longestWork = 30 * 60_000
 
@@ -33,9 +30,9 @@ export function providerModel(settings: ModelSettings): Model {
     id,
     contextWindow: model.contextWindow ?? model.maxInputTokens,
     reply: (request, signal) =>
-      withSight(settings, request.messages, (seesPictures, onlyNewest) =>
+      withSight(settings, request.messages, sight =>
         withHabits(settings, habits => {
-          const reader = { provider, id, habits, seesPictures, onlyNewest, window: windowOf(self) }
+          const reader = { provider, id, habits, ...sight, window: windowOf(self) }
           return reply(settings, request, reader, signal)
         }),
       ),
@@ -51,16 +48,15 @@ async function* reply(
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
   const { name, entry } = settings
-  const ownSilence = entry.api === "google-generative-ai" ? silenceOfGoogle : silenceOfOllama(settings)
-  const silence = Math.max(entry.request?.timeoutSeconds || usualSilence, ownSilence) * 1000
+  const silence = silenceOf(settings) * 1000
   const address = entry.baseUrl ?? name
   const hasNetworkChanged = watchNetwork()
   const tooSilent = new AbortController()
   const endWatch = onWaking(address, () => tooSilent.abort())
   let timer: NodeJS.Timeout | undefined
-  let lastPart = Date.now()
+  let lastPart = performance.now()
   const onPiece = () => {
-    if (Date.now() - lastPart > longestWork) return
+    if (performance.now() - lastPart > longestWork) return
     clearTimeout(timer)
     timer = setTimeout(() => tooSilent.abort(), silence)
   }
@@ -85,7 +81,7 @@ async function* reply(
     let hasCalls = false
     const apart = takeThoughtsApart(`${settings.provider}/${settings.id}`)
     for await (const part of stream) {
-      lastPart = Date.now()
+      lastPart = performance.now()
       if (part.type === "error") throw part.error
       if (part.type === "tool-call") hasCalls = true
       if (part.type === "finish") end = part.finishReason
@@ -111,14 +107,14 @@ async function* reply(
         hasOnlyNewPictures(request.messages) && bytesOfPictures(prompt) > JSON.stringify(request).length,
     }
     const told = tooSilent.signal.aborted ? silentError() : toModelError(error, exchange)
+    const sender = APICallError.isInstance(error) ? error.responseHeaders : headers
     // The model may well have answered, on a connection that was dead by then: it is asked once more in any case.
     if (/silent|unreachable/.test(told.kind) && hasNetworkChanged()) {
-      // On waking, the network often comes later: an address that is known to be right is waited for.
-      if (headers) noteAnswer(address, headers)
+      // On waking, the network often comes later: who has taken the question is waited for.
+      if (headers || told.kind === "silent") noteAnswer(address, sender)
       const reason = `The connection to ${name} was lost when this computer slept or its network changed`
       throw Object.assign(new ModelError("cut", reason), { hasAnswered: true })
     }
-    const sender = APICallError.isInstance(error) ? error.responseHeaders : headers
     throw Object.assign(told, { hasAnswered: hasAnswered(told.kind, address, sender) })
   } finally {
     clearTimeout(timer)
@@ -149,7 +145,7 @@ function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Ge
       break
     }
     case "finish": {
-      const stopReason = part.finishReason.unified === "length" ? "length" : "stop"
+      const stopReason = reachedLimit(part.finishReason) ? "length" : "stop"
       yield { type: "finished", stopReason, usage: toUsage(part.usage, settings.model.cost) }
     }
   }

@@ -19,8 +19,14 @@ test("a model that only closes its thought is understood from its second reply o
   // Without a thought, all of it is the answer.
   expect(take("Hi", 3).text).toBe("Hi")
   expect(take("Hi", 3)).toEqual({ thought: "", text: "Hi" })
-  take("`</think>` ends it", 3)
-  expect(take("Hi", 3)).toEqual({ thought: "", text: "Hi" })
+  for (const about of [
+    "`</think>` ends it",
+    "```js\ntext.replace(/.*</think>/s)\n```",
+    "<think> and </think>",
+  ]) {
+    take(`So: ${about}`, 3)
+    expect(take("Hi", 3)).toEqual({ thought: "", text: "Hi" })
+  }
 })
 
 function take(words: string, size: number) {

@@ -7,6 +7,14 @@ const tagsOf = (model: string) => (/gpt-oss/i.test(model) ? [usualTag, "<reasoni
 /** Models that close a thought which they have not begun: LM Studio loses their first tag. Forgotten with the program's end. */
 const beginInThought = new Set<string>()
 
+const code = /```.*?(```|$)|`[^`\n]*`?/gs
+
+/** Words that end a thought without its beginning. In quotes or in code the tag is only written about. */
+function isTagLost(words: string): boolean {
+  const bare = words.replace(code, "")
+  return /[^"']<\/think>/.test(` ${bare}`) && !bare.includes(usualTag)
+}
+
 /** LM Studio, among others, leaves a model's thought in its words, between two tags at their beginning. */
 export function takeThoughtsApart(model: string) {
   const tags = tagsOf(model)
@@ -14,9 +22,7 @@ export function takeThoughtsApart(model: string) {
   /** What may become a tag, or blanks that may be all there is. */
   let held = ""
   let thought = ""
-  /** For a tag that comes in pieces, and the letter before it. */
-  let lastWords = " "
-  let firstTag: string | undefined
+  let words = ""
   let end = "</think>"
   return function* (part: ModelPart): Generator<ModelPart> {
     if (part.type !== "text") {
@@ -42,7 +48,7 @@ export function takeThoughtsApart(model: string) {
       }
     }
     if (place === "thought") {
-      firstTag = usualTag
+      words = usualTag
       if (!thought) held = held.trimStart()
       const ends = held.indexOf(end)
       const last = held.lastIndexOf("<")
@@ -56,11 +62,9 @@ export function takeThoughtsApart(model: string) {
     if (place === "behind") held = held.trimStart()
     if (!held) return
     place = "words"
-    lastWords += held
-    // In quotes it is only written about.
-    firstTag ??= /[^"'`](<\/?think>)/.exec(lastWords)?.[1]
-    if (firstTag === end) beginInThought.add(model)
-    lastWords = lastWords.slice(-end.length)
+    words += held
+    const isNew = words.slice(-held.length - end.length).includes("</think>")
+    if (isNew && isTagLost(words)) beginInThought.add(model)
     yield { type: "text", delta: held }
     held = ""
   }

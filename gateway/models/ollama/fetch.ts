@@ -7,12 +7,6 @@ export const isOllama = ({ provider, entry }: Pick<ModelSettings, "provider" | "
   entry.api === "ollama" || /^ollama(-|$)/.test(provider) || URL.parse(entry.baseUrl ?? "")?.port === "11434"
 
 /**
- * Seconds. It says nothing while it loads a model, reads a long chat or writes the call of a tool, which takes minutes on
- * a slow machine.
- */
-export const silenceOfOllama = (settings: ModelSettings) => (isOllama(settings) ? 900 : 0)
-
-/**
  * Takes requests in the form of OpenAI to Ollama's own interface: only there a model can be given more room than the
  * usual. Other programs that somebody entered as Ollama get them as they are.
  */

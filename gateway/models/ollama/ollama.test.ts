@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { afterEach, expect, test } from "vitest"
 import { chat, messages, send, start } from "../../testing/chat.ts"
 import { startHttpService } from "../../testing/services/http-service.ts"
@@ -111,6 +112,34 @@ test.each([
   await ask()
   expect(asked.map(({ num_ctx }) => num_ctx)).toEqual([room, room])
   expect(windowOf(model)).toBe(room ?? Infinity)
+})
+
+test("chats that begin at once leave a model its room", async () => {
+  const { url, asked } = await startWith(answers)
+  const { ask } = modelAt(url)
+  const begun = Array.from({ length: 8 }, async (_, index) => {
+    await wait(index)
+    await ask()
+  })
+  await Promise.all(begun)
+  expect(new Set(asked.map(({ num_ctx }) => num_ctx))).toEqual(new Set([16_384]))
+})
+
+test("a chat that waits while another has the model loaded can be stopped", async () => {
+  const asked = Promise.withResolvers<void>()
+  const busy = await startHttpService(() => {
+    asked.resolve()
+    return new Promise<Response>(() => {})
+  })
+  open.push(busy)
+  const { ask, says } = modelAt(busy.url)
+  const stops = [new AbortController(), new AbortController()]
+  const [loading, waiting] = stops.map(({ signal }) => ask([says("Hi")], signal))
+  await asked.promise
+  stops[1]!.abort(new Error("Enough"))
+  await expect(waiting).rejects.toThrow("Enough")
+  stops[0]!.abort(new Error("Enough"))
+  await expect(loading).rejects.toThrow("Enough")
 })
 
 test("when other programs have taken the memory, a model goes on with less", async () => {

@@ -17,6 +17,9 @@ export interface ProviderRoute {
  */
 export const longestSilence = 900
 
+/** The gateway is to give up first, also where it was told to wait longer: what is cut here would be asked for once more. */
+const aDayMs = 86_400_000
+
 const modelRequestProxy = new ModelRequestProxy()
 
 /** The address that the gateway gets for a provider: its route, or its own address where none applies. Never fails. */
@@ -28,8 +31,7 @@ export async function setupModelProxyRoute(provider: ProviderRoute): Promise<str
     return await modelRequestProxy.upsertRoute({
       routeId: runtimeKey,
       upstreamBaseUrl: baseUrl,
-      // The gateway is to give up first: whatever is cut here would be asked for once more.
-      timeoutMs: (longestSilence + 60) * 1000,
+      timeoutMs: aDayMs,
     })
   } catch (error) {
     const reason = messageOf(error)
