@@ -88,14 +88,17 @@ async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]
   const folder = statePath("media", "inbound")
   if (attachments.length) await mkdir(folder, { recursive: true })
   return await Promise.all(
-    attachments.map(async ({ content, mimeType, fileName }): Promise<PromptBlock> => {
+    attachments.map(async ({ content, filePath, mimeType, fileName }): Promise<PromptBlock> => {
       const ending = pictures[mimeType]
       if (!ending) throw new Error(`invalid params: "attachments" must be pictures, not ${mimeType}`)
+      const name = String(fileName ?? "")
+      // More pictures than one message holds lie on this computer already.
+      if (typeof filePath === "string") return { type: "image", uri: filePath, mimeType, name }
       if (typeof content !== "string")
         throw new Error('invalid params: "content" of an attachment must be a text')
       const uri = `${folder}/${randomUUID()}.${ending}`
       await writeFile(uri, Buffer.from(content, "base64"), { mode: 0o600 })
-      return { type: "image", uri, mimeType, name: String(fileName ?? "") }
+      return { type: "image", uri, mimeType, name }
     }),
   )
 }

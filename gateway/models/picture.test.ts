@@ -5,6 +5,8 @@ import { join } from "node:path"
 import sharp from "sharp"
 import { afterAll, expect, test } from "vitest"
 import { readPicture } from "./picture.ts"
+import { bytesOfPictures } from "./time-to-send.ts"
+import { toPrompt } from "./to-prompt.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "pictures-"))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -40,4 +42,17 @@ test.each([
   expect(await sharp(data).metadata()).toMatchObject({ format: "jpeg", width, height })
   expect(mediaType).toBe("image/jpeg")
   expect(data.length).toBeLessThan((5_000_000 * 3) / 4)
+})
+
+test("thirty photos of a camera become smaller until one request takes them all", async () => {
+  const path = join(folder, "photo.png")
+  writeFileSync(path, await noise(2400, 1200))
+  const content = Array(30).fill({ type: "image", path, mimeType: "image/png" })
+  const messages = [{ role: "user" as const, id: "1", timestamp: 0, content }]
+  const reader = { provider: "acme", id: "m", habits: new Set<never>(), seesPictures: true, window: 100_000 }
+  const sent = bytesOfPictures(await toPrompt({ instructions: "", messages, tools: [] }, reader))
+  const whole = (await readPicture(path))!.data.length * 40
+  expect(whole).toBeGreaterThan(32_000_000)
+  expect(sent).toBeLessThan(32_000_000)
+  expect(sent).toBeGreaterThan(whole / 4)
 })

@@ -6,7 +6,7 @@ import { imageSize } from "image-size"
  * request with more than 20 pictures. It is enough for the small print of a screenshot.
  */
 const mostBytes = (5 * 1024 * 1024 * 3) / 4
-const longestSide = 2000
+export const longestSide = 2000
 
 /** Those that every provider takes. */
 export const usualTypes = ["image/png", "image/jpeg", "image/webp"]
@@ -15,22 +15,21 @@ type Picture = { data: Uint8Array; mediaType: string }
 
 /** Those that had to be made smaller: each step of a run sends them again. */
 const smaller = new Map<string, Picture>()
-const mostKept = 100
+const mostKept = 200
 
 /**
  * A picture as providers take it: one above their limits would end the run. Nothing for a file that holds none; throws
  * when it is gone.
  */
-export async function readPicture(path: string): Promise<Picture | undefined> {
+export async function readPicture(path: string, longest = longestSide): Promise<Picture | undefined> {
   const { mtimeMs, size } = await stat(path)
-  const version = [path, mtimeMs, size].join()
+  const version = [path, mtimeMs, size, longest].join()
   const known = smaller.get(version)
   if (known) return known
   const data = await readFile(path)
   const { mediaType, side, isTurned } = look(data)
-  const isFine =
-    data.length <= mostBytes && side <= longestSide && !isTurned && usualTypes.includes(mediaType)
-  const small = !isFine && (await shrink(data).catch(() => undefined))
+  const isFine = data.length <= mostBytes && side <= longest && !isTurned && usualTypes.includes(mediaType)
+  const small = !isFine && (await shrink(data, longest).catch(() => undefined))
   if (!small) return mediaType ? { data, mediaType } : undefined
   const picture = { data: small, mediaType: "image/jpeg" }
   smaller.set(version, picture)
@@ -51,11 +50,11 @@ function look(data: Uint8Array): { mediaType: string; side: number; isTurned: bo
 }
 
 /** The decoder takes its time to load, and few pictures need it. */
-async function shrink(data: Uint8Array): Promise<Uint8Array> {
+async function shrink(data: Uint8Array, longest: number): Promise<Uint8Array> {
   const { default: sharp } = await import("sharp")
   return await sharp(data)
     .autoOrient()
-    .resize({ width: longestSide, height: longestSide, fit: "inside", withoutEnlargement: true })
+    .resize({ width: longest, height: longest, fit: "inside", withoutEnlargement: true })
     .flatten({ background: "white" })
     .jpeg({ quality: 85 })
     .toBuffer()

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { ModelError, type ModelErrorKind, type ModelPart, type RequestMessage } from "./model.ts"
-import { withSight } from "./sight.ts"
+import { type Sight, withSight } from "./sight.ts"
 
 const picture = { type: "image" as const, path: "/a.png", mimeType: "image/png" }
 const asks: RequestMessage = { role: "user", id: "q", timestamp: 0, content: [picture] }
@@ -13,9 +13,9 @@ function startModel(refusal: string, kind: ModelErrorKind = "other") {
   const model = { refusal }
   const requests: boolean[] = []
   const settings = { provider: "acme", id: `m${++count}`, name: "", entry: {}, model: {}, agentDir: "" }
-  async function* reply(seesPictures: boolean, onlyNewest?: boolean): AsyncGenerator<ModelPart> {
+  async function* reply({ seesPictures, onlyNewest, onlyUsual }: Sight): AsyncGenerator<ModelPart> {
     requests.push(seesPictures)
-    if (seesPictures && !onlyNewest && model.refusal)
+    if (seesPictures && !onlyNewest && !onlyUsual && model.refusal)
       throw Object.assign(new ModelError(kind, model.refusal), kind === "other" && model)
     yield { type: "text", delta: "Hi" }
   }
@@ -54,12 +54,22 @@ test.each<[string, ModelErrorKind?]>([
   expect(requests).toEqual([true, true])
 })
 
-test("where a chat holds more pictures than a model takes at once, it gets the last ones", async () => {
-  const { ask, requests } = startModel("At most 1 image(s) may be provided in one request.")
-  expect(await ask(asks, answers, asks)).toEqual(["text"])
-  expect(await ask(asks, answers, asks, answers, asksOn)).toEqual(["text"])
-  expect(requests).toEqual([true, true, true])
-})
+test.each<[string, ModelErrorKind?]>([
+  ["At most 1 image(s) may be provided in one request."],
+  ["You set image=1 (or defaulted to 1) in `--limit-mm-per-prompt`, but passed 2 image items."],
+  ["Too many images provided. This model supports up to 5 images"],
+  ["vision model only supports a single image per message", "faulty"],
+  ["Request payload size exceeds the limit: 20971520 bytes."],
+  ["request_too_large: Request exceeds the maximum size", "context"],
+])(
+  "where a chat holds more pictures than a model takes at once, it gets the last ones: %s",
+  async (words, kind) => {
+    const { ask, requests } = startModel(words, kind)
+    expect(await ask(asks, answers, asks)).toEqual(["text"])
+    expect(await ask(asks, answers, asks, answers, asksOn)).toEqual(["text"])
+    expect(requests).toEqual([true, true, true])
+  },
+)
 
 test("an older picture that a model refuses ends no chat, and one that has taken a picture is shown the next", async () => {
   const { ask, requests, model } = startModel("")
@@ -71,4 +81,20 @@ test("an older picture that a model refuses ends no chat, and one that has taken
   model.refusal = ""
   await ask(asks)
   expect(requests).toEqual([true, true, false, true, false, true])
+})
+
+test.each([
+  "You uploaded an unsupported image. Please make sure your image has of one the following formats: ['png', 'jpeg']",
+  "image.source.base64.media_type: Input should be 'image/jpeg', 'image/png', 'image/gif' or 'image/webp'",
+  "cannot identify image file <_io.BytesIO object at 0x7f3c2c1d5e40>",
+  "image: unknown format",
+  "Failed to load image or audio file",
+  "The image format is illegal and cannot be opened.",
+  "图片输入格式/解析错误",
+])("a phone's photo that a service doesn't take is left out, and a usual one still sent: %s", async words => {
+  const photo = { ...asks, content: [{ ...picture, mimeType: "image/heic" }] }
+  const { ask, requests } = startModel(words)
+  expect(await ask(photo)).toEqual(["text"])
+  expect(await ask(photo, answers, asks)).toEqual(["text"])
+  expect(requests).toEqual([true, true, true])
 })

@@ -1,21 +1,35 @@
+import type { ImageBlock } from "../protocol/messages.ts"
 import { ModelError, type ModelPart, type RequestMessage } from "./model.ts"
 import type { ModelSettings } from "./resolve.ts"
+
+/** Which of the pictures a model is shown. */
+export type Sight = {
+  seesPictures: boolean
+  /** Of several messages with pictures, those of the last. */
+  onlyNewest?: boolean
+  /** None of another kind than everybody takes. */
+  onlyUsual?: boolean
+}
 
 /** Whether a model takes pictures, by what it did with the first. Forgotten with the end of this program. */
 const known = new Map<string, boolean>()
 /** Where the pictures begin that a model took alone: else each step of a run sends all of them first, in vain. */
 const onlyNewestFrom = new Map<string, string>()
+const takesOnlyUsual = new Set<string>()
 
 /** One picture is at fault, or there are too many: the model takes others. */
 const badPicture = new RegExp(
   [
     "too (large|big|small|many)|exceed|limit\\b|at most [1-9]|dimension|pixel|corrupt|safety|policy|sensitive|inspect|moderat",
     "(could not|cannot|unable to|failed to) (process|decode|load|download|identify) .{0,20}image\\b",
-    "(invalid|valid|unsupported|empty) image\\b(?! input)|media type|mime",
+    "(invalid|valid|unsupported|empty) image\\b(?! input)|media.?type|mime",
+    "image.{0,20}format|图片.{0,8}格式|(one|single) image\\b|(multiple|fewer) images",
   ].join("|"),
   "i",
 )
-const aboutPictures = /image|picture|vision|multi-?modal|mmproj/i
+/** A summary would help, too, and take more away. */
+const tooManyBytes = /request_too_large|(entity|payload|body).{0,20}too.large|exceeds the maximum size/i
+const aboutPictures = /image|picture|vision|multi-?modal|mmproj|图/i
 /** "Provider returned error" says nothing of the model, which may well take the next picture. */
 const namesReason = (text: string) => aboutPictures.test(text) || /\bcontent\b/i.test(text)
 
@@ -26,23 +40,22 @@ const namesReason = (text: string) => aboutPictures.test(text) || /\bcontent\b/i
 export async function* withSight(
   { provider, id, model }: ModelSettings,
   messages: RequestMessage[],
-  ask: (seesPictures: boolean, onlyNewest?: boolean) => AsyncIterable<ModelPart>,
+  ask: (sight: Sight) => AsyncIterable<ModelPart>,
 ): AsyncGenerator<ModelPart> {
   const name = `${provider}/${id}`
   const holdsPicture = messages.some((_, index) => hasPicture(messages, index))
+  const holdsUnusual = messages.some((_, index) => hasPicture(messages, index, isUnusual))
+  const { id: start = "" } = messages[newestPictures(messages)] ?? {}
+  const sights = sightsFor(name, messages, holdsUnusual)
   let hasBegun = false
   let isBlind = false
-  // Many services take only a few pictures at once, and a chat collects them: then the last ones do.
-  const first = messages.findIndex((_, index) => hasPicture(messages, index))
-  const newest = newestPictures(messages)
-  const { id: start = "" } = messages[newest] ?? {}
-  const both = onlyNewestFrom.get(name) === start ? [true] : [false, true]
-  const tries = holdsPicture && first < newest ? both : [false]
-  for (const onlyNewest of (known.get(name) ?? model.input?.includes("image") ?? true) ? tries : []) {
+  for (const sight of (known.get(name) ?? model.input?.includes("image") ?? true) ? sights : []) {
+    const leavesOut = holdsUnusual && sight.onlyUsual
     try {
-      for await (const part of ask(true, onlyNewest)) {
-        if (holdsPicture && !hasBegun) known.set(name, true)
-        if (onlyNewest) onlyNewestFrom.set(name, start)
+      for await (const part of ask(sight)) {
+        if (holdsPicture && !hasBegun && !leavesOut) known.set(name, true)
+        if (leavesOut) takesOnlyUsual.add(name)
+        if (sight.onlyNewest) onlyNewestFrom.set(name, start)
         hasBegun = true
         yield part
       }
@@ -50,7 +63,8 @@ export async function* withSight(
     } catch (error) {
       if (hasBegun || !holdsPicture || !(error instanceof ModelError)) throw error
       const fault = faultOf(error)
-      if (fault === "picture" && onlyNewest !== tries.at(-1)) continue
+      const isTooLarge = error.kind === "context" && tooManyBytes.test(error.refusal ?? error.message)
+      if ((fault === "picture" || isTooLarge) && sight !== sights.at(-1)) continue
       // The user hears what is wrong with a picture that has just come. An older one must not end the chat.
       const isNew = hasPicture(messages, newestPrompt(messages))
       if (!fault || (fault === "picture" && isNew)) throw error
@@ -58,7 +72,7 @@ export async function* withSight(
       break
     }
   }
-  for await (const part of ask(false)) {
+  for await (const part of ask({ seesPictures: false })) {
     if (!hasBegun) {
       if (isBlind) known.set(name, false)
       if (holdsPicture && !isTold(messages, id)) yield { type: "pictures missed" }
@@ -66,6 +80,18 @@ export async function* withSight(
     hasBegun = true
     yield part
   }
+}
+
+/** What to try, one after the other: many services take only some kinds, or a few at once, and a chat collects them. */
+function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boolean): Sight[] {
+  const all: Sight = { seesPictures: true, onlyUsual: takesOnlyUsual.has(name) }
+  const usual: Sight = { seesPictures: true, onlyUsual: true }
+  const kinds = holdsUnusual && !all.onlyUsual ? [all, usual] : [all]
+  const first = messages.findIndex((_, index) => hasPicture(messages, index))
+  const newest = newestPictures(messages)
+  if (first < 0 || first >= newest) return kinds
+  const last = { ...kinds.at(-1)!, onlyNewest: true }
+  return onlyNewestFrom.get(name) === messages[newest]!.id ? [last] : [...kinds, last]
 }
 
 /** What a request with pictures was refused for, when it may do without them. */
@@ -76,8 +102,12 @@ function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | 
   return badPicture.test(text) ? "picture" : "model"
 }
 
-const hasPicture = (messages: RequestMessage[], index: number) =>
-  messages[index]?.content.some(block => block.type === "image") && !isUnanswered(messages, index)
+const hasPicture = (messages: RequestMessage[], index: number, isWanted = (_: ImageBlock) => true) =>
+  messages[index]?.content.some(block => block.type === "image" && isWanted(block)) &&
+  !isUnanswered(messages, index)
+
+/** Of many phones. The others that few models take are sent as usual ones. */
+const isUnusual = ({ mimeType }: ImageBlock) => /hei[cf]/i.test(mimeType)
 
 /**
  * No reply came to such a message. If that was for its picture, the provider would refuse each later request with it

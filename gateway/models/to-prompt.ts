@@ -3,29 +3,46 @@ import { assistantParts, sendable } from "./assistant-parts.ts"
 import type { Habits } from "./habits.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
+import { longestSide } from "./picture.ts"
 import { shortenResult } from "./shorten-result.ts"
-import { isUnanswered, newestPictures } from "./sight.ts"
+import { isUnanswered, newestPictures, type Sight } from "./sight.ts"
+import { bytesOfPictures } from "./time-to-send.ts"
 import { joinTexts, userParts } from "./user-parts.ts"
 
 type Prompt = CallOptions["prompt"]
 
 /** The model that a request is for, and how it wants it. */
-export type Reader = {
+export type Reader = Sight & {
   provider: string
   id: string
   habits: Habits
-  seesPictures: boolean
-  /** Of several messages with pictures, it gets those of the last. */
-  onlyNewest?: boolean
   /** Tokens that fit into one request. */
   window: number
 }
 
+/** All pictures together, as they are sent: 32 MB is the most that Claude takes in one request. */
+const mostBytes = 28 * 1024 * 1024
+/** Thirty photos of a camera become smaller until they fit. */
+const sides = [longestSide, 1400, 1000, 700]
+
 /** The conversation in the form of the providers' packages. */
-export async function toPrompt({ instructions, messages }: ModelRequest, reader: Reader): Promise<Prompt> {
+export async function toPrompt(request: ModelRequest, reader: Reader): Promise<Prompt> {
+  let prompt: Prompt = []
+  for (const side of sides) {
+    prompt = await withPictures(request, reader, side)
+    if (bytesOfPictures(prompt) <= mostBytes) break
+  }
+  return prompt
+}
+
+async function withPictures(
+  { instructions, messages }: ModelRequest,
+  reader: Reader,
+  side: number,
+): Promise<Prompt> {
   const prompt: Prompt = [{ role: "system", content: instructions.toWellFormed() }]
   const currentTurn = messages.findLastIndex(message => message.role === "user")
-  const onlyUsual = reader.habits.has("usualPictures")
+  const { onlyUsual } = reader
   let results: ImageBlock[] = []
   for (const [index, message] of messages.entries()) {
     const hidden = whyHidden(reader, messages, index)
@@ -49,11 +66,11 @@ export async function toPrompt({ instructions, messages }: ModelRequest, reader:
       results.push(...message.content.filter(block => block.type === "image"))
       // Not every provider takes pictures as a result, and nothing may stand between two results.
       if (messages[index + 1]?.role !== "toolResult" && results.length) {
-        add(prompt, { role: "user", content: await userParts(results, hidden, onlyUsual) })
+        add(prompt, { role: "user", content: await userParts(results, { hidden, onlyUsual, side }) })
         results = []
       }
     } else if (message.role === "user") {
-      add(prompt, { role: "user", content: await userParts(message.content, hidden, onlyUsual) })
+      add(prompt, { role: "user", content: await userParts(message.content, { hidden, onlyUsual, side }) })
     } else {
       const content = assistantParts(message, reader, index > currentTurn)
       if (content.length) add(prompt, { role: "assistant", content })
@@ -80,7 +97,7 @@ const textOf = (message: RequestMessage) =>
   message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
 
 function whyHidden(
-  { seesPictures, onlyNewest }: Reader,
+  { seesPictures, onlyNewest }: Sight,
   messages: RequestMessage[],
   index: number,
 ): string | undefined {

@@ -4,17 +4,24 @@ import { readPicture, usualTypes } from "./picture.ts"
 
 type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
 
+type Look = {
+  /** Why no picture is sent. */
+  hidden?: string
+  onlyUsual?: boolean
+  /** The longest of a picture, in pixels. */
+  side: number
+}
+
 /** Each picture behind its path, which tools need, or that alone when there is a reason not to send it. */
 export async function userParts(
   blocks: (TextBlock | ImageBlock)[],
-  hidden?: string,
-  onlyUsual = false,
+  { hidden, onlyUsual, side }: Look,
 ): Promise<Parts> {
   const parts = blocks.map(async (block): Promise<Parts> => {
     if (block.type === "text") return [{ type: "text", text: block.text.toWellFormed() }]
     const told = (reason = "") => ({ type: "text" as const, text: `[Picture ${block.path}${reason}]` })
     if (hidden) return [told(`, ${hidden}`)]
-    const picture = await readPicture(block.path).catch(() => "gone" as const)
+    const picture = await readPicture(block.path, side).catch(() => "gone" as const)
     if (picture === "gone") return [told(", which is gone")]
     if (!picture) return [told(", which holds no picture")]
     const { mediaType, data } = picture

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, it, vi } from "vitest"
@@ -44,6 +44,17 @@ it("names every file and sends pictures whole", async () => {
     attachments: [{ content: "Ynl0ZXM=", mimeType: "image/png", fileName: "a.PNG" }],
   }
   expect(rpc.mock.calls).toEqual([["chat.send", params, 120_000]])
+})
+
+it("only names the pictures that one message can't hold", async () => {
+  const photo = join(folder, "photo.jpg")
+  writeFileSync(photo, "")
+  truncateSync(photo, 60 * 1024 * 1024)
+  const { rpc, result } = send({ media: [{ filePath: photo }, { filePath: photo }] })
+  expect(await result).toEqual({ success: true })
+  const attachment = { filePath: photo, mimeType: "image/jpeg", fileName: "photo.jpg" }
+  const params = expect.objectContaining({ attachments: [attachment, attachment] })
+  expect(rpc).toHaveBeenCalledWith("chat.send", params, 120_000)
 })
 
 it("asks once more, in the same words, when the answer got lost", async () => {

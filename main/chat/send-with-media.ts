@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs"
 import { readFile } from "node:fs/promises"
+import type { ChatMediaItem } from "../../common/file-refs.ts"
 import type { SendWithMediaResult } from "../../common/host/chat.ts"
 import { logger } from "../core/logger.ts"
 import { maskSecrets } from "../core/mask-secrets.ts"
@@ -8,6 +9,7 @@ import { textOf } from "../core/text-of.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { parseChatAdmission } from "../gateway/protocol/chat-admission.ts"
 import type { ComposedMessage, ComposeMediaMessage } from "./compose-message.ts"
+import { fitIntoMessage } from "./fit-into-message.ts"
 import { describableMediaTypes, inlineImageTypes } from "./media-items.ts"
 
 const timeoutMs = 120_000
@@ -18,7 +20,9 @@ interface Parts {
 }
 
 interface Attachment {
-  content: string
+  /** Its bytes, or the path of its file. */
+  content?: string
+  filePath?: string
   mimeType: string
   fileName: string
 }
@@ -60,16 +64,23 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
 const isText = (value: unknown): value is string => typeof value === "string"
 const log = (text: string) => logger.info(`[chat:sendWithMedia] ${maskSecrets(text)}`)
 
-/** Pictures go along whole, and every file is named, so that tools can open it. */
+/** Pictures go along whole if they can, and every file is named, so that tools can open it. */
 async function addMedia({ mode, message, media }: ComposedMessage) {
   const attachments: Attachment[] = []
   const fileRefs: string[] = []
-  for (const { filePath, fileName, mimeType } of media) {
+  const isPicture = ({ mimeType }: ChatMediaItem) => inlineImageTypes.has(mimeType)
+  const holdsBytes = mode === "native" && (await fitIntoMessage(media.filter(isPicture)))
+  for (const item of media) {
+    const { filePath, fileName, mimeType } = item
     const [exists, isVision] = [existsSync(filePath), describableMediaTypes.has(mimeType)]
     log(`Processing file: ${mimeType}, path: ${filePath}, exists: ${exists}, isVision: ${isVision}`)
     if (mode !== "native") continue
     fileRefs.push(`[media attached: ${filePath} (${mimeType}) | ${filePath}]`)
-    if (!inlineImageTypes.has(mimeType)) continue
+    if (!isPicture(item)) continue
+    if (!holdsBytes) {
+      attachments.push({ filePath, mimeType, fileName })
+      continue
+    }
     const bytes = await readFile(filePath)
     const content = bytes.toString("base64")
     log(`Read ${bytes.length} bytes, base64 length: ${content.length}`)

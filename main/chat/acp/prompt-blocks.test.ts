@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, it } from "vitest"
@@ -55,6 +55,19 @@ it("sends the text, pictures whole, files and folders by their path", async () =
     link("/home/me/photos", "photos", "application/x-directory", "f"),
   ])
   expect(await build("  ")).toEqual([{ type: "text", text: "" }])
+})
+
+it("leaves out the bytes of more pictures than one message can hold", async () => {
+  const photo = join(folder, "photo.jpg")
+  writeFileSync(photo, "")
+  truncateSync(photo, 60 * 1024 * 1024)
+  staged.photo = photo
+  const item = { filePath: photo, fileName: "photo.jpg", stagingId: "photo" }
+  const [, ...pictures] = await build("look", [item, item])
+  expect(pictures).toMatchObject([
+    { data: "", uri: photo },
+    { data: "", uri: photo },
+  ])
 })
 
 it("keeps what the user typed apart from what tells a blind model about the files", async () => {

@@ -1,9 +1,10 @@
-import { readFile, stat } from "node:fs/promises"
+import { readFile } from "node:fs/promises"
 import type { ContentBlock } from "@agentclientprotocol/sdk"
 import type { ChatMediaItem } from "../../../common/file-refs.ts"
 import type { AcpPromptRequest } from "../../../common/host/chat.ts"
 import { withFileData } from "../../../common/prompt-files.ts"
 import type { ComposedMessage } from "../compose-message.ts"
+import { fitIntoMessage } from "../fit-into-message.ts"
 import { describableMediaTypes } from "../media-items.ts"
 import { authorizePromptMedia } from "./prompt-media.ts"
 import type { AcpState } from "./state.ts"
@@ -23,7 +24,7 @@ export async function buildPromptBlocks(
       ? []
       : composed.media.filter(({ mimeType }) => describableMediaTypes.has(mimeType))
   const others = composed.media.filter(item => !described.includes(item))
-  const holdsBytes = (await pictureBytes(others)) <= mostBytes
+  const holdsBytes = await fitIntoMessage(others.filter(isPicture))
   const media = await Promise.all(others.map(item => mediaBlock(item, holdsBytes)))
   const blocks = [...textBlocks(composed, described), ...media]
   return blocks.length > 0 ? blocks : [{ type: "text", text: "" }]
@@ -44,15 +45,7 @@ function textBlock(text: string): ContentBlock[] {
   return trimmed ? [{ type: "text", text: trimmed }] : []
 }
 
-/** Thirty photos of a good camera are more than one message can hold. The gateway reads the files itself. */
-const mostBytes = 100 * 1024 * 1024
-
 const isPicture = ({ mimeType }: ChatMediaItem) => mimeType.startsWith("image/")
-
-async function pictureBytes(media: ChatMediaItem[]): Promise<number> {
-  const files = await Promise.all(media.filter(isPicture).map(({ filePath }) => stat(filePath)))
-  return files.reduce((sum, { size }) => sum + size, 0)
-}
 
 async function mediaBlock(item: ChatMediaItem, holdsBytes: boolean): Promise<ContentBlock> {
   const { filePath, fileName, mimeType, stagingId } = item

@@ -1,0 +1,10 @@
+import { stat } from "node:fs/promises"
+import type { ChatMediaItem } from "../../common/file-refs.ts"
+
+const mostBytes = 100 * 1024 * 1024
+
+/** Thirty photos of a good camera don't: the gateway is told where they lie instead. */
+export async function fitIntoMessage(pictures: ChatMediaItem[]): Promise<boolean> {
+  const files = await Promise.all(pictures.map(({ filePath }) => stat(filePath)))
+  return files.reduce((sum, { size }) => sum + size, 0) <= mostBytes
+}
