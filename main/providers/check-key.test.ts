@@ -27,6 +27,10 @@ const missing = json(404, { message: "no such page" })
 const noModel = json(400, { error: { message: "The model does not exist" } })
 const noDeployment = json(404, { error: { message: "The API deployment does not exist" } })
 const noList = json(403, { error: { message: "Missing scopes: api.model.read" } })
+const notThisOne = json(401, {
+  error: { message: "key not allowed to access model. It can only access 'gpt'" },
+})
+const noAddress = json(200, { error: "Unexpected endpoint or method. (GET /models)" })
 const own = (
   path: string,
   apiProtocol?: "openai-completions" | "openai-responses" | "anthropic-messages",
@@ -39,6 +43,8 @@ test.each([
   ["custom", own("/v1/"), [good], ["/v1/models?limit=1"]],
   ["custom", own("/v1/chat/completions"), [missing, noModel], ["/v1/models?limit=1", "/v1/chat/completions"]],
   ["custom", own("/v1"), [noList, noDeployment], ["/v1/models?limit=1", "/v1/chat/completions"]],
+  ["custom", own("/v1"), [noList, notThisOne], ["/v1/models?limit=1", "/v1/chat/completions"]],
+  ["custom", own("", "anthropic-messages"), [noList, notThisOne], ["/v1/models?limit=1", "/v1/messages"]],
   ["custom", own("/v1", "openai-responses"), [missing, noModel], ["/v1/models?limit=1", "/v1/responses"]],
   ["custom", own("", "anthropic-messages"), [missing, noModel], ["/v1/models?limit=1", "/v1/messages"]],
   ["anthropic", {}, [good], ["/anthropic/v1/models?limit=1"]],
@@ -62,6 +68,7 @@ test.each([
   [[json(400, { message: "认证失败" })], refused("认证失败")],
   [[json(429, { message: "slow down" })], { valid: true }],
   [[missing, json(500, { message: "broken" })], { valid: false, error: "broken" }],
+  [[noAddress, noAddress], { valid: false, obstacle: "noService" }],
   [[missing, json(404, {})], { valid: false, obstacle: "noService" }],
 ] as const)("%o is told as it is", async (script, answer) => {
   provider.play(...script)

@@ -2,6 +2,7 @@ import { fitsHeader } from "../../common/fits-header.ts"
 import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.ts"
 import { messageOf } from "../core/text-of.ts"
 import { getProviderAccount } from "./accounts/records.ts"
+import { azureAddress } from "./gateway-files/base-url.ts"
 import { checkAnthropicKey, checkGoogleKey, checkOpenAiKey, checkOpenRouterKey } from "./key-check/checks.ts"
 import { getProviderConfig } from "./vendors.ts"
 
@@ -52,7 +53,7 @@ async function checkKey(
   if (!baseUrl) {
     return { valid: false, error: `Base URL is required for provider "${vendorId}" validation` }
   }
-  const checked = { vendorId, key, address: withoutSlashes(baseUrl) }
+  const checked = { vendorId, key, address: azureAddress(withoutSlashes(baseUrl), api) }
   const isVendorsOwn = baseUrl === vendor?.baseUrl && api === vendor.api
   if (vendorId === "openrouter" && isVendorsOwn) return checkOpenRouterKey(checked)
   if (api === "anthropic-messages") return checkAnthropicKey(checked)

@@ -339,6 +339,16 @@ test("accounts that a new configuration doesn't know are back before the gateway
   expect(defaultModel()).toBe("deepseek/other")
 })
 
+test("an address of Azure that was stored before it was understood leads to its models from the next start on", async () => {
+  const shown = "https://acme.openai.azure.com/openai/responses?api-version=2025-04-01-preview"
+  await host.createAccount({ account: account("openai", { baseUrl: shown, model: "m" }), apiKey: key })
+  const { models, ...rest } = home.config()
+  const openai = { ...models.providers.openai, baseUrl: shown }
+  home.write("brantlix.json", { ...rest, models: { providers: { openai } } })
+  await syncCustomProviderRoutes()
+  expect(home.config().models.providers.openai.baseUrl).toBe("https://acme.openai.azure.com/openai/v1")
+})
+
 test("no way in answers a stored key, and no log line holds one", async () => {
   const lines: unknown[] = []
   for (const level of ["debug", "info", "warn", "error"] as const) {

@@ -8,11 +8,18 @@ const requestPaths: Partial<Record<GatewayApiProtocol, RegExp>> = {
   "anthropic-messages": /(\/v1)?\/messages$/i,
 }
 
-/** Azure shows with each model an address for that one and one version of its protocol. */
-const azureRequest = /\/openai\/[^?]*\?api-version=[\w-]+$/i
+const azureHost = /\.(openai|cognitiveservices|services\.ai)\.azure\.(com|us|cn)$/
+const azureForAll = /^\/(openai\/v1|anthropic)$|^\/models\b/
 
-/** The one that Azure has for all models takes a key as others do, and needs no version. */
-export const withoutVersion = (url: string) => url.replace(azureRequest, "/openai/v1")
+/**
+ * Azure shows other addresses first: of a project, or of one model in one version of its protocol. Those that it has for
+ * all models take a key as others do, and need no version.
+ */
+export function azureAddress(address: string, api: GatewayApiProtocol | undefined): string {
+  const { hostname = "", origin, pathname = "", search } = URL.parse(address) ?? {}
+  if (!azureHost.test(hostname) || (azureForAll.test(pathname) && !search)) return address
+  return origin + (api === "anthropic-messages" ? "/anthropic" : "/openai/v1")
+}
 
 /** An address in the form in which the gateway wants it. */
 export function normalizeProviderBaseUrl(
@@ -20,7 +27,7 @@ export function normalizeProviderBaseUrl(
   address: string,
   api: GatewayApiProtocol,
 ): string {
-  const url = withoutVersion(address.trim().replace(/\/+$/, ""))
+  const url = azureAddress(address.trim().replace(/\/+$/, ""), api)
   if (vendorId.startsWith("minimax-portal")) return miniMaxModelAddress(url)
   if (!isCustomLike(vendorId)) return url
   const bare = url.replace(requestPaths[api] ?? "", "")

@@ -51,7 +51,7 @@ export async function resolveRuntimeProvider(account: ProviderAccount): Promise<
     request:
       id === platformAccountId
         ? undefined
-        : { timeoutSeconds: vendorId === "custom" ? longestSilence : 180, ...account.request },
+        : { timeoutSeconds: account.baseUrl ? longestSilence : 180, ...account.request },
     models: collectModelIds(account).map(model => buildModelEntry(account, model)),
     isHandWritten: Boolean(account.metadata?.runtimeKey),
   }

@@ -7,6 +7,7 @@ import { getDefaultProviderAccountId, listProviderAccountRecords } from "../acco
 import { hasApiKey, hasProviderSecret } from "../accounts/secrets.ts"
 import { stopOutdatedModelProxy } from "../model-proxy/proxy.ts"
 import { modelRefOf } from "./agents.ts"
+import { azureAddress } from "./base-url.ts"
 import { defaultModelRefFor } from "./default-model.ts"
 import { markLostAddresses } from "./lost-addresses.ts"
 import { providerEntries } from "./provider-entry.ts"
@@ -41,7 +42,9 @@ async function writeRoutes(): Promise<void> {
     // The record of who has signed out stays, without its key.
     const canAnswer = authMode === "local" || hasProviderSecret(id)
     const isLost = canAnswer && !Object.hasOwn(known, runtimeProviderKey(account))
-    if (!isRouted && !isLost && id !== lostDefault) continue
+    // From before such an address was understood.
+    const isTranslated = canAnswer && baseUrl && azureAddress(baseUrl, account.apiProtocol) !== baseUrl
+    if (!isRouted && !isLost && !isTranslated && id !== lostDefault) continue
     try {
       const defaultRef = id === lostDefault ? defaultModelRefFor(account) : undefined
       await writeEntries(account, await describeProvider(account), defaultRef)

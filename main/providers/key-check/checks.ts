@@ -1,7 +1,6 @@
 import type { ProviderApiProtocol } from "../../../common/provider-account.ts"
 import { logger } from "../../core/logger.ts"
 import { endpoint } from "../endpoints.ts"
-import { withoutVersion } from "../gateway-files/base-url.ts"
 import { askProvider, type KeyedRequest, probeProvider } from "./ask-provider.ts"
 import type { CheckedAnswer } from "./classify-answer.ts"
 
@@ -24,22 +23,22 @@ const openAiProbes = {
 }
 
 /** A company's key may often ask its models, and not list them. */
-const onlyList = /\b(scopes?|routes?)\b/i
+const mayNotList = ({ authFailure, error = "" }: CheckedAnswer) =>
+  Boolean(authFailure) && /\b(scopes?|routes?)\b/i.test(error)
 
 /** Not every such provider lists its models, so the next thing to ask for is a reply. */
 export async function checkOpenAiKey(
-  { vendorId, key, address: given }: KeyToCheck,
+  { vendorId, key, address }: KeyToCheck,
   api: Exclude<ProviderApiProtocol, "anthropic-messages">,
 ): Promise<CheckedAnswer> {
-  const address = withoutVersion(given)
   const root = address.replace(requestPath, "")
   const models = await askProvider(vendorId, key, key => ({
     url: `${root}/models?limit=1`,
     headers: bearer(key),
   }))
-  const { valid, status, authFailure, error = "" } = models
-  const mayNotList = status === 403 && onlyList.test(error)
-  if (!mayNotList && (valid || status === undefined || status === 403 || authFailure)) return models
+  const { valid, status, authFailure } = models
+  const isSettled = valid || status === undefined || status === 403 || authFailure
+  if (isSettled && !mayNotList(models)) return models
 
   logger.info(`[tessro-validate] ${vendorId} /models returned ${status}, falling back to ${api} probe`)
   const { path, isPath, question } = openAiProbes[api]
@@ -53,8 +52,8 @@ export async function checkAnthropicKey({ vendorId, key, address }: KeyToCheck):
     (path: string): KeyedRequest =>
     key => ({ url: base + path, headers: { "x-api-key": key, "anthropic-version": "2023-06-01" } })
   const models = await askProvider(vendorId, key, at("/models?limit=1"))
-  const isPage = models.obstacle === "webPage"
-  if (models.status !== 404 && models.status !== 400 && !isPage) return models
+  const isUnknown = models.status === 404 || models.status === 400 || models.obstacle === "webPage"
+  if (!isUnknown && !mayNotList(models)) return models
 
   logger.info(`[tessro-validate] ${vendorId} /models returned error, falling back to /messages probe`)
   return probeProvider(vendorId, key, at("/messages"), question)

@@ -33,10 +33,14 @@ const otherLanguages = /鉴权失败|認証失敗|认证失败|無效密鑰|无�
 const refusalText = new RegExp(`\\b(?:${refusals.join("|")})\\b`, "i")
 const refusalCode = new RegExp(`\\b(?:${refusalCodes.join("|").replaceAll(" ", "[_-]?")})\\b`, "i")
 
+const isOk = (status: number) => status >= 200 && status < 300
+
 /** Only a provider that refuses the key makes it invalid: one that has had too many requests has taken it. */
-export function classifyValidationResponse(status: number, body: unknown): CheckedAnswer {
-  if ((status >= 200 && status < 300) || status === 429) return { valid: true, status }
+export function classifyValidationResponse(told: number, body: unknown): CheckedAnswer {
   const answer = isPlainObject(body) ? body : {}
+  // LM Studio answers so at an address that it doesn't know.
+  const status = isOk(told) && answer.error ? 404 : told
+  if (isOk(status) || status === 429) return { valid: true, status }
   const inner = isPlainObject(answer.error) ? answer.error : {}
   const said = [inner.message, answer.message].find(text => typeof text === "string" && text) as
     | string
@@ -60,17 +64,19 @@ const obstacles = { blocked: "This network is blocked", webPage: "A web page ans
  * there, or from a guard before the service. Another server may well refuse a key with one.
  */
 export function classifyPage(status: number, isFromVendor: boolean): CheckedAnswer | undefined {
-  const isOk = status >= 200 && status < 300
-  if (!isOk && !(status === 403 && isFromVendor)) return undefined
+  if (!isOk(status) && !(status === 403 && isFromVendor)) return undefined
   const obstacle = isFromVendor ? "blocked" : "webPage"
   return { valid: false, status, error: obstacles[obstacle], obstacle }
 }
 
 const ofModel = /\b(model|deployment)(\b|_)|模型/i
+const mayNotAsk = /access (to )?(the |this )?model/i
 
 /** The answer to a question for a model that doesn't exist: whoever refuses only the model has taken the key. */
-export function classifyProbeResponse(status: number, body: unknown): CheckedAnswer {
-  const answer = classifyValidationResponse(status, body)
+export function classifyProbeResponse(told: number, body: unknown): CheckedAnswer {
+  const answer = classifyValidationResponse(told, body)
+  const { status, authFailure, error = "" } = answer
   if (status === 404 && !ofModel.test(JSON.stringify(body))) return { ...answer, obstacle: "noService" }
-  return (status === 400 || status === 404) && !answer.authFailure ? { valid: true, status } : answer
+  const isOfModel = authFailure ? mayNotAsk.test(error) : status === 400 || status === 404
+  return isOfModel ? { valid: true, status } : answer
 }

@@ -26,19 +26,27 @@ export function KeyField({ subject, form }: FieldsProps) {
     return reason || t("dialog.failed")
   }
   const { id, error: missing } = faultOf("apiKey")
+  const getKey = apiKeyUrl && (
+    <LinkButton onClick={() => openWebPage(apiKeyUrl)}>{t("oauth.getApiKey")}</LinkButton>
+  )
   const help = t(hasKey ? "dialog.replaceApiKeyHelp" : "dialog.apiKeyStored")
 
   return (
     <Field
       id={id}
       label={t(hasKey ? "dialog.replaceApiKey" : "dialog.apiKey")}
-      error={missing || (test.check && refusalText(test.check))}
+      error={
+        missing ? (
+          <>
+            {missing} {getKey}
+          </>
+        ) : (
+          test.check && refusalText(test.check)
+        )
+      }
       help={
         <>
-          {help}{" "}
-          {apiKeyUrl && (
-            <LinkButton onClick={() => openWebPage(apiKeyUrl)}>{t("oauth.getApiKey")}</LinkButton>
-          )}
+          {help} {getKey}
         </>
       }
     >
