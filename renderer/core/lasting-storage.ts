@@ -69,11 +69,17 @@ async function writeAll(): Promise<void> {
     transaction.onabort = () => reject(transaction.error)
   })
   transaction.commit()
+  unflushedSince ??= Date.now()
   clearTimeout(flushing)
-  flushing = setTimeout(flush, 1000)
+  flushing = setTimeout(flush, Math.min(pauseMs, unflushedSince + longestMs - Date.now()))
   await written
 }
 
+const pauseMs = 1000
+/** Some write for minutes without a pause. */
+const longestMs = 10_000
+
+let unflushedSince: number | undefined
 let flushing: ReturnType<typeof setTimeout> | undefined
 
 /**
@@ -81,6 +87,7 @@ let flushing: ReturnType<typeof setTimeout> | undefined
  * the disk. Not at each key: on a slow disk a message would wait for them all, and a page that ends would lose some.
  */
 function flush(): void {
+  unflushedSince = undefined
   const transaction = database?.transaction(storeName, "readwrite", { durability: "strict" })
   transaction?.objectStore(storeName).put(Date.now(), "flushed")
 }

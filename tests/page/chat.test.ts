@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core"
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest"
 import { openPage } from "./open-page.ts"
 
 let page: Page
@@ -86,6 +86,31 @@ test("a prompt that is ahead of its chat is sent, also when the user opens anoth
   await rows().getByText("Hello", { exact: true }).click()
   await timeline().getByText("Hello", { exact: true }).waitFor()
   expect(await input().inputValue()).toBe("")
+})
+
+test("a prompt that is ahead of the first list of chats stands in the chat that begins with it", async () => {
+  const context = await page.context().browser()!.newContext()
+  onTestFinished(() => context.close())
+  const early = await context.newPage()
+  await early.addInitScript(`{
+    let bridge
+    const listed = new Promise(resolve => { globalThis.listChats = resolve })
+    const set = ({ hostInvoke }) => {
+      bridge = {
+        async hostInvoke(request) {
+          if (request.payload?.method === "sessions.list") await listed
+          return hostInvoke(request)
+        },
+      }
+    }
+    Object.defineProperty(window, "tessro", { get: () => bridge, set })
+  }`)
+  await early.goto(new URL("/?chats=0", page.url()).href)
+  await early.getByTestId("chat-composer-input").fill("Hello")
+  await early.keyboard.press("Enter")
+  await early.getByText("Will be sent as soon as possible").waitFor()
+  await early.evaluate("listChats()")
+  await early.getByTestId("acp-chat-timeline").getByText("Hello", { exact: true }).waitFor()
 })
 
 test("a failed prompt says so, also after the user was on another page", async () => {

@@ -141,6 +141,13 @@ test("files can be dropped and pasted, and one that fails holds the message back
   expect(await page.getByRole("button", { name: "Send" }).isEnabled()).toBe(true)
 })
 
+test("Enter right after several pictures were pasted sends them all", async () => {
+  await page.keyboard.type("Which one?")
+  await page.evaluate(`pasteFiles("one.png", "two.png", "three.png")`)
+  await page.keyboard.press("Enter")
+  await expect.poll(sent).toBe("Which one? [one.png] [two.png] [three.png]")
+})
+
 test("menus are left for the input, and another agent can be asked", async () => {
   await page.keyboard.type("look it up")
   await page.getByTitle("Choose model").focus()
@@ -185,6 +192,21 @@ test("what can't be sent at once goes as soon as it can, unless it is changed", 
   await turn("Disabled")
   await expect.poll(sent).toBe("one, two")
   expect(await text()).toBe("")
+})
+
+test("words that are typed after a click beside the input stand in it, from their first letter on", async () => {
+  await page.keyboard.type("one")
+  const box = (await page.getByTestId("chat-composer").boundingBox())!
+  // Above the box, and below its buttons.
+  for (const y of [box.y - 100, box.y + box.height - 30]) {
+    await page.mouse.click(box.x + box.width / 2, y)
+    await page.keyboard.type(", two")
+  }
+  expect(await text()).toBe("one, two, two")
+  await page.getByRole("button", { name: "Attach files" }).focus()
+  await page.keyboard.press("Control+c")
+  await page.keyboard.press("Shift")
+  expect(await isFocused()).toBe(false)
 })
 
 test("an input that becomes ready takes the focus, but not from another field", async () => {

@@ -30,3 +30,33 @@ test("what is typed is kept, also when it could not be at first", async () => {
   await page.getByTestId("chat-composer-input").fill("half a thought")
   await expect.poll(() => page.evaluate(keptDraft)).toBe("half a thought")
 })
+
+/** From these on, a power cut takes nothing that was written before. */
+const countFlushes = `{
+  const { transaction } = IDBDatabase.prototype
+  globalThis.flushes = 0
+  IDBDatabase.prototype.transaction = function (...wish) {
+    if (wish[2]?.durability === "strict") flushes++
+    return transaction.apply(this, wish)
+  }
+}`
+
+test("what is typed is safe from a power cut after a pause, and without one every ten seconds", async () => {
+  const { page, close } = await openPage("composer.html")
+  onTestFinished(close)
+  await page.addInitScript(countFlushes)
+  await page.clock.install({ time: 0 })
+  await page.reload()
+  const input = page.getByTestId("chat-composer-input")
+  await input.fill("one")
+  await page.clock.pauseAt(3_600_000)
+  await page.evaluate("flushes = 0")
+  for (let half = 0; half < 21; half++) {
+    await input.fill(`one ${half}`)
+    await expect.poll(() => page.evaluate(keptDraft)).toBe(`one ${half}`)
+    await page.clock.runFor(500)
+  }
+  expect(await page.evaluate("flushes")).toBe(1)
+  await page.clock.runFor(60_000)
+  expect(await page.evaluate("flushes")).toBe(2)
+})

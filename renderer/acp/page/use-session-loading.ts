@@ -26,11 +26,12 @@ export function useSessionLoading(session: SessionOfPage): boolean {
 
   const mustPrepare = isLocal && !isOpen && !hasFailed
   useEffect(() => {
-    if (mustPrepare && sessionKey && workspacePath) {
-      useAcpSessionStore
-        .getState()
-        .prepareLocalSession({ sessionKey, workspaceRoot: workspacePath, cwd: workspacePath })
-    }
+    if (!mustPrepare || !sessionKey || !workspacePath) return
+    // A message that waited for the list of chats has opened the chat in this very moment, and stands there.
+    if (isSessionOpen({ sessionKey, workspacePath })) return
+    useAcpSessionStore
+      .getState()
+      .prepareLocalSession({ sessionKey, workspaceRoot: workspacePath, cwd: workspacePath })
   }, [mustPrepare, sessionKey, workspacePath])
 
   const load = useCallback(() => {

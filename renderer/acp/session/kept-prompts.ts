@@ -3,6 +3,7 @@ import { createLastingMap } from "../../core/lasting-map.ts"
 import { viewOfPrompts } from "./prompt-view.ts"
 import { getSession, setSession } from "./state.ts"
 import type { KeptPrompt, SentPrompt } from "./types.ts"
+import { endUnsentNotice } from "./unsent-notice.ts"
 
 /**
  * Every prompt from the moment it is given until the chat's transcript has its answer. All that the page knows of its
@@ -56,7 +57,10 @@ export function forgetPrompt(messageId: string): void {
 /** With a chat its prompts go, and while it has one it isn't taken for an unused chat. */
 historyLoaders.add({
   forget: sessionKeys => {
-    for (const { messageId } of sessionKeys.flatMap(promptsOf)) forgetPrompt(messageId)
+    for (const { messageId } of sessionKeys.flatMap(promptsOf)) {
+      forgetPrompt(messageId)
+      endUnsentNotice(messageId)
+    }
   },
   isInUse: sessionKey => promptsOf(sessionKey).length > 0,
   unanswered: async () => {

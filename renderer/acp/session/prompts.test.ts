@@ -58,6 +58,25 @@ describe("a prompt that was given during a reply", () => {
     expect(page.shown()).toEqual(["all", "> two (failed)", "> three"])
   })
 
+  test("is told of once when its chat is left before it was sent, and not when that is deleted", async () => {
+    const notices = async () => (await import("sonner")).toast.getToasts().map(toast => toast.id)
+    const { call } = await page.send(a, "one")
+    await queue("two")
+    await page.open(b, 2)
+    expect(await notices()).toEqual([])
+    const other = await page.send(b, "three")
+    await page.session().sendPrompt({ sessionKey: b, cwd: "/w", message: "four", messageId: "four" })
+    await call.answer(done)
+    expect(await notices()).toEqual(["two"])
+    await page.open(a, 3, [says(a, 3, "all")])
+    expect(await notices()).toEqual([])
+
+    const { deletingSessions } = await import("../../chat-state/sessions/memory.ts")
+    deletingSessions.add(b)
+    await other.call.answer(done)
+    expect(await notices()).toEqual([])
+  })
+
   test("can be repeated after its chat was loaded anew, however often", async () => {
     const { call } = await page.send(a, "one")
     await queue("two")

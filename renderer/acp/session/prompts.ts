@@ -1,15 +1,14 @@
-import i18next from "i18next"
-import { toast } from "sonner"
-import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { deletingSessions } from "../../chat-state/sessions/memory.ts"
 import { setTimeline } from "./attachments.ts"
+import { changeTimelineOf } from "./background.ts"
 import { deliverPrompt } from "./deliver-prompt.ts"
-import { forgetPrompt, keepPrompt, keptPrompts, promptAt, promptsOf } from "./kept-prompts.ts"
+import { changePrompt, forgetPrompt, keepPrompt, keptPrompts, promptAt, promptsOf } from "./kept-prompts.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, setSession } from "./state.ts"
 import { trace } from "./trace.ts"
 import type { AcpPrompt, KeptPrompt } from "./types.ts"
+import { tellUnsent } from "./unsent-notice.ts"
 
 export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
   const messageId = prompt.messageId ?? findRefused(prompt)?.messageId ?? `user:${crypto.randomUUID()}`
@@ -62,7 +61,7 @@ function wait(prompt: KeptPrompt): void {
 /** Sends what waits in the session, once the session is shown and nothing runs in it. */
 export function sendWaitingPrompt(sessionKey: string): void {
   const { activeSessionKey, loading, cancelling, generation } = getSession()
-  if (activeSessionKey !== sessionKey) tellOfUnsent(sessionKey)
+  if (activeSessionKey !== sessionKey) giveUpWaiting(sessionKey)
   else if (!loading && !cancelling) sendWaitingUnder(sessionKey, generation)
 }
 
@@ -83,11 +82,14 @@ async function deliver(prompt: KeptPrompt, generation: number): Promise<boolean>
   return isAccepted
 }
 
-/** What waits is sent only while its chat is shown. Whoever has gone to another one would take it for sent. */
-function tellOfUnsent(sessionKey: string): void {
+/** The reply has ended behind another chat, and what waits is sent only while its own is shown. */
+function giveUpWaiting(sessionKey: string): void {
   const prompt = promptAt(sessionKey, "waiting")
+  // Without a number it goes out when its chat is loaded.
   if (prompt?.generation === undefined || isBusy(sessionKey)) return
-  const { message, media = [] } = prompt
-  const description = typedPrompt(message).trim() || media.map(({ fileName }) => fileName).join(", ")
-  toast.error(i18next.t("chat:acp.promptRetryFailed"), { description })
+  // A chat's reply also ends when it is deleted.
+  if (deletingSessions.has(sessionKey)) return
+  changeTimelineOf(prompt, timeline => showPrompt(timeline, prompt))
+  changePrompt(prompt.messageId, { stage: "failed", error: "chat:acp.promptRetryFailed" })
+  tellUnsent(prompt)
 }

@@ -3,6 +3,7 @@ import { changePrompt, promptsOf } from "./kept-prompts.ts"
 import { showPrompt } from "./prompt-echo.ts"
 import { getSession } from "./state.ts"
 import type { KeptPrompt } from "./types.ts"
+import { endUnsentNotice } from "./unsent-notice.ts"
 import { hideWithdrawn } from "./withdrawn-prompts.ts"
 
 /**
@@ -13,6 +14,7 @@ export function restorePrompts(sessionKey: string): void {
   for (const prompt of promptsOf(sessionKey)) {
     const { messageId, stage, error, isFromTranscript } = prompt
     const isShown = getSession().timeline.segmentCounts.has(messageId)
+    endUnsentNotice(messageId)
     if (stage === "withdrawn") setTimeline(hideWithdrawn(getSession().timeline, messageId))
     else if (isOfThisLoad(prompt)) {
       if (!isShown && stage !== "returned" && !isFromTranscript) showAgain(prompt)

@@ -29,9 +29,11 @@ export function offerFocus(): void {
 }
 
 /** Words that come where nothing takes them would be lost: after a click on the transcript, or on the chat that is open. */
-export function catchWords({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent): void {
+export function catchWords({ key, code, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent): void {
   // In another script the key has another letter, and pastes all the same.
   const isPasting = key === "v" || code === "KeyV"
   const isWriting = ctrlKey || metaKey ? isPasting : !altKey && key.length === 1 && key !== " "
-  if (isWriting && !document.activeElement?.closest(takesWords)) focusComposer()
+  if (!isWriting || defaultPrevented || document.activeElement?.closest(takesWords)) return
+  // A file that fills the window covers the input.
+  if (!document.querySelector("[aria-modal=true]")) focusComposer()
 }

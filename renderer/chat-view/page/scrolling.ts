@@ -25,29 +25,34 @@ export function waitUntilSettled(
   return () => cancelAnimationFrame(frame)
 }
 
-/** Longer than the list remembers a way down. */
+/** Longer than the list remembers how it came to its place. */
 const holdMs = 300
+
+const topOf = (element: Element) => element.getBoundingClientRect().top
+const rowsOf = (view: HTMLElement) => [...view.querySelectorAll("[data-row]")]
+
+/** The one that the view begins with. */
+const firstRow = (view: HTMLElement) => rowsOf(view).findLast(row => topOf(row) <= topOf(view))
 
 /**
  * Keeps the text in its place when the user takes hold of it. A list that has just gone down would go on with a row that
  * grows beyond the view. Ends by itself, also when the user moves the view.
  */
-export function holdStill(view: HTMLElement): AbortController {
+export function holdStill(view: HTMLElement, row = firstRow(view)): AbortController {
   const hold = new AbortController()
   const { signal } = hold
   let { scrollTop } = view
-  const topOf = (element: Element) => element.getBoundingClientRect().top
-  const row = [...view.querySelectorAll("[data-row]")].findLast(row => topOf(row) <= topOf(view))
   const place = row && topOf(row)
   // Called before the change is drawn.
   const heights = new MutationObserver(() => {
     const way = row?.isConnected ? topOf(row) - place! : 0
-    if (Math.abs(way) < 1) return
-    // What it remembers then is the way back.
-    tellScrolled(view)
-    view.scrollTop += way
+    if (Math.abs(way) >= 1) {
+      // What it remembers then is the way back.
+      tellScrolled(view)
+      view.scrollTop += way
+      tellScrolled(view)
+    }
     scrollTop = view.scrollTop
-    tellScrolled(view)
   })
   heights.observe(view, { subtree: true, attributeFilter: ["style"] })
   const timer = setTimeout(() => hold.abort(), holdMs)
@@ -62,3 +67,13 @@ export function holdStill(view: HTMLElement): AbortController {
   )
   return hold
 }
+
+/**
+ * For when rows have just come above those that are being read. The list then counts each row that it measures as one of
+ * them, also those below the view.
+ */
+export const holdBelowNewRows = (view: HTMLElement) =>
+  holdStill(
+    view,
+    rowsOf(view).find(row => topOf(row) >= topOf(view)),
+  )

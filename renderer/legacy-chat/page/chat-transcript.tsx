@@ -1,6 +1,7 @@
-import { type Ref, type RefObject, useEffect, useMemo, useRef } from "react"
+import { type Ref, type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from "react"
 import { useTranslation } from "react-i18next"
 import { useChatStore } from "../../chat-state/store.ts"
+import { holdBelowNewRows } from "../../chat-view/page/scrolling.ts"
 import { useHeight } from "../../chat-view/page/use-height.ts"
 import { type RowsHandle, ScrolledRows } from "../../chat-view/transcript/scrolled-rows.tsx"
 import { Button } from "../../ui/button.tsx"
@@ -27,6 +28,9 @@ export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptPr
     [leading, turns],
   )
   const hasGrownAtStart = useGrowthAtStart(rows)
+  useLayoutEffect(() => {
+    if (hasGrownAtStart && scrollRef.current) holdBelowNewRows(scrollRef.current)
+  }, [hasGrownAtStart, scrollRef])
   const [topRef, topHeight] = useHeight()
   return (
     <>

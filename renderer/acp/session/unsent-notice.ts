@@ -1,0 +1,19 @@
+import i18next from "i18next"
+import { toast } from "sonner"
+import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
+import { openSession } from "../../core/chat-list/open-session.ts"
+import type { KeptPrompt } from "./types.ts"
+
+/** Its user has gone to another chat and takes the message for sent: this stays until they have seen it. */
+export function tellUnsent({ sessionKey, messageId, message, media = [] }: KeptPrompt): void {
+  toast.error(i18next.t("chat:acp.promptRetryFailed"), {
+    id: messageId,
+    description: typedPrompt(message).trim() || media.map(({ fileName }) => fileName).join(", "),
+    descriptionClassName: "line-clamp-3",
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: i18next.t("common:actions.show"), onClick: () => openSession(sessionKey) },
+  })
+}
+
+/** The chat itself tells it now, or is gone. */
+export const endUnsentNotice = (messageId: string) => void toast.dismiss(messageId)
