@@ -1,3 +1,4 @@
+import { delimiter, dirname } from "node:path"
 import { knownFeatures } from "../features/known.ts"
 import { terminalEnvironment } from "./terminal-environment.ts"
 import type { ToolContext } from "./tool.ts"
@@ -19,6 +20,9 @@ const ownVariables = [
   "NODE_COMPILE_CACHE",
 ]
 
+/** What the application may have set, such as the proxy of its settings: that counts for commands, too. */
+const ofSettings = /^(BRANTLIX_.+|UV_.+|(all|https?|no)_proxy)$/i
+
 /** As in the user's terminal, but for what features add. */
 export async function commandEnvironment({ run, cwd }: ToolContext): Promise<NodeJS.ProcessEnv> {
   const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !ownVariables.includes(name)))
@@ -28,6 +32,13 @@ export async function commandEnvironment({ run, cwd }: ToolContext): Promise<Nod
     if (value === null) delete env[name]
     else env[name] = value
   }
+  // A release puts its own Node in front of the path. For commands the user's comes first.
+  const [first, ...others] = env.PATH?.split(delimiter) ?? []
+  if (first === dirname(process.execPath) && process.env.BRANTLIX_OWN_VARIABLES)
+    env.PATH = [...others, first].join(delimiter)
+  for (const [name, value] of Object.entries(await terminalEnvironment(env))) {
+    if (name in replaced || !(ofSettings.test(name) && env[name])) env[name] = value
+  }
   const added = knownFeatures().map(({ environment }) => environment?.({ ...run, cwd }))
-  return Object.assign(env, await terminalEnvironment(env), editors, ...added)
+  return Object.assign(env, editors, ...added)
 }

@@ -19,6 +19,7 @@ async function outputOf(command: string) {
 }
 
 test("a command gets the user's variables and none of this program's secrets", async () => {
+  const ownFolder = dirname(process.execPath)
   const own = { REPLACED_KEY: "the user's", ADDED_KEY: null }
   const variables = {
     REPLACED_KEY: "an account's",
@@ -27,10 +28,17 @@ test("a command gets the user's variables and none of this program's secrets", a
     BRANTLIX_OWN_VARIABLES: JSON.stringify(own),
     BRANTLIX_GATEWAY_TOKEN: "secret",
     BRANTLIX_NO_RESPAWN: "1",
+    PATH: `${ownFolder}:/usr/bin:/bin`,
   }
   for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
-  const lines = (await outputOf("env")).split("\n").filter(line => /_KEY=|secret|account|RESPAWN/.test(line))
-  expect(lines.sort()).toEqual(["REPLACED_KEY=the user's", "UNTOUCHED_KEY=the user's other"])
+  const lines = (await outputOf("env"))
+    .split("\n")
+    .filter(line => /^PATH=|_KEY=|secret|account|RESPAWN/.test(line))
+  expect(lines.sort()).toEqual([
+    `PATH=/usr/bin:/bin:${ownFolder}`,
+    "REPLACED_KEY=the user's",
+    "UNTOUCHED_KEY=the user's other",
+  ])
 })
 
 const textOf = (result: ToolResult | string) => {

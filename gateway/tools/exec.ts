@@ -1,9 +1,8 @@
 import { once } from "node:events"
 import { existsSync } from "node:fs"
-import { StringDecoder } from "node:string_decoder"
 import { z } from "zod"
 import { commandEnvironment } from "./command-environment.ts"
-import { cutMiddle } from "./cut-middle.ts"
+import { outputDecoder, tellLost } from "./decode-output.ts"
 import { collectOutput } from "./long-output.ts"
 import { resolvePath } from "./paths.ts"
 import { endGroup, startGroup } from "./process-groups.ts"
@@ -11,10 +10,8 @@ import { defineTool, type ToolContext, type ToolResult } from "./tool.ts"
 
 const shown = 16 * 1024
 const showEvery = 200
-/** For what a command has to tidy up: servers that a test runner started, containers. Nobody else would end them. */
-const patienceMs = 5000
-/** Nobody waits that long: 4 s after a stop the application takes the agents' process for hung, and ends it for all. */
-const waitForEndMs = 1000
+/** A command may tidy up for longer than that, but who stops it wants to go on. */
+const waitAfterStopMs = 300
 
 /** A line of the command itself that reads like the folder below it. */
 const namesFolder = /^\s*\(in /m
@@ -40,23 +37,29 @@ export const exec = defineTool({
   async run({ command, cwd, timeoutSeconds = 600 }, context) {
     const folder = resolvePath(cwd ?? ".", context.cwd)
     if (!existsSync(folder)) throw new Error(`The folder ${folder} does not exist`)
-    const environment = commandEnvironment(context)
-    await Promise.race([environment, once(context.signal, "abort")])
-    if (context.signal.aborted) throw new Error("Stopped by the user")
-    return await runCommand(command, { cwd: folder, env: await environment }, timeoutSeconds * 1000, context)
+    const env = await environmentOf(context)
+    return await runCommand(command, { cwd: folder, env }, timeoutSeconds * 1000, context)
   },
 })
 
-/**
- * Web pages come in other encodings, and a PDF behind any address: without a word the model guesses names, and what it
- * can't read fills its window.
- */
-function tellLost(text: string): string {
-  const lost = text.split("\uFFFD").length - 1
-  if (!lost) return text
-  const tellsNothing = lost > text.length / 10 || text.startsWith("%PDF-")
-  const shown = tellsNothing ? cutMiddle(text, 1000) : text
-  return `[Letters that show as � are lost: this is no UTF-8. Save it to a file, and read tells how to get its words.]\n${shown}`
+/** The shell's own files are read before the first command, and may take their time: a stop waits for nothing. */
+async function environmentOf(context: ToolContext): Promise<NodeJS.ProcessEnv> {
+  const settled = new AbortController()
+  let isTold = false
+  const telling = setTimeout(() => {
+    isTold = true
+    context.showOutput("Waiting for the shell's own files, such as ~/.bashrc …")
+  }, 1000)
+  const stopped = once(context.signal, "abort", { signal: settled.signal }).then(() => {
+    throw new Error("Stopped by the user")
+  })
+  try {
+    return await Promise.race([commandEnvironment(context), stopped])
+  } finally {
+    clearTimeout(telling)
+    if (isTold) context.showOutput("")
+    settled.abort()
+  }
 }
 
 function runCommand(
@@ -72,12 +75,14 @@ function runCommand(
       stdio: ["ignore", "pipe", "pipe"],
     })
     const output = collectOutput()
+    const decoders: ReturnType<typeof outputDecoder>[] = []
     let timedOut = false
     let settled = false
     let showing: NodeJS.Timeout | undefined
 
     const collect = (stream: NodeJS.ReadableStream) => {
-      const decoder = new StringDecoder("utf8")
+      const decoder = outputDecoder()
+      decoders.push(decoder)
       stream.on("data", (bytes: Buffer) => {
         // Left in the background: its output is taken and dropped, or it would stop at a full pipe.
         if (settled) return
@@ -91,13 +96,14 @@ function runCommand(
     collect(child.stdout!)
     collect(child.stderr!)
 
+    const end = () => child.pid && endGroup(child.pid).catch(() => {})
     const stop = () => {
-      if (child.pid) endGroup(child.pid, patienceMs).catch(() => {})
-      setTimeout(finish, waitForEndMs, null)
+      end()
+      setTimeout(finish, waitAfterStopMs, null)
     }
     const timer = setTimeout(() => {
       timedOut = true
-      stop()
+      end()
     }, timeout)
     context.signal.addEventListener("abort", stop, { once: true })
 
@@ -115,10 +121,11 @@ function runCommand(
         : context.signal.aborted
           ? "Stopped by the user"
           : `Exit code: ${code ?? signal}`
-      const text = output.result().trimEnd()
+      for (const decoder of decoders) output.add(decoder.end())
+      const text = tellLost(output.result().trimEnd())
       resolve({
-        content: [{ type: "text", text: text ? `${how}\n${tellLost(text)}` : how }],
-        isError: code !== 0,
+        content: [{ type: "text", text: text ? `${how}\n${text}` : how }],
+        isError: timedOut || context.signal.aborted || code !== 0,
         details: { ...(code !== null && { exitCode: code }), cwd, output: text.slice(-shown) },
       })
     }

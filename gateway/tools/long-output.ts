@@ -8,7 +8,7 @@ const longestBeginning = 4 * 1024
 const longestEnd = 20 * 1024
 const longestWhole = longestBeginning + longestEnd
 const longestLine = 64 * 1024
-/** In bytes. The tool "search" reads no longer file. */
+/** In bytes. */
 const largestFile = 10 * 1024 * 1024
 const keptMs = 7 * 24 * 60 * 60_000
 

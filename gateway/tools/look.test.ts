@@ -49,12 +49,21 @@ test("of a long line the part around the match is shown", async () => {
   expect(text.length).toBeLessThan(400)
 })
 
-test("search says which log it has not looked into", async () => {
+test("search looks into a large log, and says which file it can't read to the end", async () => {
+  const lines = ["é".repeat(1_500_000), ..."a line of a log\n".repeat(700_000).split("\n"), "the end"]
   mkdirSync(join(cwd, "logs"))
-  writeFileSync(join(cwd, "logs/app.log"), "a line of a log\n".repeat(700_000))
+  writeFileSync(join(cwd, "logs/app.log"), lines.join("\n"))
   writeFileSync(join(cwd, "logs/film.mp4"), Buffer.alloc(11_000_000))
-  expect(await search.run({ pattern: "line", path: "logs" }, context)).toBe(
-    "No matches\nToo large, so not searched: logs/app.log. Look into them with grep.",
+  writeFileSync(
+    join(cwd, "logs/windows.log"),
+    Buffer.from(`\uFEFF${"a line\r\n".repeat(700_000)}`, "utf16le"),
+  )
+  expect(await search.run({ pattern: "^the end|^$", path: "logs" }, context)).toBe(
+    [
+      "logs/app.log:700002:",
+      "logs/app.log:700003:the end",
+      "Too large to be searched to the end: logs/windows.log. Look into them with grep.",
+    ].join("\n"),
   )
 })
 

@@ -1,5 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
-import { mark, watchGroups } from "./group-watcher.ts"
+import { setTimeout as wait } from "node:timers/promises"
+import { endLeftovers, type Mark, newMark, watchGroups } from "./group-watcher.ts"
 
 const windows = process.platform === "win32"
 
@@ -7,15 +8,19 @@ const windows = process.platform === "win32"
  * Commands run in process groups of their own, so that what they start ends with them: nobody else ends these
  * processes when this program stops.
  */
-const groups = new Set<number>()
+const groups = new Map<number, Mark>()
+/** Asked once: many programs take a second request for impatience, and end without tidying up. */
+const ending = new Map<number, Promise<void>>()
+/** To tidy up: nobody else ends the servers that a test runner started, or its containers. */
+const patienceMs = 5000
 
-function add(group: number) {
-  groups.add(group)
-  watchGroups(groups)
+function add(group: number, mark: Mark) {
+  groups.set(group, mark)
+  watchGroups(groups.keys())
 }
 
 function forget(group: number) {
-  if (groups.delete(group)) watchGroups(groups)
+  if (groups.delete(group)) watchGroups(groups.keys())
 }
 
 export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : process.env.SHELL || "/bin/sh")
@@ -38,7 +43,8 @@ function commandLine(command: string): [program: string, args: string[]] {
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
   const [program, args] = commandLine(command)
   // The watcher is there first: this program may be killed while it starts the command.
-  watchGroups(groups)
+  watchGroups(groups.keys())
+  const mark = newMark()
   const child = spawn(program, args, {
     ...options,
     env: { ...options.env, ...mark },
@@ -47,7 +53,7 @@ export function startGroup(command: string, options: SpawnOptions): ChildProcess
   })
   const group = child.pid
   if (group) {
-    add(group)
+    add(group, mark)
     // A server left behind by a command with "&" lives on until this program ends.
     child.once("close", () => forgetWhenGone(group))
   }
@@ -76,16 +82,23 @@ function signalGroup(group: number, signal: NodeJS.Signals) {
 }
 
 /** Asks the group to end, and makes it end when its time is up. */
-export async function endGroup(group: number, patienceMs = 1000) {
+export function endGroup(group: number): Promise<void> {
+  const end = ending.get(group) ?? askToEnd(group).finally(() => ending.delete(group))
+  ending.set(group, end)
+  return end
+}
+
+async function askToEnd(group: number) {
+  const mark = groups.get(group)
   signalGroup(group, "SIGTERM")
-  for (let waited = 0; waited < patienceMs && isRunning(group); waited += 50) {
-    await new Promise(resolve => setTimeout(resolve, 50))
-  }
+  for (let waited = 0; waited < patienceMs && isRunning(group); waited += 50) await wait(50)
   if (isRunning(group)) signalGroup(group, "SIGKILL")
+  if (mark) endLeftovers(mark)
   forget(group)
 }
 
-export const endAllGroups = () => Promise.all([...groups].map(group => endGroup(group)))
+/** What takes longer is left to the watcher: the application soon makes this program end. */
+export const endAllGroups = () => Promise.race([Promise.all([...groups.keys()].map(endGroup)), wait(2000)])
 
 function forgetWhenGone(group: number) {
   if (!isRunning(group)) forget(group)

@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer"
 import { closeSync, type Dirent, openSync, readdirSync, readFileSync, readSync, statSync } from "node:fs"
 import { join, matchesGlob, relative } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
@@ -12,14 +13,18 @@ const skipped = new Set([".git", "node_modules"])
 const searchedLast = /^(\..+|build|coverage|dist|out|target|vendor|venv)$/
 const mostMatches = 500
 const longestLine = 300
-const largestFile = 10 * 1024 * 1024
+/** Larger files, such as logs, are searched last and piece by piece, as long as there is time. */
+const largestWhole = 10 * 1024 * 1024
+const pieceSize = 1024 * 1024
+const endOfTime = Date.now() + 30_000
 
 const expression = expressionOf(pattern)
 const found: string[] = []
 /** Texts in an encoding that can't be told. */
-const halfRead: string[] = []
-/** Texts that nobody looked into, such as a log. */
-const tooLarge: string[] = []
+const halfRead = new Set<string>()
+const large: { path: string; name: string }[] = []
+/** Large ones that nobody looked into to the end. */
+const unfinished: string[] = []
 
 /** Takes what models know from other tools too: "(?i)" in front, needless escapes, a brace that stands alone. */
 function expressionOf(text: string): RegExp {
@@ -72,8 +77,8 @@ function searchFile(path: string, name: string) {
     const info = statSync(path)
     // A pipe or a device could be read for ever, and so could some files of the system that claim to be empty.
     if (!info.isFile() || !info.size) return
-    if (info.size > largestFile) {
-      if (decodeText(beginningOf(path))) tooLarge.push(name)
+    if (info.size > largestWhole) {
+      large.push({ path, name })
       return
     }
     bytes = readFileSync(path)
@@ -82,22 +87,58 @@ function searchFile(path: string, name: string) {
   }
   const decoded = decodeText(bytes)
   if (!decoded) return
-  if (decoded.encoding === "another") halfRead.push(name)
-  for (const [index, line] of withoutMark(decoded.text).split(/\r?\n/).entries()) {
-    if (found.length < mostMatches && expression.test(line)) {
-      found.push(`${name}:${index + 1}:${shortened(line)}`)
-    }
-  }
+  if (decoded.encoding === "another") halfRead.add(name)
+  searchText(decoded.text, name, 1)
 }
 
-function beginningOf(path: string): Buffer {
+/** Answers how many line ends there are. */
+function searchText(text: string, name: string, firstLine: number): number {
+  const lines = withoutMark(text).split(/\r?\n/)
+  const lineEnds = lines.length - 1
+  // Behind the last line end no line begins.
+  if (!lines[lineEnds]) lines.pop()
+  for (const [index, line] of lines.entries()) {
+    if (found.length < mostMatches && expression.test(line)) {
+      found.push(`${name}:${firstLine + index}:${shortened(line)}`)
+    }
+  }
+  return lineEnds
+}
+
+function searchLarge(path: string, name: string) {
   const file = openSync(path, "r")
   try {
-    const bytes = Buffer.alloc(8000)
-    return bytes.subarray(0, readSync(file, bytes, {}))
+    const piece = Buffer.alloc(pieceSize)
+    const read = (position: number, length: number) =>
+      piece.subarray(0, readSync(file, piece, { position, length }))
+    const encoding = decodeText(read(0, 8000))?.encoding
+    if (!encoding) return
+    let line = 1
+    for (let start = 0; found.length < mostMatches; ) {
+      if (encoding === "UTF-16" || Date.now() > endOfTime) {
+        unfinished.push(name)
+        return
+      }
+      const bytes = read(start, piece.length)
+      if (!bytes.length) return
+      const whole = bytes.length < piece.length ? bytes : wholeLines(bytes)
+      if (!isUtf8(whole)) halfRead.add(name)
+      line += searchText(whole.toString("utf8"), name, line)
+      start += whole.length
+    }
   } finally {
     closeSync(file)
   }
+}
+
+/** Whole characters, if all of it is one line. */
+function wholeLines(bytes: Buffer): Buffer {
+  let end = bytes.lastIndexOf("\n") + 1
+  if (!end) {
+    end = bytes.length - 1
+    while (end > bytes.length - 4 && (bytes[end]! & 0xc0) === 0x80) end--
+  }
+  return bytes.subarray(0, end)
 }
 
 /** With its indentation, which tells where a line belongs. Of a long line the part around the match. */
@@ -115,13 +156,21 @@ for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
   const name = way.startsWith("..") ? path : way
   if (!glob || matchesGlob(name, glob) || matchesGlob(name, `**/${glob}`)) searchFile(path, name)
 }
+for (const { path, name } of large) {
+  try {
+    searchLarge(path, name)
+  } catch {
+    // Nobody may read it, or it is gone.
+  }
+}
 if (found.length >= mostMatches) found.push(`Only the first ${mostMatches} matches are shown.`)
 if (!found.length) found.push("No matches")
 const few = (names: string[]) => names.slice(0, 5).join(", ") + (names.length > 5 ? " and others" : "")
-if (tooLarge.length) found.push(`Too large, so not searched: ${few(tooLarge)}. Look into them with grep.`)
-if (halfRead.length) {
+if (unfinished.length)
+  found.push(`Too large to be searched to the end: ${few(unfinished)}. Look into them with grep.`)
+if (halfRead.size) {
   found.push(
-    `Not UTF-8 texts: ${halfRead.length}, namely ${few(halfRead)}. Only words in the letters a to z are found there: ` +
+    `Not UTF-8 texts: ${halfRead.size}, namely ${few([...halfRead])}. Only words in the letters a to z are found there: ` +
       "read says how to convert them.",
   )
 }

@@ -1,29 +1,58 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, test, vi } from "vitest"
-import { terminalEnvironment } from "./terminal-environment.ts"
+import { toolContext } from "../testing/tool-context.ts"
 
 const home = mkdtempSync(join(tmpdir(), "terminal-environment-"))
 afterAll(() => rmSync(home, { recursive: true }))
 
-test("what the shell's file for terminals sets is there without a terminal", async () => {
-  const lines = [
-    "case $- in *i*) ;; *) return ;; esac",
-    "echo Hello",
-    "sleep 60 &",
-    "export JAVA_HOME=~/java NVM_DIR=~/.nvm",
-  ]
-  writeFileSync(join(home, ".bashrc"), [...lines, "PATH=~/.nvm/bin:$PATH"].join("\n"))
-  vi.stubEnv("TERM", undefined)
-  vi.stubEnv("SHELL", "/bin/bash")
-  expect(
-    await terminalEnvironment({ HOME: home, SHELL: "/bin/bash", PATH: "/usr/bin:/bin", JAVA_HOME: "/usr" }),
-  ).toEqual({
+const tessro = "/opt/tessro/bin"
+
+test.each([
+  [
+    "what it sets",
+    [
+      "case $- in *i*) ;; *) return ;; esac",
+      "echo Hello",
+      "sleep 60 &",
+      "export JAVA_HOME=~/java PATH=~/.nvm/bin:$PATH",
+    ],
+    { JAVA_HOME: `${home}/java`, PATH: `${home}/.nvm/bin:${tessro}:/usr/bin:/bin` },
+  ],
+  [
+    "a path that is written anew, and a line that has tmux take the shell's place",
+    ["export PATH=/usr/bin:/bin", '[ -z "$TMUX" ] && exec false'],
+    { PATH: `/usr/bin:/bin:${tessro}` },
+  ],
+  [
+    "the user's own key, but not what is set in Tessro",
+    ["export SOME_KEY=mine http_proxy=http://other BRANTLIX_STATE_DIR=/other"],
+    { SOME_KEY: "mine" },
+  ],
+  ["nothing of a file that ends the shell", ["export JAVA_HOME=~/java", "exit"], {}],
+])("without a terminal commands know of ~/.bashrc %s", async (_name, lines, known) => {
+  writeFileSync(join(home, ".bashrc"), lines.join("\n"))
+  const state = join(home, "state")
+  mkdirSync(state, { recursive: true })
+  const variables = {
     HOME: home,
     SHELL: "/bin/bash",
-    JAVA_HOME: `${home}/java`,
-    NVM_DIR: `${home}/.nvm`,
-    PATH: `${home}/.nvm/bin:/usr/bin:/bin`,
-  })
+    PATH: `${tessro}:/usr/bin:/bin`,
+    JAVA_HOME: "/usr",
+    SOME_KEY: "an account's",
+    http_proxy: "http://settings",
+    BRANTLIX_STATE_DIR: state,
+  }
+  for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
+  vi.stubEnv("BRANTLIX_OWN_VARIABLES", JSON.stringify({ SOME_KEY: null }))
+  vi.stubEnv("TERM", undefined)
+  // It asks the shell once.
+  vi.resetModules()
+  const { commandEnvironment } = await import("./command-environment.ts")
+  const { SOME_KEY: _, ...given } = variables
+  const environment = await commandEnvironment(toolContext(home))
+  expect(environment).toMatchObject({ ...given, ...known })
+  expect(environment.SOME_KEY).toBe("SOME_KEY" in known ? known.SOME_KEY : undefined)
+  expect(environment).not.toHaveProperty("TMUX")
 })

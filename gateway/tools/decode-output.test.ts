@@ -1,0 +1,37 @@
+import { expect, test } from "vitest"
+import { outputDecoder, tellLost } from "./decode-output.ts"
+
+const latin = (text: string) => Buffer.from(text, "latin1")
+const russian = Buffer.concat([
+  latin("<meta charset=windows-1251>\n<p>"),
+  latin("\xcf\xf0\xe8\xe2\xe5\xf2\n"),
+])
+const japanese = latin('<?xml version="1.0" encoding="shift_jis"?>\n\x93\x8c\x8b\x9e\n')
+
+test.each<[string, Buffer[], string[]]>([
+  ["pages in the encoding that each names", [russian, japanese], ["<p>Привет", "東京"]],
+  ["a UTF-8 line behind another page", [russian, Buffer.from("Grüße ✓\n")], ["<p>Привет", "Grüße ✓"]],
+  ["a broken letter", [Buffer.from("Grüße "), latin("caf\xe9 ✓\n")], ["Grüße caf� \x13"]],
+  ["a last line without an end", [latin("charset=iso-8859-1\nM\xfcller")], ["Müller"]],
+  ["a character that is cut at the end", [Buffer.from("Grüße ✓").subarray(0, -1)], ["Grüße "]],
+])("%s, in pieces of any length", (_name, parts, lines) => {
+  const bytes = Buffer.concat(parts)
+  for (const size of [1, 3, 1000]) {
+    const decoder = outputDecoder()
+    let text = ""
+    for (let at = 0; at < bytes.length; at += size) text += decoder.write(bytes.subarray(at, at + size))
+    text += decoder.end()
+    const told = text.split("\n").filter(line => line && !/charset|encoding/.test(line))
+    expect(told).toEqual(lines)
+  }
+})
+
+test("what can't be read is told, and fills no window", () => {
+  const page = `<p>${"M�ller and some others\n".repeat(200)}`
+  expect(tellLost(page)).toMatch(/^\[This is not UTF-8.*\]\n<p>M�ller/)
+  expect(tellLost(page)).toContain(page)
+  for (const rubbish of ["�PNG�x�".repeat(3000), `%PDF-1.7\n%�\n${"0 1 obj\n".repeat(3000)}`])
+    expect(tellLost(rubbish).length).toBeLessThan(1300)
+  const almostWhole = `${"Größe geprüft ✓\n".repeat(20)}caf�`
+  expect(tellLost(almostWhole)).toBe(almostWhole)
+})
