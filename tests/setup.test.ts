@@ -25,7 +25,7 @@ test("the wizard leads a new person to the first answer, and never comes again",
   const { page } = application
   await page.getByRole("heading", { name: "Добро пожаловать в Tessro" }).waitFor()
   await page.getByTestId("setup-next-button").click()
-  await page.getByTestId("setup-runtime-brantlix").getByText("Brantlix package ready").waitFor()
+  await page.getByTestId("setup-runtime-brantlix").getByText("Пакет Brantlix готов").waitFor()
   await expect.poll(() => page.getByTestId("setup-next-button").isEnabled(), { timeout: 60_000 }).toBe(true)
   await page.getByTestId("setup-next-button").click()
   await page.getByTestId("setup-complete-step").waitFor()

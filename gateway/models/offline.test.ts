@@ -21,6 +21,20 @@ test("the offline agent says what it is, and reads and writes files", async () =
   expect(written.arguments).toEqual({ path: "notes/a.txt", content: "one\ntwo" })
 })
 
+test.each([
+  ["Что ты умеешь с Python?", "офлайн-агент", "показывает файл"],
+  ["你会什么？", "离线智能体", "显示文件内容"],
+  ["東京の天気は？", "オフラインエージェント", "ファイルの内容を表示"],
+  ["What does 你好 mean?", "offline agent", "shows a file"],
+  ["Що ти вмієш?", "offline agent", "shows a file"],
+])("the offline agent answers %j in a language that its reader knows", async (question, name, command) => {
+  const gateway = await start()
+  await send(gateway, question)
+  expect(lastText(gateway)).toContain(name)
+  await send(gateway, "help")
+  expect(lastText(gateway)).toContain(command)
+})
+
 test("a model that takes over the chat does not take itself for the offline agent", async () => {
   const reply = { events: [...completion.text("Hello"), completion.end()] }
   const { gateway, provider, configWith } = await startWithProvider([reply])

@@ -4,6 +4,7 @@ import { configFile } from "../config/paths.ts"
 import type { TextBlock, ToolResultMessage } from "../protocol/messages.ts"
 import { withoutFolderLine } from "../sessions/summary.ts"
 import type { Model, ModelPart, RequestMessage } from "./model.ts"
+import { type OfflineTexts, textsFor } from "./offline-texts.ts"
 
 /** Answers on a machine without any model: a handful of commands, carried out with the same tools. */
 export const offlineModel: Model = {
@@ -11,7 +12,10 @@ export const offlineModel: Model = {
   id: "offline-agent",
   async *reply({ messages }) {
     const last = messages.at(-1)
-    yield* last?.role === "toolResult" ? tell(report(last)) : answer(userText(last))
+    const questions = messages.flatMap(message => (message.role === "user" ? userText(message) : []))
+    // A command is the same in all languages.
+    const texts = textsFor(questions.findLast(question => !isCommand.test(question)) ?? "")
+    yield* last?.role === "toolResult" ? tell(report(last, texts)) : answer(userText(last), texts)
   },
 }
 
@@ -21,7 +25,9 @@ const textOf = (content: RequestMessage["content"]) =>
 const userText = (message?: RequestMessage) =>
   withoutFolderLine(message ? textOf(message.content) : "").trim()
 
-function* answer(text: string): Generator<ModelPart> {
+const isCommand = /^(help|list|read|write)\b/i
+
+function* answer(text: string, texts: OfflineTexts): Generator<ModelPart> {
   const [, command = "", argument = "", content] =
     /^(\w+)(?:[ \t]+(.*))?(?:\r?\n([\s\S]*))?$/.exec(text) ?? []
   const path = argument.trim()
@@ -30,9 +36,8 @@ function* answer(text: string): Generator<ModelPart> {
   // "Write a poem" names no file.
   if (/^write$/i.test(command) && path && content !== undefined)
     return yield* call("write", { path, content })
-  yield* tell(
-    /^(help|read|write)$/i.test(text) ? `${commands}\n\n${howToAddModel(text)}` : introduction(text),
-  )
+  const isUnfinished = /^(help|read|write)$/i.test(text)
+  yield* tell(`${isUnfinished ? texts.commands : texts.introduction}\n\n${howToAddModel(texts)}`)
 }
 
 function* call(name: string, input: Record<string, unknown>): Generator<ModelPart> {
@@ -45,9 +50,9 @@ function* tell(text: string): Generator<ModelPart> {
   yield { type: "finished", stopReason: "stop" }
 }
 
-function report({ toolName, content, isError }: ToolResultMessage): string {
+function report({ toolName, content, isError }: ToolResultMessage, texts: OfflineTexts): string {
   const text = textOf(content)
-  if (isError) return `That did not work: ${text}\n\n${commands}`
+  if (isError) return `${texts.failed} ${text}\n\n${texts.commands}`
   if (toolName === "write") return `${text}.`
   // Longer than any fence in the text, or a Markdown file would end its own frame.
   const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(ticks => ticks.length))
@@ -55,37 +60,11 @@ function report({ toolName, content, isError }: ToolResultMessage): string {
   return `${fence}\n${text}\n${fence}`
 }
 
-const commands = `I understand:
-
-- \`list\` or \`list <folder>\` shows the files of a folder
-- \`read <file>\` shows a file
-- \`write <file>\` writes the text on the following lines to a file
-- \`help\` shows this list`
-
-const introduction = (question: string) =>
-  `I am the built-in offline agent, not a language model. \
-I can list, read and write the files of this folder: send \`help\` to see how.
-
-${howToAddModel(question)}`
-
-/** Whoever writes in these letters may not read English. */
-const inOtherLetters: [RegExp, string][] = [
-  [
-    /[\p{Script=Hiragana}\p{Script=Katakana}]/u,
-    "AI モデルがまだありません。「設定」の「AI プロバイダー」で追加してください。",
-  ],
-  [/\p{Script=Han}/u, "还没有 AI 模型。请在“设置”的“AI 服务商”中添加。"],
-  [/\p{Script=Cyrillic}/u, "Модели ИИ пока нет. Добавьте её в разделе «Настройки» → «Провайдеры ИИ»."],
-]
-
-function howToAddModel(question: string): string {
+function howToAddModel(texts: OfflineTexts): string {
   try {
     parseObject(readConfigText() ?? "{}")
-    const translated = inOtherLetters.find(([letters]) => letters.test(question))?.[1]
-    const hint = "To talk to a real model, add one in Settings → AI Providers."
-    return translated ? `${hint}\n\n**${translated}**` : hint
+    return texts.addModel
   } catch (error) {
-    const reason = (error as Error).message
-    return `To talk to a real model, correct \`${configFile()}\` first, which cannot be read: ${reason}.`
+    return texts.correctFile(configFile(), (error as Error).message)
   }
 }

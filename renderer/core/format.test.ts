@@ -1,5 +1,9 @@
-import { expect, test } from "vitest"
+import i18next from "i18next"
+import { beforeAll, expect, test } from "vitest"
 import { formatRelativeTime, formatThousands } from "./format.ts"
+import { startTexts } from "./i18n.ts"
+
+beforeAll(() => startTexts("ru"))
 
 const now = Date.UTC(2026, 5, 20, 12)
 const ago = (seconds: number) => new Date(now - seconds * 1000)
@@ -11,7 +15,18 @@ test.each([
   [2 * 3600, "2 hours ago"],
   [6 * 86_400, "6 days ago"],
   [8 * 86_400, ago(8 * 86_400).toLocaleDateString()],
-])("%d seconds ago reads %j", (seconds, text) => {
+])("%d seconds ago reads %j", async (seconds, text) => {
+  await i18next.changeLanguage("en")
+  expect(formatRelativeTime(ago(seconds), now)).toBe(text)
+})
+
+test.each([
+  [59, "только что"],
+  [5 * 60, "5 минут назад"],
+  [2 * 3600, "2 часа назад"],
+  [8 * 86_400, "12.06.2026"],
+])("%d seconds ago reads %j in Russian", async (seconds, text) => {
+  await i18next.changeLanguage("ru")
   expect(formatRelativeTime(ago(seconds), now)).toBe(text)
 })
 

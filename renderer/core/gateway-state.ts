@@ -1,4 +1,5 @@
 import type { GatewayStatus } from "../../common/gateway-status.ts"
+import { messageText } from "./message-text.ts"
 
 export const isGatewayTransitioning = (status: GatewayStatus) =>
   status.state === "starting" || status.state === "reconnecting"
@@ -30,5 +31,13 @@ export function gatewayFailure({ status, lastError }: GatewayRecord): string | u
   const isAway = state === "error" || state === "reconnecting" || (state === "starting" && reconnectAttempts)
   // What kept it from being started at all is in no status.
   const reason = state === "stopped" ? lastError : isAway && error
-  return reason ? reason.replace(/^Error: /, "") : undefined
+  return reason ? failureReason(reason) : undefined
 }
+
+/** "Failed to reconnect after maximum attempts: Gateway process exited before becoming ready" is two reasons. */
+export const failureReason = (told: string): string =>
+  told
+    .replace(/^Error: /, "")
+    .split(": ")
+    .map(messageText)
+    .join(": ")

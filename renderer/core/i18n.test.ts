@@ -8,6 +8,8 @@ test("a counted text stays Russian for every number", async () => {
   const fallbacks = (count: number) =>
     i18next.t("settings:aiProviders.card.fallbacks", { count, names: "a, b" })
   expect([1, 2, 5].map(fallbacks)).toEqual(["Резерв: a, b", "Резерв (2): a, b", "Резерв (5): a, b"])
+  const calls = (count: number) => i18next.t("chat:acp.toolGroupSummary", { count })
+  expect([1, 3, 21].map(calls)).toEqual([1, 3, 21].map(count => `Вызовы инструментов: ${count}`))
 })
 
 test("an extension that brings Chinese texts leaves Tessro's own in place", async () => {

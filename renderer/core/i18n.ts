@@ -99,12 +99,17 @@ function addTexts(language: UiLanguage, { files, extra }: Texts): void {
   for (const [namespace, texts] of Object.entries(extra)) add(namespace, texts)
 }
 
-/** Russian has forms of its own for 2 and for 5, where its texts read as for any other number. */
+/**
+ * Russian has forms of its own for 2 and for 5, where its texts read as for any other number. Its form for 1 is also
+ * that for 21, so a text with a "1" in it can't stand there.
+ */
 function withRussianPlurals(texts: unknown): unknown {
   if (typeof texts !== "object" || texts === null || Array.isArray(texts)) return texts
+  const saysOne = (key: string) => String((texts as Record<string, unknown>)[key]).includes("1")
   const entries = Object.entries(texts).flatMap(([key, value]) => {
     const stem = key.endsWith("_other") ? key.slice(0, -"other".length) : undefined
     const forms = stem ? [`${stem}few`, `${stem}many`, key] : [key]
+    if (stem && saysOne(`${stem}one`)) forms.push(`${stem}one`)
     return forms.map(form => [form, withRussianPlurals(value)])
   })
   return Object.fromEntries(entries)

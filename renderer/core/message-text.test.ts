@@ -4,11 +4,10 @@ import english from "../locales/extra/en.json"
 import { startTexts } from "./i18n.ts"
 import { messageText } from "./message-text.ts"
 
-const sources = import.meta.glob<string>(["../../{common,gateway}/**/*.ts", "../../main/providers/**/*.ts"], {
-  eager: true,
-  import: "default",
-  query: "?raw",
-})
+const sources = import.meta.glob<string>(
+  ["../../{common,gateway,main,shell,renderer/chat-state}/**/*.ts", "../../{gateway,resources}/**/SKILL.md"],
+  { eager: true, import: "default", query: "?raw" },
+)
 
 test("each known reason is a sentence that somebody writes", () => {
   const code = Object.entries(sources)
@@ -17,11 +16,13 @@ test("each known reason is a sentence that somebody writes", () => {
     // A long one stands on several lines.
     .replace(/["`] \+\s+["`]/g, "")
   const isWritten = (reason: string) => {
-    const parts = reason.split(/{{\w+}}/).map(part => RegExp.escape(part))
+    const parts = reason.split(/{{\w+}}/).map(part => RegExp.escape(part.replaceAll("\n", "\\n")))
     return new RegExp(parts.join(String.raw`\$\{[^}]+\}`)).test(code)
   }
   const { reasons, acp } = english.chat
-  const known = Object.values({ ...reasons, ...acp.doubts })
+  const known = [reasons, acp.doubts, english.setup.reasons, english.skills.descriptions].flatMap(texts =>
+    Object.values(texts),
+  )
   expect(known.filter(reason => !isWritten(reason))).toEqual([])
 })
 
@@ -36,6 +37,7 @@ test("a reason is given in the page's language, and what others have said as the
       "Провайдера модели moon, выбранной в этом чате, больше нет: выберите в этом чате другую модель или добавьте провайдера в настройках",
     "This model's maximum context length is 8192 tokens":
       "This model's maximum context length is 8192 tokens",
+    "The server answered you: no": "The server answered you: no",
   }
   expect(Object.keys(cases).map(messageText)).toEqual(Object.values(cases))
   await i18next.changeLanguage("en")

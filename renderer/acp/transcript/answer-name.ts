@@ -1,4 +1,4 @@
-import type { TFunction } from "i18next"
+import i18next, { type TFunction } from "i18next"
 
 /** The gateway's own answers to its questions (`permissions.ts` and `allowance/` in `gateway/agent`). */
 const known = [
@@ -12,6 +12,13 @@ const known = [
 
 /** In the user's language. What another agent offers stands as it gave it. */
 export function answerName(name: string, t: TFunction<"chat">): string {
-  const [key, pattern] = known.find(([, pattern]) => pattern.test(name)) ?? []
-  return key ? t(`acp.answers.${key}`, { what: pattern!.exec(name)![1] }) : name
+  for (const [key, pattern] of known) {
+    const found = pattern.exec(name)
+    if (found) return t(`acp.answers.${key}`, { what: key === "writing" ? listed(found[1]!) : found[1] })
+  }
+  return name
 }
+
+/** "~/a and ~/b" */
+const listed = (folders: string) =>
+  new Intl.ListFormat(i18next.language).format(folders.split(/ and (?=[~/])/))

@@ -1,13 +1,21 @@
 import type { TFunction } from "i18next"
+import english from "../../locales/extra/en.json"
 
-/** Why the gateway asks about a file each time (`gateway/agent/permissions.ts`). */
-const doubts = ["changesAgent", "startsProgram", "noText"] as const
+const { askingTools, doubts } = english.chat.acp
+const doubtsTold = Object.entries(doubts) as [keyof typeof doubts, string][]
 
-/** They stand in brackets below what is asked about. All else is shown as it will be run. */
-export const questionTitle = (title: string, t: TFunction<"chat">): string =>
-  title.replace(/\n\([^\n]+\)$/, reasons =>
-    doubts.reduce(
-      (text, key) => text.replace(t(`acp.doubts.${key}`, { lng: "en" }), t(`acp.doubts.${key}`)),
-      reasons,
-    ),
-  )
+/**
+ * What the gateway asks about (`gateway/agent/permissions.ts`): the tool, what it will do, and in brackets below it why
+ * a file is asked about each time. What the tool will do is shown as it is.
+ */
+export function questionTitle(title: string, t: TFunction<"chat">): string {
+  const toolName = (tool: string) =>
+    Object.hasOwn(askingTools, tool) ? t(`acp.askingTools.${tool as keyof typeof askingTools}`) : tool
+  const doubtText = (reason: string) => {
+    const key = doubtsTold.find(([, told]) => told === reason)?.[0]
+    return key ? t(`acp.doubts.${key}`) : reason
+  }
+  return title
+    .replace(/^\w+(?=: )/, toolName)
+    .replace(/(?<=\n\()[^\n]+(?=\)$)/, reasons => reasons.split("; ").map(doubtText).join("; "))
+}

@@ -7,6 +7,7 @@ import type {
   ToolUpdatedEvent,
 } from "../../../common/runtime-event.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
+import { messageText } from "../../core/message-text.ts"
 import { groupStepBranches } from "./branches.ts"
 import { type ExecutionStep, stepDetailText, upsertStep } from "./steps.ts"
 
@@ -33,7 +34,7 @@ function stepOf(event: RuntimeEvent): ExecutionStep | undefined {
         label: event.title ?? `${event.name ?? "Command"} output`,
         status: outputStatus(event),
         kind: "message",
-        detail: stepDetailText(event.output),
+        detail: stepDetailText(isPause(event) ? messageText(event.output ?? "") : event.output),
         depth: 1,
       }
     case "patch.completed":
@@ -57,8 +58,12 @@ function stepOf(event: RuntimeEvent): ExecutionStep | undefined {
   }
 }
 
+/** The gateway shows its own pauses like the work of a tool, with the reason as output. */
+const isPause = ({ name }: { name?: string }) => name === "wait"
+
 function toolStep(event: ToolStartedEvent | ToolUpdatedEvent | ToolCompletedEvent): ExecutionStep {
   const step = { id: event.toolCallId, label: event.name, kind: "tool", depth: 1 } as const
+  if (isPause(event)) return { ...step, status: event.type === "tool.completed" ? "completed" : "running" }
   if (event.type === "tool.updated") {
     return { ...step, status: "running", detail: stepDetailText(event.partialResult) }
   }

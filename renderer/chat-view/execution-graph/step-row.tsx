@@ -26,6 +26,12 @@ const statusIcons: Record<ExecutionStep["status"], LucideIcon> = {
 }
 const statusTones = { completed: "neutral", running: "accent", error: "danger" } as const
 
+/** What the gateway does by itself is shown like the work of a tool. */
+const ownSteps = new Map<string, "imageGenerateLabel" | "waitLabel">([
+  ["image_generate", "imageGenerateLabel"],
+  ["wait", "waitLabel"],
+])
+
 interface StepRowProps {
   step: ExecutionStep
   open: boolean
@@ -91,12 +97,8 @@ function StepHeader({ step, open }: { step: ExecutionStep; open: boolean }) {
   const isWork = kind === "tool" || kind === "system"
   const isQuiet = isWork ? status === "completed" : false
   const isWorking = status === "running" && (kind === "tool" || kind === "thinking")
-  const name =
-    kind === "thinking"
-      ? t("executionGraph.thinkingLabel")
-      : label === "image_generate"
-        ? t("executionGraph.imageGenerateLabel")
-        : label
+  const nameKey = kind === "thinking" ? "thinkingLabel" : ownSteps.get(label)
+  const name = nameKey ? t(`executionGraph.${nameKey}`) : label
   return (
     <span className="flex min-w-0 flex-1 items-center gap-2">
       <span className={cx("truncate text-muted", kind === "tool" && "font-mono")} title={name}>

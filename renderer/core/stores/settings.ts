@@ -6,6 +6,7 @@ import type { AppSettings, Theme } from "../../../common/app-settings.ts"
 import { defaultWorkspacePath } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
 import { hostApi } from "../host/host-api.ts"
+import { messageText } from "../message-text.ts"
 import { normalizeWorkspaceSettings, type WorkspaceSettings, withoutWorkspace } from "../workspace.ts"
 import {
   clampSidebarWidth,
@@ -170,7 +171,7 @@ const sayDamaged = (path: string) =>
   toast.warning(i18next.t("settings:wasDamaged", { path }), { duration: Number.POSITIVE_INFINITY })
 
 const sayNotSaved = ({ message }: Error) =>
-  toast.error(i18next.t("settings:notSaved", { error: message }), { id: "settings-not-saved" })
+  toast.error(i18next.t("settings:notSaved", { error: messageText(message) }), { id: "settings-not-saved" })
 
 function changedFields(host: AppSettings, normal: WorkspaceSettings): Partial<WorkspaceSettings> {
   const keys = Object.keys(normal) as (keyof WorkspaceSettings)[]

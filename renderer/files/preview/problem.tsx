@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { FileFailure } from "../../../common/host/files.ts"
 import { errorMessage } from "../../core/errors.ts"
+import { messageText } from "../../core/message-text.ts"
 import { Button } from "../../ui/button.tsx"
 import { EmptyState } from "../../ui/empty-state.tsx"
 import { isNamedByPath, type PreviewFile } from "../preview-file.ts"
@@ -30,7 +31,7 @@ export function Problem({ file, kind, failure }: ProblemProps) {
   const { title, hint } = useProblemText(kind, failure)
   const open = () =>
     openDirectly(file, failure.size).catch(error =>
-      toast.error(t("filePreview.errors.openFailed", { error: errorMessage(error) })),
+      toast.error(t("filePreview.errors.openFailed", { error: messageText(errorMessage(error)) })),
     )
   return (
     <div className="flex h-full items-center justify-center overflow-auto">

@@ -22,7 +22,7 @@ test("a reason is told in the page's language, with what it names", async () => 
   await startTexts("ru")
   const cases = {
     "Connection error: No connection to Telegram": "Ошибка соединения: Нет соединения с Telegram",
-    "Telegram can't be reached (ECONNREFUSED)": "Не удаётся связаться с Telegram (ECONNREFUSED)",
+    "Telegram can't be reached (ECONNREFUSED)": "Не удается связаться с Telegram (ECONNREFUSED)",
     "botToken is missing": "Не заполнено: botToken",
     "Telegram: Too Many Requests": "Telegram: Too Many Requests",
   }

@@ -5,6 +5,7 @@ import { toast } from "sonner"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { PageHeading } from "../../core/layout/page.tsx"
+import { messageText } from "../../core/message-text.ts"
 import { Button } from "../../ui/button.tsx"
 import { firstClick } from "../../ui/first-click.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
@@ -28,7 +29,7 @@ export function KnowledgeHeader({ captureButton }: { captureButton: RefObject<HT
   }
   const openVault = async () => {
     const problem = await hostApi.shell.openPath(root!).catch(errorMessage)
-    if (problem) toast.error(problem)
+    if (problem) toast.error(messageText(problem))
   }
 
   return (
@@ -41,7 +42,7 @@ export function KnowledgeHeader({ captureButton }: { captureButton: RefObject<HT
           </span>
         }
       />
-      <div className="flex shrink-0 items-center gap-2">
+      <div className="flex flex-wrap items-center gap-2">
         <IconButton
           icon={RefreshCw}
           label={t("common:actions.refresh")}

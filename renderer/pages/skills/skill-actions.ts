@@ -4,6 +4,7 @@ import type { MarketplaceSkill } from "../../../common/host/skills.ts"
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
+import { messageText } from "../../core/message-text.ts"
 import { useSkillsStore } from "../../core/stores/skills.ts"
 import { knownProblem } from "./problem-text.ts"
 
@@ -49,7 +50,7 @@ export async function openSkillFolder({ id, slug, baseDir }: SkillRecord): Promi
     const answer = await hostApi.skills.fennoryOpenSkillPath({ skillKey: id, slug, baseDir })
     if (!answer.success) throw new Error(answer.error || "Failed to open folder")
   } catch (error) {
-    toast.error(`${text("failedOpenActualFolder")}: ${errorMessage(error)}`)
+    toast.error(`${text("failedOpenActualFolder")}: ${messageText(errorMessage(error))}`)
   }
 }
 
@@ -62,6 +63,6 @@ export async function openSkillsFolder(): Promise<void> {
     if (/no such file|not found|failed to open/i.test(problem)) toast.error(text("failedFolderNotFound"))
     else if (problem) throw new Error(problem)
   } catch (error) {
-    toast.error(`${text("failedOpenFolder")}: ${errorMessage(error)}`)
+    toast.error(`${text("failedOpenFolder")}: ${messageText(errorMessage(error))}`)
   }
 }

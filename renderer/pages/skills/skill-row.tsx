@@ -3,6 +3,7 @@ import { memo, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { isSameValue } from "../../core/is-same-value.ts"
+import { skillDescription } from "../../core/skill-description.ts"
 import { Switch } from "../../ui/switch.tsx"
 import { toggleSkill } from "./skill-actions.ts"
 import { SkillIcon } from "./skill-icon.tsx"
@@ -31,7 +32,7 @@ function SkillRowView({ skill, onOpen }: SkillRowProps) {
   return (
     <li
       data-testid="skill-row"
-      className="relative flex h-[62px] items-center gap-3 px-3.5 transition-colors [content-visibility:auto] hover:bg-hover"
+      className="relative flex h-[62px] items-center gap-3 px-3.5 max-page:h-auto max-page:py-2 transition-colors [content-visibility:auto] hover:bg-hover"
     >
       <SkillIcon icon={icon} />
       <button
@@ -40,8 +41,8 @@ function SkillRowView({ skill, onOpen }: SkillRowProps) {
         aria-label={name}
         className="min-w-0 flex-1 text-left outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-accent"
       >
-        <span className="flex items-baseline gap-2">
-          <span className="flex max-w-[60%] shrink-0 items-center gap-1 font-medium">
+        <span className="flex items-baseline gap-x-2 max-page:flex-wrap">
+          <span className="flex max-w-[60%] shrink-0 items-center gap-1 font-medium max-page:max-w-full">
             <span className="truncate">{name}</span>
             {isCore && (
               <ShieldCheck size={13} aria-label={t("detail.coreSystem")} className="shrink-0 text-faint" />
@@ -51,9 +52,9 @@ function SkillRowView({ skill, onOpen }: SkillRowProps) {
             {skillSourceLabel(skill, t)} · {shownFolder(skill) || t("detail.pathUnavailable")}
           </span>
         </span>
-        <span className="mt-0.5 block truncate text-[13px] text-muted">{description}</span>
+        <span className="mt-0.5 block truncate text-[13px] text-muted">{skillDescription(description)}</span>
       </button>
-      <span className="relative w-[52px] shrink-0 truncate text-right text-[12px] text-faint tabular-nums">
+      <span className="relative w-[52px] shrink-0 truncate max-page:w-auto text-right text-[12px] text-faint tabular-nums">
         {version && `v${version}`}
       </span>
       <span className="relative flex">

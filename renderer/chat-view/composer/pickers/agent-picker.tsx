@@ -5,6 +5,7 @@ import { useShallow } from "zustand/react/shallow"
 import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { beginsNewChat, checkMainChat } from "../../../chat-state/main-chat.ts"
 import { useChatStore } from "../../../chat-state/store.ts"
+import { messageText } from "../../../core/message-text.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { MenuCheckItem } from "../../../ui/dropdown-menu.tsx"
 import { IconButton } from "../../../ui/icon-button.tsx"
@@ -50,7 +51,7 @@ export function AgentPicker({ disabled }: { disabled: boolean }) {
       {agents.map(agent => (
         <MenuCheckItem key={agent.id} checked={agent.id === targetId} onSelect={() => choose(agent)}>
           {agent.name || agent.id}
-          <span className="ml-2 text-[11px] text-faint">{agent.modelDisplay}</span>
+          <span className="ml-2 text-[11px] text-faint">{messageText(agent.modelDisplay)}</span>
         </MenuCheckItem>
       ))}
     </PickerMenu>

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useId, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { Virtualizer, type VirtualizerHandle } from "virtua"
 import type { QuickAccessSkill } from "../../../../common/skill-record.ts"
+import { skillDescription } from "../../../core/skill-description.ts"
 import { Input } from "../../../ui/input.tsx"
 import { menuItem, menuLabel } from "../../../ui/menu-style.ts"
 import { Tooltip } from "../../../ui/tooltip.tsx"
@@ -26,7 +27,7 @@ export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
 
   const words = search.trim().toLowerCase()
   const found = skills.filter(({ name, description, sourceLabel }) =>
-    [name, description, sourceLabel].some(text => text.toLowerCase().includes(words)),
+    [name, skillDescription(description), sourceLabel].some(text => text.toLowerCase().includes(words)),
   )
   const rowId = (index: number) => `${listId}-${index}`
   const moveTo = (index: number) => {
@@ -86,7 +87,7 @@ export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
               <span className="min-w-0 flex-1 truncate">/{skill.name}</span>
               <span className="text-[11px] text-faint">{skill.sourceLabel}</span>
               {index === current && skill.description && (
-                <Tooltip side="right" open label={skill.description}>
+                <Tooltip side="right" open label={skillDescription(skill.description)}>
                   {/* As wide as the menu, whose scroll bar must stay in view. */}
                   <span className="pointer-events-none absolute inset-y-0 left-0 w-[295px]" />
                 </Tooltip>

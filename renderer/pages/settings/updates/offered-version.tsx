@@ -1,4 +1,5 @@
 import { useTranslation } from "react-i18next"
+import { dateLocale } from "../../../core/format.ts"
 import { useUpdatesStore } from "../../../core/stores/updates.ts"
 
 export function OfferedVersion() {
@@ -10,7 +11,9 @@ export function OfferedVersion() {
     <div className="rounded-lg border border-line bg-canvas px-3 py-2 text-[13px]">
       <div className="flex justify-between gap-3">
         <span className="font-medium">{t("offeredVersion", { version })}</span>
-        {releaseDate && <span className="text-muted">{new Date(releaseDate).toLocaleDateString()}</span>}
+        {releaseDate && (
+          <span className="text-muted">{new Date(releaseDate).toLocaleDateString(dateLocale())}</span>
+        )}
       </div>
       {releaseNotes && (
         <>

@@ -1,3 +1,4 @@
+import i18next from "i18next"
 import { useEffect, useEffectEvent, useState } from "react"
 import { toast } from "sonner"
 import { hostApi } from "../../../core/host/host-api.ts"
@@ -38,9 +39,13 @@ export function useInstallation(reactions: Reactions): Installation {
       answer => {
         if (!isShown) return
         if (answer.success) complete()
-        else fail("Environment setup failed", answer.error || "Unknown error during installation")
+        else
+          fail(
+            i18next.t("setup:installing.failed"),
+            answer.error || i18next.t("setup:installing.unexplained"),
+          )
       },
-      error => isShown && fail("Installation error", String(error)),
+      error => isShown && fail(i18next.t("setup:installing.broke"), String(error)),
     )
     return () => {
       isShown = false

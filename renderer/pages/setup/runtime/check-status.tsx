@@ -1,4 +1,5 @@
 import { Check as CheckMark, X } from "lucide-react"
+import { useTranslation } from "react-i18next"
 import { cx } from "../../../ui/cx.ts"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { Tooltip } from "../../../ui/tooltip.tsx"
@@ -13,6 +14,7 @@ const looks = {
 const longest = 30
 
 export function CheckStatus({ check: { status, message }, wrap }: { check: Check; wrap?: boolean }) {
+  const { t } = useTranslation("setup")
   const { icon, ink } = looks[status]
   const isCut = status === "error" && !wrap && message.length > longest
   return (
@@ -25,7 +27,9 @@ export function CheckStatus({ check: { status, message }, wrap }: { check: Check
     >
       {icon}
       <span className="min-w-0 wrap-anywhere">
-        {isCut ? message.slice(0, longest) : message || (status === "checking" && "Checking...")}
+        {isCut
+          ? message.slice(0, longest)
+          : message || (status === "checking" && t("runtime.status.checking"))}
         {isCut && (
           <Tooltip label={message}>
             <button type="button" className="rounded-sm">

@@ -1,11 +1,11 @@
 import type { TFunction } from "i18next"
 import type { GatewayStatus } from "../../../../common/gateway-status.ts"
-import { isGatewayReady } from "../../../core/gateway-state.ts"
+import { failureReason, isGatewayReady } from "../../../core/gateway-state.ts"
 import { type Check, checking, failure, success } from "./check.ts"
 
 /** How the gateway stands when the user has it checked. */
 export function checkGateway(status: GatewayStatus, t: TFunction<"setup">): Check {
-  if (isGatewayReady(status)) return success(`Running on port ${status.port}`)
+  if (isGatewayReady(status)) return success(t("runtime.status.gatewayRunning", { port: status.port }))
   if (status.state === "error") return failure(gatewayFailureText(status, t))
   return checking(t(status.state === "starting" ? "runtime.status.starting" : "runtime.status.waiting"))
 }
@@ -20,7 +20,7 @@ export function followGateway(status: GatewayStatus, t: TFunction<"setup">): Che
       return checking(t("runtime.status.starting"))
     case "running":
     case "reconnecting":
-      return checking(status.error || t("runtime.status.reconnecting"))
+      return checking(status.error ? failureReason(status.error) : t("runtime.status.reconnecting"))
     case "stopped":
       return undefined
   }
@@ -29,5 +29,5 @@ export function followGateway(status: GatewayStatus, t: TFunction<"setup">): Che
 function gatewayFailureText(status: GatewayStatus, t: TFunction<"setup">): string {
   if (status.startupErrorCode === "windows-process-init")
     return t("runtime.status.windowsProcessInit", { code: status.startupExitCode ?? "unknown" })
-  return status.error || t("runtime.status.error")
+  return status.error ? failureReason(status.error) : t("runtime.status.error")
 }

@@ -4,8 +4,8 @@ import { type Check, failure, success } from "./check.ts"
 
 /** Whether the gateway's program is whole. */
 export function checkPackage(found: GatewayPackageStatus, t: TFunction<"setup">): Check {
-  if (!found.packageExists) return failure(`Brantlix package not found at: ${found.dir}`)
-  if (!found.isBuilt) return failure("Brantlix package found but dist is missing")
+  if (!found.packageExists) return failure(t("runtime.packageMissing", { path: found.dir }))
+  if (!found.isBuilt) return failure(t("runtime.packageUnbuilt"))
   if (!found.entryExists) return failure(t("runtime.status.entryMissing", { path: found.entryPath }))
-  return success(`Brantlix package ready${found.version ? ` v${found.version}` : ""}`)
+  return success(`${t("runtime.status.packageReady")}${found.version ? ` v${found.version}` : ""}`)
 }

@@ -25,7 +25,7 @@ export function useRuntimeChecks() {
       setFolder(found.dir)
       setProgram(checkPackage(found, t))
     } catch (error) {
-      setProgram(failure(`Check failed: ${error}`))
+      setProgram(failure(t("runtime.checkFailed", { error })))
     }
     setGateway(checkGateway(useGatewayStore.getState().status, t))
   }

@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next"
 import type { SkillRecord } from "../../../../common/skill-record.ts"
+import { skillDescription } from "../../../core/skill-description.ts"
 import { SideSheet } from "../../../ui/side-sheet.tsx"
 import { SkillAction } from "./skill-action.tsx"
 import { SkillContents } from "./skill-contents.tsx"
@@ -27,7 +28,7 @@ export function SkillDetailSheet({ skill, onClose, onUninstall }: SkillDetailShe
     >
       {skill && (
         <>
-          {skill.description && <p className="wrap-anywhere">{skill.description}</p>}
+          {skill.description && <p className="wrap-anywhere">{skillDescription(skill.description)}</p>}
           <SkillLocation skill={skill} />
           {skill.baseDir && (
             <section>

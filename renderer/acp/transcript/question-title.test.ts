@@ -1,0 +1,28 @@
+import i18next from "i18next"
+import { beforeAll, expect, test } from "vitest"
+import { startTexts } from "../../core/i18n.ts"
+import { answerName } from "./answer-name.ts"
+import { questionTitle } from "./question-title.ts"
+
+beforeAll(() => startTexts("ru"))
+const texts = () => i18next.getFixedT(null, "chat")
+
+test.each([
+  ["exec: rm -rf build", "Выполнить: rm -rf build"],
+  [
+    "write: /a/.git/hooks/pre-push\n(can make another program run something; exists already and cannot be read as text)",
+    "Записать: /a/.git/hooks/pre-push\n(из-за этого другая программа может что-нибудь запустить; файл уже существует, и он не текстовый)",
+  ],
+  ["exec: echo (\nexec: Reject\n(done)", "Выполнить: echo (\nexec: Reject\n(done)"],
+  ["deploy: everything", "deploy: everything"],
+])("the question %j reads %j", (title, shown) => {
+  expect(questionTitle(title, texts())).toBe(shown)
+})
+
+test.each([
+  ["Allow npm test in this chat", "Разрешить npm test в этом чате"],
+  ["Allow writing in ~/a and b and /c in this chat", "Разрешить запись в ~/a and b и /c в этом чате"],
+  ["Yes, and $& {{what}}", "Yes, and $& {{what}}"],
+])("the answer %j reads %j", (name, shown) => {
+  expect(answerName(name, texts())).toBe(shown)
+})
