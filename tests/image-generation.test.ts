@@ -45,8 +45,7 @@ test("a service for pictures is named, tried and forgotten again", async () => {
   expect(existsSync(/\): (.+)$/.exec(made)![1]!)).toBe(true)
   expect(images.ordered.at(-1)!.authorization).toBe("Bearer sk-good")
 
-  // The toasts lie over it for a while.
-  await field("clear").press("Enter")
+  await field("clear").click()
   await page.getByRole("button", { name: "Clear", exact: true }).click()
   await expect.poll(() => field("relay-base-url").inputValue()).toBe("")
   await expect.poll(() => field("clear").isDisabled()).toBe(true)

@@ -162,21 +162,31 @@ test("the page may change its query, but not its path, and the reload command br
   await page.waitForURL("https://tessro.localhost/?from=test")
 })
 
-test("a reload waits for a page that is busy with going elsewhere, and is no click on the close button", async () => {
-  const { page } = shell
-  await shell.run(({ window, seen }) => void window.once("close", () => seen.push("close")))
-  await page.evaluate(() => {
-    setTimeout(() => {
-      const end = performance.now() + 1200
-      while (performance.now() < end);
-      history.pushState(null, "")
+test.each(["?from=test", "?changed"])(
+  "at %s, a reload waits for a page that is busy with going elsewhere, and is no click on the close button",
+  async search => {
+    const { page } = shell
+    const there = page.waitForEvent("load")
+    await page.evaluate(search => {
+      setTimeout(() => {
+        location.search = search
+      })
+    }, search)
+    await there
+    await shell.run(({ window, seen }) => void window.once("close", () => seen.push("close")))
+    await page.evaluate(() => {
+      setTimeout(() => {
+        const end = performance.now() + 1200
+        while (performance.now() < end);
+        history.pushState(null, "")
+      })
     })
-  })
-  const loaded = page.waitForEvent("load")
-  await shell.run(({ window }) => window.webContents.reload({ ignoreCache: false }))
-  await loaded
-  expect(await seen()).toEqual([])
-})
+    const loaded = page.waitForEvent("load")
+    await shell.run(({ window }) => window.webContents.reload({ ignoreCache: false }))
+    await loaded
+    expect(await seen()).toEqual([])
+  },
+)
 
 test("zoom is the browser's own: the page finds less room", async () => {
   const width = () => shell.page.evaluate("innerWidth")

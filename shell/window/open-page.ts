@@ -44,8 +44,8 @@ export class OpenPage {
   #events: PageEvents
   #contexts: FrameContexts
   #source: PageSource | undefined
-  /** How the window is about to go elsewhere, until it is there or has refused. */
-  #leaving: "reload" | "other" | undefined
+  /** Whether the way that the page is about to go is the window's own, until it is there or was refused. */
+  #leaving: "own" | "foreign" | undefined
   #forgetting: NodeJS.Timeout | undefined
   #isLoading = false
   /** Which document is the page's, not the empty one before it. */
@@ -148,10 +148,7 @@ export class OpenPage {
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       // Any other question is the user's to answer, in the browser's own dialog.
       if (type !== "beforeunload") return
-      // The page's own scripts go nowhere else: any other wish is that of a frame.
-      const accept = this.#leaving
-        ? this.#isLoading || this.#leaving === "reload"
-        : this.#events.onCloseRequest()
+      const accept = this.#leaving ? this.#leaving === "own" : this.#events.onCloseRequest()
       this.#leaving = undefined
       this.answering = session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {})
       const guests = this.#guests
@@ -177,17 +174,20 @@ export class OpenPage {
     })
   }
 
-  /** The browser's question comes at once. One that comes later is about a click on the close button. */
+  /** The page's own scripts only load it anew: any other wish is that of a frame, unless the window itself loads. */
   #noteLeaving(frameId: string, how: string): void {
     if (frameId !== this.targetId) return
-    this.#leaving = how.startsWith("reload") ? "reload" : "other"
+    this.#leaving = this.#isLoading || how.startsWith("reload") ? "own" : "foreign"
     clearTimeout(this.#forgetting)
     this.#forgetting = setTimeout(() => this.#forgetWish(), 1000).unref()
   }
 
-  /** Only a wish can come to nothing. A reload takes place, and its question waits until the page has time for it. */
+  /**
+   * A frame's wish can come to nothing, and the next question is about a click on the close button. The window's own
+   * way is always gone, and the question waits until the page has time for it.
+   */
   #forgetWish(): void {
-    if (this.#leaving !== "reload") this.#leaving = undefined
+    if (this.#leaving === "foreign") this.#leaving = undefined
   }
 
   async #answer(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
