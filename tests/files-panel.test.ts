@@ -109,3 +109,24 @@ test("a large folder hides none of the others", async () => {
   for (const name of folders) await tree.getByRole("treeitem", { name, exact: true }).waitFor()
   expect(await tree.getByText("Directory truncated").count()).toBe(0)
 })
+
+test("of a long text all is copied, and once the agent has changed it the new one stands there", async () => {
+  const { page } = application
+  const text = Array.from({ length: 300 }, (_, index) => `Mrs Miller ${index}\n`).join("\n")
+  await ask("Letter", {
+    tool: { name: "write", input: { path: "letter.md", content: `---\nto: her\n---\n${text}` } },
+  })
+  await page.getByTestId("acp-file-button").last().click()
+  const line = (text: string) => page.getByTestId("artifact-panel-aside").getByText(text, { exact: true })
+  await line("Mrs Miller 0").click()
+  await page.keyboard.press("ControlOrMeta+a")
+  const selected = await page.evaluate(() => String(getSelection()))
+  expect(selected.match(/to: her|Miller \d+/g)).toHaveLength(301)
+
+  const edits = [{ oldText: "Mrs Miller 0\n", newText: "Mr Smith\n" }]
+  await ask("Rename", { tool: { name: "edit", input: { path: "letter.md", edits } } })
+  await line("Mr Smith").waitFor()
+  const move = patch("*** Delete File: letter.md")
+  await ask("Delete", { tool: { name: "apply_patch", input: { input: move } } })
+  await page.getByRole("heading", { name: "File not found" }).waitFor()
+})

@@ -19,10 +19,12 @@ const pictures: Record<string, string> = {
   ".webp": "image/webp",
 }
 
-/** Seen in LibreOffice: a bill with a new net amount and its old total. */
-const aboutFormulas =
-  " After changing a cell there, delete the stored results of all formulas, the <v> behind each <f>: programs go on " +
-  "showing them instead of calculating."
+/** Seen in LibreOffice: old totals in a bill with a new amount, "MÃ¼ller", and a postcode without its zero. */
+const aboutWorkbooks =
+  " After changing a cell in that XML, delete the stored results of all formulas, the <v> behind each <f>, and put " +
+  'fullCalcOnLoad="1" into <calcPr>: programs go on showing them instead of calculating. openpyxl does both by itself. ' +
+  "soffice takes a CSV for Windows-1252 and drops leading zeros, unless told otherwise: " +
+  '--infilter="CSV:44,34,76,1,2/2" reads commas (44), UTF-8 (76) and column 2 as text (2/2).'
 
 export const read = defineTool({
   name: "read",
@@ -56,7 +58,7 @@ export const read = defineTool({
     if (!decoded)
       throw new Error(
         `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, and ` +
-          `.docx, .xlsx and .pptx are zip files with XML in them.${/\.xls[xm]$/i.test(file) ? aboutFormulas : ""}`,
+          `.docx, .xlsx and .pptx are zip files with XML in them.${/\.xls[xm]$/i.test(file) ? aboutWorkbooks : ""}`,
       )
     const whole = withoutMark(decoded.text)
     const lines = whole.split("\n")

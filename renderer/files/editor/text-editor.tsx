@@ -45,7 +45,17 @@ export default function TextEditor({
     const { current: view } = editor
     if (!view || value === text.current) return
     text.current = value
-    view.dispatch({ ...replaceText(view.state, value), annotations: Transaction.remote.of(true) })
+    const inView = view.state.doc.lineAt(view.lineBlockAtHeight(view.scrollDOM.scrollTop).from)
+    const replacement = view.state.update({
+      ...replaceText(view.state, value),
+      annotations: Transaction.remote.of(true),
+    })
+    view.dispatch(replacement)
+    // The editor holds on to the line in view, and would go to the top where that was replaced with all around it.
+    if (replacement.changes.touchesRange(inView.from) !== "cover") return
+    const { doc } = view.state
+    const { from } = doc.line(Math.min(inView.number, doc.lines))
+    view.dispatch({ effects: EditorView.scrollIntoView(from, { y: "start", yMargin: 0 }) })
   }, [value])
 
   return <div ref={box} className="h-full font-mono" />

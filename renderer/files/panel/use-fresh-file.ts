@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react"
-import { hostApi } from "../../core/host/host-api.ts"
-import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
+import type { PreviewFile } from "../preview-file.ts"
 import { useArtifactPanelStore } from "../store.ts"
+import { fileState } from "./file-state.ts"
 
 /**
  * Shows the file in the Preview tab again once an agent's reply has changed it: beside the words about the new one, the
@@ -9,17 +9,19 @@ import { useArtifactPanelStore } from "../store.ts"
  */
 export function useFreshFile(refreshSignal: unknown): void {
   const file = useArtifactPanelStore(panel => panel.focusedFile)
-  const known = useRef<{ file: PreviewFile; mtime: number; refreshSignal: unknown }>(undefined)
+  const known = useRef<{ file: PreviewFile; state: string; refreshSignal: unknown }>(undefined)
   useEffect(() => {
     // Once for each reply: a log that a program goes on writing would load without end.
     if (!file || (known.current?.file === file && known.current.refreshSignal === refreshSignal)) return
     let isCurrent = true
     const look = async () => {
-      const found = await hostApi.files.stat(pathOnDisk(file) ?? file.attachmentFileRef!.uri)
-      if (!found.ok || !isCurrent) return
-      const hasChanged = known.current?.file === file && known.current.mtime !== found.mtime
-      const record = hasChanged ? { ...file, size: found.size } : file
-      known.current = { file: record, mtime: found.mtime, refreshSignal }
+      const state = await fileState(file)
+      // The user may just have picked another one.
+      if (!isCurrent || useArtifactPanelStore.getState().focusedFile !== file) return
+      const hasChanged = known.current?.file === file && known.current.state !== state
+      // Another record is read anew. The old one's size may no longer be true.
+      const record = hasChanged ? { ...file, size: undefined } : file
+      known.current = { file: record, state, refreshSignal }
       if (hasChanged) useArtifactPanelStore.getState().setFocusedFile(record)
     }
     look().catch(() => {})

@@ -3,13 +3,13 @@ import { elements } from "./elements.tsx"
 import type { Passage } from "./passages.ts"
 import { passageKey } from "./use-selected-passages.ts"
 
-/** The rows of a `Virtualizer`, which takes them only as its own children. */
-export const passageRows = (passages: Passage[]) =>
+/** The rows of a `Virtualizer`, which takes them only as its own children. `first` counts those above them. */
+export const passageRows = (passages: Passage[], first = 0) =>
   passages.map(({ text, addresses, isPlain }, index) => (
     <div
       // biome-ignore lint/suspicious/noArrayIndexKey: passages have no other name.
       key={index}
-      data-row={passageKey(index)}
+      data-row={passageKey(first + index)}
       className={index ? "markdown continued" : "markdown"}
     >
       {isPlain ? (

@@ -2,21 +2,22 @@ import { type KeyboardEvent, useMemo, useState } from "react"
 import { flushSync } from "react-dom"
 import { useKeptRows } from "../../../../chat-view/transcript/use-kept-rows.ts"
 
-export const passageKey = (index: number): string => `passage-${index}`
+/** Marks a row of the text for `useSelectedPassages`. */
+export const passageKey = (row: number): string => `passage-${row}`
 
 const none: ReadonlySet<string> = new Set()
 
 /**
  * What is selected stays in the page, and Ctrl+A selects the whole text: of the passages out of view a copy would else
- * hold nothing, and nobody would see it. `before` counts the rows above the passages.
+ * hold nothing, and nobody would see it. Answers which rows to keep.
  */
-export function useSelectedPassages(count: number, before = 0) {
+export function useSelectedPassages(count: number) {
   const rows = useMemo(
     () => Array.from({ length: count }, (_, index) => ({ key: passageKey(index) })),
     [count],
   )
   const [wanted, setWanted] = useState(none)
-  const kept = useKeptRows(rows, "", wanted)
+  const keepMounted = useKeptRows(rows, "", wanted)
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     // By its code the key is known in Russian, too.
@@ -30,5 +31,5 @@ export function useSelectedPassages(count: number, before = 0) {
     document.addEventListener("selectionchange", () => setWanted(none), { once: true })
   }
 
-  return { keepMounted: useMemo(() => kept.map(index => index + before), [kept, before]), onKeyDown }
+  return { keepMounted, onKeyDown }
 }

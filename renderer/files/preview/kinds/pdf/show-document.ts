@@ -11,6 +11,8 @@ const resources = new URL("pdf/", document.baseURI).href
 interface Drawing {
   /** Holds one child, which gets the pages. */
   container: HTMLDivElement
+  /** How far down it begins. */
+  top: number
   /** How wide a page is in a container of some width. */
   pageWidth: (container: number) => number
   onShown: () => void
@@ -47,7 +49,7 @@ export function showDocument(bytes: Uint8Array, drawing: Drawing): () => void {
 }
 
 function draw(pages: PDFDocumentProxy, drawing: Drawing, signal: AbortSignal): void {
-  const { container, pageWidth, onShown } = drawing
+  const { container, top, pageWidth, onShown } = drawing
   const eventBus = new EventBus()
   const linkService = new PDFLinkService({ eventBus, externalLinkTarget: LinkTarget.BLANK })
   const options: PDFViewerOptions & { abortSignal: AbortSignal } = {
@@ -63,8 +65,10 @@ function draw(pages: PDFDocumentProxy, drawing: Drawing, signal: AbortSignal): v
     const { clientWidth } = container
     // While another tab is shown there is none.
     if (!clientWidth || clientWidth === width) return
+    const isFirst = !width
     width = clientWidth
     viewer.currentScale *= pageWidth(width) / viewer.getPageView(0).width
+    if (isFirst) container.scrollTop = top
   }
   const sizes = new ResizeObserver(fitWidth)
   eventBus.on("pagesinit", () => sizes.observe(container))

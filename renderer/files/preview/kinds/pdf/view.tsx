@@ -12,16 +12,22 @@ const sheetWidth = (width: number) => Math.min(820, width - 32)
 export default function PdfView({ file, content, place, onFail }: ViewProps<Uint8Array>) {
   const container = useRef<HTMLDivElement>(null)
   const [shown, setShown] = useState<Uint8Array>()
-  useEffect(
-    () =>
-      showDocument(content, {
-        container: container.current!,
-        pageWidth: place === "workspace" ? sheetWidth : width => width,
-        onShown: () => setShown(content),
-        onFail: error => onFail(errorMessage(error)),
-      }),
-    [content, place, onFail],
-  )
+  /** An agent may write the file again while the user reads here. */
+  const top = useRef(0)
+  useEffect(() => {
+    const element = container.current!
+    const end = showDocument(content, {
+      container: element,
+      top: top.current,
+      pageWidth: place === "workspace" ? sheetWidth : width => width,
+      onShown: () => setShown(content),
+      onFail: error => onFail(errorMessage(error)),
+    })
+    return () => {
+      top.current = element.scrollTop
+      end()
+    }
+  }, [content, place, onFail])
   return (
     <div className="relative h-full">
       <div

@@ -4,10 +4,9 @@ export function columnLetters(index: number): string {
   return before + String.fromCharCode(65 + (index % 26))
 }
 
-/** What a cell shows. Dates stand at midnight of their day in UTC. */
+/** What a cell shows. */
 export function cellText(value: unknown): string {
   if (value === null || value === undefined) return ""
-  if (value instanceof Date) return Number.isNaN(value.getTime()) ? "" : value.toISOString().slice(0, 10)
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE"
   if (typeof value !== "number" || Number.isInteger(value)) return String(value)
   return value.toLocaleString(undefined, { maximumFractionDigits: 6 })

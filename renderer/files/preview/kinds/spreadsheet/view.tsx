@@ -1,9 +1,10 @@
-import { useEffect, useState } from "react"
+import { useEffect, useMemo, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { errorMessage } from "../../../../core/errors.ts"
 import { Note } from "../../../note.tsx"
 import { Loading } from "../../loading.tsx"
 import type { ViewProps } from "../kind.ts"
+import { pageRows } from "./page-rows.ts"
 import { SheetBar } from "./sheet-bar.tsx"
 import { type SheetReader, startSheetReader } from "./sheet-reader.ts"
 import { SheetTable } from "./sheet-table.tsx"
@@ -20,13 +21,11 @@ export default function SpreadsheetView({ file, content, onFail }: ViewProps<Uin
   useEffect(() => {
     const reader = startSheetReader()
     reader.open(content).then(
+      // The one before it stays until then: an agent may write the file again while the user reads here.
       sheets => setWorkbook({ reader, sheets }),
       error => onFail(errorMessage(error)),
     )
-    return () => {
-      reader.end()
-      setWorkbook(undefined)
-    }
+    return () => reader.end()
   }, [content, onFail])
   if (!workbook) return <Loading />
   if (!workbook.sheets.length) return <Note text={t("filePreview.sheet.empty")} />
@@ -39,33 +38,37 @@ interface SheetsProps extends OpenedWorkbook, Pick<ViewProps<unknown>, "onFail">
 
 function Sheets({ reader, sheets, label, onFail }: SheetsProps) {
   const { t } = useTranslation("chat")
-  const [place, setPlace] = useState({ sheet: 0, page: 0 })
-  const [shown, setShown] = useState<{ sheet: number; page: number; rows: SheetRow[] }>()
+  const [wanted, setWanted] = useState({ sheet: 0, page: 0 })
+  const [shown, setShown] = useState<{ sheet: number; page: number; rows: SheetRow[]; columnCount: number }>()
+  const place = useMemo(() => nearestPlace(sheets, wanted), [sheets, wanted])
   useEffect(() => {
     let isCurrent = true
+    const { columnCount } = sheets[place.sheet]!
     reader.page(place.sheet, place.page).then(
-      rows => isCurrent && setShown({ ...place, rows }),
+      rows => isCurrent && setShown({ ...place, rows, columnCount }),
       error => isCurrent && onFail(errorMessage(error)),
     )
     return () => {
       isCurrent = false
     }
-  }, [reader, place, onFail])
+  }, [reader, sheets, place, onFail])
   if (!shown) return <Loading />
   return (
     <section aria-label={label} className="flex h-full flex-col">
-      {shown.rows.length && sheets[shown.sheet]!.columnCount ? (
+      {shown.rows.length && shown.columnCount ? (
         // Another sheet begins at its top left corner; another page of the same one stays where it is.
-        <SheetTable
-          key={shown.sheet}
-          page={shown.page}
-          rows={shown.rows}
-          columnCount={sheets[shown.sheet]!.columnCount}
-        />
+        <SheetTable key={shown.sheet} page={shown.page} rows={shown.rows} columnCount={shown.columnCount} />
       ) : (
         <Note text={t("filePreview.sheet.emptySheet")} />
       )}
-      <SheetBar sheets={sheets} place={place} onGo={setPlace} />
+      <SheetBar sheets={sheets} place={place} onGo={setWanted} />
     </section>
   )
+}
+
+/** The file may have become shorter. */
+function nearestPlace(sheets: SheetSummary[], { sheet, page }: { sheet: number; page: number }) {
+  const rowCount = sheets[sheet]?.rowCount
+  if (rowCount === undefined) return { sheet: 0, page: 0 }
+  return { sheet, page: Math.max(0, Math.min(page, Math.ceil(rowCount / pageRows) - 1)) }
 }

@@ -47,12 +47,16 @@ test("cells stand where the spreadsheet has them, with hours, and formulas that 
   Object.assign(sheet, {
     B4: { t: "n", v: 400.5, z: "[h]:mm" },
     C4: { t: "z", f: "SUM(B4:B9)" },
-    "!ref": "B3:C4",
+    D4: { t: "n", v: -0.25, z: "[h]:mm" },
+    E4: { t: "n", v: 44631, z: "dd.mm.yyyy" },
+    "!ref": "B3:E4",
   })
-  const bytes = write({ SheetNames: ["a"], Sheets: { a: sheet } }, { type: "buffer", bookType: "xlsx" })
+  // Overtime is kept in workbooks whose days are counted from 1904.
+  const workbook = { SheetNames: ["a"], Sheets: { a: sheet }, Workbook: { WBProps: { date1904: true } } }
+  const bytes = write(workbook, { type: "buffer", bookType: "xlsx" })
   expect(openWorkbook(bytes).page(0, 0)).toEqual([
     { number: 3, texts: ["", "Hours", "Sum"] },
-    { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)"] },
+    { number: 4, texts: ["", "9612:00", "=SUM(B4:B9)", "-6:00", "2026-03-12"] },
   ])
 })
 

@@ -1,4 +1,4 @@
-import { type CellObject, read, type WorkSheet } from "@e965/xlsx"
+import { type CellObject, read, SSF, utils, type WorkSheet } from "@e965/xlsx"
 import { cellText } from "./cell-text.ts"
 import { pageRows } from "./page-rows.ts"
 
@@ -22,13 +22,24 @@ export interface Workbook {
 
 export function openWorkbook(bytes: Uint8Array): Workbook {
   if (!isSpreadsheet(bytes)) throw new Error("The file is damaged or no spreadsheet.")
-  // Exports of a bank are often plain text under this name: `raw` keeps "12,50" and "00123" as they are written.
-  const options = { cellDates: true, cellNF: true, dense: true, raw: true, codepage: codepageOf(bytes) }
-  // Without stubs formulas that have no result yet are dropped. An .ods has stubs for a million blank rows.
-  const { SheetNames, Sheets } = read(bytes, { ...options, sheetStubs: !isOpenDocument(bytes) })
+  const isOpen = isOpenDocument(bytes)
+  const { SheetNames, Sheets, Workbook } = read(bytes, {
+    dense: true,
+    codepage: codepageOf(bytes),
+    // Exports of a bank are often plain text under this name: this keeps "12,50" and "00123" as they are written.
+    raw: true,
+    // Without stubs formulas that have no result yet are dropped. An .ods has stubs for a million blank rows.
+    sheetStubs: !isOpen,
+    cellNF: true,
+    // Only an .ods has texts of its own. Making them for all cells takes long.
+    cellText: isOpen,
+    cellHTML: false,
+  })
+  // In days after that of the other workbooks.
+  const firstDay = Workbook?.WBProps?.date1904 ? 1462 : 0
   const sheets = SheetNames.map(name => {
     const sheet = Sheets[name]
-    const rows = sheet ? rowsOf(sheet) : []
+    const rows = sheet ? rowsOf(sheet, firstDay) : []
     delete Sheets[name]
     return {
       name,
@@ -47,26 +58,28 @@ export function openWorkbook(bytes: Uint8Array): Workbook {
   }
 }
 
-function rowsOf(sheet: WorkSheet): { number: number; values: unknown[] }[] {
+function rowsOf(sheet: WorkSheet, firstDay: number): { number: number; values: unknown[] }[] {
   return (sheet["!data"] ?? []).flatMap((cells, index) => {
-    const values = Array.from(cells ?? [], shownValue)
+    const values = Array.from(cells ?? [], cell => shownValue(cell, firstDay))
     const last = values.findLastIndex(value => value != null)
     return last < 0 ? [] : [{ number: index + 1, values: values.slice(0, last + 1) }]
   })
 }
 
-/**
- * A sheet that a script made has formulas without results until a spreadsheet program saves it. Hours are a day long ago
- * to the reader, and errors a number. Hours below zero it can't write: they look as in a column that is too narrow.
- */
-function shownValue(cell: CellObject | undefined): unknown {
+/** A sheet that a script made has formulas without results until a spreadsheet program saves it. */
+function shownValue(cell: CellObject | undefined, firstDay: number): unknown {
   if (!cell || cell.t === "z") return cell?.f && `=${cell.f}`
-  return cell.t === "e" || isHours(cell) ? cell.w || "###" : cell.v
+  const { t, v, w, z } = cell
+  if (t === "e") return utils.format_cell(cell)
+  if (typeof v !== "number" || !z || !SSF.is_date(z)) return v
+  if (!isHours(z)) return SSF.format("yyyy-mm-dd", v + firstDay) || v
+  // Hours below zero, as in a list of overtime, have no format.
+  return v < 0 && !w ? `-${utils.format_cell({ ...cell, v: -v })}` : utils.format_cell(cell)
 }
 
 /** By the format, less its colours and words: neither day nor year, and no month's name. */
-const isHours = ({ v, z }: CellObject) =>
-  v instanceof Date && typeof z === "string" && !/[dy]|mmm/i.test(z.replace(/"[^"]*"|\[[^\]]*\]/g, ""))
+const isHours = (format: string | number) =>
+  !/[dy]|mmm/i.test(String(format).replace(/"[^"]*"|\[[^\]]*\]/g, ""))
 
 /** Its first entry is called so. */
 const isOpenDocument = (bytes: Uint8Array) => new TextDecoder().decode(bytes.subarray(30, 38)) === "mimetype"

@@ -1,0 +1,26 @@
+import { hostApi } from "../../core/host/host-api.ts"
+import { isHtmlExtension } from "../file-types.ts"
+import { type PreviewFile, pathOnDisk } from "../preview-file.ts"
+
+/**
+ * Another answer means that the file looks different: it was written, deleted or came back. A page also does when one of
+ * the styles, scripts and pictures beside it was written.
+ */
+export async function fileState(file: PreviewFile): Promise<string> {
+  const path = pathOnDisk(file) ?? file.attachmentFileRef!.uri
+  const names = isHtmlExtension(file.ext) ? await namesInPage(path) : []
+  const folder = path.replace(/[^\\/]*$/, "")
+  const found = await Promise.all(
+    [path, ...names.map(name => folder + name)].map(path => hostApi.files.stat(path)),
+  )
+  return found.map(status => (status.ok ? status.mtime : "gone")).join()
+}
+
+/** As they are written in it. */
+async function namesInPage(path: string): Promise<string[]> {
+  const page = await hostApi.files.readText(path)
+  const names = page.ok
+    ? page.content.matchAll(/\s(?:href|src)=["']?(?![a-z]+:)([^"'\s>?#/][^"'\s>?#]*)/gi)
+    : []
+  return [...new Set([...names].map(([, name]) => name!))].slice(0, 50)
+}
