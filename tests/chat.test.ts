@@ -232,3 +232,20 @@ test("after a restart everything is there, and the chat goes on", async () => {
   await soon(conversation).toEqual(["Where am I?", "The second chat."])
   expect(await page.getByTestId("chat-composer").getByTitle(project).innerText()).toBe("project")
 })
+
+test("in a narrow window, as large letters make it, files lie above the agent's question and lead to it", async () => {
+  await page.setViewportSize({ width: 640, height: 400 })
+  play({ tool: { name: "exec", input: { command: "true" } } }, { text: "Not done." })
+  await ask("Do it")
+  const reject = page.getByRole("button", { name: "Reject" })
+  await reject.waitFor()
+  expect(await page.getByTestId("chat-composer").innerText()).toContain("Waits for your answer")
+  await page.getByTestId("chat-toolbar-actions").getByRole("button", { name: "Workspace" }).click()
+  const panel = page.getByTestId("artifact-panel-aside")
+  await panel.getByText("Waits for your answer").waitFor()
+  // What is typed beside the file is seen.
+  await input().click()
+  await panel.getByRole("button", { name: "Show", exact: true }).click()
+  await reject.click()
+  await soon(lastReply).toBe("Not done.")
+})

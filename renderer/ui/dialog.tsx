@@ -15,7 +15,7 @@ export function Dialog({ width = "md", grows, ...rest }: DialogProps) {
     <Modal
       {...rest}
       className={cx(
-        "inset-0 mx-auto h-fit w-[calc(100vw-2rem)] rounded-xl border data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in",
+        "inset-0 mx-auto h-fit w-[calc(100vw-2rem)] rounded-xl border flat:my-auto flat:max-h-[calc(100vh-1rem)] data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in",
         grows ? "mt-[6vh] max-h-[88vh]" : "my-auto max-h-[calc(100vh-4rem)]",
         widths[width],
       )}

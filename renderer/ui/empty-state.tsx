@@ -11,7 +11,7 @@ export interface EmptyStateProps {
 
 export function EmptyState({ icon: Icon, title, children, action }: EmptyStateProps) {
   return (
-    <div className="flex flex-col items-center px-6 py-12 text-center">
+    <div className="flex flex-col items-center px-6 py-12 text-center wrap-anywhere">
       <span className="mb-3 flex size-[36px] items-center justify-center rounded-xl bg-hover text-muted">
         <Icon size={18} aria-hidden />
       </span>

@@ -3,26 +3,27 @@ import { useSonner } from "sonner"
 
 const gap = 8
 
-/** A new toast comes at the bottom right, but above the button that raised it and the field that it may be about. */
+/** A new toast comes at the bottom right, but above what may be needed next. */
 export function useToastsAside(): void {
   const { toasts } = useSonner()
-  const pressed = useRef<Element[]>([])
+  /** The last button of the page (null) and of each dialog. One is gone with its dialog; that which opened it isn't. */
+  const pressed = useRef(new Map<Element | null, Element>())
   useEffect(() => {
     // Enter in a field presses its form's button, too.
     const remember = ({ target }: MouseEvent) => {
       const element = target as Element
       const button = element.closest("button")
       if (button?.closest("[data-sonner-toaster]")) return
-      // A dialog is gone when its work is done; the button that opened it is still there.
-      const opener = element.closest("[role=dialog]") ? pressed.current.slice(0, 1) : []
-      pressed.current = button ? [...opener, button] : opener
+      const dialog = element.closest("[role=dialog]")
+      if (!dialog) pressed.current.clear()
+      if (button) pressed.current.set(dialog, button)
     }
     document.addEventListener("click", remember, true)
     return () => document.removeEventListener("click", remember, true)
   }, [])
   useLayoutEffect(() => {
-    const faulty = document.querySelectorAll("[aria-invalid=true]")
-    if (toasts.length > 0) stepAside([...pressed.current, ...faulty])
+    const needed = document.querySelectorAll("[aria-invalid=true], [role=dialog] > footer")
+    if (toasts.length > 0) stepAside([...pressed.current.values(), ...needed])
   }, [toasts])
 }
 

@@ -12,6 +12,8 @@ export class Placement {
   #windowId: number | undefined
   #beforeMinimizing: Bounds["windowState"] = "normal"
   #renewing: Promise<void> | undefined
+  /** What the window gets once it no longer fills a screen that is too small for its first size. */
+  #unfilled: { width: number; height: number } | undefined
   /** From which size the window was set back last. */
   #tooSmall = ""
 
@@ -33,18 +35,27 @@ export class Placement {
   async begin({ width, height }: { width: number; height: number }, page: CDPSession): Promise<void> {
     // On a busy machine the question is lost with the page that makes way for the window's own.
     const available = await readScreen(page).catch(() => readScreen(page))
-    if (width <= available.width && height < available.height) await this.#setSize(width, height)
-    else await this.setState("maximized")
+    if (width <= available.width && height < available.height) return this.#setSize(width, height)
+    await this.setState("maximized")
+    this.#unfilled = {
+      width: Math.min(width, partOf(available.width)),
+      height: Math.min(height, partOf(available.height)),
+    }
   }
 
   /** Reads the state anew, and sets a window back that the user has made too small. */
   async keepMinimum(least: { minWidth?: number; minHeight?: number }, page: CDPSession): Promise<void> {
     const { width = 0, height = 0, windowState } = await this.#read()
     if (windowState !== "normal") return
+    if (this.#unfilled) {
+      await this.#setSize(this.#unfilled.width, this.#unfilled.height)
+      this.#unfilled = undefined
+      return
+    }
     // Large letters make a screen small: the message field would lie below its edge.
     const available = await readScreen(page)
-    const minWidth = Math.min(least.minWidth ?? 0, Math.floor(available.width * 0.9))
-    const minHeight = Math.min(least.minHeight ?? 0, Math.floor(available.height * 0.9))
+    const minWidth = Math.min(least.minWidth ?? 0, partOf(available.width))
+    const minHeight = Math.min(least.minHeight ?? 0, partOf(available.height))
     const tooSmall = width < minWidth || height < minHeight ? `${width} × ${height}` : ""
     // A tiling window manager gives a window its size, and would give it the same again and again.
     if (tooSmall === this.#tooSmall) return
@@ -98,6 +109,9 @@ export class Placement {
     this.state = state
   }
 }
+
+/** Leaves room for the frame of a window. */
+const partOf = (screen: number) => Math.floor(screen * 0.9)
 
 /** The room that the desktop leaves to windows. */
 async function readScreen(page: CDPSession): Promise<{ width: number; height: number }> {

@@ -1,4 +1,5 @@
 import { useTranslation } from "react-i18next"
+import { useIsAsked } from "../../core/chat-list/use-is-asked.ts"
 import { gatewayFailure, isGatewayReady, isGatewayWarmingUp } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { rendererExtensions } from "../../extensions/registry.ts"
@@ -13,9 +14,10 @@ interface StatusLineProps {
   isWaiting: boolean
 }
 
-/** Below the input: whether the gateway listens, and whether an answer is under way. */
+/** Below the input: whether the gateway listens, and whether an answer is under way or waits for the user's own. */
 export function StatusLine({ sending, isWaiting }: StatusLineProps) {
   const { t } = useTranslation("chat")
+  const isAsked = useIsAsked()
   const hasFailed = useDraft(hasFailedAttachment)
   return (
     <div className="flex h-[26px] items-center px-2 text-[11px] text-faint">
@@ -33,18 +35,24 @@ export function StatusLine({ sending, isWaiting }: StatusLineProps) {
       )}
       <span role="status" className="shrink-0">
         {isWaiting && <span className="ml-4 text-ink">{t("composer.sentLater")}</span>}
-        {sending && !isWaiting && (
-          <span className="ml-4 flex items-center gap-1.5">
-            <span className="flex text-accent">
-              <WorkingDots />
-            </span>
-            {t("executionGraph.thinkingLabel")}…
-          </span>
-        )}
+        {sending && !isWaiting && (isAsked ? <OpenQuestion /> : <Working />)}
       </span>
     </div>
   )
 }
+
+const OpenQuestion = () => (
+  <span className="ml-4 font-medium text-warn">{useTranslation("common").t("sidebar.waitsForYou")}</span>
+)
+
+const Working = () => (
+  <span className="ml-4 flex items-center gap-1.5">
+    <span className="flex text-accent">
+      <WorkingDots />
+    </span>
+    {useTranslation("chat").t("executionGraph.thinkingLabel")}…
+  </span>
+)
 
 function ExtensionStatus() {
   const gatewayStatus = useGatewayStore(gateway => gateway.status)

@@ -20,7 +20,7 @@ interface PageProps {
   children: ReactNode
 }
 
-/** An ordinary page: its heading stays in place, the rest scrolls. */
+/** An ordinary page: its heading stays in place, the rest scrolls. Where that would leave little room, all of it does. */
 export function Page({ title, badge, subtitle, action, isLoading, children, ...rest }: PageProps) {
   if (isLoading) {
     return (
@@ -32,8 +32,8 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
     )
   }
   return (
-    <div {...rest} className="flex h-full flex-col">
-      <header className={cx(column, "shrink-0 overflow-y-hidden")}>
+    <div {...rest} className={cx(column, "flex h-full flex-col flat:block flat:overflow-y-auto")}>
+      <header className={cx(column, "shrink-0 overflow-y-hidden flat:overflow-visible")}>
         <div className="mx-auto flex max-w-[762px] flex-wrap items-end justify-between gap-x-4 gap-y-3 px-[24px] pt-[31px] pb-[6px]">
           <PageHeading title={title} badge={badge} subtitle={subtitle} />
           {action}
@@ -43,7 +43,7 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
         className={cx(
           column,
           // What a widget hides somewhere in the content would else make the window scroll.
-          "relative min-h-0 flex-1 overflow-y-auto [mask-image:linear-gradient(transparent,black_12px)]",
+          "relative min-h-0 flex-1 overflow-y-auto [mask-image:linear-gradient(transparent,black_12px)] flat:overflow-visible flat:[mask-image:none]",
         )}
       >
         <div className="mx-auto max-w-[762px] px-[24px] pt-[12px] pb-8">{children}</div>

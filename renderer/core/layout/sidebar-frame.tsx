@@ -17,7 +17,8 @@ export function SidebarFrame({ children }: { children: ReactNode }) {
       data-testid="sidebar"
       style={{ width: collapsed ? collapsedWidth : width }}
       className={cx(
-        "relative shrink-0 select-none border-line border-r bg-sidebar [anchor-name:--sidebar]",
+        // Very large letters leave the chat half of the window.
+        "relative max-w-[50vw] shrink-0 select-none border-line border-r bg-sidebar [anchor-name:--sidebar]",
         !isDragging && "transition-[width] duration-300",
       )}
     >

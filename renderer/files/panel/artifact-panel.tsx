@@ -4,6 +4,7 @@ import { isBinaryDocumentExtension } from "../file-types.ts"
 import { isNamedByPath, type PreviewFile } from "../preview-file.ts"
 import { type PanelTab, useArtifactPanelStore } from "../store.ts"
 import { WorkspaceBrowser } from "../workspace/workspace-browser.tsx"
+import { CoveredQuestion } from "./covered-question.tsx"
 import { MessageChanges } from "./message-changes.tsx"
 import { PanelHeader } from "./panel-header.tsx"
 import { PreviewView } from "./preview-view.tsx"
@@ -42,6 +43,7 @@ export function ArtifactPanel({
   return (
     <div data-keeps-focus className="flex h-full flex-col">
       <PanelHeader shown={shown} folderFile={folderFile} />
+      <CoveredQuestion />
       <TabBody tab="changes" shown={shown}>
         {acpFileGroups ? (
           <TimelineChanges groups={acpFileGroups} count={acpUniqueFileCount} />

@@ -1,9 +1,7 @@
 import { X } from "lucide-react"
 import { useRef } from "react"
 import { useTranslation } from "react-i18next"
-import { useChatStore } from "../../chat-state/store.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
-import { WaitingMark } from "../../core/chat-list/waiting-mark.tsx"
 import { platform } from "../../core/platform.ts"
 import { cx } from "../../ui/cx.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
@@ -20,7 +18,6 @@ interface PanelHeaderProps {
 export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
   const { t } = useTranslation("chat")
   const { setTab, close } = useArtifactPanelStore.getState()
-  const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const closePanel = () => {
     // The button goes away, and the cursor would be lost with it.
     focusComposer()
@@ -48,11 +45,7 @@ export function PanelHeader({ shown, folderFile }: PanelHeaderProps) {
           ))}
         </div>
       </div>
-      <span className="relative ml-auto flex items-center [app-region:no-drag]">
-        {/* In a narrow window the agent's question lies below the panel. */}
-        <span className="panel:hidden">
-          <WaitingMark isWaiting={key => key === sessionKey} />
-        </span>
+      <span className="relative ml-auto [app-region:no-drag]">
         <IconButton icon={X} label={t("filePreview.actions.close")} onClick={closePanel} />
       </span>
     </header>

@@ -15,7 +15,7 @@ interface PanelPlaceProps extends ArtifactPanelProps {
 
 /**
  * The panel at the right of a chat page, with the line that sets its width. In a narrow window, as large letters make
- * it, it lies above the chat until it is closed. Nothing of it loads before it is opened.
+ * it, it lies above the conversation until it is closed. Nothing of it loads before it is opened.
  */
 export function PanelPlace({ containerRef, ...panel }: PanelPlaceProps) {
   const { t } = useTranslation("chat")
@@ -26,7 +26,7 @@ export function PanelPlace({ containerRef, ...panel }: PanelPlaceProps) {
       <aside
         data-testid="artifact-panel-aside"
         aria-label={t("toolbar.workspace")}
-        className="shrink-0 max-panel:absolute max-panel:inset-0 max-panel:z-20 max-panel:w-auto! max-panel:bg-canvas"
+        className="shrink-0 max-panel:absolute max-panel:inset-0 max-panel:z-20 max-panel:w-auto! max-panel:bg-canvas max-panel:[@media(height>=320px)]:bottom-[anchor(--composer_top,0px)]"
         style={{ width: `${widthPct}%` }}
       >
         <ArtifactPanel {...panel} />

@@ -7,7 +7,7 @@ import type { RunRecord } from "../../chat-state/types.ts"
 import { admissionText } from "../../chat-view/admission-text.ts"
 import { Banner } from "../../chat-view/page/banner.tsx"
 import { findAdmission, findRun } from "../../chat-view/runs.ts"
-import { useOpenQuestions } from "../../core/chat-list/open-questions.ts"
+import { useIsAsked } from "../../core/chat-list/use-is-asked.ts"
 import { isGatewayReady } from "../../core/gateway-state.ts"
 import { messageText } from "../../core/message-text.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
@@ -70,11 +70,7 @@ export function ChatNotices() {
 /** Asked on the other page, which alone can take the answer: here the agent would seem at work for ever. */
 function OpenQuestion() {
   const { t } = useTranslation("common")
-  const sessionKey = useChatStore(chat => chat.currentSessionKey)
-  const isAsked = useOpenQuestions(open =>
-    open.questions.some(question => question.sessionKey === sessionKey),
-  )
-  if (!isAsked) return null
+  if (!useIsAsked()) return null
   return (
     <Banner
       data-testid="chat-open-question"

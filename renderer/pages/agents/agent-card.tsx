@@ -35,8 +35,8 @@ export function AgentCard({ agent, groups, onSettings, onDelete }: AgentCardProp
       >
         <Bot size={16} aria-hidden />
       </span>
-      <div className="grid min-w-0 flex-1 grid-cols-[2fr_3fr] gap-x-[16px] text-[13px] leading-[20px] text-muted">
-        <div className="flex h-[40px] min-w-0 items-center gap-[8px]">
+      <div className="grid min-w-0 flex-1 grid-cols-[2fr_3fr] gap-x-[16px] max-page:grid-cols-1 text-[13px] leading-[20px] text-muted">
+        <div className="flex min-h-[40px] min-w-0 items-center gap-[8px] max-page:flex-wrap">
           <h2 title={name} className="truncate text-[14px] font-medium text-ink">
             {name}
           </h2>

@@ -7,7 +7,7 @@ export function JobCounts({ jobs }: { jobs: CronJobView[] }) {
   const active = jobs.filter(({ enabled }) => enabled).length
   const failed = jobs.filter(({ lastRun }) => lastRun && !lastRun.success).length
   return (
-    <dl className="mb-[5px] grid grid-cols-4 divide-x divide-line rounded-xl border border-line bg-surface">
+    <dl className="mb-[5px] grid grid-cols-4 max-page:grid-cols-2 divide-x divide-line rounded-xl border border-line bg-surface">
       <Count label={t("total")} value={jobs.length} />
       <Count label={t("active")} value={active} />
       <Count label={t("paused")} value={jobs.length - active} />

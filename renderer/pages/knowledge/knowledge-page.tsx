@@ -26,7 +26,7 @@ export function KnowledgePage() {
     <div data-testid="knowledge-page" className="flex h-full flex-col">
       <KnowledgeHeader captureButton={captureButton} />
       {isCapturing && <CapturePanel onLeave={() => captureButton.current?.focus()} />}
-      <div className="grid min-h-0 flex-1 grid-cols-[clamp(245px,27%,300px)_minmax(0,1fr)]">
+      <div className="grid min-h-0 flex-1 grid-cols-[clamp(245px,27%,300px)_minmax(0,1fr)] max-page:flex-none max-page:grid-cols-1 max-page:grid-rows-[180px_420px]">
         <NotesTree tree={tree} />
         <NotePane onDeleted={() => tree.current?.focus()} />
       </div>

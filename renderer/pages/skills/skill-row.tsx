@@ -32,14 +32,14 @@ function SkillRowView({ skill, onOpen }: SkillRowProps) {
   return (
     <li
       data-testid="skill-row"
-      className="relative flex h-[62px] items-center gap-3 px-3.5 max-page:h-auto max-page:py-2 transition-colors [content-visibility:auto] hover:bg-hover"
+      className="relative flex h-[62px] items-center gap-3 px-3.5 max-page:h-auto max-page:flex-wrap max-page:py-2 transition-colors [content-visibility:auto] hover:bg-hover"
     >
       <SkillIcon icon={icon} />
       <button
         type="button"
         onClick={() => onOpen(skill)}
         aria-label={name}
-        className="min-w-0 flex-1 text-left outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-accent"
+        className="min-w-0 flex-1 max-page:min-w-[90px] text-left outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-accent"
       >
         <span className="flex items-baseline gap-x-2 max-page:flex-wrap">
           <span className="flex max-w-[60%] shrink-0 items-center gap-1 font-medium max-page:max-w-full">

@@ -24,10 +24,15 @@ export function useSkillList(): boolean {
     return () => clearInterval(retry)
   }, [isRunning, isWarmingUp, instance])
   useEffect(() => {
-    // The page sends the user to the file manager to add a skill: it has to be there when they are back.
+    // The page sends the user to the file manager to add a skill: it has to be there when they are back. With both
+    // windows in view, or on a desktop that doesn't tell the focus, only the pointer says so.
     const lookAgain = () => void useSkillsStore.getState().fetchSkills()
     addEventListener("focus", lookAgain)
-    return () => removeEventListener("focus", lookAgain)
+    document.addEventListener("mouseenter", lookAgain)
+    return () => {
+      removeEventListener("focus", lookAgain)
+      document.removeEventListener("mouseenter", lookAgain)
+    }
   }, [])
   return isLoading || !hasAsked
 }

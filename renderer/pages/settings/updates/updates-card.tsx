@@ -28,7 +28,7 @@ export function UpdatesCard() {
               <div className="text-[13px] text-muted">{t("currentVersion")}</div>
               <div className="text-[20px] leading-7 font-semibold">v{currentVersion}</div>
             </div>
-            <div className="flex min-w-0 flex-1 items-center justify-end gap-3">
+            <div className="flex min-w-0 flex-1 items-center justify-end gap-3 max-page:basis-full max-page:flex-wrap">
               <span
                 role="status"
                 className="line-clamp-2 min-w-0 text-right text-[13px] text-muted wrap-anywhere"

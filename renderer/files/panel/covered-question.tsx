@@ -1,0 +1,28 @@
+import { useTranslation } from "react-i18next"
+import { focusComposer } from "../../chat-view/composer/focus.ts"
+import { useIsAsked } from "../../core/chat-list/use-is-asked.ts"
+import { Button } from "../../ui/button.tsx"
+import { Notice } from "../../ui/notice.tsx"
+import { useArtifactPanelStore } from "../store.ts"
+
+/** In a narrow window the panel lies above the agent's question. */
+export function CoveredQuestion() {
+  const { t } = useTranslation("common")
+  if (!useIsAsked()) return null
+  const show = () => {
+    focusComposer()
+    useArtifactPanelStore.getState().close()
+  }
+  return (
+    <Notice
+      tone="warn"
+      title={t("sidebar.waitsForYou")}
+      action={
+        <Button size="sm" variant="outline" onClick={show}>
+          {t("actions.show")}
+        </Button>
+      }
+      className="m-2 shrink-0 items-center panel:hidden"
+    />
+  )
+}
