@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { longChat } from "../renderer/dev/transcripts.ts"
+import { copiedText } from "./copied-text.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 import { writeChats } from "./write-chats.ts"
 
@@ -30,6 +31,24 @@ const loadedCode = () =>
       .join(),
   )
 
+/** Answers which parts of the chat are copied. */
+async function copyAll(): Promise<number[]> {
+  const { page } = application
+  await find("chat-scroll-column").getByText("That was part 98.").last().click()
+  await page.keyboard.press("Control+a")
+  const text = await copiedText(page)
+  const parts = [...text.matchAll(/That was part (\d+)\./g)].map(([, part]) => Number(part))
+  return [...new Set(parts)]
+}
+
+const partsFrom = (first: number) => Array.from({ length: 99 - first }, (_, index) => first + index)
+
+test("Ctrl+A and a copy hold the whole chat, and what is out of view goes again", async () => {
+  await find("acp-chat-timeline").waitFor()
+  expect(await copyAll()).toEqual(partsFrom(1))
+  expect(await find("acp-chat-timeline").locator("[data-row]").count()).toBeLessThan(40)
+})
+
 test("a prompt that fails offers the other page, which shows the same chat", async () => {
   await find("acp-chat-timeline").waitFor()
   expect(await loadedCode()).not.toContain("legacy-chat-page")
@@ -39,6 +58,13 @@ test("a prompt that fails offers the other page, which shows the same chat", asy
   await soon(shown).toContain("Is anybody there?")
   expect(await shown()).toContain("That was part 98.")
   expect(await shown()).not.toContain("Working directory")
+})
+
+test("a copy holds all that is loaded, and says that there is more", async () => {
+  const parts = await copyAll()
+  expect(parts[0]).toBeGreaterThan(1)
+  expect(parts).toEqual(partsFrom(parts[0]!))
+  await application.page.getByText("Copied from the first loaded message on.").waitFor()
 })
 
 test("earlier messages come above the line that is being read", async () => {

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import type { ScriptStep } from "../gateway/testing/control/test-control.ts"
+import { copiedText } from "./copied-text.ts"
 import { type RunningApplication, startApplication } from "./start-application.ts"
 
 const home = mkdtempSync(join(tmpdir(), "tessro-files-panel-"))
@@ -120,8 +121,7 @@ test("of a long text all is copied, and once the agent has changed it the new on
   const line = (text: string) => page.getByTestId("artifact-panel-aside").getByText(text, { exact: true })
   await line("Mrs Miller 0").click()
   await page.keyboard.press("ControlOrMeta+a")
-  const selected = await page.evaluate(() => String(getSelection()))
-  expect(selected.match(/to: her|Miller \d+/g)).toHaveLength(301)
+  expect((await copiedText(page)).match(/to: her|Miller \d+/g)).toHaveLength(301)
 
   const edits = [{ oldText: "Mrs Miller 0\n", newText: "Mr Smith\n" }]
   await ask("Rename", { tool: { name: "edit", input: { path: "letter.md", edits } } })

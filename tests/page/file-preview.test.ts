@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { copiedText } from "../copied-text.ts"
 import { openPage } from "./open-page.ts"
 
 let page: Page
@@ -64,6 +65,17 @@ test("what can't be shown says why, and the next file opens", async () => {
   }
   await file("about.md").click()
   await page.getByRole("heading", { name: "About us" }).waitFor()
+})
+
+test.each([
+  ["long.md", () => page.getByText("Three things are left:").first(), /^Three things are left:/gm, 200],
+  ["visits-2026.xlsx", () => page.getByRole("cell", { name: "2026-01-01" }), /^2026-\d\d-\d\d\t/gm, 199],
+])("Ctrl+A and a copy hold what is out of view of %s", async (name, start, lines, count) => {
+  await file(name).click()
+  await start().click()
+  await page.keyboard.press("Control+a")
+  const text = await copiedText(page)
+  expect(text.match(lines)).toHaveLength(count)
 })
 
 test("the first text in a language has its colours, and so has the next", async () => {

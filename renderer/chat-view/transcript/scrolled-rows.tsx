@@ -8,8 +8,8 @@ import {
   useState,
 } from "react"
 import { Virtualizer, type VirtualizerHandle } from "virtua"
+import { useKeptRows } from "../../ui/kept-rows/use-kept-rows.ts"
 import { bufferSize, EarlierRowsButton, RowsStart, useEarlierRows } from "./earlier-rows.tsx"
-import { useKeptRows } from "./use-kept-rows.ts"
 import { useRowFocus } from "./use-row-focus.ts"
 import { ScrolledElement } from "./use-steady-text.ts"
 
@@ -27,6 +27,8 @@ interface ScrolledRowsProps<Row extends { key: string }> {
   startMargin: number
   /** The last change put rows before the first one: what is being read stays where it is. */
   hasGrownAtStart?: boolean
+  /** Rows from the first one on were copied. */
+  onCopyFromStart?: () => void
   ref?: Ref<RowsHandle>
 }
 
@@ -40,14 +42,17 @@ export function ScrolledRows<Row extends { key: string }>({
   scrollRef,
   startMargin,
   hasGrownAtStart = false,
+  onCopyFromStart,
   ref,
 }: ScrolledRowsProps<Row>) {
   const list = useRef<VirtualizerHandle>(null)
+  const listElement = useRef<HTMLDivElement>(null)
   const newestRows = useRef(rows)
   newestRows.current = rows
   const [isStartDrawn, setStartDrawn] = useState(false)
   const [next, focusRow] = useRowFocus()
   const [wanted, showEarlier] = useEarlierRows(rows, list, focusRow)
+  const keepMounted = useKeptRows(listElement, rows, { next, wanted, onCopyFromStart })
   useImperativeHandle(ref, () => ({
     scrollToRow(key) {
       const index = newestRows.current.findIndex(row => row.key === key)
@@ -62,23 +67,25 @@ export function ScrolledRows<Row extends { key: string }>({
   return (
     <ScrolledElement value={scrollRef}>
       {!isStartDrawn && <EarlierRowsButton onClick={showEarlier} />}
-      <Virtualizer
-        ref={list}
-        data={rows}
-        scrollRef={scrollRef}
-        startMargin={startMargin}
-        shift={hasGrownAtStart}
-        bufferSize={bufferSize}
-        itemSize={likelyHeight}
-        keepMounted={useKeptRows(rows, next, wanted)}
-      >
-        {row => (
-          <Fragment key={row.key}>
-            {row === rows[0] && <RowsStart onChange={setStartDrawn} />}
-            {children(row)}
-          </Fragment>
-        )}
-      </Virtualizer>
+      <div ref={listElement}>
+        <Virtualizer
+          ref={list}
+          data={rows}
+          scrollRef={scrollRef}
+          startMargin={startMargin}
+          shift={hasGrownAtStart}
+          bufferSize={bufferSize}
+          itemSize={likelyHeight}
+          keepMounted={keepMounted}
+        >
+          {row => (
+            <Fragment key={row.key}>
+              {row === rows[0] && <RowsStart onChange={setStartDrawn} />}
+              {children(row)}
+            </Fragment>
+          )}
+        </Virtualizer>
+      </div>
     </ScrolledElement>
   )
 }

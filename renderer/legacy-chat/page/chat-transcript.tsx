@@ -1,5 +1,7 @@
+import i18next from "i18next"
 import { type Ref, type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from "react"
 import { useTranslation } from "react-i18next"
+import { toast } from "sonner"
 import { useChatStore } from "../../chat-state/store.ts"
 import { holdBelowNewRows } from "../../chat-view/page/scrolling.ts"
 import { useHeight } from "../../chat-view/page/use-height.ts"
@@ -43,11 +45,17 @@ export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptPr
         scrollRef={scrollRef}
         startMargin={startMargin + topHeight}
         hasGrownAtStart={hasGrownAtStart}
+        onCopyFromStart={tellWhatIsMissing}
       >
         {row => <ChatRowView key={row.key} row={row} />}
       </ScrolledRows>
     </>
   )
+}
+
+function tellWhatIsMissing(): void {
+  if (!useChatStore.getState().hasMoreHistory) return
+  toast.info(i18next.t("chat:copiedFromLoaded"), { id: "copied-from-loaded" })
 }
 
 const placed = (row: TurnRow, start: number): ChatRow =>

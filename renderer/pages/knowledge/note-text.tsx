@@ -6,7 +6,7 @@ import { TextAddress } from "../../files/preview/kinds/markdown/elements.tsx"
 import { splitFrontMatter } from "../../files/preview/kinds/markdown/front-matter.ts"
 import { passageRows } from "../../files/preview/kinds/markdown/passage-rows.tsx"
 import { passagesOf } from "../../files/preview/kinds/markdown/passages.ts"
-import { useSelectedPassages } from "../../files/preview/kinds/markdown/use-selected-passages.ts"
+import { useKeptPassages } from "../../files/preview/kinds/markdown/use-kept-passages.ts"
 import { column, noteWidth } from "./note-layout.ts"
 import type { OpenNote } from "./notes-store.ts"
 
@@ -14,18 +14,17 @@ import type { OpenNote } from "./notes-store.ts"
 export function NoteText({ note }: { note: OpenNote }) {
   const scroller = useRef<HTMLDivElement>(null)
   const passages = useMemo(() => passagesOf(textBelowTitle(note)), [note])
-  const { keepMounted, onKeyDown } = useSelectedPassages(passages.length)
+  const list = useRef<HTMLDivElement>(null)
+  const keepMounted = useKeptPassages(list, passages.length)
   return (
     <TextAddress value={addressOfPath(note.absPath)}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: as in any page, Ctrl+A selects. */}
       <div
         ref={scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
         tabIndex={0}
-        onKeyDown={onKeyDown}
         className={`${column} min-h-0 flex-1 overflow-y-auto -outline-offset-2`}
       >
-        <div className={`${noteWidth} pb-10`}>
+        <div ref={list} className={`${noteWidth} pb-10`}>
           <Virtualizer scrollRef={scroller} keepMounted={keepMounted}>
             {passageRows(passages)}
           </Virtualizer>

@@ -1,30 +1,27 @@
 import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import type { TableAnswer, TableRequest } from "./worker.ts"
+import type { TableAnswer } from "./worker.ts"
 
 const maxBytes = 5 * 1024 * 1024
 
 export const isSpreadsheetAttachment = ({ fileName, mimeType }: StagedAttachment): boolean =>
   /\.(?:xlsx|xls|csv)$/i.test(fileName) || /spreadsheet|excel|csv/i.test(mimeType)
 
-const isPlainTable = ({ fileName, mimeType }: StagedAttachment) =>
-  /\.csv$/i.test(fileName) || (/csv/i.test(mimeType) && !/\.xlsx?$/i.test(fileName))
-
 export async function spreadsheetToMarkdown(file: StagedAttachment): Promise<string> {
   const answer = await hostApi.files.readBinary(file.stagedPath, { maxBytes })
   if (!answer.ok) return `> Spreadsheet conversion failed: ${answer.error || "unsupported"}.`
-  return convert({ bytes: answer.data, isPlainTable: isPlainTable(file) })
+  return convert(answer.data)
 }
 
 /** A large workbook takes seconds to read, and the page must stay at hand. */
-async function convert(request: TableRequest): Promise<string> {
+async function convert(bytes: Uint8Array): Promise<string> {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), { type: "module" })
   try {
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<TableAnswer>) =>
         "markdown" in data ? resolve(data.markdown) : reject(new Error(data.error))
       worker.onerror = ({ message }) => reject(new Error(message || "The reader stopped."))
-      worker.postMessage(request)
+      worker.postMessage(bytes)
     })
   } finally {
     worker.terminate()

@@ -1,16 +1,11 @@
 import { workbookToMarkdown } from "./tables.ts"
 
-export interface TableRequest {
-  bytes: Uint8Array
-  /** Text with one line for each row. */
-  isPlainTable: boolean
-}
 export type TableAnswer = { markdown: string } | { error: string }
 
-addEventListener("message", ({ data }: MessageEvent<TableRequest>) => {
+addEventListener("message", ({ data }: MessageEvent<Uint8Array>) => {
   let answer: TableAnswer
   try {
-    answer = { markdown: workbookToMarkdown(data.bytes, data.isPlainTable) }
+    answer = { markdown: workbookToMarkdown(data) }
   } catch (error) {
     answer = { error: error instanceof Error ? error.message : String(error) }
   }

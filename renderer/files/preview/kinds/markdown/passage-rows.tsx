@@ -1,7 +1,9 @@
 import { MarkdownText } from "../../../../chat-view/markdown/markdown-text.tsx"
 import { elements } from "./elements.tsx"
 import type { Passage } from "./passages.ts"
-import { passageKey } from "./use-selected-passages.ts"
+
+/** Finds a passage again while it is out of view. */
+export const passageKey = (row: number): string => `passage-${row}`
 
 /** The rows of a `Virtualizer`, which takes them only as its own children. `first` counts those above them. */
 export const passageRows = (passages: Passage[], first = 0) =>

@@ -4,9 +4,9 @@ import { fileAddress } from "../../../html-address.ts"
 import type { ViewProps } from "../kind.ts"
 import { TextAddress } from "./elements.tsx"
 import { splitFrontMatter } from "./front-matter.ts"
-import { passageRows } from "./passage-rows.tsx"
+import { passageKey, passageRows } from "./passage-rows.tsx"
 import { passagesOf } from "./passages.ts"
-import { passageKey, useSelectedPassages } from "./use-selected-passages.ts"
+import { useKeptPassages } from "./use-kept-passages.ts"
 
 /** Only the passages in view are drawn: a text may be as long as a book. */
 export default function MarkdownView({ file, content }: ViewProps<string>) {
@@ -14,30 +14,31 @@ export default function MarkdownView({ file, content }: ViewProps<string>) {
   const passages = useMemo(() => passagesOf(body), [body])
   const scroller = useRef<HTMLDivElement>(null)
   const first = frontMatter ? 1 : 0
-  const { keepMounted, onKeyDown } = useSelectedPassages(first + passages.length)
+  const list = useRef<HTMLDivElement>(null)
+  const keepMounted = useKeptPassages(list, first + passages.length)
   return (
     <TextAddress value={fileAddress(file)}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: as in any page, Ctrl+A selects. */}
       <div
         ref={scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
         tabIndex={0}
-        onKeyDown={onKeyDown}
         className="h-full overflow-y-auto p-[16px] -outline-offset-2"
       >
-        <Virtualizer scrollRef={scroller} startMargin={16} keepMounted={keepMounted}>
-          {/* An empty text would be a row. */}
-          {first > 0 && (
-            <pre
-              key="front"
-              data-row={passageKey(0)}
-              className="mb-4 whitespace-pre-wrap rounded-lg bg-hover px-3 py-2 font-mono text-[12px] text-muted wrap-anywhere"
-            >
-              {frontMatter}
-            </pre>
-          )}
-          {passageRows(passages, first)}
-        </Virtualizer>
+        <div ref={list}>
+          <Virtualizer scrollRef={scroller} startMargin={16} keepMounted={keepMounted}>
+            {/* An empty text would be a row. */}
+            {first > 0 && (
+              <pre
+                key="front"
+                data-row={passageKey(0)}
+                className="mb-4 whitespace-pre-wrap rounded-lg bg-hover px-3 py-2 font-mono text-[12px] text-muted wrap-anywhere"
+              >
+                {frontMatter}
+              </pre>
+            )}
+            {passageRows(passages, first)}
+          </Virtualizer>
+        </div>
       </div>
     </TextAddress>
   )

@@ -1,5 +1,7 @@
 import { useMemo, useRef } from "react"
 import { cx } from "../../../../ui/cx.ts"
+import { useCopiedRows } from "../../../../ui/kept-rows/use-copied-rows.ts"
+import { useSelectAll } from "../../../../ui/kept-rows/use-select-all.ts"
 import { columnLetters } from "./cell-text.ts"
 import { columnWidths } from "./column-widths.ts"
 import { useCellsInView } from "./use-cells-in-view.ts"
@@ -15,7 +17,8 @@ const rowHeight = 25
 const numberWidth = 56
 const longText = 80
 
-const edge = "border-line border-r border-b bg-canvas px-1 text-center font-normal text-faint tabular-nums"
+const edge =
+  "border-line border-r border-b bg-canvas px-1 text-center font-normal text-faint tabular-nums select-none"
 
 /** One page of a sheet, with the names of its columns and rows at the edges. Only the cells in view are drawn. */
 export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
@@ -27,7 +30,10 @@ export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
     return { rowCount: rows.length, rowHeight, columnStarts }
   }, [rows, widths])
   const { range, look } = useCellsInView(scroller, size)
-  const { firstRow, endRow, firstColumn, endColumn } = range
+  const table = useRef<HTMLTableElement>(null)
+  useSelectAll(table)
+  const whole = { firstRow: 0, endRow: rows.length, firstColumn: 0, endColumn: columnCount }
+  const { firstRow, endRow, firstColumn, endColumn } = useCopiedRows(table) ? whole : range
   const total = size.columnStarts.at(-1)!
   const before = size.columnStarts[firstColumn] ?? 0
   const columns = Array.from({ length: endColumn - firstColumn }, (_, index) => firstColumn + index)
@@ -40,6 +46,7 @@ export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
       className="min-h-0 flex-1 overflow-auto -outline-offset-2"
     >
       <table
+        ref={table}
         style={{ width: numberWidth + total }}
         className="table-fixed border-separate border-spacing-0 text-[12px]"
       >
@@ -54,7 +61,7 @@ export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
         <thead>
           <tr style={{ height: rowHeight }}>
             <td className={cx(edge, "sticky top-0 left-0 z-20")} />
-            <td />
+            <td className="select-none" />
             {columns.map(column => (
               <th key={column} scope="col" className={cx(edge, "sticky top-0 z-10")}>
                 {columnLetters(column)}
@@ -67,11 +74,16 @@ export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
           {rows.slice(firstRow, endRow).map(({ number, texts }, index) => {
             const isHeading = page === 0 && firstRow + index === 0
             return (
-              <tr key={number} style={{ height: rowHeight }} className={cx(isHeading && "font-medium")}>
+              <tr
+                key={number}
+                data-row={number}
+                style={{ height: rowHeight }}
+                className={cx(isHeading && "font-medium")}
+              >
                 <th scope="row" className={cx(edge, "sticky left-0 z-10")}>
                   {number}
                 </th>
-                <td />
+                <td className="select-none" />
                 {columns.map(column => (
                   <Cell key={column} text={texts[column] ?? ""} isHeading={isHeading} />
                 ))}

@@ -1,0 +1,48 @@
+import { type RefObject, useEffect, useEffectEvent, useState } from "react"
+import { flushSync } from "react-dom"
+import { copySelection } from "../copy-selection.ts"
+import { rowKeyOf } from "./row-key.ts"
+
+/** Keys of rows. Empty where the selection goes beyond the list. */
+interface CopiedRows {
+  first: string
+  last: string
+}
+
+/**
+ * The rows that are being copied, for as long as that takes: of those out of view the copy would else hold nothing, and
+ * nobody would see it.
+ */
+export function useCopiedRows(
+  list: RefObject<HTMLElement | null>,
+  onCopyFromStart?: () => void,
+): CopiedRows | undefined {
+  const [copied, setCopied] = useState<CopiedRows>()
+
+  const onCopy = useEffectEvent((event: ClipboardEvent) => {
+    const selection = getSelection()
+    const { current } = list
+    if (!current || !selection || selection.isCollapsed) return
+    const range = selection.getRangeAt(0)
+    const keyOf = (node: Node) => (current.contains(node) ? rowKeyOf(node) : "")
+    const [first, last] = [keyOf(range.startContainer), keyOf(range.endContainer)]
+    const isWithinRow = first !== "" && first === last
+    if (isWithinRow || !range.intersectsNode(current)) return
+    flushSync(() => setCopied({ first, last }))
+    // New rows are invisible until they are measured, and what is invisible isn't copied.
+    const rows = [...current.querySelectorAll<HTMLElement>("[data-row]")]
+    for (const { style } of rows) style.visibility = "visible"
+    copySelection(event)
+    for (const { style } of rows) style.visibility = ""
+    flushSync(() => setCopied(undefined))
+    if (!first) onCopyFromStart?.()
+  })
+
+  useEffect(() => {
+    const copy = (event: ClipboardEvent) => onCopy(event)
+    document.addEventListener("copy", copy)
+    return () => document.removeEventListener("copy", copy)
+  }, [])
+
+  return copied
+}

@@ -1,0 +1,88 @@
+import { type RefObject, useEffect, useMemo, useState } from "react"
+import { rowKeyOf } from "./row-key.ts"
+import { useCopiedRows } from "./use-copied-rows.ts"
+import { useSelectAll } from "./use-select-all.ts"
+
+/** Row keys; empty where there is none. */
+interface Held {
+  focus: string
+  selectionStart: string
+  selectionEnd: string
+  isAllSelected: boolean
+}
+
+const nothing: Held = { focus: "", selectionStart: "", selectionEnd: "", isAllSelected: false }
+
+function findHeld(list: HTMLElement | null): Held {
+  const selection = getSelection()
+  const isSelected = selection && !selection.isCollapsed
+  return {
+    focus: rowKeyOf(document.activeElement),
+    // With the Shift key the next click selects from the last one on.
+    selectionStart: rowKeyOf(selection?.anchorNode),
+    selectionEnd: isSelected ? rowKeyOf(selection.focusNode) : "",
+    isAllSelected: !!isSelected && selection.anchorNode === list,
+  }
+}
+
+const isSame = (one: Held, other: Held) =>
+  one.focus === other.focus &&
+  one.selectionStart === other.selectionStart &&
+  one.selectionEnd === other.selectionEnd &&
+  one.isAllSelected === other.isAllSelected
+
+interface Wishes {
+  /** The key of the row that gets the focus next. */
+  next?: string
+  /** Keys of rows that somebody wants in the page. */
+  wanted?: ReadonlySet<string>
+  /** Rows from the first one on were copied. */
+  onCopyFromStart?: () => void
+}
+
+const none: ReadonlySet<string> = new Set()
+
+/**
+ * Of a long list only the rows near the view are in the page. These stay there, too: they hold the focus or a part of the
+ * selection, or are wanted. The whole list can be selected and copied all the same. `list` has nothing but the rows.
+ */
+export function useKeptRows(
+  list: RefObject<HTMLElement | null>,
+  rows: readonly { key: string }[],
+  { next = "", wanted = none, onCopyFromStart }: Wishes = {},
+): number[] {
+  const [held, setHeld] = useState(nothing)
+  const copied = useCopiedRows(list, onCopyFromStart)
+  useSelectAll(list)
+
+  useEffect(() => {
+    const look = () => {
+      const found = findHeld(list.current)
+      setHeld(before => (isSame(before, found) ? before : found))
+    }
+    const events = ["selectionchange", "focusin", "focusout"]
+    for (const event of events) document.addEventListener(event, look)
+    return () => {
+      for (const event of events) document.removeEventListener(event, look)
+    }
+  }, [list])
+
+  return useMemo(() => {
+    if (isSame(held, nothing) && !next && !wanted.size && !copied) return []
+    const indexOf = (key: string) => (key ? rows.findIndex(row => row.key === key) : -1)
+    const kept = new Set([indexOf(held.focus), indexOf(next)])
+    if (wanted.size > 0) {
+      for (const [index, { key }] of rows.entries()) if (wanted.has(key)) kept.add(index)
+    }
+    // A click with the Shift key goes on from there.
+    if (held.isAllSelected) kept.add(0)
+    const keep = (from: number, to: number) => {
+      for (let index = from; index <= to; index++) kept.add(index)
+    }
+    const ends = [indexOf(held.selectionStart), indexOf(held.selectionEnd)].filter(index => index >= 0)
+    if (ends.length > 0) keep(Math.min(...ends), Math.max(...ends))
+    if (copied) keep(Math.max(0, indexOf(copied.first)), copied.last ? indexOf(copied.last) : rows.length - 1)
+    kept.delete(-1)
+    return [...kept].sort((one, other) => one - other)
+  }, [held, next, wanted, copied, rows])
+}

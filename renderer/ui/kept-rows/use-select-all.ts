@@ -1,0 +1,39 @@
+import { type RefObject, useEffect } from "react"
+
+/** Ctrl+A selects the whole list that has the focus or the last click, and what is drawn of it later is selected, too. */
+export function useSelectAll(list: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const listeners = new AbortController()
+    const { signal } = listeners
+    let isClicked = false
+    document.addEventListener(
+      "pointerdown",
+      ({ target }) => {
+        isClicked = isAround(list.current, target as Node)
+      },
+      { capture: true, signal },
+    )
+    document.addEventListener(
+      "keydown",
+      event => {
+        const { ctrlKey, metaKey, altKey, shiftKey, keyCode, defaultPrevented } = event
+        // By its code the key is known in Russian, too.
+        const isMeant = (ctrlKey || metaKey) && !altKey && !shiftKey && keyCode === 65
+        if (!isMeant || defaultPrevented || !list.current) return
+        const { activeElement: focused, body } = document
+        if (focused?.closest("input, textarea, [contenteditable]")) return
+        // A click on text gives the focus to the body, unless something around the text takes it.
+        const isUsed = focused === body ? isClicked : isAround(list.current, focused)
+        if (!isUsed) return
+        event.preventDefault()
+        getSelection()?.selectAllChildren(list.current)
+      },
+      { signal },
+    )
+    return () => listeners.abort()
+  }, [list])
+}
+
+/** In the list, or in the room beside it. */
+const isAround = (list: HTMLElement | null, node: Node | null): boolean =>
+  !!list && !!node && (list.contains(node) || node.contains(list))
