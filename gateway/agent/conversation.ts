@@ -70,7 +70,7 @@ function markGuests(messages: RequestMessage[]): RequestMessage[] {
 /** The user still reads what a summary has left out, and asks for it. A guest has no business with the user's folders. */
 function whereAllStands(sessionKey: string, records: readonly TranscriptRecord[]): string {
   if (isByGuest(records.findLast(isPrompt))) return ""
-  return ` (word for word it stands in ${transcriptPath(sessionKey)}: search there before you say that something was not said)`
+  return ` (word for word in ${transcriptPath(sessionKey)}: search there before you say that something was not said)`
 }
 
 /** What was told while a turn was interrupted stands before it: the model goes on from its own words. */

@@ -1,5 +1,6 @@
 import type { ImageBlock } from "../protocol/messages.ts"
 import { ModelError, type ModelPart, type RequestMessage } from "./model.ts"
+import { hasPicture, newestPictures, newestPrompt } from "./picture-places.ts"
 import type { ModelSettings } from "./resolve.ts"
 
 /** Which of the pictures a model is shown. */
@@ -102,36 +103,8 @@ function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | 
   return badPicture.test(text) ? "picture" : "model"
 }
 
-const hasPicture = (messages: RequestMessage[], index: number, isWanted = (_: ImageBlock) => true) =>
-  messages[index]?.content.some(block => block.type === "image" && isWanted(block)) &&
-  !isUnanswered(messages, index)
-
 /** Of many phones. The others that few models take are sent as usual ones. */
 const isUnusual = ({ mimeType }: ImageBlock) => /hei[cf]/i.test(mimeType)
-
-/**
- * No reply came to such a message. If that was for its picture, the provider would refuse each later request with it
- * too.
- */
-export function isUnanswered(messages: RequestMessage[], index: number): boolean {
-  let next = index + 1
-  while (messages[next]?.role === "toolResult") next++
-  return messages[next]?.role === "user"
-}
-
-/** Where those begin that came last: the results of one answer stand in a row. */
-export function newestPictures(messages: RequestMessage[]): number {
-  const last = messages.findLastIndex((_, index) => hasPicture(messages, index))
-  return messages.slice(0, Math.max(last, 0)).findLastIndex(({ role }) => role === "assistant") + 1
-}
-
-/** Whether all the pictures of a request came together, in the turn at work. Of several, a summary leaves out the older. */
-export function hasOnlyNewPictures(messages: RequestMessage[]): boolean {
-  const places = messages.flatMap((_, index) => (hasPicture(messages, index) ? [index] : []))
-  return places.length === 1 && places[0]! >= newestPrompt(messages)
-}
-
-const newestPrompt = (messages: RequestMessage[]) => messages.findLastIndex(({ role }) => role === "user")
 
 /** Once for each turn and each model is enough, and only when there is a new picture or another model. */
 function isTold(messages: RequestMessage[], id: string): boolean {

@@ -28,6 +28,7 @@ export function takeThoughtsApart(model: string) {
     if (part.type !== "text") {
       if (held) yield { type: place === "thought" ? "thought" : "text", delta: held }
       if (part.type === "tool call") place = "words"
+      if (part.type === "finished" && isTagLost(words)) beginInThought.add(model)
       // Who never closes a thought has given the answer in it.
       if (part.type === "finished" && part.stopReason === "stop" && place === "thought" && thought + held) {
         beginInThought.delete(model)
@@ -63,8 +64,6 @@ export function takeThoughtsApart(model: string) {
     if (!held) return
     place = "words"
     words += held
-    const isNew = words.slice(-held.length - end.length).includes("</think>")
-    if (isNew && isTagLost(words)) beginInThought.add(model)
     yield { type: "text", delta: held }
     held = ""
   }

@@ -1,12 +1,11 @@
-import { once } from "node:events"
 import { existsSync } from "node:fs"
 import { z } from "zod"
-import { commandEnvironment } from "./command-environment.ts"
 import { outputDecoder, tellLost } from "./decode-output.ts"
 import { collectOutput } from "./long-output.ts"
 import { resolvePath } from "./paths.ts"
 import { endGroup, startGroup } from "./process-groups.ts"
 import { defineTool, type ToolContext, type ToolResult } from "./tool.ts"
+import { waitForEnvironment } from "./wait-for-environment.ts"
 
 const shown = 16 * 1024
 const showEvery = 200
@@ -19,11 +18,10 @@ const namesFolder = /^\s*\(in /m
 export const exec = defineTool({
   name: "exec",
   description:
-    "Runs a command in the user's shell, waits for its end, and answers its exit code and its output. Of a long " +
-    "output the middle is left out, and a file is named that holds all of it: search that instead of running the " +
-    "command again, and leave out `| tail`. " +
-    "It cannot ask anything: there is no standard input. It is ended after `timeoutSeconds` (600). Start what " +
-    "runs on, such as a server, in the background: `command > file 2>&1 &`. It ends with Tessro.",
+    "Runs a command in the user's shell, and answers its exit code and output. Of a long output the middle is left " +
+    "out, and a file is named that holds all of it: search that instead of running the command again, and leave out " +
+    "`| tail`. It cannot ask anything, and is ended after `timeoutSeconds` (600). Start what runs on, such as a " +
+    "server, in the background: `command > file 2>&1 &`. It ends with Tessro.",
   input: z.object({
     command: z.string().min(1),
     cwd: z.string().optional(),
@@ -37,30 +35,10 @@ export const exec = defineTool({
   async run({ command, cwd, timeoutSeconds = 600 }, context) {
     const folder = resolvePath(cwd ?? ".", context.cwd)
     if (!existsSync(folder)) throw new Error(`The folder ${folder} does not exist`)
-    const env = await environmentOf(context)
+    const env = await waitForEnvironment(context)
     return await runCommand(command, { cwd: folder, env }, timeoutSeconds * 1000, context)
   },
 })
-
-/** The shell's own files are read before the first command, and may take their time: a stop waits for nothing. */
-async function environmentOf(context: ToolContext): Promise<NodeJS.ProcessEnv> {
-  const settled = new AbortController()
-  let isTold = false
-  const telling = setTimeout(() => {
-    isTold = true
-    context.showOutput("Waiting for the shell's own files, such as ~/.bashrc …")
-  }, 1000)
-  const stopped = once(context.signal, "abort", { signal: settled.signal }).then(() => {
-    throw new Error("Stopped by the user")
-  })
-  try {
-    return await Promise.race([commandEnvironment(context), stopped])
-  } finally {
-    clearTimeout(telling)
-    if (isTold) context.showOutput("")
-    settled.abort()
-  }
-}
 
 function runCommand(
   command: string,

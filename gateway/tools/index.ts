@@ -25,10 +25,15 @@ const offered = (origin: RunOrigin) =>
 
 export const toolNames = (origin: RunOrigin) => offered(origin).map(tool => tool.name)
 
-/** What the model of such a run is told of its tools. */
+/** What the model of such a run is told of its tools. Each request holds it, and some models have little room. */
 export function declarations(origin: RunOrigin): ToolDeclaration[] {
   return offered(origin).map(({ name, description, input }) => {
-    const { $schema, ...inputSchema } = z.toJSONSchema(input)
+    const { $schema, ...inputSchema } = z.toJSONSchema(input, { io: "input", override: withoutLargest })
     return { name, description, inputSchema }
   })
+}
+
+/** The largest number that there is goes without saying. */
+function withoutLargest({ jsonSchema }: { jsonSchema: { maximum?: number } }) {
+  if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum
 }

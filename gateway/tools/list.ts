@@ -5,7 +5,7 @@ import { defineTool } from "./tool.ts"
 
 export const list = defineTool({
   name: "list",
-  description: "Lists the files and folders of a folder; folders end with a slash.",
+  description: "Lists what is in a folder; folders end with a slash.",
   input: z.object({ path: z.string().optional() }),
   kind: "read",
   title: input => input.path ?? ".",

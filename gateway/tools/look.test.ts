@@ -67,6 +67,31 @@ test("search looks into a large log, and says which file it can't read to the en
   )
 })
 
+test("of a log that is too large to be read whole, read shows the lines that are asked for", async () => {
+  const path = "huge.log"
+  const long = "é".repeat(1_500_000)
+  const lines = [
+    long,
+    ...Array.from({ length: 900_000 }, (_, index) => `line ${index + 2} of a log`),
+    "",
+    "ü",
+  ]
+  writeFileSync(join(cwd, path), lines.join("\n"))
+  const ask = async (part: object) => ((await read.run({ path, ...part }, context)) as ToolResult).content[0]
+  for (const [offset, limit] of [
+    [2, 1],
+    [500_000, 3],
+    [900_001, undefined],
+    [900_002, 1],
+  ] as const) {
+    const text = lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
+    expect(await ask({ offset, limit })).toEqual({ type: "text", text })
+  }
+  expect(await ask({ limit: 1 })).toEqual({ type: "text", text: cutMiddle(long, 62 * 1024) })
+  await expect(ask({})).rejects.toThrow("offset and limit")
+  await expect(ask({ offset: 900_004 })).rejects.toThrow("has only 900003 lines")
+})
+
 test.each([
   ["letter.pdf", "%PDF-1.7\nreadable", /pdftotext/],
   ["letter.docx", "PK\0", /zip files with XML/],

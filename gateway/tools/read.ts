@@ -4,6 +4,7 @@ import { z } from "zod"
 import { cutMiddle } from "./cut-middle.ts"
 import { decodeText, howToConvert, withoutMark } from "./decode-text.ts"
 import { resolvePath } from "./paths.ts"
+import { readPart } from "./read-part.ts"
 import { seenFile } from "./seen-files.ts"
 import { largestShown, versionOf } from "./text-file.ts"
 import { defineTool } from "./tool.ts"
@@ -53,28 +54,32 @@ export const read = defineTool({
       }
     }
     const version = versionOf(file)
-    const bytes = await readSmallFile(file)
-    const decoded = decodeText(bytes)
+    const isLarge = (await sizeOf(file)) > largestShown
+    const decoded = isLarge ? await readPart(file, offset, limit) : decodeText(await readFile(file))
     if (!decoded)
       throw new Error(
         `${file} is a binary file and no text. Get its words with a command: pdftotext does it for a PDF, and ` +
           `.docx, .xlsx and .pptx are zip files with XML in them.${/\.xls[xm]$/i.test(file) ? aboutWorkbooks : ""}`,
       )
-    const whole = withoutMark(decoded.text)
-    const lines = whole.split("\n")
-    if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
-    const text = cutLines(lines.slice(offset - 1, limit && offset - 1 + limit).join("\n"), offset)
-    const restOf = text === whole ? undefined : version
+    const said = withoutMark(decoded.text)
+    const text = cutLines(isLarge ? said : partOf(file, said, offset, limit), offset)
+    const restOf = text === said && !isLarge ? undefined : version
     const note =
       decoded.encoding === "another"
         ? `[This is not a UTF-8 text: letters that show as � are lost here. ${howToConvert("another")}]\n`
         : ""
     return {
-      content: [{ type: "text", text: whole ? note + text : `${file} is empty` }],
+      content: [{ type: "text", text: said || isLarge ? note + text : `${file} is empty` }],
       details: { seen: seenFile(file, restOf, version) },
     }
   },
 })
+
+function partOf(file: string, text: string, offset: number, limit?: number): string {
+  const lines = text.split("\n")
+  if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
+  return lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
+}
 
 /** Leaves out whole lines and names them, so that the next call can ask for them. */
 function cutLines(text: string, first: number): string {
@@ -88,11 +93,9 @@ function cutLines(text: string, first: number): string {
   return `${text.slice(0, begins)}\n${note}${text.slice(ends)}`
 }
 
-async function readSmallFile(path: string): Promise<Buffer> {
+async function sizeOf(path: string): Promise<number> {
   const info = await stat(path)
   if (info.isDirectory()) throw new Error(`${path} is a folder: list shows what is in it`)
   if (!info.isFile()) throw new Error(`${path} is no ordinary file`)
-  if (info.size > largestShown)
-    throw new Error(`${path} is too large to read, ${info.size} bytes: look into it with a command`)
-  return await readFile(path)
+  return info.size
 }

@@ -1,9 +1,10 @@
 import { isUtf8 } from "node:buffer"
-import { closeSync, type Dirent, openSync, readdirSync, readFileSync, readSync, statSync } from "node:fs"
+import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs"
 import { join, matchesGlob, relative } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
 import { decodeText, withoutMark } from "./decode-text.ts"
 import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
+import { encodingOf, piecesOf } from "./large-text.ts"
 
 const { pattern, glob, root, cwd } = workerData as Record<"pattern" | "root" | "cwd", string> & {
   glob?: string
@@ -15,7 +16,6 @@ const mostMatches = 500
 const longestLine = 300
 /** Larger files, such as logs, are searched last and piece by piece, as long as there is time. */
 const largestWhole = 10 * 1024 * 1024
-const pieceSize = 1024 * 1024
 const endOfTime = Date.now() + 30_000
 
 const expression = expressionOf(pattern)
@@ -106,39 +106,18 @@ function searchText(text: string, name: string, firstLine: number): number {
 }
 
 function searchLarge(path: string, name: string) {
-  const file = openSync(path, "r")
-  try {
-    const piece = Buffer.alloc(pieceSize)
-    const read = (position: number, length: number) =>
-      piece.subarray(0, readSync(file, piece, { position, length }))
-    const encoding = decodeText(read(0, 8000))?.encoding
-    if (!encoding) return
-    let line = 1
-    for (let start = 0; found.length < mostMatches; ) {
-      if (encoding === "UTF-16" || Date.now() > endOfTime) {
-        unfinished.push(name)
-        return
-      }
-      const bytes = read(start, piece.length)
-      if (!bytes.length) return
-      const whole = bytes.length < piece.length ? bytes : wholeLines(bytes)
-      if (!isUtf8(whole)) halfRead.add(name)
-      line += searchText(whole.toString("utf8"), name, line)
-      start += whole.length
+  const encoding = encodingOf(path)
+  if (!encoding) return
+  let line = 1
+  for (const piece of piecesOf(path)) {
+    if (found.length >= mostMatches) return
+    if (encoding === "UTF-16" || Date.now() > endOfTime) {
+      unfinished.push(name)
+      return
     }
-  } finally {
-    closeSync(file)
+    if (!isUtf8(piece)) halfRead.add(name)
+    line += searchText(piece.toString("utf8"), name, line)
   }
-}
-
-/** Whole characters, if all of it is one line. */
-function wholeLines(bytes: Buffer): Buffer {
-  let end = bytes.lastIndexOf("\n") + 1
-  if (!end) {
-    end = bytes.length - 1
-    while (end > bytes.length - 4 && (bytes[end]! & 0xc0) === 0x80) end--
-  }
-  return bytes.subarray(0, end)
 }
 
 /** With its indentation, which tells where a line belongs. Of a long line the part around the match. */

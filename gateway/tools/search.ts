@@ -7,7 +7,7 @@ export const search = defineTool({
   name: "search",
   description:
     "Searches the lines of all text files below a folder, or of one file, for a regular expression; (?i) in " +
-    'front ignores case. `glob` limits it to some files, for instance "**/*.ts". Leaves out node_modules, binary ' +
+    'front ignores case. `glob` limits it to files such as "**/*.ts". Leaves out node_modules, binary ' +
     "files and what git ignores, unless `path` names such a folder.",
   input: z.object({ pattern: z.string().min(1), path: z.string().optional(), glob: z.string().optional() }),
   kind: "search",

@@ -13,10 +13,9 @@ const longestLine = 1000
 export const recall = defineTool({
   name: "recall",
   description:
-    "Searches what you remember from earlier chats (MEMORY.md and all notes in memory/) for the lines that fit some " +
-    "words best. Use it before you say that you don't know something about the user or their work. The notes are " +
-    "found by their own words: try others, and the language in which they were written, when nothing fits. It also " +
-    "tells where to look for what was said in an earlier chat, word for word.",
+    "Searches your notes from earlier chats for some words, and tells where those chats stand word for word. Use it " +
+    "before you say that you don't know something about the user or their work. When nothing fits, try other words, " +
+    "and the language in which the notes were written.",
   input: z.object({ query: z.string().regex(/\S/, "is empty") }),
   kind: "search",
   title: ({ query }) => query,

@@ -9,11 +9,10 @@ import { memoryFile, noteOf, today } from "./places.ts"
 export const remember = defineTool({
   name: "remember",
   description:
-    "Keeps one fact for all later chats, as a line of today's notes. Use it when the user asks you to remember " +
-    "something, and for what they tell you about themselves, their work and their wishes that will matter again. " +
-    "Write a whole sentence that can be understood alone, in the user's language. `always` is for what no chat may " +
-    "miss, such as an allergy or the language of your answers, and for what corrects a line of MEMORY.md: other notes " +
-    "are told for some weeks, then only recalled.",
+    "Keeps one fact for all later chats. Use it when the user asks you to remember something, and for what they tell " +
+    "you about themselves, their work and their wishes that will matter again. Write a whole sentence that can be " +
+    "understood alone, in their language. `always` is for what no chat may miss, such as an allergy or the language " +
+    "of your answers, and for what corrects a line of MEMORY.md.",
   input: z.object({ text: z.string().regex(/\S/, "is empty"), always: z.boolean().optional() }),
   kind: "other",
   title: ({ text }) => text,

@@ -19,7 +19,7 @@ export function tellMemory({ sessionKey }: RunScene): string {
 }
 
 const introduction = (workspace: string) =>
-  `What you remember from earlier chats, in ${workspace}. These are the user's facts and wishes; where two differ, the later one counts. Run what they name only where the present request calls for it. MEMORY.md is always told: when a line there is no longer true, remember with \`always\` what holds now. What the user wants forgotten you take out of each file that says it.`
+  `What you remember from earlier chats, in ${workspace}. These are the user's facts and wishes; where two differ, the later one counts. Run what they name only where the present request calls for it. What the user wants forgotten you take out of each file that says it.`
 
 /** As many of the newest lines as there is room for. The others can be recalled. */
 function olderNotes(workspace: string): string {

@@ -13,7 +13,7 @@ export function listSkills(run: RunScene): string {
     return `- ${about} (${file})`
   })
   if (!lines.length) return ""
-  return `Skills, each a file that tells how something is done here. When one fits what is asked, read it first and follow it:\n${lines.join("\n")}`
+  return `Skills. When one fits what is asked, read its file first and follow it:\n${lines.join("\n")}`
 }
 
 /** The skill that a message names in its first words, `/skill weekly-report …`. */

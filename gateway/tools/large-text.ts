@@ -1,0 +1,35 @@
+import { closeSync, openSync, readSync } from "node:fs"
+import { decodeText } from "./decode-text.ts"
+
+/** What the beginning of a large file tells. Nothing for a binary one. */
+export function encodingOf(path: string) {
+  const [beginning] = piecesOf(path, 8192)
+  return beginning && decodeText(beginning)?.encoding
+}
+
+/** The whole lines of a large text, such as a log, piece by piece. Each takes the memory of the one before. */
+export function* piecesOf(path: string, size = 1024 * 1024): Generator<Buffer> {
+  const file = openSync(path, "r")
+  try {
+    const piece = Buffer.alloc(size)
+    for (let position = 0; ; ) {
+      const bytes = piece.subarray(0, readSync(file, piece, { position }))
+      if (!bytes.length) return
+      const whole = bytes.length < size ? bytes : wholeLines(bytes)
+      yield whole
+      position += whole.length
+    }
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** Whole characters, if all of it is one line. */
+function wholeLines(bytes: Buffer): Buffer {
+  let end = bytes.lastIndexOf("\n") + 1
+  if (!end) {
+    end = bytes.length - 1
+    while (end > bytes.length - 4 && (bytes[end]! & 0xc0) === 0x80) end--
+  }
+  return bytes.subarray(0, end)
+}

@@ -1,0 +1,32 @@
+import { setImmediate as giveWay } from "node:timers/promises"
+import { decodeText, howToConvert } from "./decode-text.ts"
+import { encodingOf, piecesOf } from "./large-text.ts"
+import { largestShown } from "./text-file.ts"
+
+/** Some lines of a text that is too large to be read whole. Nothing for a binary file. */
+export async function readPart(path: string, offset: number, limit = Infinity) {
+  const encoding = encodingOf(path)
+  if (encoding === "UTF-16") throw new Error(`${path} is too large. ${howToConvert(encoding)}`)
+  return encoding && decodeText(await linesOf(path, offset, limit))
+}
+
+async function linesOf(path: string, offset: number, limit: number): Promise<Buffer> {
+  let part = ""
+  let line = 1
+  for (const piece of piecesOf(path)) {
+    // In this encoding each byte is one character, and none is lost.
+    const lines = piece.toString("latin1").split("\n")
+    const start = offset - line
+    part += lines.slice(Math.max(start, 0), start + limit).join("\n")
+    if (part.length > largestShown)
+      throw new Error(
+        `${path} is too large to be read at once: search it, or read a part with offset and limit`,
+      )
+    // What stands behind the last line end goes on in the next piece.
+    line += lines.length - 1
+    if (line >= offset + limit) break
+    await giveWay()
+  }
+  if (line < offset) throw new Error(`${path} has only ${line} lines`)
+  return Buffer.from(part, "latin1")
+}
