@@ -57,13 +57,14 @@ const states = names.filter(name => wanted.length === 0 || wanted.some(word => n
 await Promise.all(
   sizes.flatMap(viewport =>
     ["light", "dark"].map(async theme => {
-      const page = await browser.newPage({ viewport })
-      page.on("pageerror", error => console.error(error))
       for (const state of states) {
+        // A page of its own: one that goes from state to state gets stuck after some forty.
+        const page = await browser.newPage({ viewport })
+        page.on("pageerror", error => console.error(error))
         await open(page, state, theme).catch(error => console.error(`${state}: ${error.message}`))
         await page.screenshot({ path: `${folder}/${state}-${theme}-${viewport.width}.png` })
+        await page.close()
       }
-      await page.close()
     }),
   ),
 )
