@@ -33,9 +33,21 @@ function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
   })
 }
 
+/** When a full disk closes the database, the browser can forget to tell how the work in it has ended. */
+async function untilClosed<Result>(opened: IDBDatabase, work: Promise<Result>): Promise<Result> {
+  const closed = Promise.withResolvers<never>()
+  const giveUp = () => closed.reject(new Error("The browser has closed its database. Is the disk full?"))
+  opened.addEventListener("close", giveUp)
+  try {
+    return await Promise.race([work, closed.promise])
+  } finally {
+    opened.removeEventListener("close", giveUp)
+  }
+}
+
 export async function readLasting(key: string): Promise<unknown> {
   database ??= await open()
-  return resultOf(database.transaction(storeName).objectStore(storeName).get(key))
+  return untilClosed(database, resultOf(database.transaction(storeName).objectStore(storeName).get(key)))
 }
 
 let unwritten = new Map<string, unknown>()
@@ -72,7 +84,7 @@ async function writeAll(): Promise<void> {
   unflushedSince ??= Date.now()
   clearTimeout(flushing)
   flushing = setTimeout(flush, Math.min(pauseMs, unflushedSince + longestMs - Date.now()))
-  await written
+  await untilClosed(database, written)
 }
 
 const pauseMs = 1000

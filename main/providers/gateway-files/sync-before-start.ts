@@ -1,11 +1,12 @@
 import { runtimeProviderKey } from "../../../common/model-refs.ts"
 import { logger } from "../../core/logger.ts"
+import { fieldsOf } from "../../core/plain-object.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
 import { getDefaultProviderAccountId, listProviderAccountRecords } from "../accounts/records.ts"
 import { hasApiKey, hasProviderSecret } from "../accounts/secrets.ts"
-import { stopOutdatedModelProxy } from "../model-proxy/proxy.ts"
+import { keepModelProxyPlace, stopOutdatedModelProxy } from "../model-proxy/proxy.ts"
 import { modelRefOf } from "./agents.ts"
 import { azureAddress } from "./base-url.ts"
 import { defaultModelRefFor } from "./default-model.ts"
@@ -13,7 +14,7 @@ import { markLostAddresses } from "./lost-addresses.ts"
 import { providerEntries } from "./provider-entry.ts"
 
 /**
- * Runs before each start of the gateway: the addresses of the model-request proxy are new with each start of it. And a
+ * Runs before each start of the gateway: the addresses of the model-request proxy can be new with each start of it. And a
  * configuration that begins anew, because the old one was lost, knows nothing of the accounts that the page shows. One
  * account that can't be written must not keep the gateway from starting.
  */
@@ -29,6 +30,7 @@ export async function syncCustomProviderRoutes(): Promise<void> {
 async function writeRoutes(): Promise<void> {
   const config = await readGatewayConfigRaw()
   const known = providerEntries(config)
+  for (const [key, entry] of Object.entries(known)) keepModelProxyPlace(key, String(fieldsOf(entry).baseUrl))
   const lostDefault = modelRefOf(valueAt(config, "agents.defaults.model"))
     ? null
     : getDefaultProviderAccountId()

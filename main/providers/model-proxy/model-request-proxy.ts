@@ -39,6 +39,11 @@ export class ModelRequestProxy extends EventEmitter<{ lost: [] }> {
     this.#options = { ...usual, ...options }
   }
 
+  /** Before the first start: the one that the gateway knows from last time. */
+  preferPort(port: number): void {
+    this.#lastPort ||= port
+  }
+
   /** Answers the address that leads to the route's provider. */
   async upsertRoute(route: ProxyRoute): Promise<string> {
     const { worker, port } = await this.ensureStarted()

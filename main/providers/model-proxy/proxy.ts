@@ -42,6 +42,13 @@ export async function setupModelProxyRoute(provider: ProviderRoute): Promise<str
   }
 }
 
+/** While the gateway's settings are damaged it works with its last good ones, and can't be told another place. */
+export function keepModelProxyPlace(runtimeKey: string, address: string): void {
+  const { hostname, port, pathname } = URL.parse(address) ?? {}
+  const isOwn = hostname === "127.0.0.1" && pathname === `/providers/${encodeURIComponent(runtimeKey)}`
+  if (isOwn) modelRequestProxy.preferPort(Number(port))
+}
+
 /** Stops a worker that was started with other proxy variables than the settings have now. Never fails. */
 export async function stopOutdatedModelProxy(): Promise<void> {
   try {
