@@ -64,6 +64,12 @@ test("a model added in the settings answers the next message of the chat that wa
   await page.keyboard.press("Enter")
   await page.getByText("Connection error").waitFor()
 
+  first.play({ status: 404, message: "Not Found" })
+  await page.getByLabel("Base URL").fill(first.url)
+  await page.keyboard.press("Enter")
+  await page.getByText("No model service answers").waitFor()
+  expect(await page.locator("[aria-invalid=true]").inputValue()).toBe(first.url)
+
   first.play({ status: 401, message: "This token was revoked." })
   await page.getByLabel("Base URL").fill(`${first.url}/v1`)
   await page.keyboard.press("Enter")

@@ -44,6 +44,10 @@ const hasImage = (message: ChatMessage): boolean =>
 export const hasVisibleContent = (message: ChatMessage): boolean =>
   hasText(message) || hasImage(message) || firstText(message.text) !== null
 
+/** All that came in place of an answer, say for a wrong key. */
+export const isWordlessFailure = (message: ChatMessage): boolean =>
+  isErrorStopMessage(message) && !hasVisibleContent(message)
+
 /** A reply that calls no tool: after it the agent has nothing more to do. */
 export const isPlainReply = (message: ChatMessage): boolean =>
   message.role === "assistant" && !isToolUseMessage(message) && hasVisibleContent(message)

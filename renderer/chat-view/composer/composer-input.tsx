@@ -4,11 +4,12 @@ import { useChatStore } from "../../chat-state/store.ts"
 import { cx } from "../../ui/cx.ts"
 import { pastedFiles } from "../../ui/pasted-files.ts"
 import { stageBuffers } from "./attachments/stage.ts"
-import { getDraft, leavePrompt, setDraft, takeBackPrompt, useDraft } from "./draft.ts"
+import { getDraft, setDraft, useDraft } from "./draft.ts"
 import { catchWords, offerFocus, setComposerInput } from "./focus.ts"
 import { leaveToken, pressAtToken } from "./skills/token-keys.ts"
 import { TokenOverlay } from "./skills/token-overlay.tsx"
 import { findTokens } from "./skills/tokens.ts"
+import { useReturnedPrompt } from "./use-returned-prompt.ts"
 import { writeText } from "./write-text.ts"
 
 interface ComposerInputProps {
@@ -66,27 +67,7 @@ export function ComposerInput({ isOff, sending, placeholder, onSend }: ComposerI
     if (!disabled) offerFocus()
   }, [disabled, sessionKey])
 
-  const wasSending = useRef(sending)
-  useEffect(
-    () => () => {
-      // Only a busy chat takes the message later. After other refusals it is often tried again in a new one.
-      if (wasSending.current) leavePrompt(sessionKey)
-    },
-    [sessionKey],
-  )
-  useEffect(() => {
-    wasSending.current = sending
-  }, [sending])
-
-  const isAwaited = useDraft(
-    draft =>
-      !draft.text &&
-      !draft.attachments.length &&
-      draft.returned.some(prompt => prompt.sessionKey === sessionKey),
-  )
-  useEffect(() => {
-    if (isAwaited && !isComposing) takeBackPrompt(sessionKey)
-  }, [isAwaited, isComposing, sessionKey])
+  useReturnedPrompt(sessionKey, { sending, isComposing })
 
   const hasToken = useDraft(({ text }) => findTokens(text).length > 0)
 

@@ -7,6 +7,9 @@ import { outsideCode } from "./math-delimiters.ts"
 export function endAddresses(text: string): string {
   if (!text.includes("://")) return text
   return outsideCode(text, piece =>
-    piece.replace(/(?<![<([\w])https?:\/\/[!-~]*?[\w/](?=[*_)]{0,3}[\u3000-\u303f\uff00-\uffef])/g, "<$&>"),
+    piece.replace(
+      /(?<!\]\(|[<[\w])https?:\/\/[!-~]*?[\w/](?=[*_)]{0,3}[\u3000-\u303f\uff00-\uffef])/g,
+      "<$&>",
+    ),
   )
 }

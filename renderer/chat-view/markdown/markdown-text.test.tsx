@@ -32,6 +32,7 @@ test.each([
   ["Best regards,\n**Lena**\nBerlin", "Best regards,<br/>\n<strong>Lena</strong><br/>\nBerlin"],
   ["| a |\n|---|\n| b<br>c |", "<td>b<br/>\nc</td>"],
   ["见https://a.b/c，**点击**", "https://a.b/c</a>，<strong>点击</strong>"],
+  ["[文](https://a.b/c)，官网(https://a.b/c)，谢", '<a href="https://a.b/c">https://a.b/c</a>)，谢'],
   ["支持*.jpg、*.png格式", "支持*.jpg、*.png格式"],
   [`${"word ".repeat(14)}and\nmore`, "and\nmore"],
   ["- שלום.", '<ul dir="auto">'],

@@ -101,7 +101,7 @@ export const useProvidersStore = create<ProvidersStore>()(set => {
       const answer = await hostApi.providers.validateKey({ ...ids, apiKey: apiKey.trim(), options })
       const { authFailure, obstacle } = answer
       const error = obstacle ? i18next.t(`settings:aiProviders.keyCheck.${obstacle}`) : answer.error
-      return answer.valid === true ? { valid: true } : { valid: false, error, authFailure }
+      return answer.valid === true ? { valid: true } : { valid: false, error, authFailure, obstacle }
     } catch (error) {
       return { valid: false, error: errorMessage(error) }
     }

@@ -188,6 +188,22 @@ test.each<[string, Partial<ChatState>, string[], Partial<Conversation>]>([
     {},
   ],
   [
+    "a question that was sent again after a failure, and one that was not",
+    {
+      messages: [
+        asked,
+        says("e", "assistant", "", { stopReason: "error" }),
+        says("q2", "user", "Question"),
+        says("e2", "assistant", "", { stopReason: "error" }),
+        says("w", "user", "Second"),
+        says("e3", "assistant", "It beg", { stopReason: "error" }),
+        says("w2", "user", "Second"),
+      ],
+    },
+    ["Question", "Second", "It beg", "Second"],
+    {},
+  ],
+  [
     "a failed run",
     { messages: [asked], runError: "No key", runtimeRuns: { q: { ...runWith(), status: "error" } } },
     ["Question"],

@@ -1,3 +1,5 @@
+import { isSameQuestion } from "../../chat-state/history/merge/same-message.ts"
+import { isWordlessFailure } from "../../chat-state/history/turn-predicates.ts"
 import { isUserBoundary } from "../../chat-state/history/turns.ts"
 import { joinCutReplies } from "../../chat-state/message-text/cut-replies.ts"
 import { isHiddenMessage } from "../../chat-state/message-text/visibility.ts"
@@ -52,28 +54,44 @@ function isTrigger(message: ChatMessage): boolean {
   return known
 }
 
+/** From a question up to the next one. */
+interface Span {
+  start: number
+  end: number
+}
+
+/** Whether nothing but a failure stands between a question and the same one: it was sent again. */
+function isRepeated(messages: readonly ChatMessage[], { start, end }: Span): boolean {
+  const next = messages[end]
+  const replies = next && isWordlessFailure(messages[end - 1]!) ? messages.slice(start + 1, end) : []
+  return replies.length > 0 && replies.every(isWordlessFailure) && isSameQuestion(messages[start]!, next!)
+}
+
 /** A turn that is as it was stays the same object, so that nothing of it is worked out again. */
 export function splitTurns(
   { currentSessionKey, messages, hasMoreHistory }: SplitSource,
   before: readonly PageTurn[] = [],
 ): SplitChat {
-  const starts = messages.flatMap((message, index) => (isTrigger(message) ? [index] : []))
+  const questions = messages.flatMap((message, index) => (isTrigger(message) ? [index] : []))
   // The end of a turn whose question isn't loaded yet comes with it, or what is being read would change then.
-  const isCut = hasMoreHistory && starts.length > 0
-  const leading = isCut ? [] : joinCutReplies(messages.slice(0, starts[0] ?? messages.length))
+  const isCut = hasMoreHistory && questions.length > 0
+  const leading = isCut ? [] : joinCutReplies(messages.slice(0, questions[0] ?? messages.length))
   const known = new Map(before.map(turn => [turn.question, turn]))
-  const turns = starts.map((start, number): PageTurn => {
+  const spans = questions
+    .map((start, index) => ({ start, end: questions[index + 1] ?? messages.length }))
+    .filter(span => !isRepeated(messages, span))
+  const turns = spans.map(({ start, end }, number): PageTurn => {
     const question = messages[start]!
     const turn = {
       key: question.id
         ? `msg-${question.id}`
         : (question._renderKey ?? `${currentSessionKey}:trigger-${start}`),
       question,
-      replies: joinCutReplies(messages.slice(start + 1, starts[number + 1])),
+      replies: joinCutReplies(messages.slice(start + 1, end)),
       leading: number === 0 ? leading.filter(isAssistant) : [],
     }
     const same = known.get(question)
     return same && isSameTurn(same, turn) ? same : turn
   })
-  return { starts, turns, leading }
+  return { starts: spans.map(({ start }) => start), turns, leading }
 }

@@ -1,19 +1,17 @@
-import { CircleAlert, MessageCircleQuestion, RotateCw, TriangleAlert } from "lucide-react"
+import { CircleAlert, MessageCircleQuestion, TriangleAlert } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { RechargeButton } from "../../account/wallet/recharge-button.tsx"
 import { failureText, lacksCredit } from "../../chat-state/credit.ts"
 import { useChatStore } from "../../chat-state/store.ts"
-import type { RunRecord } from "../../chat-state/types.ts"
 import { admissionText } from "../../chat-view/admission-text.ts"
 import { Banner } from "../../chat-view/page/banner.tsx"
-import { findAdmission, findRun } from "../../chat-view/runs.ts"
+import { findAdmission } from "../../chat-view/runs.ts"
 import { useIsAsked } from "../../core/chat-list/use-is-asked.ts"
-import { isGatewayReady } from "../../core/gateway-state.ts"
 import { messageText } from "../../core/message-text.ts"
-import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
+import { RunRecovery } from "./run-recovery.tsx"
 
 const showOtherPage = () => useSettingsStore.getState().setChatRuntime("acp")
 
@@ -101,45 +99,5 @@ function AdmissionLine() {
         ? t("admission.queuedBehindActiveWork")
         : admissionText(admission, t)}
     </span>
-  )
-}
-
-/** The run that can go on: the active one, else the chat's latest. */
-function RunRecovery() {
-  const { t } = useTranslation("chat")
-  const run = useChatStore((chat): RunRecord | undefined => {
-    // After a broken connection a run may go on all the same.
-    if (chat.sending) return undefined
-    const runs = [
-      chat.runtimeRuns[chat.activeRunId ?? ""],
-      findRun(chat.runtimeRuns, chat.currentSessionKey, undefined),
-    ]
-    return runs.find(one => one?.canContinue) ?? undefined
-  })
-  const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
-  if (!run) return null
-  const goOn = () =>
-    useChatStore
-      .getState()
-      .continueRun(run.runId)
-      .catch(error => console.error("A run could not be continued:", error))
-  return (
-    <Banner
-      data-testid="chat-run-recovery"
-      icon={RotateCw}
-      tone="warn"
-      title={t("runError.recoveryFailed")}
-      message={run.partialOutput && `${t("runError.partialOutput")}: ${run.partialOutput}`}
-    >
-      <Button
-        data-testid="chat-continue-recovery"
-        size="sm"
-        variant="outline"
-        disabled={!isReady}
-        onClick={goOn}
-      >
-        {t("runError.continueExecution")}
-      </Button>
-    </Banner>
   )
 }

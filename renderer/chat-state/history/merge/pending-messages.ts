@@ -10,7 +10,7 @@ import {
 } from "../../turn/send/kept-messages.ts"
 import type { ChatMessage } from "../../types.ts"
 import { isCutReply, lastReplies } from "../last-replies.ts"
-import { hasVisibleContent, isErrorStopMessage } from "../turn-predicates.ts"
+import { isWordlessFailure } from "../turn-predicates.ts"
 import { isUserBoundary } from "../turns.ts"
 import { matchesPendingUserMessage } from "./same-message.ts"
 
@@ -37,10 +37,10 @@ export function settlePendingMessages(sessionKey: string, loaded: readonly ChatM
   }
 }
 
-/** Say for a wrong key: once that is right, nobody has to write the chat's last message again. */
+/** Once the key is right, nobody has to write the chat's last message again. */
 function isTurnedAway(message: ChatMessage, loaded: readonly ChatMessage[]): boolean {
   const [reply, ...more] = loaded.slice(loaded.indexOf(message) + 1)
-  return reply !== undefined && !more.length && isErrorStopMessage(reply) && !hasVisibleContent(reply)
+  return reply !== undefined && !more.length && isWordlessFailure(reply)
 }
 
 /** Answered, failed or stopped, and not cut off. */

@@ -23,6 +23,10 @@ const filesOf = ({ _attachedFiles = [] }: ChatMessage): string =>
 export const isSameUserText = (one: ChatMessage, other: ChatMessage): boolean =>
   plainText(one) === plainText(other)
 
+/** The same words with the same files. */
+export const isSameQuestion = (one: ChatMessage, other: ChatMessage): boolean =>
+  isSameUserText(one, other) && filesOf(one) === filesOf(other)
+
 const carriesFiles = ({ content }: ChatMessage) =>
   /\[media attached:|\[\s*Image\s*\]/i.test(contentBlocksText(content))
 

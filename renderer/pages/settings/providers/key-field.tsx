@@ -9,6 +9,7 @@ import { LinkButton } from "../../../ui/link-button.tsx"
 import { PasswordInput } from "../../../ui/password-input.tsx"
 import type { FieldsProps } from "./name-and-address.tsx"
 import { openWebPage } from "./open-web-page.ts"
+import { isOfAddress } from "./use-key-test.ts"
 
 export function KeyField({ subject, form }: FieldsProps) {
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
@@ -17,8 +18,9 @@ export function KeyField({ subject, form }: FieldsProps) {
     statuses.some(({ id, hasKey }) => id === subject.id && hasKey),
   )
   const { apiKeyUrl } = subject.vendor
-  const refusalText = ({ valid, authFailure, error }: KeyCheck) => {
-    if (valid) return undefined
+  const refusalText = (check: KeyCheck) => {
+    const { valid, authFailure, error } = check
+    if (valid || isOfAddress(check)) return undefined
     const kind = authFailure && t("toast.invalidKey")
     // Many providers give no other reason.
     const saysMore = !kind || !/^invalid api key\.?$/i.test(error ?? "")

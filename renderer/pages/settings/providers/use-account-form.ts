@@ -5,7 +5,7 @@ import { useFaults } from "../../../ui/use-faults.ts"
 import { type AccountDraft, draftOf, faultyField } from "./account-draft.ts"
 import { saveAccount } from "./save-account.ts"
 import type { Subject } from "./subject.ts"
-import { useKeyTest } from "./use-key-test.ts"
+import { isOfAddress, useKeyTest } from "./use-key-test.ts"
 
 export type AccountForm = ReturnType<typeof useAccountForm>
 
@@ -24,6 +24,11 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     userAgent: faulty === "userAgent" && t("dialog.userAgentInvalid"),
     apiKey: faulty === "apiKey" && t("dialog.apiKeyMissing"),
   })
+  const faultOf: typeof faults.of = name => {
+    const fault = faults.of(name)
+    const isFound = name === "baseUrl" && test.check && isOfAddress(test.check)
+    return isFound ? { ...fault, error: fault.error || test.check?.error } : fault
+  }
   const [phase, setPhase] = useState<"testing" | "saving" | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const attempts = useRef(0)
@@ -52,11 +57,11 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     const attempt = ++attempts.current
     if (draft.apiKey.trim() && !test.check) {
       setPhase("testing")
-      const { valid } = await test.run()
+      const check = await test.run()
       if (attempt !== attempts.current) return
-      if (!valid) {
+      if (!check.valid) {
         // What is wrong with it is told by its test.
-        faults.mark("apiKey")
+        faults.mark(isOfAddress(check) ? "baseUrl" : "apiKey")
         return setPhase(null)
       }
     }
@@ -74,7 +79,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
     draft,
     change,
     test,
-    faultOf: faults.of,
+    faultOf,
     phase,
     failure,
     submit,

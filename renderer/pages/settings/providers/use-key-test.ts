@@ -11,6 +11,9 @@ interface Test {
   check?: KeyCheck
 }
 
+/** Whether no model service has answered: that says nothing about the key. */
+export const isOfAddress = ({ obstacle }: KeyCheck) => obstacle === "noService" || obstacle === "webPage"
+
 /** Asks the provider whether it takes the key that stands in the dialog. */
 export function useKeyTest({ kind, vendor, account }: Subject, draft: AccountDraft) {
   const [shown, setShown] = useState<Test | null>(null)

@@ -63,7 +63,7 @@ function shownValue(cell: CellObject | undefined, firstDay: number, hasTimes: bo
 
 /** By the format, less its colours and words: neither day nor year, and no month's name. */
 const isHours = (format: string | number) =>
-  !/[dy]|mmm/i.test(String(format).replace(/"[^"]*"|\[[^\]]*\]/g, ""))
+  !/[dy]|mmm/i.test(String(format).replace(/"[^"]*"|\[[^[\]]*\]/g, ""))
 
 /** Its first entry is called so. */
 const isOpenDocument = (bytes: Uint8Array) => new TextDecoder().decode(bytes.subarray(30, 38)) === "mimetype"
