@@ -11,8 +11,11 @@ export function quoteFile(path: string, shownAs = path): string {
   try {
     const text = readFileSync(path, "utf8").trim()
     if (text.split("\n").every(saysNothing)) return ""
-    return `<file path="${shownAs}">\n${cutMiddle(text, longestFile)}\n</file>`
+    return `<file path="${shownAs}">\n${cutMiddle(keepWithin("file", text), longestFile)}\n</file>`
   } catch {
     return ""
   }
 }
+
+/** With the end of its own frame in it a text could go on as if it were ours: notes can hold other people's words. */
+export const keepWithin = (frame: string, text: string) => text.replaceAll(`</${frame}>`, `< /${frame}>`)

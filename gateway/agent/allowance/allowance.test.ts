@@ -163,15 +163,23 @@ test("a script is allowed as it reads", () => {
   const keys = (command: string) => allowanceFor(call(command, "src"), project).keys
   /** The commands that the user is asked about once more after a change. */
   const askedAfter = (change: () => void) => {
-    const commands = ["npm test", "yarn run test", "npm test --workspace=a"]
+    const commands = ["npm test", "yarn run test", "npm test --workspace=a", "git commit"]
     const before = commands.map(command => keys(command).join())
     change()
     return commands.filter((command, index) => keys(command).join() !== before[index])
   }
   write(project, { scripts: { test: "vitest" } })
-  expect(askedAfter(() => write(project, { scripts: { test: "vitest", build: "x" } }))).toEqual([])
+  mkdirSync(join(project, ".git"))
+  const scripts = { test: "vitest", build: "x" }
+  // A hook can start any of them.
+  expect(askedAfter(() => write(project, { scripts }))).toEqual(["git commit"])
+  expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" } }))).toEqual(["git commit"])
+  expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" }, version: "2" }))).toEqual([])
   const usual = ["npm test", "yarn run test"]
-  expect(askedAfter(() => write(project, { scripts: { test: "vitest", pretest: "x" } }))).toEqual(usual)
+  expect(askedAfter(() => write(project, { scripts: { ...scripts, pretest: "x" } }))).toEqual([
+    ...usual,
+    "git commit",
+  ])
   expect(askedAfter(() => write(join(project, "src"), {}))).toEqual(usual)
   // The option can lead to any package.
   const elsewhere = [join(project, "a", "package.json")]
@@ -211,10 +219,15 @@ test("what git or npm runs by itself is known by its name and by where it is", a
     "HEAD",
     ".husky/pre-commit",
     "a/.npmrc",
+    "pnpm-workspace.yaml",
+    ".pnpmfile.cjs",
+    ".pre-commit-config.yaml",
+    ".config/lefthook-local.yml",
+    "lint-staged.config.js",
     // A repository's settings can take it in.
     ".gitconfig",
   ]
-  const free = ["config", "hooks/pre-commit", "HEAD.md", ".env"]
+  const free = ["config", "hooks/pre-commit", "HEAD.md", ".env", "lefthook/a.yml"]
   expect(await found(project, [...own, ...free])).toEqual(own)
   writeFileSync(join(project, "HEAD"), "")
   expect(await found(project, free)).toEqual(["config", "hooks/pre-commit"])

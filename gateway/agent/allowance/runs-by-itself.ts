@@ -8,12 +8,21 @@ import { closestWith, isInside } from "../../tools/paths.ts"
 import { isAt } from "./is-at.ts"
 
 /** In them stands what git, npm and their like start at the next command, whoever gives it. */
-const names = [".git", ".gitconfig", ".husky", ".npmrc", ".yarnrc", ".yarnrc.yml", ".cargo"]
+const names = [
+  ...[".git", ".gitconfig", ".husky", ".lintstagedrc", ".pre-commit-config.yaml"],
+  ...[".npmrc", ".yarnrc", ".yarnrc.yml", "pnpm-workspace.yaml", ".cargo"],
+]
+/** The same, in several formats. */
+const namesWithAnyEnding = /^(\.?lefthook(-local)?|\.lintstagedrc|lint-staged\.config|\.pnpmfile)\.\w+$/
 
 /** Whether another program would run what is written there without being told to. */
 export async function runsByItself(file: string, chatFolder: string): Promise<boolean> {
   const paths = [file, realTarget(file)]
-  const isNamed = (path: string) => path.split(/[/\\]/).some(part => names.includes(part.toLowerCase()))
+  const isNamed = (path: string) =>
+    path
+      .toLowerCase()
+      .split(/[/\\]/)
+      .some(part => names.includes(part) || namesWithAnyEnding.test(part))
   return (
     paths.some(path => isNamed(path) || isOfRepository(path)) ||
     (isInside(chatFolder, homedir()) && isOfHome(file)) ||

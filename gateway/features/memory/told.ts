@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { quoteFile } from "../../agent/quote-file.ts"
+import { keepWithin, quoteFile } from "../../agent/quote-file.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import type { RunScene } from "../feature.ts"
@@ -33,7 +33,7 @@ function olderNotes(workspace: string): string {
   }
   const surplus = notes.length - longestOlder
   const told = surplus > 0 ? notes.slice(notes.indexOf("\n", surplus) + 1) : notes
-  return told && `<older-notes>\n${told}</older-notes>`
+  return told && `<older-notes>\n${keepWithin("older-notes", told)}</older-notes>`
 }
 
 function ifThere<T>(read: () => T): T | undefined {

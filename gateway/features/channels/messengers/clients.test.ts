@@ -209,15 +209,13 @@ test("an account can get another bot: both of Telegram's count their messages fr
 test("what somebody else wrote and a user forwards doesn't pass for that user's own words", () => {
   const from = { id: 42, is_bot: false, first_name: "Ann" }
   const message = { message_id: 1, date: 0, from, chat: { id: 42, type: "private" }, text: "Hello" }
-  const textFrom = (id: number) => {
-    const forward_origin = { type: "user", date: 0, sender_user: { ...from, id } }
-    const bot = { id: 1, username: "helper" } as UserFromGetMe
-    return incomingOf({ ...message, forward_origin } as Message, bot)?.text
-  }
-  expect([textFrom(42), textFrom(43)]).toEqual([
-    "Hello",
-    expect.stringMatching(/^\(Forwarded, .*\n\n> Hello$/s),
-  ])
+  const textOf = (more: object) =>
+    incomingOf({ ...message, ...more } as Message, { id: 1, username: "helper" } as UserFromGetMe)?.text
+  const textFrom = (id: number) =>
+    textOf({ forward_origin: { type: "user", date: 0, sender_user: { ...from, id } } })
+  const marked = expect.stringMatching(/^\(Forwarded, .*\n\n> Hello$/s)
+  expect([textFrom(42), textFrom(43)]).toEqual(["Hello", marked])
+  expect(textOf({ via_bot: { id: 7, is_bot: true, first_name: "Quotes" } })).toEqual(marked)
 })
 
 test("who wrote is noted for the application, which offers them as recipients", async () => {

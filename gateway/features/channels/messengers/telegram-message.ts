@@ -17,14 +17,15 @@ const files = [
 ]
 
 export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | undefined {
-  const { chat, from, text, caption, forward_origin: origin, is_topic_message, message_thread_id } = message
+  const { chat, from, text, caption, forward_origin: origin, via_bot } = message
   if (!from || from.is_bot || (text === undefined && !files.some(file => file in message))) return undefined
   const mention = new RegExp(`@${bot.username}\\b`, "gi")
   const words = text ?? caption ?? ""
   const isForBot = mention.test(words) || message.reply_to_message?.from?.id === bot.id
   const said = words.replace(mention, "").trim()
-  const isOwn = !origin || (origin.type === "user" && origin.sender_user.id === from.id)
-  const { quote, reply_to_message: earlier } = message
+  // Another bot, named while writing, offers texts of its own to send.
+  const isOwn = !via_bot && (!origin || (origin.type === "user" && origin.sender_user.id === from.id))
+  const { quote, reply_to_message: earlier, is_topic_message, message_thread_id } = message
   return {
     // Each bot counts from one, and an account can get another bot.
     id: `${bot.id}:${chat.id}:${message.message_id}`,
