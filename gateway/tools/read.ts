@@ -18,6 +18,8 @@ const pictures: Record<string, string> = {
   ".jpeg": "image/jpeg",
   ".gif": "image/gif",
   ".webp": "image/webp",
+  ".heic": "image/heic",
+  ".heif": "image/heif",
 }
 
 /** Seen in LibreOffice: old totals in a bill with a new amount, "MÃ¼ller", and a postcode without its zero. */

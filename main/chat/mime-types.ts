@@ -55,6 +55,8 @@ const fileTypes: Record<string, string> = {
   ".webp": "image/webp",
   ".svg": "image/svg+xml",
   ".bmp": "image/bmp",
+  ".heic": "image/heic",
+  ".heif": "image/heif",
   ".ico": "image/x-icon",
   ".mp4": "video/mp4",
   ".webm": "video/webm",

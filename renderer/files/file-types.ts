@@ -119,6 +119,9 @@ export const mimeTypeOfExtension = (ext: string): string =>
 
 export const contentKindOfExtension = (ext: string): ContentKind => typeOf(ext)?.kind ?? "other"
 
+/** A picture that the window can draw. Those of many phones are files like any other for it. */
+export const isDrawable = (mimeType: string) => /^image\/(?!hei[cf])/i.test(mimeType)
+
 export const isMarkdownExtension = isOneOf([".md", ".markdown", ".mdx"])
 export const isHtmlExtension = isOneOf([".html", ".htm"])
 export const isPdfExtension = isOneOf([".pdf"])

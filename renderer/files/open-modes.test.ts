@@ -27,6 +27,8 @@ test.each([
 test("an unknown name goes by its type; what is on the web is left to the system", () => {
   const image = { ext: ".scan", mimeType: "IMAGE/PNG; q=1", size: 1 }
   expect(chooseAttachmentOpenMode({ ...image, target })).toBe("preview")
+  const photo = { ext: ".HEIC", mimeType: "image/heic", size: 1 }
+  expect(chooseAttachmentOpenMode({ ...photo, target })).toBe("system")
   const remote = { kind: "remote", ref, url: "https://host/a" } as const
   expect(chooseAttachmentOpenMode({ ...image, target: remote })).toBe("system")
 })

@@ -5,6 +5,7 @@ import {
   fileBaseName,
   fileExtensionOf,
   fileTypeFields,
+  isDrawable,
   isInlineDocumentExtension,
   isPdfExtension,
   isPowerPointExtension,
@@ -66,7 +67,7 @@ function richKind({ ext, mimeType }: FileType): RichKind | undefined {
   if (isPowerPointExtension(ext)) return "pptx"
   if (isTextExtension(ext)) return undefined
   const type = normalMimeType(mimeType)
-  if (type.startsWith("image/")) return "image"
+  if (isDrawable(type)) return "image"
   if (type === "application/pdf") return "pdf"
   if (type.includes("spreadsheet") || type === "application/vnd.ms-excel") return "sheet"
   return undefined

@@ -80,6 +80,11 @@ test("shows images small, and remembers how they looked", async () => {
   expect(await sharp(preview).metadata()).toMatchObject({ width: 512, height: 341 })
   expect(await readImagePreviewCache(large!.stagedPath)).toBe(large!.preview)
   expect(await readImagePreviewCache(none!.stagedPath)).toBe(null)
+  const photos = await files.stagePaths({ filePaths: [make("IMG_1.HEIC", "photo"), make("b.heif", "photo")] })
+  expect(photos).toMatchObject([
+    { mimeType: "image/heic", preview: null },
+    { mimeType: "image/heif", preview: null },
+  ])
 })
 
 test("takes bytes in", async () => {

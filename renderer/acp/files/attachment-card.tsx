@@ -5,7 +5,7 @@ import { formatAttachmentSize } from "../../chat-view/file-size.ts"
 import { shownAddress } from "../../chat-view/markdown/shown-host.ts"
 import { fileUriToDisplayPath } from "../../core/file-addresses.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { fileExtensionOf, fileTypeFields, folderMimeType } from "../../files/file-types.ts"
+import { fileExtensionOf, fileTypeFields, folderMimeType, isDrawable } from "../../files/file-types.ts"
 import { attachmentPreviewTarget, chooseAttachmentOpenMode } from "../../files/open-modes.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
 import { fileIcon } from "../../ui/file-type-icon.tsx"
@@ -42,7 +42,7 @@ export function AcpAttachmentCard({ part, tone = "assistant" }: AttachmentCardPr
   }
 
   const isUser = tone === "user"
-  if (isUser && file?.target.kind === "local" && file.mimeType.startsWith("image/")) {
+  if (isUser && file?.target.kind === "local" && isDrawable(file.mimeType)) {
     return <AcpUserImageAttachment access={file} name={name} ariaLabel={ariaLabel} activate={activate} />
   }
 

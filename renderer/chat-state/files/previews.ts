@@ -1,6 +1,7 @@
 import type { Thumbnail, ThumbnailRequest } from "../../../common/host/media.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { pause } from "../../core/pause.ts"
+import { isDrawable } from "../../files/file-types.ts"
 import { contentBlocksText } from "../message-text/content.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
 import { cacheImage, saveImageCache } from "./image-cache.ts"
@@ -17,7 +18,7 @@ interface Missing {
 /** A picture that was just made may not be whole yet. */
 const pausesMs = [0, 300, 900, 1800]
 
-const isImage = ({ mimeType }: AttachedFile) => mimeType.startsWith("image/")
+const isImage = ({ mimeType }: AttachedFile) => isDrawable(mimeType)
 
 /** Completes the files of the given messages in place. Answers whether anything changed. */
 export async function loadMissingPreviews(messages: readonly ChatMessage[]): Promise<boolean> {
@@ -50,7 +51,9 @@ function missingOf(messages: readonly ChatMessage[]): Missing[] {
     const { role, content, _attachedFiles = [] } = message
     const markers = role === "user" ? extractMediaAttachedMarkers(contentBlocksText(content)) : []
     return _attachedFiles.flatMap((file, index): Missing | [] => {
-      const { mimeType, gatewayUrl } = file
+      const { gatewayUrl } = file
+      // What the host can't make small it would hand over whole, also when the window can't draw it.
+      const mimeType = isImage(file) ? file.mimeType : undefined
       const isComplete = isImage(file) ? file.preview || file.previewStatus : file.fileSize > 0
       const filePath = file.filePath ?? (gatewayUrl ? undefined : markers[index]?.filePath)
       if (isComplete) return []

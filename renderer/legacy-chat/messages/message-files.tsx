@@ -6,6 +6,7 @@ import { ImagePreviewPlaceholder } from "../../chat-view/media/image-preview-pla
 import type { MediaSource } from "../../chat-view/media/media-source.ts"
 import { MessageFileCard } from "../../chat-view/media/message-file-card.tsx"
 import { VideoCard } from "../../chat-view/media/video-card.tsx"
+import { isDrawable } from "../../files/file-types.ts"
 import { isHtmlFile } from "./shown-files.ts"
 import { usePreview } from "./use-preview.tsx"
 
@@ -21,7 +22,7 @@ export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFiles
   const { open, preview } = usePreview()
   const ImageCard = isUser ? UserImageCard : AssistantImageCard
   const showImage = (media: MediaSource) => open({ kind: "image", media })
-  const isImage = ({ mimeType }: AttachedFile) => mimeType.startsWith("image/")
+  const isImage = ({ mimeType }: AttachedFile) => isDrawable(mimeType)
   // Pictures stand together, above the small cards.
   const shown = [
     ...(images.length === 0 ? files.filter(isImage) : []),
