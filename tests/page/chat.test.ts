@@ -165,9 +165,10 @@ test("a slow double click answers one question, and the next one says that it wa
   const allow = page.getByTestId("acp-permission-card").locator("button:enabled", { hasText: "Allow once" })
   await input().fill("Hello")
   await page.keyboard.press("Enter")
-  await allow.click()
+  // No mouse: while the list comes to rest, a press could begin on the button and end beside it.
+  await allow.dispatchEvent("click")
   await page.getByRole("group", { name: "The second command" }).waitFor()
-  await allow.click()
+  await allow.dispatchEvent("click")
   await page.getByText("It still waits for your answer.").waitFor()
   expect(await answered()).toBe(1)
   expect(await input().evaluate(element => element === document.activeElement)).toBe(true)
