@@ -49,7 +49,7 @@ export async function deliver(recipient: Recipient, text: string, answered?: Inc
   const chat = JSON.stringify([recipient.channelId, recipient.accountId, recipient.to])
   const queue = queues.get(chat)
   if (queue) queue.add(entry)
-  else sendAll(chat, new Set([entry]))
+  else sendAll(chat, new Set([entry])).catch(sent.reject)
   await sent.promise
 }
 
