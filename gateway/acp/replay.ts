@@ -10,6 +10,7 @@ import {
   littleRoomTold,
   messageChunk,
   missedPicturesTold,
+  onlyTalksTold,
   planShown,
   summaryTold,
   textChunk,
@@ -41,10 +42,10 @@ export const replayWaiting = (sessionKey: string): Update[] =>
 
 function promptShown({ message, prompt }: MessageRecord): Update[] {
   const blocks = prompt ?? [{ type: "text", text: messageText(message) }]
-  // Pictures that the text names are shown by it: they came along for the model.
+  // Files that the text names are shown by it: they came along for the model.
   const isNamed = blocks.some(({ text }) => text?.includes("[media attached: "))
   return blocks
-    .filter(({ type }) => !isNamed || type !== "image")
+    .filter(({ type }) => !isNamed || type === "text")
     .map(block => messageChunk("user", message.id, block))
 }
 
@@ -80,6 +81,7 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Told):
     ...(message.afterSummary ? [summaryTold(message.id)] : []),
     ...(message.missedPictures ? [missedPicturesTold(message.id)] : []),
     ...(message.littleRoom ? [littleRoomTold(message.id)] : []),
+    ...(message.onlyTalks ? [onlyTalksTold(message.id)] : []),
     ...said,
   ]
 }

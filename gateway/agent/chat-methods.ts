@@ -27,7 +27,7 @@ export const chatMethods: Methods = {
     const known = admissionOf(idempotencyKey)
     if (known) return accepted(known)
 
-    const attached = await savePictures(params)
+    const attached = [...(await savePictures(params)), ...namedFiles(params)]
     // The application repeats a call whose answer was late: while the pictures were written it may have come.
     const admission =
       admissionOf(idempotencyKey) ??
@@ -81,6 +81,15 @@ const accepted = (admission: Admission) => ({ runId: admission.runId, status: "a
 
 /** As the application knows it, without what only the table needs. */
 const plain = ({ origin, outcome, resumedFromRunId, ...admission }: RunRecord): Admission => admission
+
+/** The text has the paths of the user's other files, and the model needs to know what they are called. */
+const namedFiles = ({ files }: Params): PromptBlock[] =>
+  Array.isArray(files)
+    ? files.map(({ filePath, mimeType, fileName }) => ({
+        ...{ type: "resource_link", uri: filePath, name: fileName, mimeType },
+        _meta: { tarvo: { stagingId: filePath } },
+      }))
+    : []
 
 /** Transcripts name pictures by their files, so those that come as bytes get one. */
 async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]> {

@@ -21,6 +21,14 @@ export function newestPictures(messages: RequestMessage[]): number {
   return messages.slice(0, Math.max(last, 0)).findLastIndex(({ role }) => role === "assistant") + 1
 }
 
+/** Of a chart that was drawn again, the file holds the newest alone: each earlier look at it would show that one, too. */
+export function isSeenAgain(messages: RequestMessage[], index: number, { path }: ImageBlock): boolean {
+  const isSame = (block: ImageBlock) => block.path === path
+  return messages.some(
+    ({ role }, later) => later > index && role === "toolResult" && hasPicture(messages, later, isSame),
+  )
+}
+
 /** Whether all the pictures of a request came together, in the turn at work. Of several, a summary leaves out the older. */
 export function hasOnlyNewPictures(messages: RequestMessage[]): boolean {
   const places = messages.flatMap((_, index) => (hasPicture(messages, index) ? [index] : []))

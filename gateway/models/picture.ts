@@ -11,11 +11,19 @@ export const longestSide = 2000
 /** Those that every provider takes. */
 export const usualTypes = ["image/png", "image/jpeg", "image/webp"]
 
-type Picture = { data: Uint8Array; mediaType: string }
+type Picture = {
+  data: Uint8Array
+  mediaType: string
+  /** In pixels, of a long one that became smaller: a screenshot of a whole chat can't be read then. */
+  longFrom?: string
+}
 
 /** Those that had to be made smaller: each step of a run sends them again. */
 const smaller = new Map<string, Picture>()
 const mostKept = 200
+
+/** Files that need no ground, as it is known: each step of a run sends them again. */
+const opaque = new Set<string>()
 
 /**
  * A picture as providers take it: one above their limits would end the run. Nothing for a file that holds none; throws
@@ -27,35 +35,67 @@ export async function readPicture(path: string, longest = longestSide): Promise<
   const known = smaller.get(version)
   if (known) return known
   const data = await readFile(path)
-  const { mediaType, side, isTurned } = look(data)
-  const isFine = data.length <= mostBytes && side <= longest && !isTurned && usualTypes.includes(mediaType)
+  const { mediaType, side, isTurned, longFrom } = look(data)
+  const isFine =
+    data.length <= mostBytes &&
+    side <= longest &&
+    !isTurned &&
+    usualTypes.includes(mediaType) &&
+    (mediaType === "image/jpeg" || opaque.has(version) || !(await groundFor(data).catch(() => undefined)))
+  if (isFine) opaque.add(version)
   const small = !isFine && (await shrink(data, longest).catch(() => undefined))
   if (!small) return mediaType ? { data, mediaType } : undefined
-  const picture = { data: small, mediaType: "image/jpeg" }
+  const picture = { data: small, mediaType: "image/jpeg", longFrom: side > longest ? longFrom : undefined }
   smaller.set(version, picture)
   if (smaller.size > mostKept) smaller.delete(smaller.keys().next().value!)
   return picture
 }
 
 /** Files often have a wrong ending, and providers refuse a picture that is not what it is called. */
-function look(data: Uint8Array): { mediaType: string; side: number; isTurned: boolean } {
+function look(data: Uint8Array): { mediaType: string; side: number; isTurned: boolean; longFrom?: string } {
   try {
     const { width, height, type, orientation = 1 } = imageSize(data)
     const mediaType = `image/${type === "jpg" ? "jpeg" : type}`
+    const side = Math.max(width, height)
+    const longFrom = side > 3 * Math.min(width, height) ? `${width}x${height}` : undefined
     // A camera held upright only notes it beside the picture, where models don't look.
-    return { mediaType, side: Math.max(width, height), isTurned: orientation > 1 }
+    return { mediaType, side, isTurned: orientation > 1, longFrom }
   } catch {
     return { mediaType: "", side: 0, isTurned: false }
   }
 }
 
-/** The decoder takes its time to load, and few pictures need it. */
+// Many phones write a wrong number into a photo that every program shows. The decoder takes its time to load.
+const decode = async (data: Uint8Array) => (await import("sharp")).default(data, { failOn: "none" })
+
+/**
+ * What a transparent picture is put on: some servers leave transparency out, and the model then sees a black logo on
+ * black, or noise. Nothing for a picture that is transparent at most at its corners, as a window's is.
+ */
+async function groundFor(data: Uint8Array): Promise<string | undefined> {
+  const picture = await decode(data)
+  if (!(await picture.metadata()).hasAlpha) return undefined
+  const side = 299
+  const small = picture.resize(side, side, { fit: "fill" }).toColourspace("srgb")
+  const pixels = await small.raw().toBuffer()
+  let [covered, outline, brightness] = [0, 0, 0]
+  for (let at = 0; at < pixels.length; at += 4) {
+    const opacity = pixels[at + 3]! / 255
+    // Half transparent is what borders on the ground. Black lines between white boxes need a white one.
+    const weight = opacity * (1 - opacity)
+    covered += opacity
+    outline += weight
+    brightness += weight * pixels[at + 1]!
+  }
+  if (covered > 0.995 * side * side) return undefined
+  return brightness > 170 * outline ? "#333" : "white"
+}
+
 async function shrink(data: Uint8Array, longest: number): Promise<Uint8Array> {
-  const { default: sharp } = await import("sharp")
-  return await sharp(data)
+  return await (await decode(data))
     .autoOrient()
     .resize({ width: longest, height: longest, fit: "inside", withoutEnlargement: true })
-    .flatten({ background: "white" })
+    .flatten({ background: (await groundFor(data)) ?? "white" })
     .jpeg({ quality: 85 })
     .toBuffer()
 }

@@ -91,8 +91,10 @@ test.each([
   "Failed to load image or audio file",
   "The image format is illegal and cannot be opened.",
   "图片输入格式/解析错误",
-])("a phone's photo that a service doesn't take is left out, and a usual one still sent: %s", async words => {
-  const photo = { ...asks, content: [{ ...picture, mimeType: "image/heic" }] }
+  "Unsupported MIME type: image/bmp",
+])("a picture that a service doesn't know is left out, and a usual one still sent: %s", async words => {
+  const mimeType = words.includes("bmp") ? "image/bmp" : "image/heic"
+  const photo = { ...asks, content: [{ ...picture, mimeType }] }
   const { ask, requests } = startModel(words)
   expect(await ask(photo)).toEqual(["text"])
   expect(await ask(photo, answers, asks)).toEqual(["text"])

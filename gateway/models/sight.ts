@@ -103,8 +103,8 @@ function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | 
   return badPicture.test(text) ? "picture" : "model"
 }
 
-/** Of many phones. The others that few models take are sent as usual ones. */
-const isUnusual = ({ mimeType }: ImageBlock) => /hei[cf]/i.test(mimeType)
+/** Those of many phones, and others that can't always be sent as usual ones. */
+const isUnusual = ({ mimeType }: ImageBlock) => /hei[cf]|bmp|ico|svg/i.test(mimeType)
 
 /** Once for each turn and each model is enough, and only when there is a new picture or another model. */
 function isTold(messages: RequestMessage[], id: string): boolean {

@@ -1,10 +1,10 @@
-import type { ImageBlock } from "../protocol/messages.ts"
+import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
 import { assistantParts, sendable } from "./assistant-parts.ts"
 import type { Habits } from "./habits.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
 import { longestSide } from "./picture.ts"
-import { isUnanswered, newestPictures } from "./picture-places.ts"
+import { hasPicture, isSeenAgain, isUnanswered, newestPictures } from "./picture-places.ts"
 import { shortenResult } from "./shorten-result.ts"
 import type { Sight } from "./sight.ts"
 import { bytesOfPictures } from "./time-to-send.ts"
@@ -25,12 +25,20 @@ export type Reader = Sight & {
 const mostBytes = 28 * 1024 * 1024
 /** Thirty photos of a camera become smaller until they fit. */
 const sides = [longestSide, 1400, 1000, 700]
+/** The one that was enough, by the message with a conversation's first picture: each step would else try all again. */
+const enough = new Map<string, number>()
 
 /** The conversation in the form of the providers' packages. */
 export async function toPrompt(request: ModelRequest, reader: Reader): Promise<Prompt> {
+  const { messages } = request
+  const first = messages.find(
+    (_, index) => hasPicture(messages, index) && !whyHidden(reader, messages, index),
+  )
+  const { id = "" } = first ?? {}
   let prompt: Prompt = []
-  for (const side of sides) {
+  for (const side of sides.slice(sides.indexOf(enough.get(id) ?? longestSide))) {
     prompt = await withPictures(request, reader, side)
+    enough.set(id, side)
     if (bytesOfPictures(prompt) <= mostBytes) break
   }
   return prompt
@@ -44,7 +52,7 @@ async function withPictures(
   const prompt: Prompt = [{ role: "system", content: instructions.toWellFormed() }]
   const currentTurn = messages.findLastIndex(message => message.role === "user")
   const { onlyUsual } = reader
-  let results: ImageBlock[] = []
+  let results: (TextBlock | ImageBlock)[] = []
   for (const [index, message] of messages.entries()) {
     const hidden = whyHidden(reader, messages, index)
     if (message.role === "toolResult") {
@@ -64,7 +72,11 @@ async function withPictures(
       // Google wants the results of one answer together.
       if (last?.role === "tool") last.content.push(result)
       else prompt.push({ role: "tool", content: [result] })
-      results.push(...message.content.filter(block => block.type === "image"))
+      for (const block of message.content) {
+        if (block.type !== "image") continue
+        const text = `[Picture ${block.path}: only your latest look at this file shows it]`
+        results.push(!hidden && isSeenAgain(messages, index, block) ? { type: "text", text } : block)
+      }
       // Not every provider takes pictures as a result, and nothing may stand between two results.
       if (messages[index + 1]?.role !== "toolResult" && results.length) {
         add(prompt, { role: "user", content: await userParts(results, { hidden, onlyUsual, side }) })

@@ -29,10 +29,13 @@ export async function userParts(
       return [
         told(", which this model can see only as a JPEG: convert it with a command, and read the result"),
       ]
-    return [told(), { type: "file", mediaType, data: { type: "data", data } }]
+    const smaller = picture.longFrom && `, made smaller from ${picture.longFrom}: ${howToSeeAll}`
+    return [told(smaller), { type: "file", mediaType, data: { type: "data", data } }]
   })
   return (await Promise.all(parts)).flat()
 }
+
+const howToSeeAll = "to read its letters, cut it into parts with a command, and read those"
 
 /** Some endpoints take the words of a message only as one text, and some refuse an empty one. */
 export function joinTexts(parts: Parts): Parts {

@@ -1,11 +1,12 @@
 import { isUtf8 } from "node:buffer"
+import { chineseText } from "./chinese-text.ts"
 
 /** Stands in front of some texts, mostly from Windows: it belongs to the file and not to its first line. */
 export const byteOrderMark = "\uFEFF"
 
 export const withoutMark = (text: string) => (text.startsWith(byteOrderMark) ? text.slice(1) : text)
 
-type Encoding = "UTF-8" | "UTF-16" | "another"
+type Encoding = "UTF-8" | "UTF-16" | "GB18030" | "another"
 
 /** What a file says in words; nothing for a binary file. In "another" encoding only the plain letters are right. */
 export function decodeText(bytes: Buffer): { text: string; encoding: Encoding } | undefined {
@@ -15,7 +16,10 @@ export function decodeText(bytes: Buffer): { text: string; encoding: Encoding } 
     return text.includes("\0") ? undefined : { text, encoding: "UTF-16" }
   }
   if (isBinary(bytes)) return undefined
-  return { text: bytes.toString("utf8"), encoding: isUtf8(bytes) ? "UTF-8" : "another" }
+  if (isUtf8(bytes)) return { text: bytes.toString("utf8"), encoding: "UTF-8" }
+  const chinese = chineseText(bytes)
+  if (chinese) return { text: chinese, encoding: "GB18030" }
+  return { text: bytes.toString("utf8"), encoding: "another" }
 }
 
 /** Windows calls it "Unicode text". Without its mark it can't be told from a binary file. */
@@ -32,9 +36,9 @@ const isBinary = (bytes: Buffer) =>
 /** How a model comes by all letters of a text that isn't UTF-8, and changes it without ruining it. */
 export function howToConvert(encoding: Encoding): string {
   const [from, others] =
-    encoding === "UTF-16"
-      ? ["UTF-16", ""]
-      : ["WINDOWS-1252", ", or another encoding if its letters are wrong then (Chinese: GB18030)"]
+    encoding === "another"
+      ? ["WINDOWS-1252", ", or another encoding if its letters are wrong then (Chinese: GB18030)"]
+      : [encoding, ""]
   return (
     `Convert it into a new file: \`iconv -f ${from} -t UTF-8 OLD > NEW\`${others}. To change it, change the new ` +
     "file, convert that back into a third one, and copy that over the old one only if iconv reported no error."

@@ -1,7 +1,7 @@
 import type { ToolCallBlock } from "../protocol/messages.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
 import { findTool } from "./index.ts"
-import { resolvePath } from "./paths.ts"
+import { namedPath } from "./paths.ts"
 
 /** How a call is shown to the user, live and in a replay. */
 export function describeCall({ id, name, arguments: input }: ToolCallBlock, cwd: string): ToolCall {
@@ -9,7 +9,7 @@ export function describeCall({ id, name, arguments: input }: ToolCallBlock, cwd:
   const parsed = tool?.input.safeParse(input)
   const about = tool && parsed?.success ? tool.title(parsed.data) : "?"
   const paths = tool && parsed?.success ? (tool.paths?.(parsed.data) ?? []) : []
-  const locations = paths.map(path => resolvePath(path, cwd))
+  const locations = paths.map(path => namedPath(path, cwd))
   return { toolCallId: id, name, title: `${name}: ${about}`, kind: tool?.kind ?? "other", input, locations }
 }
 

@@ -58,19 +58,23 @@ const texts = {
   "utf-16-le.txt": Buffer.from(mark + sentence, "utf16le"),
   "windows-1252.txt": Buffer.from(sentence, "latin1"),
   "gb18030.txt": Buffer.from([0xbc, 0xdb, 0xb8, 0xf1]),
+  // 가격은 이천 원이고 배송비는
+  "korean.txt": Buffer.from("b0a1b0ddc0ba20c0ccc3b520bff8c0ccb0ed20b9e8bcdbbaf1b4c2", "hex"),
 }
 
-test("words are found in UTF-8 and UTF-16, and other texts are named", async () => {
+test("words are found in UTF-8, UTF-16 and GB18030, and other texts are named", async () => {
   mkdirSync(join(cwd, "texts"))
   for (const [name, bytes] of Object.entries(texts)) writeFileSync(join(cwd, "texts", name), bytes)
-  const lines = String(await search.run({ pattern: "^Preis für" }, context())).split("\n")
+  const lines = String(await search.run({ pattern: "^Preis für|价格" }, context())).split("\n")
   const found = ["utf-16-be.txt", "utf-16-le.txt", "utf-8.txt"].map(name => `texts/${name}:1:${sentence}`)
+  found.unshift("texts/gb18030.txt:1:价格")
   expect(lines.slice(0, -1)).toEqual(found)
-  expect(lines.at(-1)).toContain("Not UTF-8 texts: 2, namely texts/gb18030.txt, texts/windows-1252.txt.")
+  expect(lines.at(-1)).toContain("Not UTF-8 texts: 2, namely texts/korean.txt, texts/windows-1252.txt.")
 })
 
 test.each([
   ["utf-16-le.txt", /^Preis für zwei$/, "iconv -f UTF-16 "],
+  ["gb18030.txt", /^\[.+GB18030.+\]\n价格$/, "iconv -f GB18030 "],
   ["windows-1252.txt", /^\[This is not a UTF-8 text.+ iconv reported no error\.\]\nPreis f�r zwei$/, "iconv"],
 ] as const)("%s is read, and stays as it is until it is converted", async (path, shown, advice) => {
   writeFileSync(join(cwd, path), texts[path])

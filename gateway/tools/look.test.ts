@@ -25,10 +25,33 @@ test("a long file is read with its middle left out, which can then be asked for"
   expect(text.replace(note, middle)).toBe(lines.join("\n"))
 })
 
+test("pictures within a text are left out, and the words beside them stay", async () => {
+  const data = "iVBORw0K/+".repeat(500)
+  const notebook = `{"image/png": "${data}\\n", "text": "440 Hz"}`
+  writeFileSync(join(cwd, "plots.ipynb"), `${notebook}\n<image href="data:image/png;base64,${data}"/>`)
+  const { content } = (await read.run({ path: "plots.ipynb" }, context)) as ToolResult
+  const note = (length: number) => `[… ${length} characters of base64 left out …]`
+  expect(content).toEqual([
+    {
+      type: "text",
+      text: `{"image/png": "${note(5002)}", "text": "440 Hz"}\n<image href="data:image/png;base64,${note(5000)}"/>`,
+    },
+  ])
+})
+
 test("a cut leaves no half characters", () => {
   const text = cutMiddle("😀".repeat(10), 10)
   expect(text.isWellFormed()).toBe(true)
   expect(text).toContain("left out")
+})
+
+test("of a mail the words are read, and not the letters of the files in it", async () => {
+  // As large as a photo: a single expression for all of its lines would need too much room.
+  const file = `${"JVBERi0x/+".repeat(7)}\r\n`.repeat(100_000)
+  writeFileSync(join(cwd, "invitation.eml"), `Come on Friday.\r\n\r\n${file}JVBE=\r\n\r\n--end--\r\n`)
+  const { content } = (await read.run({ path: "invitation.eml" }, context)) as ToolResult
+  const note = "[… 100000 lines of an encoded file …]\n"
+  expect(content).toEqual([{ type: "text", text: `Come on Friday.\r\n\r\n${note}JVBE=\r\n\r\n--end--\r\n` }])
 })
 
 test.each([
@@ -36,9 +59,10 @@ test.each([
   ["(?i)FOO", "*.ts", "src/a.ts:1:interface Foo {"],
   ["a\\-b", "src/**", "src/a.ts:2:  a-b"],
   ["Foo", "*.md", "No matches"],
+  [`"it's [a-z]+ 5"`, "*.ts", "src/a.ts:3:“it’s now\u00a05”"],
 ])("search finds %s in %s", async (pattern, glob, found) => {
   mkdirSync(join(cwd, "src"), { recursive: true })
-  writeFileSync(join(cwd, "src", "a.ts"), "interface Foo {\n  a-b\n")
+  writeFileSync(join(cwd, "src", "a.ts"), "interface Foo {\n  a-b\n“it’s now\u00a05”\n")
   expect(await search.run({ pattern, glob }, context)).toBe(found)
 })
 

@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, expect, test } from "vitest"
-import { isInside } from "./paths.ts"
+import { describeCall } from "./describe.ts"
+import { isInside, resolvePath } from "./paths.ts"
 
 const root = mkdtempSync(join(tmpdir(), "paths-"))
 const folder = join(root, "work")
@@ -26,3 +27,23 @@ test.each([
 ])("%s lies inside: %s", (path, inside) => {
   expect(isInside(folder, join(folder, path))).toBe(inside)
 })
+
+test("files of a Mac are found by names that look the same", () => {
+  const photos = join(folder, "Gru\u0308ße")
+  const screenshot = join(photos, "Screenshot at 9.41.12\u202fAM.png")
+  mkdirSync(photos)
+  writeFileSync(screenshot, "")
+  expect(resolvePath("Gr\u00fcße/Screenshot at 9.41.12 AM.png", folder)).toBe(screenshot)
+  expect(resolvePath("Gr\u00fcße/new.png", folder)).toBe(join(photos, "new.png"))
+  expect(resolvePath("Gr\u00fcn/new.png", folder)).toBe(join(folder, "Gr\u00fcn", "new.png"))
+  // A drive that is gone would hold up all chats, also when an old one is shown.
+  const call = { type: "toolCall" as const, id: "1", name: "list", arguments: { path: "Gr\u00fcße" } }
+  expect(describeCall(call, folder).locations).toEqual([join(folder, "Gr\u00fcße")])
+})
+
+test.each([
+  ['"a b.txt"', "/srv/a b.txt"],
+  ["file:///srv/a%20b.txt", "/srv/a b.txt"],
+  ["file:///a%2Fb", "/srv/file:/a%2Fb"],
+  ["it's", "/srv/it's"],
+])("%s is the path %s", (path, expected) => expect(resolvePath(path, "/srv")).toBe(expected))

@@ -1,11 +1,51 @@
-import { existsSync } from "node:fs"
+import { existsSync, readdirSync } from "node:fs"
 import { homedir } from "node:os"
-import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { fileURLToPath } from "node:url"
 import { realTarget } from "../config/real-target.ts"
 
-/** A path as a model writes it: absolute, with `~/`, or relative to the session's folder. */
-export function resolvePath(path: string, cwd: string): string {
-  return resolve(cwd, path.trim().replace(/^~(?=$|[/\\])/, homedir()))
+/** The file that a model means by a path. */
+export const resolvePath = (path: string, cwd: string) => withOwnLetters(namedPath(path, cwd))
+
+/**
+ * A path as a model writes it: absolute, with `~/`, as an address, in quotes, or relative to the session's folder. Asks
+ * no drive.
+ */
+export function namedPath(path: string, cwd: string): string {
+  const plain = path.trim().replace(/^(["'`])(.+)\1$/s, "$2")
+  return resolve(cwd, fromAddress(plain).replace(/^~(?=$|[/\\])/, homedir()))
+}
+
+function fromAddress(path: string): string {
+  try {
+    return /^file:\/\/\//i.test(path) ? fileURLToPath(path) : path
+  } catch {
+    return path
+  }
+}
+
+/**
+ * Macs write an "ü" in names as two letters, and a narrow space before "AM": nobody can see it, and a model writes the
+ * usual ones.
+ */
+export function withOwnLetters(path: string): string {
+  const parent = dirname(path)
+  if (parent === path || existsSync(path)) return path
+  const folder = withOwnLetters(parent)
+  const name = basename(path)
+  const hasUnusual = /[^!-~]/.test(name)
+  const found = hasUnusual && namesIn(folder).find(entry => usualLetters(entry) === usualLetters(name))
+  return join(folder, found || name)
+}
+
+const usualLetters = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return []
+  }
 }
 
 export function isInside(folder: string, path: string): boolean {

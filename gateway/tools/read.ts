@@ -16,10 +16,14 @@ const pictures: Record<string, string> = {
   ".png": "image/png",
   ".jpg": "image/jpeg",
   ".jpeg": "image/jpeg",
+  ".jfif": "image/jpeg",
   ".gif": "image/gif",
   ".webp": "image/webp",
   ".heic": "image/heic",
   ".heif": "image/heif",
+  ".avif": "image/avif",
+  ".tif": "image/tiff",
+  ".tiff": "image/tiff",
 }
 
 /** Seen in LibreOffice: old totals in a bill with a new amount, "MÃ¼ller", and a postcode without its zero. */
@@ -28,6 +32,11 @@ const aboutWorkbooks =
   'fullCalcOnLoad="1" into <calcPr>: programs go on showing them instead of calculating. openpyxl does both by itself. ' +
   "soffice takes a CSV for Windows-1252 and drops leading zeros, unless told otherwise: " +
   '--infilter="CSV:44,34,76,1,2/2" reads commas (44), UTF-8 (76) and column 2 as text (2/2).'
+
+const notes: Record<string, string> = {
+  GB18030: "[This text isn't UTF-8 and was taken for GB18030 (Chinese).]\n",
+  another: `[This is not a UTF-8 text: letters that show as � are lost here. ${howToConvert("another")}]\n`,
+}
 
 export const read = defineTool({
   name: "read",
@@ -64,14 +73,11 @@ export const read = defineTool({
           `.docx, .xlsx and .pptx are zip files with XML in them.${/\.xls[xm]$/i.test(file) ? aboutWorkbooks : ""}`,
       )
     const said = withoutMark(decoded.text)
-    const text = cutLines(isLarge ? said : partOf(file, said, offset, limit), offset)
+    const text = cutLines(withoutData(isLarge ? said : partOf(file, said, offset, limit)), offset)
     const restOf = text === said && !isLarge ? undefined : version
-    const note =
-      decoded.encoding === "another"
-        ? `[This is not a UTF-8 text: letters that show as � are lost here. ${howToConvert("another")}]\n`
-        : ""
+    const note = notes[decoded.encoding] ?? ""
     return {
-      content: [{ type: "text", text: said || isLarge ? note + text : `${file} is empty` }],
+      content: [{ type: "text", text: said || isLarge ? note + tellFiles(text) : `${file} is empty` }],
       details: { seen: seenFile(file, restOf, version) },
     }
   },
@@ -80,12 +86,21 @@ export const read = defineTool({
 function partOf(file: string, text: string, offset: number, limit?: number): string {
   const lines = text.split("\n")
   if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
-  return lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
+  return emptyFiles(lines.slice(offset - 1, limit && offset - 1 + limit)).join("\n")
 }
+
+/**
+ * Notebooks, drawings and pages hold pictures as letters, in which a model sees nothing and which fill its window. Some
+ * break them with "\n" or "&#10;".
+ */
+const withoutData = (text: string) =>
+  text.replace(/(?<=;base64,|"image\/\w+": ")[\w+/=\\&#;]+/g, data =>
+    data.length > 1000 ? `[… ${data.length} characters of base64 left out …]` : data,
+  )
 
 /** Leaves out whole lines and names them, so that the next call can ask for them. */
 function cutLines(text: string, first: number): string {
-  if (text.length <= longest) return text
+  if (tellFiles(text).length <= longest) return text
   const begins = text.lastIndexOf("\n", longest / 2)
   const ends = text.indexOf("\n", text.length - longest / 2)
   if (begins < 0 || ends < 0) return cutMiddle(text, longest)
@@ -101,3 +116,26 @@ async function sizeOf(path: string): Promise<number> {
   if (!info.isFile()) throw new Error(`${path} is no ordinary file`)
   return info.size
 }
+
+const encodedLine = /^ ?[a-z\d+/]{60,78}\r?$/i
+/** More than a key or a certificate has. */
+const fewestLines = 60
+
+/**
+ * Mails and address books hold files and photos as letters, in which a model sees nothing and which fill its window.
+ * The lines stay, so that those behind them keep their numbers.
+ */
+function emptyFiles(lines: string[]): string[] {
+  let start = 0
+  for (let end = 0; end <= lines.length; end++) {
+    if (encodedLine.test(lines[end] ?? "")) continue
+    // A list of hashes or genes has no such signs.
+    const isFile = end - start >= fewestLines && /[+/]/.test(lines.slice(start, end).join(""))
+    if (isFile) lines.fill("\uffff", start, end)
+    start = end + 1
+  }
+  return lines
+}
+
+const tellFiles = (text: string) =>
+  text.replace(/(?:\uffff\n?)+/g, lines => `[… ${Math.ceil(lines.length / 2)} lines of an encoded file …]\n`)

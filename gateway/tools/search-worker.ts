@@ -18,6 +18,9 @@ const longestLine = 300
 const largestWhole = 10 * 1024 * 1024
 const endOfTime = Date.now() + 30_000
 
+/** Pages and books have "city’s" where a model writes "city's": a quote would seem to be none. */
+const signs: Record<string, string> = { "'": "['‘’]", '"': '["“”„«»]', " ": "[ \\u00a0\\u202f]" }
+
 const expression = expressionOf(pattern)
 const found: string[] = []
 /** Texts in an encoding that can't be told. */
@@ -28,8 +31,10 @@ const unfinished: string[] = []
 
 /** Takes what models know from other tools too: "(?i)" in front, needless escapes, a brace that stands alone. */
 function expressionOf(text: string): RegExp {
-  const source = text.replace(/^\(\?i\)/, "")
-  const flags = source === text ? "" : "i"
+  const flags = text.startsWith("(?i)") ? "i" : ""
+  const source = text
+    .replace(/^\(\?i\)/, "")
+    .replace(/\\.|\[(?:\\.|[^\]])*\]?|['" ]/gs, part => signs[part] ?? part)
   try {
     return new RegExp(source, `${flags}u`)
   } catch {

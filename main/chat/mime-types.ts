@@ -55,6 +55,7 @@ const fileTypes: Record<string, string> = {
   ".webp": "image/webp",
   ".svg": "image/svg+xml",
   ".bmp": "image/bmp",
+  ".avif": "image/avif",
   ".heic": "image/heic",
   ".heif": "image/heif",
   ".ico": "image/x-icon",

@@ -42,6 +42,7 @@ it("names every file and sends pictures whole", async () => {
     deliver: false,
     idempotencyKey: "k1",
     attachments: [{ content: "Ynl0ZXM=", mimeType: "image/png", fileName: "a.PNG" }],
+    files: [{ filePath: document, mimeType: "application/pdf", fileName: "b.pdf" }],
   }
   expect(rpc.mock.calls).toEqual([["chat.send", params, 120_000]])
 })

@@ -42,7 +42,7 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
       ...(isText(modelRef) && { modelRef }),
       media,
     })
-    const { text, attachments, fileRefs } = await addMedia(composed)
+    const { text, attachments, files, fileRefs } = await addMedia(composed)
     // The end of the log goes along when the user sends somebody the diagnostics: none of their words and names.
     log(`Sending: ${text.length} characters, attachments=${attachments.length}, fileRefs=${fileRefs.length}`)
     const answer = await callPatiently(parts.gateway, {
@@ -51,6 +51,7 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
       deliver: deliver ?? false,
       idempotencyKey,
       ...(attachments.length > 0 && { attachments }),
+      ...(files.length > 0 && { files }),
     })
     log(`RPC result: ${JSON.stringify(answer)}`)
     return { success: true, ...(isPlainObject(answer) && { result: acceptedRun(answer) }) }
@@ -67,6 +68,7 @@ const log = (text: string) => logger.info(`[chat:sendWithMedia] ${maskSecrets(te
 /** Pictures go along whole if they can, and every file is named, so that tools can open it. */
 async function addMedia({ mode, message, media }: ComposedMessage) {
   const attachments: Attachment[] = []
+  const files: Attachment[] = []
   const fileRefs: string[] = []
   const isPicture = ({ mimeType }: ChatMediaItem) => inlineImageTypes.has(mimeType)
   const holdsBytes = mode === "native" && (await fitIntoMessage(media.filter(isPicture)))
@@ -76,7 +78,10 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
     log(`Processing file: ${mimeType}, path: ${filePath}, exists: ${exists}, isVision: ${isVision}`)
     if (mode !== "native") continue
     fileRefs.push(`[media attached: ${filePath} (${mimeType}) | ${filePath}]`)
-    if (!isPicture(item)) continue
+    if (!isPicture(item)) {
+      files.push({ filePath, mimeType, fileName })
+      continue
+    }
     if (!holdsBytes) {
       attachments.push({ filePath, mimeType, fileName })
       continue
@@ -87,7 +92,7 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
     attachments.push({ content, mimeType, fileName })
   }
   const text = [message, fileRefs.join("\n")].filter(Boolean).join("\n\n")
-  return { text, attachments, fileRefs }
+  return { text, attachments, files, fileRefs }
 }
 
 const isTransientChatSendError = (error: unknown) =>

@@ -93,9 +93,9 @@ const types: Record<ContentKind, Record<string, string>> = {
 
 const sources =
   "adoc asm astro bash bat c cc cfg clj cljs cmake cmd conf cpp cs cts cxx dart diff el elm env erl ex exs fish fs " +
-  "go gql gradle graphql groovy h hpp hs ini ipynb java jl json5 jsonc jsonl jsx kt kts less lisp lua m mk ml mts " +
-  "nix patch php pl pm properties proto ps1 py pyi r rb rs rst sass scala scm scss sh sol sql srt svelte swift tex " +
-  "tf ts tsx vb vim vtt vue zig zsh"
+  "go gql gradle graphql groovy h hpp hs hta ini ipynb java jl json5 jsonc jsonl jsx kt kts less lisp lua m mk ml mts " +
+  "nix patch php pl pm properties proto ps1 py pyi r rb reg rs rst sass scala scm scss sh sol sql srt svelte swift tex " +
+  "tf ts tsx vb vbs vim vtt vue wsf zig zsh"
 for (const ext of sources.split(" ")) types.code[ext] = "text/plain"
 
 const known = new Map(

@@ -6,8 +6,11 @@ interface Size {
   height: number
 }
 
-/** The decoder takes its time to load, and not every run needs a picture. */
-const decode = async (bytes: Buffer) => (await import("sharp")).default(bytes)
+/**
+ * The decoder takes its time to load, and not every run needs a picture. Warnings don't count: many phones write a
+ * wrong number into a photo that every program shows.
+ */
+const decode = async (bytes: Buffer) => (await import("sharp")).default(bytes, { failOn: "error" })
 
 class NativeImage implements NativeImageShape {
   #bytes: Buffer

@@ -1,5 +1,6 @@
 import { realpath } from "node:fs/promises"
 import { join } from "node:path"
+import { realPathByLook } from "../../core/files/alike-names.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
 
 type MediaRoots = () => Promise<string[]>
@@ -10,7 +11,7 @@ type MediaRoots = () => Promise<string[]>
  */
 export async function findFile(path: string, mediaRoots: MediaRoots): Promise<string> {
   try {
-    return await realpath(path)
+    return await realPathByLook(path)
   } catch (error) {
     const [, sent] = /[/\\]\.brantlix[/\\]media[/\\](.+)$/.exec(path) ?? []
     for (const root of sent ? await mediaRoots() : []) {

@@ -16,8 +16,6 @@ export function WithLostLetters({ loaded, children }: { loaded?: Loaded<unknown>
   )
 }
 
-/** The sign stands for a lost letter, and is longer than what the file has there. A text may also have it as its own. */
-function hasLostLetters(text: unknown, size?: number): boolean {
-  if (typeof text !== "string" || size === undefined || !text.includes("\uFFFD")) return false
-  return new TextEncoder().encode(text).length !== size
-}
+/** In UTF-8, a text from another encoding is longer than its file. */
+const hasLostLetters = (text: unknown, size?: number): boolean =>
+  typeof text === "string" && size !== undefined && new TextEncoder().encode(text).length !== size
