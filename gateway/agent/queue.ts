@@ -6,7 +6,7 @@ type Waiting = Turn & { start: () => void }
 
 /** The sessions in which a run is going. */
 const busy = new Map<string, Turn>()
-/** The busy sessions that only wait, for the user or for a model in trouble. */
+/** The busy sessions that only wait, for the user, a model in trouble or a long command. */
 const resting = new Set<string>()
 const waiting: Waiting[] = []
 /** What is to be done when no turn of a session is going. */
@@ -88,7 +88,7 @@ export function hasPlace(origin: RunOrigin, isGuest = false): boolean {
   return !isGuest || count(turn => turn.isGuest) < Math.max(1, most - 2)
 }
 
-const comesByItself = ({ origin }: Pick<Turn, "origin">) => origin === "task" || origin === "channel"
+export const comesByItself = ({ origin }: Pick<Turn, "origin">) => origin === "task" || origin === "channel"
 
 const count = (isMeant: (turn: Turn) => boolean | undefined) =>
   [...busy.values()].filter(turn => !resting.has(turn.sessionKey) && isMeant(turn)).length

@@ -12,6 +12,10 @@ const showEvery = 200
 /** A command may tidy up for longer than that, but who stops it wants to go on. */
 const waitAfterStopMs = 300
 
+/** The end of a connection doesn't end what runs at its other end. */
+const leavesRunning = (command: string) =>
+  /(?<![\w.-])ssh\s/.test(command) ? ". What it began by ssh may still run there" : ""
+
 /** A line of the command itself that reads like the folder below it. */
 const namesFolder = /^\s*\(in /m
 
@@ -21,7 +25,8 @@ export const exec = defineTool({
     "Runs a command in the user's shell, and answers its exit code and output. Of a long output the middle is left " +
     "out, and a file is named that holds all of it: search that instead of running the command again, and leave out " +
     "`| tail`. It cannot ask anything, and is ended after `timeoutSeconds` (600). Start what runs on, such as a " +
-    "server, in the background: `command > file 2>&1 &`. It ends with Tessro.",
+    "server, in the background: `command > file 2>&1 &`. It ends with Tessro. So does a window with the user's " +
+    "unsaved words, unless `xdg-open` opened it.",
   input: z.object({
     command: z.string().min(1),
     cwd: z.string().optional(),
@@ -95,9 +100,9 @@ function runCommand(
       if (settled) return
       settle()
       const how = timedOut
-        ? `Ended after ${timeout / 1000} s, its time was up: timeoutSeconds gives it more`
+        ? `Ended after ${timeout / 1000} s, its time was up: timeoutSeconds gives it more, but nobody answers what it asks${leavesRunning(command)}`
         : context.signal.aborted
-          ? "Stopped by the user"
+          ? `Stopped by the user${leavesRunning(command)}`
           : `Exit code: ${code ?? signal}`
       for (const decoder of decoders) output.add(decoder.end())
       const text = tellLost(output.result().trimEnd())

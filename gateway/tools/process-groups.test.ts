@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
@@ -18,20 +18,28 @@ function isAlive(pid: number) {
 }
 
 test.runIf(process.platform === "linux").each(["SIGTERM", "SIGKILL"] as const)(
-  "a command that has left its group ends with the gateway (%s)",
+  "a command that has left its group ends with the gateway (%s), but not what it opened for the user",
   async signal => {
-    const command = "setsid sh -c 'echo $$ > pid; exec sleep 300' > /dev/null 2>&1 &"
+    const programs = mkdtempSync(join(tmpdir(), "programs-"))
+    onTestFinished(() => rmSync(programs, { recursive: true }))
+    const start300 = "echo $$ > $0; exec sleep 300"
+    writeFileSync(join(programs, "xdg-open"), `#!/bin/sh\nexec sh -c '${start300}' "$1"`, { mode: 0o755 })
+    const command = `setsid sh -c '${start300}' left > /dev/null 2>&1 & xdg-open users`
     const gateway = await start({
       config: { tools: { exec: { security: "full", ask: "off" } } },
       turns: [[{ tool: { name: "exec", input: { command } } }, { text: "Started" }]],
+      env: { PATH: `${programs}:${process.env.PATH}` },
     })
     await gateway.call("chat.send", { sessionKey: chat, message: "Go", idempotencyKey: "1" })
-    const file = gateway.path("workspace", "pid")
-    const pid = Number(await gateway.until(() => existsSync(file) && readFileSync(file, "utf8").trim()))
     await gateway.event("agent", ({ stream }) => stream === "assistant")
-    expect(isAlive(pid)).toBe(true)
+    const [left, users] = ["left", "users"].map(name =>
+      Number(readFileSync(gateway.path("workspace", name), "utf8")),
+    )
+    onTestFinished(() => void process.kill(users!))
+    expect(isAlive(left!)).toBe(true)
     await gateway.end(signal)
-    await expect.poll(() => isAlive(pid), { timeout: 20_000 }).toBe(false)
+    await expect.poll(() => isAlive(left!), { timeout: 20_000 }).toBe(false)
+    expect(isAlive(users!)).toBe(true)
   },
 )
 
@@ -55,6 +63,30 @@ test.runIf(process.platform === "linux")(
     await expect.poll(() => isAlive(pid), { timeout: 10_000 }).toBe(false)
   },
 )
+
+test.runIf(process.platform === "linux")(
+  "nothing ends the user's sessions in a tmux that a command started",
+  async () => {
+    const { stdout } = startGroup("cd . && tmux -V; env", { env: { PATH: process.env.PATH } })
+    expect(await text(stdout!)).not.toContain("BRANTLIX_COMMAND_OF")
+    await endAllGroups()
+  },
+)
+
+test.runIf(process.platform === "linux")("a database is told when its statement is stopped", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "statement-"))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const isThere = (name: string) => existsSync(join(folder, name))
+  const client = "#!/bin/sh\ntrap 'touch cancelled; exit 1' INT\ntouch begun\nwhile :; do :; done"
+  writeFileSync(join(folder, "psql"), client, { mode: 0o755 })
+  const stop = new AbortController()
+  const run = exec.run({ command: "./psql; touch next" }, { ...toolContext(folder), signal: stop.signal })
+  await expect.poll(() => isThere("begun")).toBe(true)
+  stop.abort()
+  await run
+  await endAllGroups()
+  expect([isThere("cancelled"), isThere("next")]).toEqual([true, false])
+})
 
 test.runIf(process.platform === "linux")("a command leaves memory and time to the window", async () => {
   const command = "nice; cat /proc/self/oom_score_adj"

@@ -1,4 +1,5 @@
 import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
+import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { endLeftovers, type Mark, newMark, watchGroups } from "./group-watcher.ts"
 
@@ -31,14 +32,20 @@ export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : p
  */
 const modestly = `echo 500 2>/dev/null >/proc/self/oom_score_adj
 echo 5 2>/dev/null >/proc/self/autogroup
+PATH=$2:$PATH
 exec nice -n 5 "$0" -c "$1"`
+/** What the `xdg-open` there opens for the user doesn't end with the command. */
+const firstOnPath = join(import.meta.dirname, "first-on-path")
 
 function commandLine(command: string): [program: string, args: string[]] {
   const shell = userShell()
   if (windows) return [shell, ["/d", "/s", "/c", `"${command}"`]]
-  if (process.platform === "linux") return ["/bin/sh", ["-c", modestly, shell, command]]
+  if (process.platform === "linux") return ["/bin/sh", ["-c", modestly, shell, command, firstOnPath]]
   return [shell, ["-c", command]]
 }
+
+/** They leave the command by themselves, and the user goes on in them. */
+const isUsers = /(^|[;&|\n]\s*)(tmux|code)\s/
 
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
   const [program, args] = commandLine(command)
@@ -47,7 +54,7 @@ export function startGroup(command: string, options: SpawnOptions): ChildProcess
   const mark = newMark()
   const child = spawn(program, args, {
     ...options,
-    env: { ...options.env, ...mark },
+    env: { ...options.env, ...(!isUsers.test(command) && mark) },
     detached: !windows,
     windowsVerbatimArguments: windows,
   })
@@ -88,9 +95,22 @@ export function endGroup(group: number): Promise<void> {
   return end
 }
 
+/**
+ * As Ctrl+C does: a database carries out to the end what its client has sent, also when that is gone. All others wait
+ * meanwhile, or a shell would begin its next line.
+ */
+const cancelStatements = `clients=$(pgrep -x -g $0 'psql|mysql|mariadb') || exit
+kill -s STOP -- -$0
+kill -s INT $clients
+kill -s CONT $clients`
+
 async function askToEnd(group: number) {
   const mark = groups.get(group)
+  // Nothing else runs here meanwhile, so not for long.
+  const asked = !windows && spawnSync("/bin/sh", ["-c", cancelStatements, String(group)], { timeout: 1000 })
+  if (asked && asked.status === 0) await wait(300)
   signalGroup(group, "SIGTERM")
+  if (!windows) signalGroup(group, "SIGCONT")
   for (let waited = 0; waited < patienceMs && isRunning(group); waited += 50) await wait(50)
   if (isRunning(group)) signalGroup(group, "SIGKILL")
   if (mark) endLeftovers(mark)
