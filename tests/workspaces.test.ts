@@ -84,6 +84,8 @@ test("after the home has moved all chats can be read, and those in the agents' f
   await question("From the phone").waitFor()
   await application.end()
   renameSync(before, after)
+  const away = join(after, "away")
+  renameSync(join(after, "projects"), away)
   await start(after)
 
   for (const title of [
@@ -104,7 +106,7 @@ test("after the home has moved all chats can be read, and those in the agents' f
   await page.getByTestId("workspace-unavailable-banner").waitFor()
   expect(await page.getByTestId("chat-composer-input").isDisabled()).toBe(true)
   mkdirSync(before)
-  renameSync(join(after, "projects"), join(before, "projects"))
+  renameSync(away, join(before, "projects"))
   await page.evaluate("dispatchEvent(new Event('focus'))")
   await askThere("In a folder that is back")
 })

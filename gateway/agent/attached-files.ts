@@ -1,5 +1,6 @@
-import { readFileSync, statSync } from "node:fs"
+import { existsSync, readFileSync, statSync } from "node:fs"
 import { basename, join } from "node:path"
+import { statePath } from "../config/paths.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 
 /** What has an attached file's name in the folder of its chat: the very file, or another one. */
@@ -58,3 +59,9 @@ function nameOfCopy({ type, uri, name, mimeType, _meta }: PromptBlock): string |
   const isCopy = stagingId ? mimeType !== "application/x-directory" : type === "image"
   return uri && isCopy ? fileName : undefined
 }
+
+/** A path, or words with paths, in which what was sent has moved along with the home: it gets another name with its user. */
+export const inThisHome = (text: string) =>
+  text.replace(/(?<!\S)\/\S+\/\.brantlix\/media(?=\/)/g, folder =>
+    existsSync(folder) ? folder : statePath("media"),
+  )

@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { chat, startWithProvider } from "../testing/chat.ts"
+import { chat, ended, send, start, startWithProvider } from "../testing/chat.ts"
+import { redCircle } from "../testing/services/red-circle.ts"
 
 test("a model is told which attached files are copies, and where a change belongs", async () => {
   const { gateway, provider } = await startWithProvider([
@@ -48,4 +49,23 @@ test("a model is told which attached files are copies, and where a change belong
   // The agent's own letter lies there by now.
   expect(readFileSync(join(folder, "letter.txt"), "utf8")).toBe("Dear Anna")
   expect(later).toBe(first)
+})
+
+test("a model still gets the files that were sent before the home had another name", async () => {
+  const { gateway, provider } = await startWithProvider([{ says: [{ text: "A circle" }] }])
+  const picture = redCircle.toString("base64")
+  const letter = gateway.path("media", "outbound", "letter.txt")
+  const message = `What is it?\n\n[media attached: ${letter} (text/plain) | ${letter}]`
+  const attachments = [{ content: picture, mimeType: "image/png", fileName: "a.png" }]
+  await gateway.call("chat.send", { sessionKey: chat, message, idempotencyKey: "1", attachments })
+  await ended(gateway, "1")
+  await gateway.end()
+  const home = `${gateway.home}-moved`
+  renameSync(gateway.home, home)
+
+  await send(await start({ home }), "Which colour?")
+  const told = JSON.stringify(provider.requests.at(-1)!.body)
+  expect(told).toContain(picture)
+  expect(told).toContain(`${home}/.brantlix/media/outbound/letter.txt (text/plain)`)
+  expect(told).not.toContain(`${gateway.home}/`)
 })

@@ -2,7 +2,7 @@ import type { RequestMessage } from "../models/model.ts"
 import { offlineModel } from "../models/offline.ts"
 import type { AssistantMessage, ImageBlock, PromptBlock, ToolResultMessage } from "../protocol/messages.ts"
 import { begunIn, isNotice, type TranscriptRecord, transcriptPath } from "../sessions/transcript.ts"
-import { tellCopies } from "./attached-files.ts"
+import { inThisHome, tellCopies } from "./attached-files.ts"
 import { isByGuest, latestTurns } from "./latest-turns.ts"
 import { isPrompt, markStopped, withoutRepeated, withoutWithdrawn } from "./unanswered.ts"
 
@@ -90,13 +90,17 @@ export function newestPrompt(records: readonly TranscriptRecord[]): RequestMessa
 
 /** The user's words have the paths of attached files, and only the prompt has their names and the pictures. */
 function withFiles(message: RequestMessage, prompt: PromptBlock[] = []): RequestMessage {
-  if (message.role !== "user") return message
-  const pictures = prompt.flatMap<ImageBlock>(({ type, uri, mimeType }) =>
+  // A guest has sent no files, and is not to learn where the user's are.
+  if (message.role !== "user" || message.byGuest) return message
+  const files = prompt.map(block => (block.uri ? { ...block, uri: inThisHome(block.uri) } : block))
+  const pictures = files.flatMap<ImageBlock>(({ type, uri, mimeType }) =>
     type === "image" && uri && mimeType ? [{ type, path: uri, mimeType }] : [],
   )
-  const text = tellCopies(prompt)
-  const added = [...(text ? [{ type: "text" as const, text }] : []), ...pictures]
-  return added.length ? { ...message, content: [...message.content, ...added] } : message
+  const said = message.content.map(block =>
+    block.type === "text" ? { ...block, text: inThisHome(block.text) } : block,
+  )
+  const text = tellCopies(files)
+  return { ...message, content: [...said, ...(text ? [{ type: "text" as const, text }] : []), ...pictures] }
 }
 
 /**

@@ -172,3 +172,17 @@ test("the user is asked before an agent changes what all its chats are told", as
   await send(gateway, "Go")
   for (const path of told) expect(existsSync(join(workspace, path))).toBe(true)
 })
+
+test("a file is asked about by where it is, also when its name only looks like the one that was given", async () => {
+  const write = { tool: { name: "write", input: { path: "Pl\u00e4ne/a.txt", content: "x" } } }
+  const gateway = await start({ turns: [[write]] })
+  const elsewhere = gateway.path("elsewhere")
+  mkdirSync(elsewhere)
+  symlinkSync(elsewhere, join(gateway.home, "Pla\u0308ne"))
+  const asked = prompt(gateway, "Go")
+  await answerNext(gateway, "reject")
+  await asked
+  const question = gateway.events.find(one => one.event === "acp.question")
+  expect(question?.payload.toolCall.title).toContain(join(elsewhere, "a.txt"))
+  expect(existsSync(join(elsewhere, "a.txt"))).toBe(false)
+})

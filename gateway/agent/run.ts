@@ -74,7 +74,7 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
     letGo = await holdRecords(run.sessionKey)
     if (!atOnce) answered = writePrompt(run, request)
     refreshConfig()
-    run.cwd = openSessionFolder(run.sessionKey)
+    run.cwd = await openSessionFolder(run.sessionKey)
     run.startedAt = Date.now()
     admit(run, "running")
     tellStart(run)

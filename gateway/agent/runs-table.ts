@@ -51,7 +51,11 @@ function open(): DatabaseSync {
       acceptedAt INTEGER NOT NULL, updatedAt INTEGER NOT NULL);
     CREATE INDEX IF NOT EXISTS runs_by_session ON runs (sessionKey, sequence);
     CREATE TABLE IF NOT EXISTS unacknowledged (eventId TEXT PRIMARY KEY, payload TEXT NOT NULL);`)
-  return opened
+  // A file that a backup was copied over while it was in use opens well, and then fails each prompt.
+  const found = opened.prepare("PRAGMA integrity_check(1)").get()?.integrity_check
+  if (found === "ok") return opened
+  opened.close()
+  throw Object.assign(new Error(String(found)), { errcode: damaged[0] })
 }
 
 /** Opens the table. Runs that the last process left open were cut with it. */

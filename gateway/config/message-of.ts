@@ -1,9 +1,11 @@
+import { constants } from "node:os"
 import { stateDir } from "./paths.ts"
 
 /** What an error says, in plain words where the file system speaks in codes. */
 export function messageOf(error: unknown): string {
-  const { code, path, message } = Object(error) as Partial<NodeJS.ErrnoException>
-  if (code === "ENOSPC" || code === "EDQUOT") return `The disk is full: ${path ?? stateDir()}`
+  const { code, errno, path, message } = Object(error) as Partial<NodeJS.ErrnoException>
+  // Node calls a full quota an unknown error.
+  if (code === "ENOSPC" || errno === -constants.errno.EDQUOT) return `The disk is full: ${path ?? stateDir()}`
   if (code === "ENOENT" && path) return `${path} does not exist`
   if (code === "ENOTDIR" && path) return `${path} is no folder`
   if (code === "EROFS" && path) return `The disk can only be read: ${path}`

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { chmodSync, chownSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { dirname } from "node:path"
 import { realTarget } from "./real-target.ts"
 import { underWriteLock } from "./write-lock.ts"
@@ -25,6 +25,7 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   rmSync(temporary, { force: true })
   try {
     writeFileSync(temporary, content, { flag: "wx", mode, flush: true })
+    keepGroup(temporary, target)
     if (mode !== undefined) chmodSync(temporary, mode)
     const exchange = () => {
       if (!mayReplace()) return false
@@ -37,6 +38,15 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
     throw Object.assign(error as Error, { path: target })
   } finally {
     rmSync(temporary, { force: true })
+  }
+}
+
+/** A new file has the group of who writes it, and in a shared folder the others could no longer write theirs. */
+function keepGroup(temporary: string, target: string) {
+  try {
+    chownSync(temporary, -1, statSync(target).gid)
+  } catch {
+    // There was no file, or its group is not one of the user's.
   }
 }
 

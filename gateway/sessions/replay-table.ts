@@ -1,4 +1,6 @@
 import { existsSync, mkdirSync } from "node:fs"
+import { homedir } from "node:os"
+import { dirname, sep } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { homePath, statePath } from "../config/paths.ts"
 
@@ -45,12 +47,17 @@ export const recordedFolders = (sessionKey?: string) =>
 
 const agentsFolder = /[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
 
-/**
- * A home gets another name with its user, or is a copy of one that is still there. The agents' folders have come along.
- */
+/** A home gets another name with its user, or is a copy of one that is still there. The agents' folders have come along. */
 function inThisHome(folder: string): string {
   const [, name] = agentsFolder.exec(folder) ?? []
-  return name && (existsSync(homePath(name)) || !existsSync(folder)) ? homePath(name) : folder
+  if (name) return existsSync(homePath(name)) || !existsSync(folder) ? homePath(name) : folder
+  // The user's own count as moved only when the other home is gone as a whole: on a disk that is not connected, a folder
+  // can have the same name as one here, in which the agent would then work.
+  // And a folder right beside this home was shared, and no home.
+  const home = folder.split(sep).slice(0, homedir().split(sep).length).join(sep)
+  if (folder === home || dirname(home) !== dirname(homedir()) || existsSync(home)) return folder
+  const moved = homedir() + folder.slice(home.length)
+  return existsSync(moved) ? moved : folder
 }
 
 /** The id of each session that has a folder. */

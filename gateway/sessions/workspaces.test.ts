@@ -55,6 +55,31 @@ test("after a home has moved, chats work in the agents' folders that moved along
   expect((await folders(after))["agent:main:e"]).toBe(join(before.home, "projects"))
 })
 
+test("a user with another name finds the own folders that have come along, but none for those of a missing disk", async () => {
+  const [homes, disk] = [newHome(), newHome()]
+  const before = await start({ home: join(homes, "anna"), turns })
+  const shared = join(homes, "shared")
+  const chats = { own: join(homes, "anna/projects"), copy: join(disk, "anna/projects"), shared }
+  for (const [name, cwd] of Object.entries(chats)) {
+    mkdirSync(cwd, { recursive: true })
+    await before.call("acp.create", { sessionKey: `agent:main:${name}`, cwd })
+  }
+  await before.end()
+  renameSync(shared, `${shared}-away`)
+  const home = join(homes, "a.smith")
+  renameSync(before.home, home)
+  renameSync(disk, `${disk}-away`)
+
+  const after = await start({ home, turns })
+  expect(await folders(after)).toEqual({
+    "agent:main:own": join(home, "projects"),
+    "agent:main:copy": chats.copy,
+    "agent:main:shared": shared,
+  })
+  await ask(after, "agent:main:own")
+  expect(existsSync(join(home, "projects/new.txt"))).toBe(true)
+})
+
 test("in a copied home no chat works in the one that it was copied from", async () => {
   const before = await start({ turns })
   const folders = [".brantlix/workspace", ".brantlix/workspace/site", "projects"]

@@ -3,6 +3,7 @@ import { currentConfig } from "../config/config.ts"
 import { findAgent } from "../config/find-agent.ts"
 import { expandPath } from "../config/paths.ts"
 import { realTarget } from "../config/real-target.ts"
+import { requireAnswer } from "../config/require-answer.ts"
 import { recordedFolder } from "./replay-table.ts"
 import { parseSessionKey } from "./session-key.ts"
 
@@ -34,8 +35,9 @@ export function sessionFolder(sessionKey: string): string {
 }
 
 /** The folder of a session for a run that begins. */
-export function openSessionFolder(sessionKey: string): string {
+export async function openSessionFolder(sessionKey: string): Promise<string> {
   const folder = sessionFolder(sessionKey)
+  await requireAnswer(folder)
   // The agent's own is this program's to make.
   if (folder === agentWorkspace(parseSessionKey(sessionKey).agentId)) mkdirSync(folder, { recursive: true })
   else requireFolder(folder)

@@ -1,11 +1,20 @@
-import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import {
+  chmodSync,
+  chownSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { toolContext } from "../testing/tool-context.ts"
 import { applyPatch } from "./apply-patch.ts"
 import { edit } from "./edit.ts"
-import { versionOf } from "./text-file.ts"
+import { saveFile, versionOf } from "./text-file.ts"
 import { write } from "./write.ts"
 
 test("a write-protected file stays as it is, also for root", async () => {
@@ -29,4 +38,18 @@ test("a write-protected file stays as it is, also for root", async () => {
   for (const call of calls) await expect(call).rejects.toThrow("write-protected")
   expect(readdirSync(folder)).toEqual(["a.txt"])
   expect(readFileSync(path, "utf8")).toBe("old\n")
+})
+
+test("a file keeps its group, and what a colleague has saved in the same moment", () => {
+  const folder = mkdtempSync(join(tmpdir(), "shared-"))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const path = join(folder, "a.txt")
+  writeFileSync(path, "old")
+  const group = process.getuid?.() === 0 ? 4711 : process.getgroups!().at(-1)!
+  chownSync(path, -1, group)
+  saveFile(path, "new")
+  expect(statSync(path).gid).toBe(group)
+
+  expect(() => saveFile(path, "newer", undefined, () => false)).toThrow("changed by somebody else")
+  expect(readFileSync(path, "utf8")).toBe("new")
 })

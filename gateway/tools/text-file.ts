@@ -45,10 +45,19 @@ export function shownText(path: string): string | undefined {
   }
 }
 
-/** Writes a file, which keeps its mode unless another is given. */
-export function saveFile(path: string, content: string | Buffer, mode = modeOf(path)) {
+/**
+ * Writes a file, which keeps its mode unless another is given. `isAsRead` is asked at the last moment: on a slow network
+ * drive somebody else has the time to save the same file.
+ */
+export function saveFile(
+  path: string,
+  content: string | Buffer,
+  mode = modeOf(path),
+  isAsRead?: () => boolean,
+) {
   requireWritable(path)
-  replaceFile(path, content, { mode })
+  if (replaceFile(path, content, { mode, mayReplace: isAsRead })) return
+  throw new Error(`${path} has just been changed by somebody else, and was left so: read it again.`)
 }
 
 /** Taking the place of a write-protected file needs no right to write it, and root has that right for every file. */

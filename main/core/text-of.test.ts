@@ -5,7 +5,10 @@ const failure = (message: string, fields: object) => Object.assign(new Error(mes
 
 test.each([
   [failure("ENOSPC: no space left on device, write", { code: "ENOSPC" }), "The disk is full"],
-  [failure("EDQUOT: …", { code: "EDQUOT", path: "/home/a/b.json" }), "The disk is full: /home/a/b.json"],
+  [
+    failure("UNKNOWN: …", { code: "UNKNOWN", errno: -122, path: "/home/a/b.json" }),
+    "The disk is full: /home/a/b.json",
+  ],
   [failure("EROFS: …", { code: "EROFS", path: "/mnt/a" }), "The disk can only be read: /mnt/a"],
   [
     failure("ENOSPC: System limit for number of file watchers reached", { code: "ENOSPC", syscall: "watch" }),

@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process"
 import { EventEmitter } from "node:events"
 import { homedir } from "node:os"
 import { join } from "node:path"
@@ -77,12 +78,21 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
     if (event.defaultPrevented || !askWindowsToClose()) return
     this.#quitting = true
     this.emit("will-quit")
-    endBrowser().finally(() => process.exit())
+    endBrowser().finally(() => end())
   }
 
   exit(code = 0): never {
-    process.exit(code)
+    return end(code)
   }
+}
+
+/** Node ends when every file has answered, and one on a network drive that is gone never does. */
+function end(code?: number): never {
+  if (process.getActiveResourcesInfo().some(name => name.startsWith("FSReq"))) {
+    const kill = `sleep 2; kill -KILL ${process.pid}`
+    spawn("sh", ["-c", kill], { detached: true, stdio: "ignore" }).unref()
+  }
+  process.exit(code)
 }
 
 /** What the user starts; without a release that is Node with a script. */

@@ -47,8 +47,9 @@ export async function readFileTree(folder: string, options: TreeOptions) {
       }
       count++
       const node = nodeOf(entry, path, relPath, depth)
-      // Folders go one after another, so that the limit always cuts at the same place.
-      children.push(entry.isDirectory() ? await node : node)
+      // Folders go one after another, so that the limit always cuts at the same place. Of files only some are asked at
+      // once: every other file that the application wants waits for them, on a network drive for seconds.
+      children.push(entry.isDirectory() || count % 16 === 0 ? await node : node)
     }
     const nodes = await Promise.all(children)
     return nodes.sort((a, b) => Number(b.isDir) - Number(a.isDir) || names.compare(a.name, b.name))

@@ -65,11 +65,20 @@ test("an own folder that is a link is still ours, and a file keeps its mode", as
   expect(statSync(script).mode).toBe(mode)
 })
 
-test("a text that isn't UTF-8 can only be read", async () => {
+test("a text that isn't UTF-8 keeps its letters and can only be read", async () => {
   writeFileSync(own, Buffer.from("Grüße", "latin1"))
-  expect(await actions.readText(own)).toMatchObject({ ok: true, size: 5, readOnly: true })
+  expect(await actions.readText(own)).toMatchObject({ ok: true, content: "Grüße", size: 5, readOnly: true })
+  writeFileSync(own, Buffer.from("Grüße an Jör\u00c3", "utf8").subarray(0, -1))
+  expect(await actions.readText(own)).toMatchObject({ content: "Grüße an Jör\uFFFD", readOnly: true })
+  writeFileSync(own, Buffer.from([0xbc, 0xdb, 0xb8, 0xf1]))
+  expect(await actions.readText(own)).toMatchObject({ ok: true, content: "价格", readOnly: true })
   writeFileSync(own, "Grüße")
   expect(await actions.readText(own)).toMatchObject({ ok: true, content: "Grüße", readOnly: false })
+})
+
+test("a file of a Mac opens by the name that a model writes for it", async () => {
+  writeFileSync(join(home, "Gru\u0308ße.txt"), "Hello")
+  expect(await actions.readText(join(home, "Gr\u00fcße.txt"))).toMatchObject({ ok: true, content: "Hello" })
 })
 
 test("says why a file can't be had", async () => {

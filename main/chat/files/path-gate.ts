@@ -1,8 +1,9 @@
-import { realpath } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { app } from "#shell"
+import { realPathByLook } from "../../core/files/alike-names.ts"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
+import { requireAnswer } from "../../core/files/require-answer.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 export type Intent = "read" | "write"
@@ -29,7 +30,9 @@ export async function resolveSandboxedPath(
   intent: Intent,
   roots: readonly string[],
 ): Promise<AdmittedPath> {
-  const canonical = await realPathOf(expandTildePath(path))
+  const named = expandTildePath(path)
+  await requireAnswer(named)
+  const canonical = await realPathOf(named)
   // A folder of ours may itself be reached through a link.
   const places = [...roots.map(root => resolve(root)), ...(await Promise.all(roots.map(realPathOf)))]
   const readOnly = !places.some(root => isPathInside(canonical, root))
@@ -38,4 +41,4 @@ export async function resolveSandboxedPath(
 }
 
 /** What doesn't exist has no real path and keeps its own. */
-const realPathOf = (path: string) => realpath(path).catch(() => resolve(path))
+const realPathOf = (path: string) => realPathByLook(resolve(path)).catch(() => resolve(path))

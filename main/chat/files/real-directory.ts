@@ -1,9 +1,12 @@
 import { realpath, stat } from "node:fs/promises"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
+import { requireAnswer } from "../../core/files/require-answer.ts"
 
 /** The folder's real path. `label` names it in the error of a path that leads to something else. */
 export async function realDirectory(path: string, label: string): Promise<string> {
-  const real = await realpath(expandTildePath(path))
+  const folder = expandTildePath(path)
+  await requireAnswer(folder)
+  const real = await realpath(folder)
   if ((await stat(real)).isDirectory()) return real
   throw Object.assign(new Error(`${label} must be a directory`), { code: "ENOTDIR" })
 }

@@ -3,6 +3,7 @@ import { renameSync, writeFileSync } from "node:fs"
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
 import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
+import { isDiskFull } from "../../core/text-of.ts"
 import { isSkipped } from "./skipped-names.ts"
 
 /** Nothing in a vault is ever half written: a text is first whole in a folder of its own. */
@@ -47,7 +48,7 @@ async function put(kept: string, path: string): Promise<void> {
     await writeFile(path, await readFile(kept), { flush: true })
   } catch (error) {
     // The old text is gone by now, and for a second copy of the new one there is no room.
-    if (!["ENOSPC", "EDQUOT"].includes((error as NodeJS.ErrnoException).code ?? "")) throw error
+    if (!isDiskFull(error)) throw error
     await rename(kept, path)
   }
 }
