@@ -3,17 +3,21 @@ import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { log } from "../config/log.ts"
 import { answerPage } from "../control-page/answer.ts"
+import { isOtherUsers } from "./peer-user.ts"
 
 /** Whoever connects and then asks for nothing is not kept for long. */
 const limits = { headersTimeout: 10_000, requestTimeout: 10_000, connectionsCheckingInterval: 2000 }
 
 export function createHttpServer(): Server {
-  return createServer(limits, (request, response) => {
+  const server = createServer(limits, (request, response) => {
     answerPage(request, response).catch(error => {
       log.error(`Control page: ${error.stack}`)
       if (!response.headersSent) response.writeHead(500)
       response.end("The gateway could not make this page. Its log says why.")
     })
+  })
+  return server.on("connection", socket => {
+    if (isOtherUsers(socket)) socket.destroy()
   })
 }
 

@@ -223,6 +223,7 @@ test("what git or npm runs by itself is known by its name and by where it is", a
     ".pnpmfile.cjs",
     ".pre-commit-config.yaml",
     ".config/lefthook-local.yml",
+    ".ssh/authorized_keys",
     "lint-staged.config.js",
     // A repository's settings can take it in.
     ".gitconfig",

@@ -7,10 +7,10 @@ import { realTarget } from "../../config/real-target.ts"
 import { closestWith, isInside } from "../../tools/paths.ts"
 import { isAt } from "./is-at.ts"
 
-/** In them stands what git, npm and their like start at the next command, whoever gives it. */
+/** In them stands what git, npm, ssh and their like start at the next command, whoever gives it. */
 const names = [
   ...[".git", ".gitconfig", ".husky", ".lintstagedrc", ".pre-commit-config.yaml"],
-  ...[".npmrc", ".yarnrc", ".yarnrc.yml", "pnpm-workspace.yaml", ".cargo"],
+  ...[".npmrc", ".yarnrc", ".yarnrc.yml", "pnpm-workspace.yaml", ".cargo", ".ssh"],
 ]
 /** The same, in several formats. */
 const namesWithAnyEnding = /^(\.?lefthook(-local)?|\.lintstagedrc|lint-staged\.config|\.pnpmfile)\.\w+$/
