@@ -96,6 +96,8 @@ export const missedPicturesTold = (messageId: string): Update => ({
 
 export const littleRoomTold = (messageId: string): Update => ({ sessionUpdate: "little_room", messageId })
 
+export const onlyTalksTold = (messageId: string): Update => ({ sessionUpdate: "only_talks", messageId })
+
 export const planShown = (entries: PlanEntry[]): Update => ({ sessionUpdate: "plan", entries })
 
 /** What a running chat shows of an event. */
@@ -109,6 +111,8 @@ export function updatesFor(event: RunEvent): Update[] {
       return [missedPicturesTold(event.messageId)]
     case "little room":
       return [littleRoomTold(event.messageId)]
+    case "only talks":
+      return [onlyTalksTold(event.messageId)]
     case "thought":
       return thoughtChunks(event.messageId, event.delta)
     case "tool started":

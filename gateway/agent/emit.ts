@@ -42,11 +42,14 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
       return [...events.filter(old => old.type !== event.type), { ...event, delta: event.text }]
     case "message":
       return event.message.role === "assistant"
-        ? events.filter(({ type }) => !/^(text|thought|summed up|pictures missed|little room)$/.test(type))
+        ? events.filter(
+            ({ type }) => !/^(text|thought|summed up|pictures missed|little room|only talks)$/.test(type),
+          )
         : events
     case "summed up":
     case "pictures missed":
     case "little room":
+    case "only talks":
     case "tool started":
       return [...events, event]
     case "tool output":

@@ -6,6 +6,8 @@ import type { AssistantMessage, ThinkingBlock } from "../protocol/messages.ts"
 import type { RunEvent } from "../protocol/run-events.ts"
 import { followsCutText } from "../sessions/cut-text.ts"
 import { readRecords, SessionGone } from "../sessions/transcript.ts"
+import { findTool } from "../tools/index.ts"
+import { looseInput, looseName } from "../tools/loose-input.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { isFirstAfterSummary } from "./compaction.ts"
 import { callsOf } from "./conversation.ts"
@@ -34,6 +36,8 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
   const reply = { message, invalid: new Map<string, string>() }
   const isFirst = isFirstAfterSummary(run.sessionKey)
   const goesOn = followsCutText(readRecords(run.sessionKey))
+  const { tools } = request
+  const isNewlyWithoutTools = !tools.length && !run.isGuest && !hasOnlyTalked(run, model)
   run.draft = message
   for await (const part of model.reply(request, run.stop.signal)) {
     run.stop.signal.throwIfAborted()
@@ -44,6 +48,10 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
     if (/acp|chat/.test(run.origin) && mustTellOfRoom(model)) {
       message.littleRoom = true
       tell(run, { type: "little room", messageId: message.id })
+    }
+    if (isNewlyWithoutTools && !message.onlyTalks && /acp|chat/.test(run.origin)) {
+      message.onlyTalks = true
+      tell(run, { type: "only talks", messageId: message.id })
     }
     take(run, reply, part, goesOn)
   }
@@ -58,6 +66,12 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
   run.draft = undefined
   return reply
 }
+
+const hasOnlyTalked = ({ sessionKey }: ActiveRun, { id }: Model) =>
+  readRecords(sessionKey).some(record => {
+    const message = record.type === "message" ? record.message : undefined
+    return message?.role === "assistant" && message.onlyTalks && message.model === id
+  })
 
 function tell(run: ActiveRun, event: RunEvent) {
   try {
@@ -103,13 +117,14 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goes
       tell(run, { type: "pictures missed", messageId })
       break
     case "tool call": {
-      const { name, providerOptions } = part
+      const { providerOptions } = part
+      const name = looseName(part.name)
       const id = newCallId()
       content.push({
         type: "toolCall",
         id,
         name,
-        arguments: part.arguments,
+        arguments: looseInput(findTool(name), part.arguments),
         ...(providerOptions && { providerOptions }),
       })
       if (part.invalid) invalid.set(id, part.invalid)

@@ -42,6 +42,14 @@ test("a model that does nothing but think is not asked for long", async () => {
   )
 })
 
+test("a model that repeats itself up to its limit is not asked to go on", async () => {
+  const again = { events: [...text("It is 42. ".repeat(400)), endOf("length", 4096)] }
+  const { gateway, provider } = await startWithProvider([again])
+  await send(gateway, "Hello")
+  expect(provider.requests).toHaveLength(1)
+  expect(chatEvents(gateway).at(-1).errorMessage).toMatch(/^The model repeated itself/)
+})
+
 test("a model that ends in the middle of its work without a word is asked once more", async () => {
   const works = { says: [{ call: "list" }] }
   const nothing = { events: [endOf("stop", 1800)] }

@@ -1,4 +1,5 @@
 import { modelsFor } from "../models/choose.ts"
+import type { AssistantMessage } from "../protocol/messages.ts"
 import type { RunEnd } from "../protocol/run-events.ts"
 import { says } from "../sessions/cut-text.ts"
 import { readRecords, turnsIn } from "../sessions/transcript.ts"
@@ -17,6 +18,8 @@ const mostThoughts = 3
 const thinkLess =
   "Your last reply was nothing but a thought, and reached your output limit before its first word. Think only briefly " +
   "now, and then answer or call a tool."
+
+const wasEmpty = "Your last reply was empty. Go on with the work, or say in a few words what came of it."
 
 const noAnswer =
   `The model thought until it reached its output limit, ${mostThoughts} times, and gave no answer. Ask for less at once, ` +
@@ -37,6 +40,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
       const isSilent = !says(message)
       if (isSilent && !wasSilent && message.stopReason !== "length") {
         wasSilent = true
+        note = wasEmpty
         continue
       }
       if (message.stopReason !== "length") return { outcome: "completed" }
@@ -48,6 +52,8 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
         continue
       }
       checkLength(run)
+      if (repeatsItself(message))
+        throw new Error("The model repeated itself until it reached its output limit, and was stopped.")
       // The application has a run of its own go on with its prompts.
       if (run.origin === "acp") return { outcome: "length" }
       continue
@@ -61,6 +67,12 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
     }
     note = noteAfter(step)
   }
+}
+
+/** Asked to go on, such a model does: for hours, on a slow machine. */
+function repeatsItself({ content }: AssistantMessage): boolean {
+  const text = content.map(block => (block.type === "text" ? block.text : "")).join("")
+  return text.length > 3000 && /^(.{1,300}?)\1{8,}.{0,300}$/s.test(text.slice(-3000))
 }
 
 /** Throws for a reply that the output limit has cut too often. It can stand in several runs. */

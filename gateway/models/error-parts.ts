@@ -3,8 +3,12 @@ import { isObject } from "../config/parse.ts"
 
 /** The packages read the reason out of most answers in JSON. A plain text is one itself, a web page is none. */
 export function answerText({ data, responseBody = "", message, url, responseHeaders }: APICallError): string {
-  if (data !== undefined) return message
   const answer = parseAnswer(responseBody)
+  // OpenRouter's own words only say that there was an error.
+  const { raw } = Object(Object(Object(answer).error).metadata) as { raw?: unknown }
+  if (message === "Provider returned error" && raw && typeof raw === "string" && !isPage(raw))
+    return errorText(parseAnswer(raw) ?? raw)
+  if (data !== undefined) return message
   if (isObject(answer)) return errorText(answer)
   return responseBody && !isPage(responseBody)
     ? responseBody

@@ -40,6 +40,11 @@ export const noSuchPage = oneOf(
   "^(unexpected endpoint|invalid url|no route|cannot post)\\b",
 )
 
+/** Most answer 404 and name the model. Some do neither. */
+export const noSuchModel = oneOf(
+  "\\bmodel (does )?not (exist|found)|not a valid model|(invalid|unknown) model\\b|decommissioned|模型不存在",
+)
+
 /** Many local models can only talk, and their server refuses a request that declares tools. */
 export const withoutTools = oneOf(
   "support.{0,10} (tools?\\b|function.?call)|enable-auto-tool-choice|tools param requires",

@@ -4,6 +4,16 @@ import { ModelError } from "./model.ts"
 /** The application makes such an id for each account: nobody sees it, and who adds the account again gets another. */
 const isMadeUp = (provider: string) => /^(custom|ollama)-[^-]{8}$/.test(provider)
 
+const anotherModel = (isOfChat: boolean) =>
+  isOfChat ? "choose another model in this chat" : "choose another model for the agent on the page Agents"
+
+/**
+ * What helps when a provider no longer has a model. Once the settings name a newer one, chats and agents that chose the
+ * old one still ask for it.
+ */
+export const adviceWhenGone = (isInSettings: boolean, isOfChat: boolean) =>
+  isInSettings ? "enter another one in Settings → AI Providers" : anotherModel(isOfChat)
+
 /** Says that a model's provider is gone, and what helps. */
 export function missingProvider(
   provider: string,
@@ -13,10 +23,8 @@ export function missingProvider(
 ): ModelError {
   const isHidden = isMadeUp(provider)
   const model = isHidden ? id : `${provider}/${id}`
-  const anotherModel = isOfChat
-    ? "choose another model in this chat"
-    : "choose another model for the agent on the page Agents"
-  const wayOut = isHidden ? anotherModel : `${anotherModel}, or add the provider in Settings`
+  const another = anotherModel(isOfChat)
+  const wayOut = isHidden ? another : `${another}, or add the provider in Settings`
   // Without any provider there is no other model to choose.
   const hasOthers = Object.keys(models?.providers ?? {}).length > 0
   const advice = hasOthers ? wayOut : "add one in Settings → AI Providers"

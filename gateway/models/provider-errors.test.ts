@@ -1,13 +1,16 @@
 import { APICallError } from "@ai-sdk/provider"
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { toModelError } from "./provider-errors.ts"
 
-const errorFor = (statusCode: number, message: string, answer: { code?: string; url?: string } = {}) => {
-  const { code, url = "https://a.b" } = answer
-  const failure = { message, statusCode, responseBody: JSON.stringify({ error: { message, code } }), url }
+type Answer = { code?: string; url?: string; metadata?: object }
+const errorFor = (statusCode: number, message: string, answer: Answer = {}) => {
+  const { url = "https://a.b", ...more } = answer
+  const failure = { message, statusCode, responseBody: JSON.stringify({ error: { message, ...more } }), url }
   return toModelError(new APICallError({ ...failure, data: {}, requestBodyValues: {} }), {
     name: "acme",
     secrets: [],
+    model: "large",
+    adviceWhenGone: "choose another",
   })
 }
 
@@ -50,6 +53,14 @@ test.each([
   "You exceeded your current quota",
 ])("other limits are no reason to sum up the chat: %s", message =>
   expect(errorFor(400, message).kind).toBe("other"),
+)
+
+test.each([
+  ["Large is busy", "Large is busy"],
+  ['{"error":{"message":"Large is busy"}}', "Large is busy"],
+  ["<html>Bad gateway</html>", "Provider returned error"],
+])("of what OpenRouter was told, %s, the reason is shown", (raw, reason) =>
+  expect(errorFor(429, "Provider returned error", { metadata: { raw } }).message).toMatch(`429: ${reason}`),
 )
 
 test.each<[number, string, string?]>([
@@ -114,6 +125,16 @@ test.each<[string, number?, string?]>([
   expect(errorFor(429, message, { code })).toMatchObject({ kind: "busy", retryAfter }),
 )
 
+test.each<[number, string, boolean]>([
+  [404, "model: large", true],
+  [400, "Model Not Exist", true],
+  [404, "No models loaded. Please load a model in the developer page.", false],
+  [404, "No static resource chat/completions.", false],
+  [400, "`temperature` is no longer supported by the model large", false],
+])("what helps when a model is gone is told only then: %d, %s", (status, message, isGone) =>
+  expect(errorFor(status, message).message.endsWith("If the model is gone, choose another")).toBe(isGone),
+)
+
 test.each([
   ["Invalid token", "refused"],
   ["Your API key does not have permission to use the specified resource.", "refused"],
@@ -138,4 +159,19 @@ test.each([
     requestBodyValues: {},
   }
   expect(toModelError(new APICallError(page), { name: "acme", secrets: [] }).message).toContain(words)
+})
+
+test("the page of a proxy that leads only out of the own network is no word about the key", () => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  vi.stubEnv("HTTP_PROXY", "http://10.0.0.9:3128")
+  vi.stubEnv("NO_PROXY", "localhost,10.0.0.2")
+  const errorOf = (host: string, statusCode = 403) => {
+    const url = `http://${host}:11434/v1/chat/completions`
+    const page = { message: "", statusCode, responseBody: "<html>Denied</html>", url, requestBodyValues: {} }
+    return toModelError(new APICallError(page), { name: "Ollama", secrets: [] })
+  }
+  expect(errorOf("10.0.0.1").message).toContain("Bypass Rules")
+  expect(errorOf("10.0.0.1", 503).kind).toBe("busy")
+  for (const host of ["10.0.0.2", "203.0.113.5"])
+    expect(errorOf(host).message).toContain("refused the API key")
 })

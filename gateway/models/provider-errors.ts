@@ -5,6 +5,7 @@ import {
   brokenCall,
   lasts,
   neverFits,
+  noSuchModel,
   noSuchPage,
   notTheKey,
   passing,
@@ -14,7 +15,7 @@ import {
 import { isHosted } from "./hosted-services.ts"
 import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
-import { fromConnection, fromProxy, refusedByProxy } from "./unreached.ts"
+import { fromConnection, fromProxy, isPageOfProxy, notLedByProxy, refusedByProxy } from "./unreached.ts"
 
 const longestQuote = 600
 
@@ -54,6 +55,9 @@ type Exchange = {
   headers?: Record<string, string>
   /** Its name was sent as the key. */
   unsetVariable?: string
+  model?: string
+  /** For a model that the provider doesn't have. */
+  adviceWhenGone?: string
   /** No summary makes the request smaller, and one would take away the picture that the user asks about. */
   isLargeByPicture?: boolean
 }
@@ -105,10 +109,12 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
 }
 
 function fromAnswer(error: APICallError, exchange: Exchange, text: string): ModelError {
-  const { name, unsetVariable } = exchange
+  const { name, model, unsetVariable, adviceWhenGone } = exchange
   const { statusCode = 0, responseHeaders = {}, responseBody = "" } = error
   const all = `${text} ${responseBody}`
   if (statusCode === 407) return refusedByProxy(name)
+  if ((statusCode === 403 || statusCode >= 502) && isPageOfProxy(error))
+    return notLedByProxy(name, statusCode)
   if (statusCode === 403 && isPage(responseBody) && isHosted(addressOf(error.url, responseHeaders)))
     return blockedError(name)
   if (responseBody.includes('"signin_url"'))
@@ -143,5 +149,14 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
   if (lasts(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))
   const retryAfter = pauseIn(responseHeaders) ?? pauseInWords(text)
   const mayPass = [408, 425, 429].includes(statusCode) || statusCode >= 500
+  // Else it is about the address, or a local server has loaded no model.
+  const namesModel = [404, 410].includes(statusCode) && model && text.includes(model)
+  if (adviceWhenGone && !mayPass && (namesModel || noSuchModel.test(text))) {
+    const words = text.replace(/[.。]$/, "")
+    return new ModelError(
+      "other",
+      `${name} answered ${statusCode}: ${words}. If the model is gone, ${adviceWhenGone}`,
+    )
+  }
   return new ModelError(mayPass ? kindOf(statusCode) : "other", answer, { retryAfter })
 }

@@ -337,6 +337,10 @@ test("what a provider answers instead of a reply is told in words that help", as
     ],
     [plain(400, "no tools here", "text/plain"), "Acme Cloud answered 400: no tools here"],
     [
+      { status: 404, message: "model: large" },
+      "Acme Cloud answered 404: model: large. If the model is gone, choose another model for the agent on the page Agents",
+    ],
+    [
       { events: [{ error: { message: "No such luck" } }] },
       "Acme Cloud could not finish its reply: No such luck",
     ],

@@ -4,7 +4,9 @@ import { watchNetwork } from "../config/watch-network.ts"
 import { onWaking } from "../config/watch-sleep.ts"
 import { checkEnd, type FinishReason, reachedLimit } from "./check-end.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
+import { addressOf } from "./error-parts.ts"
 import { withHabits } from "./habits.ts"
+import { isHosted } from "./hosted-services.ts"
 import { hasAnswered, noteAnswer } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
@@ -20,6 +22,7 @@ import { type Reader, toPrompt } from "./to-prompt.ts"
 import { silentError } from "./unreached.ts"
 import { toUsage } from "./usage.ts"
 import { windowOf } from "./window.ts"
+import { noteCall, writtenCalls } from "./written-calls.ts"
 
 /** Milliseconds for which a service may say only that it is still at work: it thinks in secret, or has many to serve. */
 const longestWork = 30 * 60_000
@@ -80,14 +83,25 @@ async function* reply(
     let end: FinishReason | undefined
     let isEmpty = true
     let hasCalls = false
-    const apart = takeThoughtsApart(`${settings.provider}/${settings.id}`)
+    let words = ""
+    const reference = `${settings.provider}/${settings.id}`
+    // The services that are offered by name know the form of a model's calls.
+    const mayMissCalls = !isHosted(addressOf(address, headers))
+    const apart = takeThoughtsApart(reference)
     for await (const part of stream) {
       lastPart = performance.now()
       if (part.type === "error") throw part.error
-      if (part.type === "tool-call") hasCalls = true
+      if (part.type === "tool-call") {
+        hasCalls = true
+        noteCall(reference)
+      }
       if (part.type === "finish") end = part.finishReason
       for (const one of translate(part, settings, notes).flatMap(apart)) {
         if (one.type === "text" || one.type === "tool call") isEmpty = false
+        if (one.type === "text") words += one.delta
+        if (one.type === "finished" && one.stopReason === "stop" && !hasCalls && mayMissCalls)
+          for (const { name, input } of writtenCalls(reference, words, request))
+            yield { type: "tool call", name, ...parseInput(input) }
         yield one
       }
     }
@@ -104,6 +118,8 @@ async function* reply(
       secrets,
       headers,
       unsetVariable: unsetVariable(settings),
+      model: settings.id,
+      adviceWhenGone: settings.adviceWhenGone,
       isLargeByPicture:
         hasOnlyNewPictures(request.messages) && bytesOfPictures(prompt) > JSON.stringify(request).length,
     }
@@ -158,6 +174,8 @@ function parseInput(input: string): { arguments: Record<string, unknown>; invali
     const value = JSON.parse(input || "{}", (_, field) =>
       typeof field === "string" ? field.toWellFormed() : field,
     )
+    // Some put all of it between quotes.
+    if (typeof value === "string" && value.startsWith("{")) return parseInput(value)
     // Some models write null for what they leave out.
     if (isObject(value))
       return { arguments: Object.fromEntries(Object.entries(value).filter(([, field]) => field !== null)) }

@@ -12,7 +12,7 @@ import { configSchema } from "../config/schema.ts"
 import { readEntry } from "../sessions/index-file.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import { agentFolder } from "./agent-folders.ts"
-import { missingProvider } from "./missing-provider.ts"
+import { adviceWhenGone, missingProvider } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
 
 /** A model as the settings describe it. */
@@ -23,6 +23,7 @@ export type ModelSettings = {
   id: string
   entry: ProviderEntry
   model: Partial<ModelEntry>
+  adviceWhenGone?: string
   /** Where the agent's credentials are. */
   agentDir: string
 }
@@ -73,6 +74,7 @@ export function findModel(
     id,
     entry,
     model: { ...find(registered), ...withoutGaps(find(configured)) },
+    adviceWhenGone: adviceWhenGone(Boolean(find(configured)), isOfChat),
     agentDir,
   }
 }

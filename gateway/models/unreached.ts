@@ -1,5 +1,5 @@
 import type { APICallError } from "@ai-sdk/provider"
-import { addressOf, hostOf, parseAnswer } from "./error-parts.ts"
+import { addressOf, hostOf, isPage, parseAnswer } from "./error-parts.ts"
 import { hasFailedAtProxy, isLoginRefused } from "./failed-at-proxy.ts"
 import { ModelError } from "./model.ts"
 
@@ -24,6 +24,24 @@ export const refusedByProxy = (name: string) =>
   new ModelError(
     "other",
     `${name} could not be reached: the proxy refused the login. Are its name and password right?`,
+  )
+
+const isInOwnNetwork = (host: string) => /^(?:10|192\.168|172\.(?:1[6-9]|2\d|3[01]))\.[\d.]+$/.test(host)
+
+/** The proxy of a school or a company often leads only out of its network, and says so with a web page. */
+export function isPageOfProxy({ url, responseHeaders, responseBody = "" }: APICallError): boolean {
+  const { HTTP_PROXY, NO_PROXY = "" } = process.env
+  const host = URL.parse(addressOf(url, responseHeaders))?.hostname ?? ""
+  return (
+    Boolean(HTTP_PROXY) && isInOwnNetwork(host) && !NO_PROXY.split(",").includes(host) && isPage(responseBody)
+  )
+}
+
+/** A page that tells of trouble can come from the provider's own server all the same, and pass. */
+export const notLedByProxy = (name: string, statusCode: number) =>
+  new ModelError(
+    statusCode === 403 ? "other" : "busy",
+    `${name} could not be reached: the proxy does not lead to its address. Is that in your own network? Then add it to the proxy's Bypass Rules.`,
   )
 
 /** Why the application's proxy could not reach a provider, by the code in its answer. */
@@ -52,12 +70,16 @@ export function fromProxy(error: APICallError, name: string): ModelError | undef
   return new ModelError("unreachable", `${name} could not be reached: ${reason}`, details)
 }
 
+const isHere = (address = "") =>
+  ["localhost", "127.0.0.1", "[::1]"].includes(URL.parse(address)?.hostname ?? "")
+
 /** Why no answer came at all. */
 export function fromConnection(error: APICallError, name: string, address?: string): ModelError {
   if (isLoginRefused(error)) return refusedByProxy(name)
   if (isBroken(Object(error.cause).code)) return brokenError()
-  const text = hasFailedAtProxy(error, address)
-    ? `${name} could not be reached: ${proxyIsGone}`
-    : `${name} could not be reached at ${hostOf(address)}`
+  const host = hostOf(address)
+  let text = `${name} could not be reached at ${host}`
+  if (hasFailedAtProxy(error, address)) text = `${name} could not be reached: ${proxyIsGone}`
+  else if (isHere(address)) text = `${name} could not be reached at ${host}. Is it installed and running?`
   return new ModelError("unreachable", text)
 }

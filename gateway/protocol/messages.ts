@@ -63,6 +63,8 @@ export type AssistantMessage = {
   missedPictures?: true
   /** Its model can take so little that this is worth a word. */
   littleRoom?: true
+  /** Its model can't use tools: the first such one in a chat. */
+  onlyTalks?: true
   provenance?: Provenance
 }
 

@@ -19,6 +19,8 @@ export type RunEvent =
   | { type: "pictures missed"; messageId: string }
   /** The message that begins comes from a model that can take only little. */
   | { type: "little room"; messageId: string }
+  /** The message that begins comes from a model that can't use tools. */
+  | { type: "only talks"; messageId: string }
   /** A finished message, in the order of the transcript. It is on disk when later listeners hear of it. */
   | { type: "message"; message: Message; prompt?: PromptBlock[] }
   | ({ type: "tool started" } & ToolCall)

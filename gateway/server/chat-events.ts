@@ -39,6 +39,9 @@ function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
     case "little room":
       progress.message = { ...soFar(progress, event.messageId), littleRoom: true }
       return undefined
+    case "only talks":
+      progress.message = { ...soFar(progress, event.messageId), onlyTalks: true }
+      return undefined
     case "text":
     case "thought":
       progress.message = grown(progress, event)

@@ -19,10 +19,18 @@ test.each([
 
 test.each([
   ["missing", "a b", [change("c", "x")], "occurs 0 times"],
+  ["other in its blanks", "a\n\tb  c\nd", [change("  a\n b c\n", "x")], String.raw`"a\n\tb  c"`],
+  ["other in its blanks, twice", " a\n  a", [change("\ta", "x")], "several times"],
   ["twice", "a a", [change("a", "x")], "occurs 2 times"],
   ["twice, overlapping", "aaa", [change("aa", "x")], "occurs 2 times"],
   ["only the second is wrong", "a b", [change("a", "x"), change("a", "y")], "edit 2 occurs 0 times"],
   ["empty", "a", [change("", "x")], "empty"],
+  [
+    "there with signs that a model doesn't tell apart",
+    "Prix\u00a0: 5\u202f000 €\r\nL’ache\u00adteur [é]".normalize("NFD"),
+    [change("Prix : 5 000 €\nL'acheteur [é]", "x")],
+    String.raw`"Prix\u00a0: 5\u202f000 €\nL’ache\u00adteur [e\u0301]"`,
+  ],
 ])("refuses a passage that is %s", (_name, text, edits, reason) => {
   expect(() => applyEdits(text, edits)).toThrow(reason)
 })

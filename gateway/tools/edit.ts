@@ -1,4 +1,6 @@
 import { z } from "zod"
+import { requireWhole } from "./left-out.ts"
+import { howItStands } from "./look-alike.ts"
 import { resolvePath } from "./paths.ts"
 import { seenFile } from "./seen-files.ts"
 import { lineEnding, readText, saveFile, versionOf } from "./text-file.ts"
@@ -23,7 +25,8 @@ export const edit = defineTool({
   async run({ path, edits }, { cwd }) {
     const file = resolvePath(path, cwd)
     const before = versionOf(file)
-    saveFile(file, applyEdits(readText(file), edits))
+    const text = readText(file)
+    saveFile(file, applyEdits(text, edits), undefined, () => readText(file) === text)
     const passages = edits.length === 1 ? "1 passage" : `${edits.length} passages`
     return changedFiles(`Changed ${passages} of ${file}`, { modified: 1 }, { seen: seenFile(file, before) })
   },
@@ -38,9 +41,11 @@ export function applyEdits(text: string, edits: Edit[]): string {
     if (!place || places.length > 1) {
       const advice = place
         ? `Take more lines around the change. It begins in the lines ${lineNumbers(current, places)}.`
-        : "Read the file again and copy the passage to the letter, with its white space."
+        : (howItStands(current, oldText) ??
+          "Read the file again and copy the passage to the letter, with its white space.")
       throw new Error(`${name} occurs ${places.length} times, not once. Nothing was changed. ${advice}`)
     }
+    requireWhole(oldText, newText)
     const replacement = newText.replace(/\r?\n/g, lineEnding(current))
     return current.slice(0, place.start) + replacement + current.slice(place.end)
   }, text)

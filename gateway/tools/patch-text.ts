@@ -1,3 +1,4 @@
+import { howItStands } from "./look-alike.ts"
 import type { PatchChunk } from "./patch-grammar.ts"
 import { fitBelow, placesOf, plainLine } from "./patch-places.ts"
 import { withMarkOf } from "./replaced-text.ts"
@@ -35,5 +36,7 @@ function whyNowhere(lines: string[], { after, oldLines }: PatchChunk, name: stri
   if (after !== undefined && !lines.some(line => line.trim() === after.trim()))
     return `${name} has no line "${after}". Behind @@ stands a whole line from above the change, or nothing.`
   const where = after !== undefined ? ` below "${after}"` : from ? ` below line ${from}` : ""
-  return `${name} does not contain these lines${where}:\n${oldLines.join("\n")}`
+  const passage = oldLines.join("\n")
+  const advice = howItStands(lines.slice(from).join("\n"), passage)
+  return `${name} does not contain these lines${where}:\n${passage}${advice ? `\n${advice}` : ""}`
 }

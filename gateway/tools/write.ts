@@ -1,11 +1,18 @@
 import { existsSync } from "node:fs"
 import { z } from "zod"
 import { byteOrderMark } from "./decode-text.ts"
+import { requireWhole } from "./left-out.ts"
 import { resolvePath } from "./paths.ts"
 import { inFormOf, keptText, replacedText, unreadable } from "./replaced-text.ts"
 import { seenFile } from "./seen-files.ts"
 import { saveFile } from "./text-file.ts"
 import { changedFiles, defineTool } from "./tool.ts"
+
+/** Excel on Windows takes a table without the mark for an old encoding: 姓名 reads 濮撳悕 there. */
+const aboutExcel =
+  ". Excel garbles its letters: if people will open it there, put U+FEFF before its first word with edit"
+const isForExcel = (file: string, text: string) =>
+  /\.csv$/i.test(file) && /[^\0-\x7f]/.test(text) && !text.startsWith(byteOrderMark)
 
 export const write = defineTool({
   name: "write",
@@ -16,8 +23,9 @@ export const write = defineTool({
   title: input => input.path,
   paths: input => [input.path],
   writes: true,
-  check({ path }, context) {
+  check({ path, content }, context) {
     const before = replacedText(resolvePath(path, context.cwd), context)
+    if (before) requireWhole(before, content)
     return before === undefined ? unreadable : undefined
   },
   async run({ path, content }, context) {
@@ -26,11 +34,11 @@ export const write = defineTool({
     // Once more: it may have changed while the user was asked.
     const before = replacedText(file, context)
     const text = inFormOf(before, content)
-    saveFile(file, text)
+    saveFile(file, text, undefined, () => replacedText(file, context) === before)
     const form = text.startsWith(byteOrderMark) ? "its byte order mark and line ends" : "CRLF line ends"
     const note = text === content ? "" : `, with ${form} as before`
     return changedFiles(
-      `Wrote ${Buffer.byteLength(text)} bytes to ${file}${note}`,
+      `Wrote ${Buffer.byteLength(text)} bytes to ${file}${note}${isNew && isForExcel(file, text) ? aboutExcel : ""}`,
       isNew ? { added: 1 } : { modified: 1 },
       { seen: seenFile(file), ...(!isNew && { before: keptText(before) }) },
     )

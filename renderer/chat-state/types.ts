@@ -9,7 +9,7 @@ export interface ContentBlock {
 }
 
 /** What the agent that replies doesn't have of what stands above, or soon won't have. */
-export type Note = "summedUp" | "missedPictures" | "littleRoom"
+export type Note = "summedUp" | "missedPictures" | "littleRoom" | "onlyTalks"
 
 export interface ChatMessage {
   id?: string
@@ -29,6 +29,8 @@ export interface ChatMessage {
   missedPictures?: boolean
   /** Its model can take only little. */
   littleRoom?: boolean
+  /** Its model can't use tools. */
+  onlyTalks?: boolean
   _attachedFiles?: AttachedFile[]
   /** Files that its tools have written, as they were before. */
   _baselines?: { path: string; baseline: FileBaseline }[]

@@ -35,6 +35,8 @@ test("a reason is given in the page's language, and what others have said as the
       "Не удалось связаться с Acme: сервер не принимает соединение",
     "The provider of this chat's model moon is gone: choose another model in this chat, or add the provider in Settings":
       "Провайдера модели moon, выбранной в этом чате, больше нет: выберите в этом чате другую модель или добавьте провайдера в настройках",
+    "Acme answered 404: model: moon. If the model is gone, choose another model in this chat":
+      "Acme сообщает об ошибке 404: model: moon. Если этой модели больше нет, выберите в этом чате другую модель",
     "This model's maximum context length is 8192 tokens":
       "This model's maximum context length is 8192 tokens",
     "The server answered you: no": "The server answered you: no",

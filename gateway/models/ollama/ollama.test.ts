@@ -183,7 +183,7 @@ test("a model that can only talk is known as such", async () => {
 test("Ollama that does not run can't be reached", async () => {
   const ollama = await startOllama(answers)
   ollama.close()
-  const reason = `Ollama could not be reached at ${new URL(ollama.url).host}`
+  const reason = `Ollama could not be reached at ${new URL(ollama.url).host}. Is it installed and running?`
   await expect(modelAt(ollama.url).ask()).rejects.toMatchObject({ kind: "unreachable", message: reason })
 })
 

@@ -49,6 +49,7 @@ const reducers = new Map<unknown, (draft: TimelineDraft, update: Update, histori
   ["summary", addNote("summedUp")],
   ["missed_pictures", addNote("missedPictures")],
   ["little_room", addNote("littleRoom")],
+  ["only_talks", addNote("onlyTalks")],
   ["plan", (draft, { entries }) => setPlan(draft, entries)],
   [
     "available_commands_update",

@@ -55,6 +55,7 @@ export function joinReplies(first: ChatMessage, second: ChatMessage): ChatMessag
     afterSummary: first.afterSummary || second.afterSummary,
     missedPictures: first.missedPictures || second.missedPictures,
     littleRoom: first.littleRoom || second.littleRoom,
+    onlyTalks: first.onlyTalks || second.onlyTalks,
     content: joinTexts(blocksOf(first.content), blocksOf(second.content)),
     _attachedFiles: mergeAttachedFiles(first._attachedFiles, second._attachedFiles),
     // Of the second alone.

@@ -48,11 +48,18 @@ export const messageKey = ({ _renderKey, _turnKey, id }: ChatMessage, index: num
   _renderKey ?? `${_turnKey ?? "legacy"}:${id ?? `msg-${index}`}`
 
 /** The lines above a message that say so, mostly none. */
-export function noteRows({ id, afterSummary, missedPictures, littleRoom }: ChatMessage): KeyedContent[] {
+export function noteRows({
+  id,
+  afterSummary,
+  missedPictures,
+  littleRoom,
+  onlyTalks,
+}: ChatMessage): KeyedContent[] {
   const notes: Note[] = []
   if (afterSummary) notes.push("summedUp")
   if (missedPictures) notes.push("missedPictures")
   if (littleRoom) notes.push("littleRoom")
+  if (onlyTalks) notes.push("onlyTalks")
   return notes.map(note => [`${note}/${id}`, { kind: "note", note }])
 }
 

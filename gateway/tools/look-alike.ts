@@ -1,0 +1,39 @@
+import { withoutMark } from "./decode-text.ts"
+
+/** In characters: a model does not copy more than that to the letter. */
+const longestShown = 10_000
+
+/** As a model reads it: signs that look alike are one to it, white space is only there, and some it leaves out. */
+const asSeen = (text: string) =>
+  text
+    .normalize("NFC")
+    .replace(/\r(?=\n)|\p{Cf}/gu, "")
+    .replace(/[^\S\n]+/g, " ")
+    .replace(/^ | $/gm, "")
+    .replace(/[‘’‚‛´`]/g, "'")
+    .replace(/[“”„‟«»]/g, '"')
+    .replace(/[‐‑‒–—−]/g, "-")
+
+/**
+ * Where a passage differs only by its indents, non-breaking spaces and the like, another look at the file doesn't tell
+ * a model why it isn't found. As JSON it can be copied.
+ */
+export function howItStands(text: string, passage: string): string | undefined {
+  const [all, seen] = [asSeen(text), asSeen(passage).trim()]
+  const place = all.indexOf(seen)
+  const plain = withoutMark(text).replaceAll("\r\n", "\n")
+  if (!seen || place < 0 || `\n${plain}\n`.includes(`\n${passage}\n`)) return undefined
+  const other = "with other white space or with signs that only look alike"
+  if (all.includes(seen, place + 1))
+    return `It stands there several times, ${other}. Take more lines around the change.`
+  const first = all.slice(0, place).split("\n").length - 1
+  const lines = plain
+    .split("\n")
+    .slice(first, first + seen.split("\n").length)
+    .join("\n")
+  if (lines.length > longestShown) return undefined
+  const json = JSON.stringify(lines).replace(/[^\S ]|\p{Cf}|[\u0300-\u036f\u3099\u309a]/gu, escapeOf)
+  return `It stands there ${other}. Its whole lines to the letter, as JSON: ${json}`
+}
+
+const escapeOf = (sign: string) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`

@@ -1,0 +1,39 @@
+import { findTool } from "./index.ts"
+import type { Tool } from "./tool.ts"
+
+/** gpt-oss and others leave marks of their own around it: "functions.read", "read<|channel|>commentary", "Read". */
+export function looseName(name: string): string {
+  const plain = name
+    .replace(/<\|.*/s, "")
+    .replace(/^(functions|tools?|default_api)[.:]/, "")
+    .trim()
+    .toLowerCase()
+  return !findTool(name) && findTool(plain) ? plain : name
+}
+
+/**
+ * The arguments of a call as its tool takes them. Small models put numbers and lists between quotes, or leave out the
+ * brackets of a list with one entry, and do so again however often they are told. What fits as it is stays as it is.
+ */
+export function looseInput(tool: Tool | undefined, given: Record<string, unknown>): Record<string, unknown> {
+  const found = tool?.input.safeParse(given)
+  if (!tool || !found || found.success) return given
+  const input = structuredClone(given)
+  for (const issue of found.error.issues) {
+    if (issue.code !== "invalid_type" || issue.expected === "string") continue
+    const [key, ...above] = issue.path.toReversed() as string[]
+    const place = above.reduceRight<unknown>((value, name) => Object(value)[name], input)
+    const owner = Object(place) as Record<string, unknown>
+    const value = read(owner[key!])
+    if (value !== undefined) owner[key!] = issue.expected === "array" ? [value].flat() : value
+  }
+  return tool.input.safeParse(input).success ? input : given
+}
+
+function read(value: unknown): unknown {
+  try {
+    return typeof value === "string" ? JSON.parse(value) : value
+  } catch {
+    return undefined
+  }
+}
