@@ -23,7 +23,7 @@ export function Input({ icon: Icon, invalid, end, className, ...rest }: InputPro
         aria-invalid={invalid || undefined}
         className={cx(
           fieldFrame,
-          "h-[30px] w-full placeholder:text-faint",
+          "h-[30px] w-full [unicode-bidi:plaintext] placeholder:text-faint",
           Icon ? "pl-8" : "pl-2.5",
           end ? "pr-8" : "pr-2.5",
         )}
@@ -43,7 +43,11 @@ export function Textarea({ invalid, className, ...rest }: TextareaProps) {
       rows={3}
       {...rest}
       aria-invalid={invalid || undefined}
-      className={cx(fieldFrame, "block w-full resize-y px-2.5 py-1.5 placeholder:text-faint", className)}
+      className={cx(
+        fieldFrame,
+        "block w-full resize-y px-2.5 py-1.5 [unicode-bidi:plaintext] placeholder:text-faint",
+        className,
+      )}
     />
   )
 }

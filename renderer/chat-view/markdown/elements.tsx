@@ -34,6 +34,8 @@ export const baseElements: Components = {
   code: Code,
   pre: Preformatted,
   input: TaskMark,
+  // Pasted into LibreOffice, <del> would be ordinary words again.
+  del: "s",
   table: ({ children, dir }) => (
     <div ref={reachByKeys} className="table-frame" dir={dir}>
       <table>{children}</table>

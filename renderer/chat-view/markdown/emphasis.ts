@@ -1,6 +1,8 @@
+import type { Nodes, Root } from "mdast"
 import { attention } from "micromark-core-commonmark"
 import type { Construct, Extension, State } from "micromark-util-types"
 import type { Processor } from "unified"
+import { change } from "./lines.ts"
 
 const asterisk = 42
 
@@ -20,16 +22,27 @@ export function remarkEmphasis(this: Processor): void {
   ]
 }
 
-/** Only two asterisks: a single one is more often a file's ending ("支持*.jpg、*.png") or a sign of multiplication. */
+/** No bold words begin so: these asterisks hide what stands before them, as in "张**、李**". */
+const neverFirst = /[,;、，。；：！？）》」』】”]/
+
+/** "单价*数量*税率", but not "在*Nature*上". */
+const factors = /^(?![a-z]\p{Script=Han}|\p{Script=Han}[a-z])[\p{L}\p{N})）%][\p{L}\p{N}(]$/iu
+
+/** Not a single asterisk: that is more often a file's ending ("支持*.jpg、*.png") or a sign of multiplication. */
 const tokenize: Construct["tokenize"] = function (effects, ok, nok) {
   const { previous } = this
   const accept: State = next => {
     const marks = this.events.at(-1)![1]
-    const isBold = marks.end.offset - marks.start.offset === 2
-    if (isBold && [previous, next].some(code => unspaced.test(characterOf(code)))) {
-      marks._open = characterOf(next).trim() !== ""
-      marks._close = characterOf(previous).trim() !== ""
-    }
+    const length = marks.end.offset - marks.start.offset
+    const [before, after] = [characterOf(previous), characterOf(next)]
+    if (length > 3 || /\d\d/.test(before + after)) {
+      // "138****5678、139****1234", "120*80*60 cm"
+      marks._open = false
+      marks._close = false
+    } else if (length > 1 && unspaced.test(before + after)) {
+      marks._open = after.trim() !== "" && !neverFirst.test(after)
+      marks._close = before.trim() !== ""
+    } else if (length === 1 && factors.test(before + after)) marks._open = false
     return ok(next)
   }
   return attention.tokenize.call(this, effects, accept, nok)
@@ -37,3 +50,25 @@ const tokenize: Construct["tokenize"] = function (effects, ok, nok) {
 
 /** The ends of lines and of the text have codes that are no characters. */
 const characterOf = (code: number | null) => (code === null || code < 0 ? "" : String.fromCharCode(code))
+
+/**
+ * Bold words begin within another one only in languages that write "and" or "the" so. "@_name_" belongs to somebody
+ * else than "@name".
+ */
+const noMarks = /(?<=[\p{sc=Latn}\p{sc=Cyrl}\d]\**)\*+[\p{sc=Latn}\p{sc=Cyrl}\d][^*]*\s|(?<=@)_/uy
+
+/** Hidden letters, powers and names of accounts keep their signs: "f**k this s**t", "x**2 + y**2". */
+export const remarkNoEmphasis = () => (tree: Root, file: { toString(): string }) => {
+  const source = String(file)
+  change(tree, (node): Nodes[] | undefined => {
+    if (node.type !== "strong" && node.type !== "emphasis") return
+    const start = node.position!.start.offset!
+    noMarks.lastIndex = start
+    if (!noMarks.test(source)) return
+    const marks = {
+      type: "text",
+      value: source.slice(start, start + (node.type === "strong" ? 2 : 1)),
+    } as const
+    return [marks, ...node.children, marks]
+  })
+}

@@ -43,7 +43,7 @@ function breakLines(child: Nodes, before?: Nodes): Nodes[] | undefined {
     .slice(1)
 }
 
-function change(parent: Nodes, replace: (child: Nodes, before?: Nodes) => Nodes[] | undefined): void {
+export function change(parent: Nodes, replace: (child: Nodes, before?: Nodes) => Nodes[] | undefined): void {
   if (!("children" in parent)) return
   const children: Nodes[] = parent.children
   parent.children = children.flatMap((child, index) => {

@@ -22,6 +22,7 @@ test.each([
   ],
   ["Between $5–$10, and $HOME and $PATH", "Between $5–$10, and $HOME and $PATH"],
   ["De R$ 50 a R$ 100", "De R$ 50 a R$ 100"],
+  ["%1$s of %2$s, «$A» and «$B», $HOME/$NAME", "%1$s of %2$s, «$A» and «$B», $HOME/$NAME"],
   ["From $1,000 see `$MAX`", 'From $1,000 see <code class="">$MAX</code>'],
 ])("%j has no formula", (text, html) => {
   expect(draw(text)).toContain(html)
@@ -34,11 +35,36 @@ test.each([
   ["见https://a.b/c，**点击**", "https://a.b/c</a>，<strong>点击</strong>"],
   ["[文](https://a.b/c)，官网(https://a.b/c)，谢", '<a href="https://a.b/c">https://a.b/c</a>)，谢'],
   ["支持*.jpg、*.png格式", "支持*.jpg、*.png格式"],
+  ["在VS Code**设置 Python 环境**时", "Code<strong>设置 Python 环境</strong>时"],
+  ["张**、李**，138****5678、139****1234", "张**、李**，138****5678、139****1234"],
+  ["120*80*60 cm, 单价*(1+13%)*数量, *斜体*文字", "120*80*60 cm, 单价*(1+13%)*数量, <em>斜体</em>文字"],
   [`${"word ".repeat(14)}and\nmore`, "and\nmore"],
+  ["f**k this s**t, x**2 + y**2, **so** @_a_", "f**k this s**t, x**2 + y**2, <strong>so</strong> @_a_"],
+  ["~~No~~ yes", "<s>No</s> yes"],
+  ["2. a\n5. b\n6. c", '<li>a</li>\n<li value="5">b</li>\n<li>c</li>'],
+  ["3. März: Nein\n5. Mai: Ja", "<div>3. März: Nein</div>\n<div>5. Mai: Ja</div>"],
+  ["1. Earth\n2. Mars: red", "<li>Earth</li>\n<li>Mars: red</li>"],
   ["- שלום.", '<ul dir="auto">'],
+  [
+    "| en | he |\n|---|---|\n| Hi! | **שלום** PC! |\n| 1 | 2 |",
+    '<td dir="ltr">Hi!</td><td dir="rtl"><strong>',
+  ],
   ["\\( P = \\$5 \\) and \\(r\\)", "\\$5</annotation>"],
 ])("%j reads as it was meant", (text, html) => {
   expect(draw(text)).toContain(html)
+})
+
+test.each([
+  [
+    "[Brandt]: No.\n[Keller]: Yes.\n[Brandt] laughs.",
+    "[Brandt]: No.<br/>\n[Keller]: Yes.<br/>\n[Brandt] laughs.",
+  ],
+  ["7 to 4 ([City][1]) [2]\n\n[1]: /a", "7 to 4 (City [1]) [2]</p>\n<p>[1]: /a"],
+  ["[the manual][help]:\n\n[help]: /a\n[faq]: /b", '<a href="/a">the manual</a>:'],
+])("the answer %j shows its sources", (answer, html) => {
+  expect(answerPieces(answer).map(({ text }) => draw(text))).toEqual([
+    `<div class="markdown"><p>${html}</p></div>`,
+  ])
 })
 
 test.each([
@@ -67,7 +93,7 @@ test.each([
   )
 })
 
-test.each(["the $n$th", "$ x + 1 $", "$$a$$5", "$\\alpha$, for $5", "$9, or \\(\\$9\\)"])(
+test.each(["the $n$th", "$ x + 1 $", "$$a$$5", '$w = "a"$, for $5', "$9, or \\(\\$9\\)"])(
   "%j has one formula",
   text => {
     expect(draw(text).split('class="katex"')).toHaveLength(2)

@@ -2,8 +2,9 @@ import remarkGfm from "remark-gfm"
 import remarkMath from "remark-math"
 import type { PluggableList } from "unified"
 import { remarkDirection } from "./direction.ts"
-import { remarkEmphasis } from "./emphasis.ts"
+import { remarkEmphasis, remarkNoEmphasis } from "./emphasis.ts"
 import { remarkBreaks } from "./lines.ts"
+import { remarkNumbers } from "./list-numbers.ts"
 import { remarkPrices } from "./prices.ts"
 
 /** What is Markdown here, for everything that reads it. One tilde strikes nothing out: "20~25 °C, 40~60 %". */
@@ -12,6 +13,8 @@ export const plugins: PluggableList = [
   remarkMath,
   remarkPrices,
   remarkEmphasis,
+  remarkNoEmphasis,
   remarkDirection,
   remarkBreaks,
+  remarkNumbers,
 ]

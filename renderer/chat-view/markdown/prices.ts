@@ -4,8 +4,8 @@ import type { Processor } from "unified"
 const dollar = 36
 
 /**
- * A dollar before an amount begins no formula, though another one follows: "$5 and $6". To be used after the plug-in
- * for formulas, which takes whatever stands between two dollars.
+ * A dollar before an amount begins no formula, though another one follows: "$5 and $6". Nor does one in a placeholder.
+ * To be used after the plug-in for formulas, which takes whatever stands between two dollars.
  */
 export function remarkPrices(this: Processor): void {
   const { micromarkExtensions = [] } = this.data() as { micromarkExtensions?: Extension[] }
@@ -31,6 +31,9 @@ function isBetweenPrices(formula: string, previous: number | null, next: number 
   const isFollowedByDigit = next !== null && next >= 48 && next <= 57
   // "R$ 50", "US$20".
   const isCurrency = previous !== null && previous >= 65 && previous <= 90 && /^\$\s?\d/.test(formula)
+  // Texts of applications, and variables: %1$s of %2$s, "$FIRST" and "$LAST", $HOME/$NAME.
+  const isPlaceholder = /(?:%\d+|[„«({/]|(?<!\w)["“])\$$/.test(formula)
   // Of code in the text, the second dollar would be the beginning: "$5, see `$PRICE`".
-  return isFollowedByDigit || isCurrency || formula.includes("`") || /^\$\S.*\s\$$/s.test(formula)
+  const isBeforeNext = formula.includes("`") || /^\$\S.*\s\$$/s.test(formula)
+  return isFollowedByDigit || isCurrency || isPlaceholder || isBeforeNext
 }

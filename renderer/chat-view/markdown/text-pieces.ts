@@ -1,6 +1,7 @@
 import { addressesFor } from "./addresses.ts"
 import { independentBlocks } from "./independent-blocks.ts"
 import { keepNestedCode } from "./nested-code.ts"
+import { showSources } from "./sources.ts"
 
 /** About as high as a list of rows expects one to be. */
 const pieceLength = 300
@@ -25,7 +26,7 @@ export function textPieces(text: string): TextPiece[] {
 }
 
 /** Of what an agent writes. A file is cut as Markdown has it. */
-export const answerPieces = (text: string): TextPiece[] => textPieces(keepNestedCode(text))
+export const answerPieces = (text: string): TextPiece[] => textPieces(showSources(keepNestedCode(text)))
 
 interface Joined {
   text: string

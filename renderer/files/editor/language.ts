@@ -3,13 +3,15 @@ import { languages } from "@codemirror/language-data"
 import { Compartment, type Extension } from "@codemirror/state"
 import { ViewPlugin } from "@codemirror/view"
 import { fileBaseName } from "../file-types.ts"
+import { ownDirection } from "./own-direction.ts"
 
 const slot = new Compartment()
 
 /** Colours a text as the file's name says. The rules of a language load with its first file, the next begins with them. */
 export function languageOf(filePath: string, ...texts: string[]): Extension {
   const language = LanguageDescription.matchFilename(languages, fileBaseName(filePath))
-  if (!language || texts.some(hasEndlessLine)) return []
+  if (texts.some(hasEndlessLine)) return []
+  if (!language) return ownDirection
   if (language.support) return language.support
   const load = ViewPlugin.define(view => {
     let isWanted = true

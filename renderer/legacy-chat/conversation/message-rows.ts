@@ -22,7 +22,7 @@ export function messageRows(key: string, content: MessageContent): KeyedContent[
   const { message, isTold, isStreaming = false } = content
   const text = isTold || !isAssistant(message) ? "" : (content.text ?? extractMessageText(message))
   const pieces = piecesOf(message, text)
-  if (pieces.length < 2) return [[key, content]]
+  if (pieces.length < 2 && pieces[0]?.text === text) return [[key, content]]
   const growing = isStreaming ? pieces.findLastIndex(({ isNotes }) => !isNotes) : -1
   const shown = pieces.map(({ text, addresses }, index) => ({ text, addresses, isContinued: index > 0 }))
   return [

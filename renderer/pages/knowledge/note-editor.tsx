@@ -1,6 +1,7 @@
 import { useTranslation } from "react-i18next"
 import { cx } from "../../ui/cx.ts"
 import { fieldFrame } from "../../ui/input.tsx"
+import { hasRightToLeft } from "../../ui/text-direction.ts"
 import { changeText } from "./change-notes.ts"
 import { column, noteWidth } from "./note-layout.ts"
 import { type Draft, isChanged, type OpenNote } from "./notes-store.ts"
@@ -18,9 +19,15 @@ export function NoteEditor({ note, draft }: { note: OpenNote; draft: Draft }) {
           // Nothing typed yet: the user has only now begun. A draft from before leaves the focus where it is.
           // biome-ignore lint/a11y/noAutofocus: who begins to edit wants to type.
           autoFocus={!isChanged(draft)}
+          onFocus={({ target }) => {
+            // A new note is a heading alone, and what is typed belongs below it.
+            if (!isChanged(draft) && /^#.*\n+$/.test(draft.text)) target.selectionStart = draft.text.length
+          }}
           className={cx(
             fieldFrame,
             "block size-full resize-none px-3 py-2.5 font-mono text-[13px] leading-[21px]",
+            // Only where it is needed: it takes seconds for a very long line.
+            hasRightToLeft(draft.text) && "[unicode-bidi:plaintext]",
           )}
         />
       </div>

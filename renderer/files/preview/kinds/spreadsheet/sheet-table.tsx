@@ -99,6 +99,7 @@ export function SheetTable({ page, rows, columnCount }: SheetTableProps) {
 
 const Cell = ({ text, isHeading }: { text: string; isHeading: boolean }) => (
   <td
+    dir="auto"
     title={text.length > longText ? text : undefined}
     className={cx("truncate border-line border-r border-b px-2", isHeading && "bg-hover")}
   >

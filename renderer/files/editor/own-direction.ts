@@ -1,0 +1,16 @@
+import { Decoration, EditorView } from "@codemirror/view"
+import { hasRightToLeft } from "../../ui/text-direction.ts"
+
+const byItsLetters = Decoration.line({ attributes: { dir: "auto" } })
+
+/** Lines in Arabic or Hebrew begin at the right: with a foreign name in them they can't be read otherwise. */
+export const ownDirection = [
+  EditorView.perLineTextDirection.of(true),
+  EditorView.decorations.of(({ state: { doc }, viewport }) => {
+    const marks = []
+    for (let { from, to, text } = doc.lineAt(viewport.from); ; { from, to, text } = doc.lineAt(to + 1)) {
+      if (hasRightToLeft(text)) marks.push(byItsLetters.range(from))
+      if (to >= viewport.to) return Decoration.set(marks)
+    }
+  }),
+]
