@@ -102,11 +102,11 @@ test("a picture is copied, and saved where the user wants it; a failure says why
     { update: { sessionUpdate: "agent_message_chunk", content } },
     { text: "That is all." },
   )
-  await page.getByRole("button", { name: "Copy image" }).click()
+  await page.getByRole("button", { name: "Copy image" }).last().click()
   await page.getByRole("button", { name: "Image copied" }).waitFor()
 
   const saveTo = async (path: string) => {
-    await page.getByRole("button", { name: "Save image" }).click()
+    await page.getByRole("button", { name: "Save image" }).last().click()
     await openedOverlay(page)
     await page.keyboard.press("Control+A")
     await page.keyboard.type(path)

@@ -1,10 +1,13 @@
+import { directionOf } from "./text-direction.ts"
+
 /** Around a selection, these make it what it is. Of a cell or an item of a list only the words are meant. */
-const surroundings = "a, code, del, em, h1, h2, h3, h4, h5, h6, ol, pre, strong, table, tbody, thead, tr, ul"
+const surroundings = "a, code, em, h1, h2, h3, h4, h5, h6, ol, pre, s, strong, table, tbody, thead, tr, ul"
 /** Controls and marks, and headings that are only spoken. */
 const unreadable = "[aria-hidden=true], button, svg, .select-none, h2:empty"
 /** Shows a text's own line breaks and indents, as a question's bubble does. */
 const asTyped = ".whitespace-pre-wrap:not(pre)"
-const keptAttributes = new Set(["alt", "colspan", "href", "rowspan", "src", "start"])
+const paragraphs = "h1, h2, h3, h4, h5, h6, li, p, td, th"
+const keptAttributes = new Set(["alt", "colspan", "href", "rowspan", "src", "start", "value"])
 
 /**
  * Copies what is selected without the page's look. The browser would note it at each element, and a word processor
@@ -81,7 +84,40 @@ function documentOf(range: Range): string {
       if (!keptAttributes.has(name)) element.removeAttribute(name)
     }
   }
+  for (const picture of whole.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')) holdPicture(picture)
+  // Word processors don't find out by themselves how Arabic reads. LibreOffice needs both.
+  for (const element of whole.querySelectorAll<HTMLElement>(paragraphs)) {
+    if (directionOf(element.textContent) !== "rtl") continue
+    element.dir = "rtl"
+    element.style.textAlign = "right"
+  }
+  for (const cell of whole.querySelectorAll("td")) keepDigits(cell)
   return whole.innerHTML
+}
+
+/** Nobody else can open the address of what only this page holds. Twice as fine as it is shown is enough to print it. */
+function holdPicture(copy: HTMLImageElement): void {
+  const shown = [...document.images].find(({ src }) => src === copy.src)
+  if (!shown?.naturalWidth || !shown.width) return
+  const scale = Math.min(1, (2 * shown.width) / shown.naturalWidth)
+  const canvas = document.createElement("canvas")
+  canvas.width = shown.naturalWidth * scale
+  canvas.height = shown.naturalHeight * scale
+  canvas.getContext("2d")!.drawImage(shown, 0, 0, canvas.width, canvas.height)
+  copy.width = shown.width
+  try {
+    copy.src = canvas.toDataURL()
+  } catch {
+    // The browser gives out no drawing with HTML in it, as many diagrams have for their labels.
+    copy.replaceWith(copy.alt)
+  }
+}
+
+/** A spreadsheet would round the number of a card to 15 digits, and drop leading zeros. The first is LibreOffice's. */
+function keepDigits(cell: Element): void {
+  if (!/^\s*(0\d+|\d{16,})\s*$/.test(cell.textContent)) return
+  cell.setAttribute("sdnum", "1033;0;@")
+  cell.setAttribute("style", "mso-number-format:'\\@'")
 }
 
 /** Elsewhere a line break would be a space, and an indent nothing. */

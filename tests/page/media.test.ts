@@ -46,3 +46,21 @@ test("a picture is copied as PNG, whatever it is", async () => {
   })
   expect(size).toEqual([1200, 400])
 })
+
+test("an answer of many pictures comes to rest", async () => {
+  await page.addInitScript(() => {
+    const { createObjectURL } = URL
+    URL.createObjectURL = blob => {
+      const { dataset } = document.documentElement
+      dataset.read = String(Number(dataset.read ?? 0) + 1)
+      return createObjectURL(blob)
+    }
+  })
+  const { origin } = new URL(page.url())
+  await page.goto(`${origin}/chat-states.html?state=media-many&theme=light&language=en`)
+  await page.getByAltText("Draft 11").waitFor()
+  await page.waitForTimeout(1000)
+  const read = Number(await page.locator("html").getAttribute("data-read"))
+  expect(read).toBeGreaterThan(0)
+  expect(read).toBeLessThan(100)
+})

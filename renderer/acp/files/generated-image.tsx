@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { imageSource } from "../../chat-view/markdown/image-source.ts"
 import { Picture } from "../../chat-view/markdown/picture.tsx"
+import { placeOf } from "../../chat-view/media/picture-size.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { useDone } from "../../ui/use-done.ts"
@@ -11,7 +12,10 @@ import type { AcpImagePart } from "../timeline/types.ts"
 import { copyPicture, savePicture } from "./picture-actions.ts"
 import { UnsupportedContent } from "./unsupported-content.tsx"
 
-/** A picture of the conversation. Its buttons come with the pointer or the focus. */
+/**
+ * A picture of the conversation. Its buttons come with the pointer or the focus, unless its file is gone. Inline elements
+ * only: it can stand in a paragraph.
+ */
 export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
   const { t } = useTranslation("chat")
   const [isCopied, showCopied] = useDone()
@@ -31,13 +35,13 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
     action()
   }
   return (
-    <div
+    <span
       data-testid="acp-image-part"
-      className="group relative w-fit max-w-full [&_img]:max-h-[420px] [&_img]:max-w-full [&_img]:rounded-[10px]"
+      className="group relative block w-fit max-w-full [&_img]:max-h-[420px] [&_img]:max-w-full [&_img]:rounded-[10px]"
       style={part.size && placeOf(part.size)}
     >
       <Picture source={part.source} alt={part.alt} waits={false} />
-      <div className="absolute right-2 bottom-2 flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
+      <span className="absolute right-2 bottom-2 flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100 group-has-[[src='data:,']]:hidden">
         <IconButton
           icon={isCopied ? Check : Copy}
           label={t(isCopied ? "acp.imageCopied" : "acp.copyImage")}
@@ -50,17 +54,9 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
           data-testid="acp-image-save"
           onClick={alone(save)}
         />
-      </div>
-    </div>
+      </span>
+    </span>
   )
-}
-
-const tallest = 420
-
-/** Keeps the picture's place until it has been drawn. A drawing in SVG can be without a size. */
-function placeOf({ width, height }: { width: number; height: number }) {
-  if (!width || !height) return undefined
-  return { width: Math.min(width, (tallest * width) / height), aspectRatio: width / height }
 }
 
 const warn = (error: unknown) => console.warn("A picture could not be copied:", error)

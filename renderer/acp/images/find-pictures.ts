@@ -1,5 +1,6 @@
 import i18next from "i18next"
 import type { ResolvedAttachment } from "../../../common/host/files.ts"
+import { measurePicture } from "../../chat-view/media/picture-size.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { resolveAttachment } from "../session/attachments.ts"
 import { sanitizeAttachmentName } from "../session/transcript/attachment-name.ts"
@@ -7,7 +8,6 @@ import { fnv1aHex } from "../session/transcript/fnv1a.ts"
 import type { AcpImagePart } from "../timeline/types.ts"
 import type { ImageCandidate } from "./evidence/candidates.ts"
 import type { ImageGenerationEvidence } from "./evidence/evidence.ts"
-import { measurePicture } from "./measure-picture.ts"
 
 interface Search {
   sessionKey: string

@@ -2,12 +2,20 @@ import type { Components } from "react-markdown"
 import { baseElements } from "../../chat-view/markdown/elements.tsx"
 import { MarkdownView, type MarkdownViewProps } from "../../chat-view/markdown/markdown-view.tsx"
 import { Picture } from "../../chat-view/markdown/picture.tsx"
+import { imageTypeOf } from "../../chat-view/media/image-name.ts"
+import { fileUrlToPath } from "../../core/file-addresses.ts"
+import { AcpGeneratedImagePart } from "../files/generated-image.tsx"
 
 const elements: Components = {
   ...baseElements,
   // Where a link leads is for the agent to say in words: nothing here opens an address.
   a: ({ children }) => children,
-  img: ({ src, alt }) => <Picture source={src} alt={alt} />,
+  img: ({ src, alt }) =>
+    typeof src === "string" && fileUrlToPath(src) ? (
+      <AcpGeneratedImagePart part={{ kind: "image", source: src, alt, mimeType: imageTypeOf(src) }} />
+    ) : (
+      <Picture source={src} alt={alt} />
+    ),
 }
 
 export type MarkdownProps = Omit<MarkdownViewProps, "elements">

@@ -20,7 +20,12 @@ const ImageCard = ({ media, onPreview, className, imageClassName }: ImageCardPro
         onClick={() => onPreview(media)}
         className="block size-full cursor-zoom-in -outline-offset-2"
       >
-        <img src={media.src} alt={media.fileName} loading="lazy" className={imageClassName} />
+        <img
+          src={media.src}
+          alt={media.fileName}
+          loading="lazy"
+          className={cx("dark:chequered", imageClassName)}
+        />
         <span
           aria-hidden
           className="absolute top-1.5 right-1.5 flex size-[24px] items-center justify-center rounded-lg bg-black/50 text-white opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100"

@@ -2,6 +2,7 @@ import { FolderOpen, type LucideIcon, X } from "lucide-react"
 import { Dialog as Radix } from "radix-ui"
 import { revealFile } from "../../files/reveal-file.ts"
 import { Button } from "../../ui/button.tsx"
+import { cx } from "../../ui/cx.ts"
 import { useFocusReturn } from "../../ui/focus-return.ts"
 import { speak } from "../../ui/speak.ts"
 import { DownloadButton } from "./download-button.tsx"
@@ -38,7 +39,7 @@ export function MediaLightbox({ kind, media, onClose }: MediaLightboxProps) {
             // biome-ignore lint/a11y/useMediaCaption: nobody has written any.
             <video src={src} controls autoPlay playsInline className={size} />
           ) : (
-            <img src={src} alt={fileName} className={size} />
+            <img src={src} alt={fileName} className={cx("chequered", size)} />
           )}
           <div className="flex gap-1.5">
             {filePath && (

@@ -90,6 +90,16 @@ export const mediaStates: Record<string, () => ChatStateSample> = {
     const pressValues = { name: "bookings-2026.xlsx" }
     return { session: finished(chat()), press: "fileCard.openWithFile", pressValues }
   },
+  "media-many": () => {
+    const data = new TextEncoder().encode(atob(picture.split(",")[1]!))
+    Object.assign(fakeAnswers.files!, { readBinary: () => ({ ok: true, data, mimeType: "image/svg+xml" }) })
+    const paths = Array.from(
+      { length: 12 },
+      (_, index) => `/home/anna/site-redesign/drafts/start-page-${index}.svg`,
+    )
+    const text = paths.map((path, index) => `![Draft ${index}](file://${path})`).join("\n\n")
+    return { session: finished(timelineOf([turn({ text })])) }
+  },
   "media-of-the-user": () => {
     const thumbnail = { preview: picture, fileSize: 18_840 }
     Object.assign(fakeAnswers, {

@@ -26,7 +26,7 @@ export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttach
       )}
     >
       {isPicture && !hasFailed ? (
-        <img src={preview} alt={fileName} className="size-[64px] rounded-[7px] object-cover" />
+        <img src={preview} alt={fileName} className="size-[64px] rounded-[7px] object-cover dark:chequered" />
       ) : (
         <FileDetails attachment={attachment} />
       )}

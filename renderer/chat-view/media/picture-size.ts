@@ -13,3 +13,11 @@ export function measurePicture(source: string): Promise<PictureSize | undefined>
     image.src = source
   })
 }
+
+const tallest = 420
+
+/** Keeps the picture's place until it has been drawn. A drawing in SVG can be without a size. */
+export function placeOf({ width, height }: PictureSize) {
+  if (!width || !height) return undefined
+  return { width: Math.min(width, (tallest * width) / height), aspectRatio: width / height }
+}
