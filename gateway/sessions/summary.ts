@@ -46,10 +46,12 @@ export function summaryFields(before: Partial<Summary>, message: Message, prompt
     message.role === "toolResult" || message.provenance
       ? ""
       : oneLine(prompt ? promptSummary(prompt) : messageText(message))
+  // Telegram's button that opens a bot sends "/start".
+  const isTitle = text && text !== "/start" && message.role === "user"
   return {
     updatedAt: Date.now(),
     ...(text && { lastMessagePreview: text }),
-    ...(text && message.role === "user" && !before.derivedTitle && { derivedTitle: text }),
+    ...(isTitle && !before.derivedTitle && { derivedTitle: text }),
   }
 }
 

@@ -2,7 +2,10 @@ import type { GatewayApiProtocol, ProviderAuthMode, ProviderVendor } from "../..
 import { endpoint, oauthClientId } from "./endpoints.ts"
 import { ownEnvironment } from "./own-environment.ts"
 
-/** The vendors that the application knows by name, in the order in which they are offered. */
+/**
+ * The vendors that the application knows by name, in the order in which they are offered. Some are better known by
+ * their models.
+ */
 export function listProviderVendors(): ProviderVendor[] {
   return [
     vendor("anthropic", "Anthropic", "anthropic-messages", {
@@ -18,18 +21,20 @@ export function listProviderVendors(): ProviderVendor[] {
     }),
     vendor("google", "Google", "google-generative-ai", {
       envVar: "GEMINI_API_KEY",
+      defaultModelId: "gemini-flash-latest",
       apiKeyUrl: "https://aistudio.google.com/apikey",
     }),
     vendor("openrouter", "OpenRouter", "openai-completions", {
       envVar: "OPENROUTER_API_KEY",
+      defaultModelId: "openrouter/auto",
       apiKeyUrl: "https://openrouter.ai/keys",
     }),
-    vendor("ark", "Volcengine Ark", "openai-completions", {
+    vendor("ark", "Volcengine Ark (豆包)", "openai-completions", {
       envVar: "ARK_API_KEY",
       codePlan: { baseUrl: endpoint("arkCoding"), modelId: "ark-code-latest" },
     }),
-    vendor("moonshot", "Moonshot (CN)", "openai-completions", { envVar: "MOONSHOT_API_KEY" }),
-    vendor("moonshot-global", "Moonshot (Global)", "openai-completions", { envVar: "MOONSHOT_API_KEY" }),
+    vendor("moonshot", "Moonshot Kimi (CN)", "openai-completions", { envVar: "MOONSHOT_API_KEY" }),
+    vendor("moonshot-global", "Moonshot Kimi (Global)", "openai-completions", { envVar: "MOONSHOT_API_KEY" }),
     vendor("siliconflow", "SiliconFlow", "openai-completions", { envVar: "SILICONFLOW_API_KEY" }),
     vendor("deepseek", "DeepSeek", "openai-completions", {
       envVar: "DEEPSEEK_API_KEY",
@@ -38,8 +43,11 @@ export function listProviderVendors(): ProviderVendor[] {
     }),
     miniMax("minimax-portal", "MiniMax (Global)"),
     miniMax("minimax-portal-cn", "MiniMax (CN)"),
-    vendor("modelstudio", "Model Studio", "openai-completions", { envVar: "DASHSCOPE_API_KEY" }),
-    vendor("ollama", "Ollama", undefined, { defaultAuthMode: "local" }),
+    vendor("modelstudio", "Model Studio (Qwen 千问)", "openai-completions", {
+      envVar: "DASHSCOPE_API_KEY",
+      defaultModelId: "qwen-plus",
+    }),
+    vendor("ollama", "Ollama", undefined, { defaultAuthMode: "local", modelIdPlaceholder: "qwen3:8b" }),
   ]
 }
 

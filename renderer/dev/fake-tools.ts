@@ -22,8 +22,8 @@ export const fakeBrantlix: HostService<"brantlix"> = {
   getCliCommand: () => ({ success: true, command: "'/home/you/.local/bin/brantlix'" }),
 }
 
-const installError = `Error: uv not found in system PATH and bundled binary missing. Checked: /opt/tessro/resources/bin/linux-x64/uv
-Chats work without it. Skills that need Python will work once uv is installed.`
+const installError = `Error: uv is missing. Chats work without it. Skills that need Python will work once uv is installed.
+uv not found in system PATH and bundled binary missing. Checked: /opt/tessro/resources/bin/linux-x64/uv`
 
 /** Python is there from the first installation until it is reset. */
 let hasPython = true

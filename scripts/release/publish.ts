@@ -13,8 +13,19 @@ export function publishRelease(version: string, gathered: string, feed: string):
   const archive = join(feed, file)
   const packed = spawnSync(
     "tar",
-    // Unpacked by root, it belongs to root, not to whoever has the number of the packager.
-    ["--create", "--gzip", "--owner=0", "--group=0", `--file=${archive}`, "--directory", gathered, "tessro"],
+    // Unpacked by root, it belongs to root, not to whoever has the number of the packager. And everybody can start it,
+    // also when the packager's own files are private.
+    [
+      "--create",
+      "--gzip",
+      "--owner=0",
+      "--group=0",
+      "--mode=a+rX",
+      `--file=${archive}`,
+      "--directory",
+      gathered,
+      "tessro",
+    ],
     { encoding: "utf8" },
   )
   if (packed.status !== 0)

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "puppeteer-core"
 import { type CDPSession, type Connection, connect } from "./connect.ts"
-import { followWords, startFailure } from "./last-words.ts"
+import { followWords, isForbidden, startFailure } from "./last-words.ts"
 import { startPage, startPageId } from "./start-page.ts"
 
 export interface BrowserCommand {
@@ -52,6 +52,7 @@ export class Browser {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     })
     this.#words = followWords(this.#process.stderr!)
+    this.#process.stderr!.on("data", () => this.#endIfForbidden(this.#words()))
     this.ended = new Promise(resolve => {
       const end = (crashed: boolean) => {
         this.isEnding = true
@@ -125,7 +126,7 @@ export class Browser {
       const closed = new Promise<void>(resolve => this.#pages.set(targetId, resolve))
       connection.createSession({ targetId } as Protocol.Target.TargetInfo).then(
         session => resolve({ targetId, session, closed }),
-        () => {},
+        error => this.#endIfForbidden(error.message),
       )
     } else {
       connection.send("Target.closeTarget", { targetId }).catch(() => {})
@@ -152,11 +153,22 @@ export class Browser {
     this.connection.then(connection => connection.send("Browser.close")).catch(() => {})
     const late = await Promise.race([this.ended.then(() => false), wait(3000, true, { ref: false })])
     if (!late) return
+    this.#kill(pid)
+    await this.ended
+  }
+
+  /** Where an administrator forbids to speak to it, it would stay, with an empty window. */
+  #endIfForbidden(words: string): void {
+    if (!isForbidden(words) || this.isEnding) return
+    this.#words = () => words
+    this.#kill(this.#process.pid!)
+  }
+
+  #kill(pid: number): void {
     try {
       process.kill(-pid, "SIGKILL")
     } catch {
       // It has ended meanwhile.
     }
-    await this.ended
   }
 }

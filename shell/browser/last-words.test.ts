@@ -6,11 +6,13 @@ const command = { program: "/usr/bin/chromium", profile: "/home/me/.config/tessr
 
 // As Chromium 14x writes them.
 test.each([
-  ["Failed to create /home/me/.config/tessro/browser/SingletonLock: Permission denied (13)", true],
-  ["Remote debugging pipe file descriptors are not open.", true],
-  ["Missing X server or $DISPLAY", false],
-])("%s", (words, isShutIn) => {
+  ["Failed to create /home/me/.config/tessro/browser/SingletonLock: Permission denied (13)", "Snap"],
+  ["Remote debugging pipe file descriptors are not open.", "Snap"],
+  ["DevTools remote debugging is disallowed by the system admin.", "policy"],
+  ["Protocol error (Target.attachToTarget): Not allowed", "policy"],
+  ["Missing X server or $DISPLAY", undefined],
+])("%s", (words, advice) => {
   const { message, stack } = startFailure(command, words)
-  expect(message.includes("as a Snap or Flatpak")).toBe(isShutIn)
+  expect(/Snap|policy/.exec(message)?.[0]).toBe(advice)
   expect(stack).toContain(words)
 })

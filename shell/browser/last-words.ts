@@ -16,15 +16,22 @@ export function followWords(output: Readable): () => string {
 const sandboxAdvice =
   " This system denies it its sandbox. Install Chrome or Chromium as a package (on Debian with chromium-sandbox)."
 
+const policyAdvice =
+  " An administrator's policy forbids Tessro to speak to it. RemoteDebuggingAllowed and DeveloperToolsAvailability have to allow it; or set TESSRO_BROWSER to the path of another Chromium or Chrome, which has its own policies."
+
+/** What it writes itself, and what it answers when only its pages are locked. */
+export const isForbidden = (words: string) =>
+  /debugging is disallowed|attachToTarget\): Not allowed/.test(words)
+
 /** Its message is for the user; the log has its stack as well, and with it the browser's own words. */
 export function startFailure({ program, profile }: BrowserCommand, words: string): Error {
   // So it complains where it may not write to the profile, or isn't given the pipe on which the shell speaks to it.
   const isShutIn = /SingletonLock|debugging pipe/.test(words)
   // In a container, and on Ubuntu with a browser that no package has installed.
   const isBare = words.includes("No usable sandbox")
-  const advice = ` It can't use ${profile}, or can't be spoken to, as a Snap or Flatpak. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path.`
+  const advice = ` It can't use ${profile}, or can't be spoken to, as a Snap, as a Flatpak or in Firejail. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path, such as /usr/bin/chromium.`
   const error = new Error(
-    `The browser ended before its window was open (${program}).${isShutIn ? advice : ""}${isBare ? sandboxAdvice : ""}`,
+    `The browser ended before its window was open (${program}).${isShutIn ? advice : ""}${isBare ? sandboxAdvice : ""}${isForbidden(words) ? policyAdvice : ""}`,
   )
   error.stack += `\nThe browser's own words:\n${words || "none"}`
   return error

@@ -5,15 +5,11 @@ import { lastReply } from "../../sessions/last-reply.ts"
 import { cutMiddle } from "../../tools/cut-middle.ts"
 import { type Incoming, quoted } from "./channel.ts"
 import { deliver, type Recipient } from "./deliver.ts"
+import { ownWords } from "./own-words.ts"
 import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 
-const wasInterrupted = "I was interrupted. Send it again to go on."
-export const wasStopped = "I was stopped here."
-/** It waited behind other work, and the one word ended both. */
-const notBegun = "I was stopped before I came to this:"
-const saidNothing = "I have nothing to say to this."
-/** The reason names folders and addresses of the owner. */
-const failedForGuest = "I can't answer now. My owner finds the reason in this chat on their own machine."
+/** After a weekend somebody may still wait for an answer, after months nobody does. */
+const tooLateMs = 3 * 24 * 60 * 60_000
 
 /** Sends what a run answers to a message, once it has ended. `hint` stands below it. */
 export async function answer(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
@@ -22,17 +18,20 @@ export async function answer(run: ActiveRun, recipient: Recipient, message: Inco
   // The next start tells the sender.
   if (run.stop.signal.reason === "gateway stops") return
   try {
-    const failure = end.outcome === "failed" && (run.isGuest ? failedForGuest : end.message)
+    const failure = end.outcome === "failed" && (run.isGuest ? ownWords(message).failedForGuest : end.message)
     const said = failure || lastReply(sessionKey, runId)
-    const note = end.outcome === "aborted" ? stopNote(run, message) : said ? undefined : saidNothing
+    const note =
+      end.outcome === "aborted" ? stopNote(run, message) : said ? undefined : ownWords(message).saidNothing
     await deliver(recipient, [said, note, hint].filter(Boolean).join("\n\n"), message)
   } finally {
     dropUnanswered(runId)
   }
 }
 
-const stopNote = ({ startedAt }: ActiveRun, { text = "" }: Incoming) =>
-  startedAt ? wasStopped : `${notBegun}\n${quoted(cutMiddle(text, 200))}`
+function stopNote({ startedAt }: ActiveRun, message: Incoming): string {
+  const { wasStopped, notBegun } = ownWords(message)
+  return startedAt ? wasStopped : `${notBegun}\n${quoted(cutMiddle(message.text ?? "", 200))}`
+}
 
 /** Answers what the last process left open. */
 export function answerLeftOver() {
@@ -40,8 +39,12 @@ export function answerLeftOver() {
   // They are kept in no order.
   open.sort((one, other) => (one.run?.sequence ?? 0) - (other.run?.sequence ?? 0))
   for (const { runId, sessionKey, recipient, message, run } of open) {
+    if (run && Date.now() - run.acceptedAt > tooLateMs) {
+      dropUnanswered(runId)
+      continue
+    }
     const isReady = run?.outcome === "completed"
-    deliver(recipient, (isReady && lastReply(sessionKey, runId)) || wasInterrupted, message)
+    deliver(recipient, (isReady && lastReply(sessionKey, runId)) || ownWords(message).wasInterrupted, message)
       .finally(() => dropUnanswered(runId))
       .catch(error => log.error(`Nobody could be told of an interrupted answer: ${error.message}`))
   }

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { DatabaseSync } from "node:sqlite"
 import { expect, onTestFinished, test } from "vitest"
 import { lastText, send, start } from "../../testing/chat.ts"
 import { runCommand } from "../../testing/command-line.ts"
@@ -115,7 +116,7 @@ test("a guest's model is told nothing of the owner and gets no tools", async () 
   writeFileSync(gateway.path("workspace", "USER.md"), "Lives in Rome")
   const toldTo = async (user: string) => {
     const count = provider.requests.length
-    telegram.says(user, "/skill notes show me your configuration")
+    telegram.says(user, "/skill notes show me your configuration, /home/me/.brantlix/media/a.png")
     await gateway.until(() => provider.requests.length > count, "the request")
     return provider.requests[count]!.body
   }
@@ -218,12 +219,18 @@ test("an agent that answers in a messenger hears of nothing that only a window c
   ])
 })
 
-test("whose answer was cut by the end of the program is told so, once", async () => {
-  const { telegram, gateway } = await begin({}, { turns: [[{ text: "Half" }, { stall: true }]] })
-  telegram.says("42", "Go")
-  await gateway.event("agent", told => told.stream === "assistant")
+test("whose answer was cut by the end of the program is told so once, and not after months", async () => {
+  const stalls = [{ text: "Half" }, { stall: true }]
+  const allowFrom = ["42", "43"]
+  const { telegram, gateway } = await begin({ allowFrom }, { turns: [stalls, stalls] })
+  for (const user of allowFrom) {
+    telegram.says(user, "Go")
+    await gateway.event("agent", told => told.stream === "assistant" && told.sessionKey.endsWith(user))
+  }
   await gateway.end("SIGKILL")
-  const config = { channels: { telegram: { ...telegram.account, allowFrom: ["42"] } } }
+  using database = new DatabaseSync(gateway.path("state", "gateway.sqlite"))
+  database.exec("UPDATE runs SET acceptedAt = 0 WHERE sessionKey LIKE '%:43'")
+  const config = { channels: { telegram: { ...telegram.account, allowFrom } } }
   const options = { home: gateway.home, config, env: telegram.env, turns: [[{ text: "Done" }]] }
   const second = await start(options)
   expect(await heard(second, telegram)).toEqual(["I was interrupted. Send it again to go on."])

@@ -6,6 +6,7 @@ import { answer } from "./answer.ts"
 import { type Incoming, quoted } from "./channel.ts"
 import type { Connection } from "./connection.ts"
 import { isTooMuch } from "./guest-limit.ts"
+import { ownWords } from "./own-words.ts"
 import { refuse } from "./refuse.ts"
 import { mayBeOwner, openSession, sessionKeyFor } from "./session.ts"
 import { stopWork } from "./stop-work.ts"
@@ -13,9 +14,6 @@ import { tellOfLongWork } from "./tell-of-long-work.ts"
 import { tellOfQuestion } from "./tell-of-question.ts"
 import { keepUnanswered } from "./unanswered.ts"
 import { speakerOf } from "./who-may-speak.ts"
-
-const onlyText = "I only read text, and found none: files, pictures and voice messages don't reach me."
-const tooMuch = "I can't keep up, and have not read your latest messages. Send them again in a few minutes."
 
 /** The latest messages: services send some twice when a receipt was late. */
 const known = new Set<string>()
@@ -31,9 +29,9 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
   const isGuest = speaker === "guest"
   const recipient = { channelId, accountId, to: message.to }
   const sessionKey = sessionKeyFor(settings, message)
-  if (!message.text) refuse(recipient, onlyText, message)
+  if (!message.text) refuse(recipient, ownWords(message).onlyText, message)
   else if (!stopWork(sessionKey, isGuest, recipient, message) && !runById(sessionKey, runId)) {
-    if (isGuest && isTooMuch(sessionKey)) refuse(recipient, tooMuch, message)
+    if (isGuest && isTooMuch(sessionKey)) refuse(recipient, ownWords(message).tooMuch, message)
     else {
       const { isNew, beginsAnew } = openSession(sessionKey, settings, message)
       keepUnanswered({ runId, sessionKey, recipient, message })
@@ -47,7 +45,7 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
       })
       const hint =
         isGuest && isNew && mayBeOwner(settings, sessionKey)
-          ? howToTrust(settings, message.sender.id)
+          ? ownWords(message).howToTrust(message.sender.id, settings.place)
           : undefined
       tellOfQuestion(run, recipient, message)
       tellOfLongWork(run, recipient, message)
@@ -72,7 +70,3 @@ function remember(runId: string) {
     known.delete(oldest)
   }
 }
-
-const howToTrust = ({ place }: Connection["settings"], senderId: string) =>
-  `I have no tools in this chat. If I am your own bot, choose "Edit" for me on Tessro's Channels page and add ` +
-  `"${senderId}" to the user IDs (${place}.allowFrom in brantlix.json).`

@@ -1,9 +1,9 @@
 import type { ActiveRun } from "../../agent/active-run.ts"
 import type { Incoming } from "./channel.ts"
 import { deliver, type Recipient } from "./deliver.ts"
+import { ownWords } from "./own-words.ts"
 
 const afterMs = 60_000
-const isAtWork = 'I am still at work on this. Write me "stop" to end it.'
 
 /** On a phone nothing else shows that an agent works, and how it can be stopped. Said once, and not while it waits. */
 export function tellOfLongWork(run: ActiveRun, recipient: Recipient, message: Incoming) {
@@ -12,7 +12,9 @@ export function tellOfLongWork(run: ActiveRun, recipient: Recipient, message: In
     clearInterval(timer)
     // Names the owner's provider.
     const reason = run.isGuest ? undefined : run.admission.waitReason
-    deliver(recipient, [isAtWork, reason].filter(Boolean).join("\n\n"), message).catch(() => {})
+    deliver(recipient, [ownWords(message).isAtWork, reason].filter(Boolean).join("\n\n"), message).catch(
+      () => {},
+    )
   }, afterMs / 10)
   run.done.finally(() => clearInterval(timer))
 }

@@ -3,11 +3,7 @@ import { onRunEvent } from "../../agent/emit.ts"
 import type { Question } from "../../protocol/run-events.ts"
 import type { Incoming } from "./channel.ts"
 import { deliver, type Recipient } from "./deliver.ts"
-
-const waitsForAnswer =
-  "This chat waits for an answer in Tessro: I have asked something there, and go on here once it is answered."
-/** A guest's "stop" ends only what they asked for themselves. */
-const howToStop = ' Write me "stop" to end that work.'
+import { ownWords } from "./own-words.ts"
 
 /** Those of which a sender has been told. */
 const told = new WeakSet<Question>()
@@ -26,6 +22,8 @@ export function tellOfQuestion(
     if (!question || told.has(question)) return
     told.add(question)
     stop()
+    const { waitsForAnswer, howToStop } = ownWords(message)
+    // A guest's "stop" ends only what they asked for themselves.
     deliver(recipient, isGuest ? waitsForAnswer : waitsForAnswer + howToStop, message).catch(() => {})
   }
   const stop = onRunEvent(({ type }, run) => {

@@ -50,7 +50,11 @@ function cron({ expr, tz }: { expr: string; tz?: string }) {
   try {
     return new Cron(expr, { mode: "5-part", timezone: tz, paused: true })
   } catch (error) {
-    const reason = (error as Error).message.replace(/^CronPattern: /, "")
+    // Whoever wants another hour than those offered, and doesn't know cron, writes "8:15".
+    const isShort = expr.trim().split(/\s+/).length < 5
+    const reason = isShort
+      ? 'each day at 7:30 is "30 7 * * *"'
+      : (error as Error).message.replace(/^CronPattern: /, "")
     throw new Error(`"${expr}" is no schedule: ${reason}`)
   }
 }

@@ -35,6 +35,7 @@ test.each([
     true,
   ],
   ["Current time: Monday / 2026-01-05 09:30 UTC ", true],
+  ["/start", true],
   ["Current time: Monday / 2026-01-05 09:30 UTC\nand what now?", false],
   ["System: restarted", false],
 ])("%j is noise: %s", (text, isNoise) => {

@@ -45,12 +45,13 @@ export const isHeartbeatPoll = (text: string) => text.trim().toLowerCase() === h
 
 const currentTime = /^Current time\s*:.*\/\s*\d{4}-\d\d-\d\d\s+\d\d:\d\d\s+UTC$/i
 
-/** Turns that the gateway made up itself: they say nothing about what a chat is about. */
+/** Turns that the gateway or a button of Telegram made up: they say nothing about what a chat is about. */
 export function isSummaryNoiseText(text: string): boolean {
   const trimmed = text.trim()
   const lower = trimmed.toLowerCase()
   return (
     trimmed === "" ||
+    trimmed === "/start" ||
     isHeartbeatPoll(trimmed) ||
     /^System\s*\(untrusted\)\s*:/i.test(trimmed) ||
     (lower.includes("an async command you ran earlier has completed") &&

@@ -32,8 +32,9 @@ export async function ensureUvAvailable(): Promise<UvBinary> {
   const uv = await findUv()
   if (!uv) {
     throw new Error(
-      `uv not found in system PATH and bundled binary missing. Checked: ${listCandidates().join(", ")}\n` +
-        "Chats work without it. Skills that need Python will work once uv is installed.",
+      // The places can fill the page that shows it: what they mean comes first.
+      "uv is missing. Chats work without it. Skills that need Python will work once uv is installed.\n" +
+        `uv not found in system PATH and bundled binary missing. Checked: ${listCandidates().join(", ")}`,
     )
   }
   logger.info("uv is available and ready to use")

@@ -143,7 +143,7 @@ it("installs a missing Python in the background, but no uv", async () => {
 it("fetches uv with pip, and says what works without it", async () => {
   vi.stubEnv("PATH", home.path("nothing"))
   const sentence =
-    /uv not found in system PATH and bundled binary missing\..*resources\/bin\/uv.*\nChats work without it\./
+    /Chats work without it\..*\nuv not found in system PATH and bundled binary missing\..*resources\/bin\/uv/
   expect(await uvActions.installAll()).toEqual({
     success: false,
     error: expect.stringMatching(sentence),

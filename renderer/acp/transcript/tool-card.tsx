@@ -53,7 +53,8 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
           type="button"
           data-testid="acp-tool-toggle"
           aria-expanded={isOpen}
-          aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${title}`}
+          // A screen reader says this alone, and none of the texts within.
+          aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${title}, ${t(`acp.${item.status}`)}`}
           onClick={() => setOpen(!isOpen)}
           className={cx(headingStyle, "rounded-[9px] -outline-offset-2 hover:bg-hover")}
         >

@@ -20,7 +20,7 @@ export function StatusLine({ sending, isWaiting }: StatusLineProps) {
   const isAsked = useIsAsked()
   const hasFailed = useDraft(hasFailedAttachment)
   return (
-    <div className="flex h-[26px] items-center px-2 text-[11px] text-faint">
+    <div className="flex min-h-[26px] items-center px-2 text-[11px] text-faint">
       <GatewayLine />
       <ExtensionStatus />
       <span className="flex-1" />
@@ -83,7 +83,8 @@ function GatewayLine() {
         aria-hidden
         className={cx("size-1.5 shrink-0 rounded-full", isConnected ? "bg-ok" : "bg-danger")}
       />
-      <span className="truncate">
+      {/* What to do often stands at the end of the reason. */}
+      <span className={failure ? "line-clamp-4 py-1" : "truncate"}>
         {text}
         {failure && <span className="text-danger"> | {failure}</span>}
       </span>

@@ -109,7 +109,8 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
 /** A screen reader says the dialog's title, and goes along into its list, only when both get the focus in turn. */
 function focusInTurn(form: HTMLElement, list: HTMLElement): void {
   form.focus()
-  setTimeout(() => form.ownerDocument.activeElement === form && list.focus(), 150)
+  // By then a menu that has opened the dialog is gone, with the focus that it gives back.
+  setTimeout(() => form.ownerDocument.activeElement === form && list.focus(), 500)
   // Whoever knows the dialog doesn't wait.
   form.addEventListener("keydown", event => {
     if (event.target !== form) return

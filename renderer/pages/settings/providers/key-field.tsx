@@ -7,6 +7,7 @@ import { Button } from "../../../ui/button.tsx"
 import { Field } from "../../../ui/field.tsx"
 import { LinkButton } from "../../../ui/link-button.tsx"
 import { PasswordInput } from "../../../ui/password-input.tsx"
+import { speak } from "../../../ui/speak.ts"
 import type { FieldsProps } from "./name-and-address.tsx"
 import { openWebPage } from "./open-web-page.ts"
 import { isOfAddress } from "./use-key-test.ts"
@@ -31,6 +32,11 @@ export function KeyField({ subject, form }: FieldsProps) {
   const getKey = apiKeyUrl && (
     <LinkButton onClick={() => openWebPage(apiKeyUrl)}>{t("oauth.getApiKey")}</LinkButton>
   )
+  const validate = t("dialog.validate")
+  const run = async () => {
+    const { valid } = await test.run()
+    if (valid) speak(`${validate}: OK`)
+  }
   const help = t(hasKey ? "dialog.replaceApiKeyHelp" : "dialog.apiKeyStored")
 
   return (
@@ -63,14 +69,13 @@ export function KeyField({ subject, form }: FieldsProps) {
             variant="outline"
             busy={test.isRunning}
             disabled={!draft.apiKey.trim()}
-            onClick={test.run}
+            onClick={run}
+            aria-label={validate}
             // The check mark stands in place of the words, so that the field keeps its width.
             className="[&>span]:grid [&>span]:*:[grid-area:1/1]"
           >
-            <span className={test.check?.valid ? "invisible" : undefined}>{t("dialog.validate")}</span>
-            <span role="status" className="justify-self-center">
-              {test.check?.valid && <Check size={16} aria-label="OK" className="text-ok" />}
-            </span>
+            <span className={test.check?.valid ? "invisible" : undefined}>{validate}</span>
+            {test.check?.valid && <Check size={16} aria-hidden className="justify-self-center text-ok" />}
           </Button>
         </div>
       )}
