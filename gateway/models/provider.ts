@@ -2,6 +2,7 @@ import { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
 import { watchNetwork } from "../config/watch-network.ts"
 import { onWaking } from "../config/watch-sleep.ts"
+import { noteCall } from "./calling-habit.ts"
 import { checkEnd, type FinishReason, reachedLimit } from "./check-end.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
 import { addressOf } from "./error-parts.ts"
@@ -22,7 +23,7 @@ import { type Reader, toPrompt } from "./to-prompt.ts"
 import { silentError } from "./unreached.ts"
 import { toUsage } from "./usage.ts"
 import { windowOf } from "./window.ts"
-import { noteCall, writtenCalls } from "./written-calls.ts"
+import { writtenCalls } from "./written-calls.ts"
 
 /** Milliseconds for which a service may say only that it is still at work: it thinks in secret, or has many to serve. */
 const longestWork = 30 * 60_000
@@ -92,16 +93,16 @@ async function* reply(
       lastPart = performance.now()
       if (part.type === "error") throw part.error
       if (part.type === "tool-call") {
+        if (!hasCalls && mayMissCalls) noteCall(reference, request.messages, true)
         hasCalls = true
-        noteCall(reference)
       }
       if (part.type === "finish") end = part.finishReason
       for (const one of translate(part, settings, notes).flatMap(apart)) {
         if (one.type === "text" || one.type === "tool call") isEmpty = false
         if (one.type === "text") words += one.delta
         if (one.type === "finished" && one.stopReason === "stop" && !hasCalls && mayMissCalls)
-          for (const { name, input } of writtenCalls(reference, words, request))
-            yield { type: "tool call", name, ...parseInput(input) }
+          for (const { name, input, ...refused } of writtenCalls(reference, words, request))
+            yield { type: "tool call", name, ...parseInput(input), ...refused }
         yield one
       }
     }

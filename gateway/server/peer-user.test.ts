@@ -1,19 +1,41 @@
+import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { type AddressInfo, connect, createServer, type Socket } from "node:net"
 import { expect, onTestFinished, test } from "vitest"
 import { isOtherUsers } from "./peer-user.ts"
 
+async function listen() {
+  const server = createServer({ pauseOnConnect: true }).listen(0, "127.0.0.1")
+  onTestFinished(() => void server.close())
+  await once(server, "listening")
+  const accepted = once(server, "connection").then(([socket]) => socket as Socket)
+  return { port: (server.address() as AddressInfo).port, accepted }
+}
+
 // By the second address the client's end stands in the table for IPv6.
 test.each(["127.0.0.1", "::ffff:127.0.0.1"])(
   "a client that connects to %s is known by its user",
   async host => {
-    const server = createServer().listen(0, "127.0.0.1")
-    onTestFinished(() => void server.close())
-    await once(server, "listening")
-    const client = connect((server.address() as AddressInfo).port, host)
-    const [peer] = (await once(server, "connection")) as [Socket]
-    onTestFinished(() => void client.destroy())
-    expect(isOtherUsers(peer)).toBe(false)
-    expect(isOtherUsers(peer, process.getuid!() + 1)).toBe(true)
+    const { port, accepted } = await listen()
+    // Root passes for everybody.
+    const uid = process.getuid!() || 1
+    const client = spawn("bash", ["-c", `exec 3<>/dev/tcp/${host}/${port}; read -u 3`], { uid, cwd: "/" })
+    onTestFinished(() => void client.kill())
+    const peer = await accepted
+    expect(isOtherUsers(peer, uid)).toBe(false)
+    expect(isOtherUsers(peer, uid + 1)).toBe(true)
+  },
+)
+
+test.each(["destroy", "resetAndDestroy"] as const)(
+  "nobody can tell whose words they were after %s",
+  async end => {
+    const { port, accepted } = await listen()
+    const client = connect(port, "127.0.0.1")
+    const peer = await accepted
+    if (client.connecting) await once(client, "connect")
+    client.write("words")
+    client[end]()
+    expect(isOtherUsers(peer)).toBe(true)
   },
 )
