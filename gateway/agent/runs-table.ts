@@ -5,8 +5,9 @@ import { statePath } from "../config/paths.ts"
 import type { RunEnd, RunOrigin } from "../protocol/run-events.ts"
 
 const keptRuns = 1000
-/** SQLite's codes for a corrupt file and for one that is no database. */
+/** SQLite's codes for a corrupt file and for one that is no database. The bits above the first eight say more. */
 const damaged = [11, 26]
+const isDamaged = (error: unknown) => damaged.includes((Object(error).errcode ?? 0) & 0xff)
 
 /** How far the gateway is with one accepted prompt. */
 export type Admission = {
@@ -39,9 +40,8 @@ export type RunRecord = Admission & {
 let database: DatabaseSync | undefined
 
 function open(): DatabaseSync {
-  const path = statePath("state", "gateway.sqlite")
   mkdirSync(statePath("state"), { recursive: true, mode: 0o700 })
-  const opened = new DatabaseSync(path, { timeout: 2000 })
+  const opened = new DatabaseSync(path(), { timeout: 2000 })
   opened.exec(`
     PRAGMA journal_mode = WAL;
     PRAGMA synchronous = NORMAL;
@@ -51,11 +51,29 @@ function open(): DatabaseSync {
       acceptedAt INTEGER NOT NULL, updatedAt INTEGER NOT NULL);
     CREATE INDEX IF NOT EXISTS runs_by_session ON runs (sessionKey, sequence);
     CREATE TABLE IF NOT EXISTS unacknowledged (eventId TEXT PRIMARY KEY, payload TEXT NOT NULL);`)
-  // A file that a backup was copied over while it was in use opens well, and then fails each prompt.
-  const found = opened.prepare("PRAGMA integrity_check(1)").get()?.integrity_check
-  if (found === "ok") return opened
-  opened.close()
-  throw Object.assign(new Error(String(found)), { errcode: damaged[0] })
+  return opened
+}
+
+const path = () => statePath("state", "gateway.sqlite")
+
+function beginAnew(error: unknown): DatabaseSync {
+  log.error(`${path()} is damaged and is begun anew: ${(error as Error).message}`)
+  database?.close()
+  database = undefined
+  renameSync(path(), `${path()}.broken-${Date.now()}`)
+  return open()
+}
+
+/** A file that a backup was copied over while it was in use opens well, and fails only when it is asked. */
+function ask<T>(use: (database: DatabaseSync) => T): T | undefined {
+  if (!database) return undefined
+  try {
+    return use(database)
+  } catch (error) {
+    if (!isDamaged(error)) throw error
+    database = beginAnew(error)
+    return use(database)
+  }
 }
 
 /** Opens the table. Runs that the last process left open were cut with it. */
@@ -63,11 +81,8 @@ export function openRunsTable() {
   try {
     database = open()
   } catch (error) {
-    if (!damaged.includes((error as { errcode?: number }).errcode ?? 0)) throw error
-    const path = statePath("state", "gateway.sqlite")
-    log.error(`${path} is damaged and is begun anew: ${(error as Error).message}`)
-    renameSync(path, `${path}.broken-${Date.now()}`)
-    database = open()
+    if (!isDamaged(error)) throw error
+    database = beginAnew(error)
   }
   run(
     `UPDATE runs SET state = 'failed', reason = 'gateway_interrupted', updatedAt = ?
@@ -84,16 +99,16 @@ export function closeRunsTable() {
 /** A memory that cannot be written must not end a run: the transcript is what counts. */
 function run(sql: string, ...values: SQLInputValue[]) {
   try {
-    database?.prepare(sql).run(...values)
+    ask(database => database.prepare(sql).run(...values))
   } catch (error) {
     log.error(`The table of runs: ${(error as Error).message}`)
   }
 }
 
 function select(condition: string, ...values: SQLInputValue[]): RunRecord | undefined {
-  const row = database
-    ?.prepare(`SELECT * FROM runs WHERE ${condition} ORDER BY sequence DESC LIMIT 1`)
-    .get(...values)
+  const row = ask(database =>
+    database.prepare(`SELECT * FROM runs WHERE ${condition} ORDER BY sequence DESC LIMIT 1`).get(...values),
+  )
   if (!row) return undefined
   return Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as unknown as RunRecord
 }
@@ -129,7 +144,7 @@ export const newestFinishedRun = (sessionKey: string) =>
 /** The chats of all remembered runs, by the ids of their prompts. */
 export const chatsOfRuns = () =>
   new Map(
-    (database?.prepare("SELECT runId, sessionKey FROM runs").all() ?? []).map(row => [
+    (ask(database => database.prepare("SELECT runId, sessionKey FROM runs").all()) ?? []).map(row => [
       String(row.runId),
       String(row.sessionKey),
     ]),
@@ -144,6 +159,6 @@ export function keepUnacknowledged(eventId: string, payload: object) {
 export const acknowledge = (eventId: string) => run("DELETE FROM unacknowledged WHERE eventId = ?", eventId)
 
 export const unacknowledged = () =>
-  (database?.prepare("SELECT payload FROM unacknowledged").all() ?? []).map(row =>
+  (ask(database => database.prepare("SELECT payload FROM unacknowledged").all()) ?? []).map(row =>
     JSON.parse(String(row.payload)),
   )
