@@ -1,4 +1,13 @@
-import { chmodSync, chownSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
+import {
+  chmodSync,
+  chownSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs"
 import { dirname } from "node:path"
 import { realTarget } from "./real-target.ts"
 import { underWriteLock } from "./write-lock.ts"
@@ -25,11 +34,10 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   rmSync(temporary, { force: true })
   try {
     writeFileSync(temporary, content, { flag: "wx", mode, flush: true })
-    keepGroup(temporary, target)
     if (mode !== undefined) chmodSync(temporary, mode)
     const exchange = () => {
       if (!mayReplace()) return false
-      renameSync(temporary, target)
+      takePlace(temporary, target)
       return true
     }
     return isShared ? underWriteLock(exchange) : exchange()
@@ -41,13 +49,24 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   }
 }
 
-/** A new file has the group of who writes it, and in a shared folder the others could no longer write theirs. */
-function keepGroup(temporary: string, target: string) {
+/**
+ * In a team's folder a colleague could no longer write their own file once another one has its place. So the new one is
+ * given to whom the old one belongs, or else the old one gets its text.
+ */
+function takePlace(temporary: string, target: string) {
+  const old = statSync(target, { throwIfNoEntry: false })
+  const made = statSync(temporary)
   try {
-    chownSync(temporary, -1, statSync(target).gid)
+    if (old && (old.uid !== made.uid || old.gid !== made.gid)) chownSync(temporary, old.uid, old.gid)
   } catch {
-    // There was no file, or its group is not one of the user's.
+    try {
+      writeFileSync(target, readFileSync(temporary), { flush: true })
+      return
+    } catch {
+      // The old text may be gone by now, as on a full disk.
+    }
   }
+  renameSync(temporary, target)
 }
 
 /** For this program's own files: they hold keys and chats, and nobody else has to read them. */

@@ -4,7 +4,7 @@ import { parsePatch } from "./patch-grammar.ts"
 import { type Files, planPatch } from "./patch-plan.ts"
 import { keptText, unreadable } from "./replaced-text.ts"
 import { type SeenFiles, seenFile } from "./seen-files.ts"
-import { modeOf, requireWritable, saveFile } from "./text-file.ts"
+import { modeOf, readText, requireWritable, saveFile } from "./text-file.ts"
 import { changedFiles, defineTool, type FileCounts } from "./tool.ts"
 
 const example = `*** Begin Patch
@@ -59,7 +59,7 @@ function paths(input: string): string[] {
   }
 }
 
-type Content = { text: string | Buffer; mode?: number }
+type Content = { text: string | Buffer; mode?: number; before?: string }
 
 /** Writes everything, or puts back what was there. */
 function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
@@ -70,8 +70,8 @@ function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
   try {
     for (const [path, content] of files) {
       const old = existsSync(path) ? { text: readFileSync(path), mode: modeOf(path) } : null
-      before.set(path, old)
       put(path, content)
+      before.set(path, old)
       if (content) Object.assign(seen, seenFile(path, content.restOf))
       counts[!content ? "deleted" : old ? "modified" : "added"]++
     }
@@ -87,6 +87,8 @@ function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
 }
 
 function put(path: string, content: Content | null) {
-  if (content) saveFile(path, content.text, content.mode)
+  const before = content?.before
+  const isAsRead = before === undefined ? undefined : () => readText(path) === before
+  if (content) saveFile(path, content.text, content.mode, isAsRead)
   else rmSync(path, { force: true })
 }

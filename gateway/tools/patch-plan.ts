@@ -6,8 +6,8 @@ import { inFormOf, replacedText } from "./replaced-text.ts"
 import { modeOf, readText, versionOf } from "./text-file.ts"
 import type { ToolContext } from "./tool.ts"
 
-/** A moved file keeps its mode. `restOf` is the version of which a part was changed. */
-type NewContent = { text: string; mode?: number; restOf?: string }
+/** A moved file keeps its mode. `restOf` is the version of which a part was changed, `before` its text. */
+type NewContent = { text: string; mode?: number; restOf?: string; before?: string }
 
 /** What each file will hold in the end; null stands for none. */
 export type Files = Map<string, NewContent | null>
@@ -44,11 +44,16 @@ export function planPatch(hunks: PatchHunk[], context: ToolContext): Plan {
       if (existsSync(path)) deleted.add(path)
       files.set(path, null)
     } else {
-      const text = patchText(textOf(path), hunk.chunks, hunk.path)
+      const old = textOf(path)
+      const text = patchText(old, hunk.chunks, hunk.path)
       const target = resolvePath(hunk.movePath ?? hunk.path, context.cwd)
-      const { mode, restOf } = files.get(path) ?? { mode: undefined, restOf: versionOf(path) }
+      const { mode, restOf, before } = files.get(path) ?? {
+        mode: undefined,
+        restOf: versionOf(path),
+        before: old,
+      }
       if (target === path) {
-        files.set(path, { text, mode, restOf })
+        files.set(path, { text, mode, restOf, before })
       } else {
         expectFree(target)
         files.set(target, { text, mode: mode ?? modeOf(path), restOf })

@@ -40,15 +40,17 @@ test("a write-protected file stays as it is, also for root", async () => {
   expect(readFileSync(path, "utf8")).toBe("old\n")
 })
 
-test("a file keeps its group, and what a colleague has saved in the same moment", () => {
+test("a file keeps its owner and group, and what a colleague has saved in the same moment", () => {
   const folder = mkdtempSync(join(tmpdir(), "shared-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const path = join(folder, "a.txt")
   writeFileSync(path, "old")
-  const group = process.getuid?.() === 0 ? 4711 : process.getgroups!().at(-1)!
-  chownSync(path, -1, group)
+  const isRoot = process.getuid?.() === 0
+  const [owner, group] = [isRoot ? 4710 : -1, isRoot ? 4711 : process.getgroups!().at(-1)!]
+  chownSync(path, owner, group)
+  const before = statSync(path)
   saveFile(path, "new")
-  expect(statSync(path).gid).toBe(group)
+  expect(statSync(path)).toMatchObject({ uid: before.uid, gid: group })
 
   expect(() => saveFile(path, "newer", undefined, () => false)).toThrow("changed by somebody else")
   expect(readFileSync(path, "utf8")).toBe("new")

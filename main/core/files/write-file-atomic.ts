@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto"
 import {
   chmodSync,
+  chownSync,
   mkdirSync,
+  readFileSync,
   readlinkSync,
   realpathSync,
   renameSync,
@@ -40,7 +42,7 @@ export async function writeFileAtomic(
     if (mode !== undefined) chmodSync(temporary, mode & 0o777)
     const replace = () => {
       if (isUnchanged?.() === false) return false
-      renameSync(temporary, target)
+      takePlace(temporary, target)
       return true
     }
     return isUnchanged ? underWriteLock(replace) : replace()
@@ -49,6 +51,26 @@ export async function writeFileAtomic(
   } finally {
     rmSync(temporary, { force: true })
   }
+}
+
+/**
+ * In a team's folder a colleague could no longer write their own file once another one has its place. So the new one is
+ * given to whom the old one belongs, or else the old one gets its text.
+ */
+function takePlace(temporary: string, target: string): void {
+  const old = statSync(target, { throwIfNoEntry: false })
+  const made = statSync(temporary)
+  try {
+    if (old && (old.uid !== made.uid || old.gid !== made.gid)) chownSync(temporary, old.uid, old.gid)
+  } catch {
+    try {
+      writeFileSync(target, readFileSync(temporary), { flush: true })
+      return
+    } catch {
+      // The old text may be gone by now, as on a full disk.
+    }
+  }
+  renameSync(temporary, target)
 }
 
 /** The same at once, for the application's own files: nobody else writes them, and only their owner can read them. */
