@@ -84,8 +84,8 @@ test("after the home has moved all chats can be read, and those in the agents' f
   await question("From the phone").waitFor()
   await application.end()
   renameSync(before, after)
-  const away = join(after, "away")
-  renameSync(join(after, "projects"), away)
+  const [folder, away] = [join(after, "projects"), join(after, "away")]
+  renameSync(folder, away)
   await start(after)
 
   for (const title of [
@@ -105,8 +105,7 @@ test("after the home has moved all chats can be read, and those in the agents' f
   await question("In a folder of mine").waitFor()
   await page.getByTestId("workspace-unavailable-banner").waitFor()
   expect(await page.getByTestId("chat-composer-input").isDisabled()).toBe(true)
-  mkdirSync(before)
-  renameSync(away, join(before, "projects"))
+  renameSync(away, folder)
   await page.evaluate("dispatchEvent(new Event('focus'))")
   await askThere("In a folder that is back")
 })

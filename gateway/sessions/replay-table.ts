@@ -45,19 +45,35 @@ export const recordedFolder = (sessionKey: string) => recordedFolders(sessionKey
 export const recordedFolders = (sessionKey?: string) =>
   new Map([...recorded("cwd", sessionKey)].map(([key, folder]) => [key, inThisHome(folder)]))
 
-const agentsFolder = /[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
+const agentsFolder = /^(.*)[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
 
-/** A home gets another name with its user, or is a copy of one that is still there. The agents' folders have come along. */
+/**
+ * A home gets another name with its user, or is a copy of one that is still there. The agents' folders have come along.
+ */
 function inThisHome(folder: string): string {
-  const [, name] = agentsFolder.exec(folder) ?? []
-  if (name) return existsSync(homePath(name)) || !existsSync(folder) ? homePath(name) : folder
-  // The user's own count as moved only when the other home is gone as a whole: on a disk that is not connected, a folder
-  // can have the same name as one here, in which the agent would then work.
-  // And a folder right beside this home was shared, and no home.
-  const home = folder.split(sep).slice(0, homedir().split(sep).length).join(sep)
-  if (folder === home || dirname(home) !== dirname(homedir()) || existsSync(home)) return folder
-  const moved = homedir() + folder.slice(home.length)
-  return existsSync(moved) ? moved : folder
+  const [, , name] = agentsFolder.exec(folder) ?? []
+  return name && (existsSync(homePath(name)) || !existsSync(folder)) ? homePath(name) : folder
+}
+
+/**
+ * When a home has got another name, the user's own folders have come along, too. A home is known by its agents' folders,
+ * and has to be gone as a whole: of a disk that is not connected, no chat may go on in a folder here that has the same
+ * name.
+ */
+export function followHome() {
+  const home = homedir()
+  const homes = new Set([...recorded("cwd").values()].map(folder => agentsFolder.exec(folder)?.[1] ?? home))
+  for (const former of homes) {
+    if (former === home || dirname(former) !== dirname(home) || existsSync(former)) continue
+    withDatabase(database =>
+      database
+        .prepare(
+          `UPDATE acp_replay_sessions SET cwd = ?1 || substr(cwd, length(?2) + 1)
+           WHERE substr(cwd, 1, length(?2) + 1) = ?2 || ?3`,
+        )
+        .run(home, former, sep),
+    )
+  }
 }
 
 /** The id of each session that has a folder. */

@@ -59,7 +59,12 @@ test("a user with another name finds the own folders that have come along, but n
   const [homes, disk] = [newHome(), newHome()]
   const before = await start({ home: join(homes, "anna"), turns })
   const shared = join(homes, "shared")
-  const chats = { own: join(homes, "anna/projects"), copy: join(disk, "anna/projects"), shared }
+  const chats = {
+    first: join(homes, "anna/.brantlix/workspace"),
+    own: join(homes, "anna/projects"),
+    copy: join(disk, "anna/projects"),
+    shared: join(shared, "projects"),
+  }
   for (const [name, cwd] of Object.entries(chats)) {
     mkdirSync(cwd, { recursive: true })
     await before.call("acp.create", { sessionKey: `agent:main:${name}`, cwd })
@@ -72,9 +77,10 @@ test("a user with another name finds the own folders that have come along, but n
 
   const after = await start({ home, turns })
   expect(await folders(after)).toEqual({
+    "agent:main:first": "~/.brantlix/workspace",
     "agent:main:own": join(home, "projects"),
     "agent:main:copy": chats.copy,
-    "agent:main:shared": shared,
+    "agent:main:shared": chats.shared,
   })
   await ask(after, "agent:main:own")
   expect(existsSync(join(home, "projects/new.txt"))).toBe(true)
