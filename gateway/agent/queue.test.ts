@@ -1,6 +1,6 @@
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import type { RunOrigin } from "../protocol/run-events.ts"
-import { leavePlace, takeTurn } from "./queue.ts"
+import { hasPlace, leavePlace, leavePlaceLater, takeTurn } from "./queue.ts"
 
 const { signal } = new AbortController()
 
@@ -29,4 +29,29 @@ test("tasks that only wait hold up neither other tasks nor chats, and a chat's o
   const ends = [await behind.turn, endLate, tasks[1]!.end!, tasks[2]!.end!]
   for (const end of ends) end()
   ;(await fifth.turn)()
+})
+
+test("long commands of chats keep no other chat waiting, until they end", async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const runs = [
+    { sessionKey: "a", origin: "task" },
+    { sessionKey: "b", origin: "task" },
+    { sessionKey: "c", origin: "chat" },
+    { sessionKey: "d", origin: "acp" },
+  ] as const
+  const begun = []
+  for (const { sessionKey, origin } of runs) begun.push(await begin(sessionKey, origin))
+  const commandEnds = runs.map(leavePlaceLater)
+  expect(hasPlace("chat")).toBe(false)
+  vi.advanceTimersByTime(60_000)
+  for (const sessionKey of ["e", "f"]) begun.push(await begin(sessionKey, "chat"))
+  expect(hasPlace("chat")).toBe(false)
+  for (const end of commandEnds) end()
+  const hadPlace = begun.map(({ end }) => {
+    end!()
+    return hasPlace("chat")
+  })
+  // Six were going, and four may.
+  expect(hadPlace).toEqual([false, false, true, true, true, true])
 })

@@ -69,6 +69,23 @@ export function leavePlace(sessionKey: string): () => void {
   return () => void resting.delete(sessionKey)
 }
 
+/** A command may take hours, and no other chat need wait for it: its model has nothing to do. */
+const keepsPlaceMs = 10_000
+
+/** As `leavePlace`, for what seldom takes long. */
+export function leavePlaceLater({ sessionKey, origin }: Turn): () => void {
+  // Of tasks and messages any number could come, each with a command of its own.
+  if (comesByItself({ origin })) return () => {}
+  let takePlace: (() => void) | undefined
+  const timer = setTimeout(() => {
+    takePlace = leavePlace(sessionKey)
+  }, keepsPlaceMs)
+  return () => {
+    clearTimeout(timer)
+    takePlace?.()
+  }
+}
+
 function startNext() {
   for (const entry of [...waiting]) {
     if (busy.has(entry.sessionKey) || !hasPlace(entry.origin, entry.isGuest)) continue
@@ -88,7 +105,7 @@ export function hasPlace(origin: RunOrigin, isGuest = false): boolean {
   return !isGuest || count(turn => turn.isGuest) < Math.max(1, most - 2)
 }
 
-export const comesByItself = ({ origin }: Pick<Turn, "origin">) => origin === "task" || origin === "channel"
+const comesByItself = ({ origin }: Pick<Turn, "origin">) => origin === "task" || origin === "channel"
 
 const count = (isMeant: (turn: Turn) => boolean | undefined) =>
   [...busy.values()].filter(turn => !resting.has(turn.sessionKey) && isMeant(turn)).length

@@ -7,7 +7,7 @@ import { cutMiddle } from "../tools/cut-middle.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import { foreignArguments } from "../tools/foreign-arguments.ts"
 import { findTool, toolNames } from "../tools/index.ts"
-import { withOwnLetters } from "../tools/paths.ts"
+import { namedPath, withOwnLetters } from "../tools/paths.ts"
 import type { Tool, ToolContext, ToolResult } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
@@ -15,11 +15,9 @@ import { failureText } from "./failures.ts"
 import { knownVersion } from "./file-versions.ts"
 import { noteBegin } from "./open-calls.ts"
 import { requirePermission } from "./permissions.ts"
-import { comesByItself, leavePlace } from "./queue.ts"
+import { leavePlaceLater } from "./queue.ts"
 
 const longestResult = 64 * 1024
-/** A command may take hours, and no other chat need wait for it: its model has nothing to do. */
-const keepsPlaceMs = 10_000
 
 /** Runs one call of the model. Whatever goes wrong becomes its result: the model reads it and goes on. */
 export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: string) {
@@ -84,24 +82,20 @@ async function execute(
     showApproval: status => emit(run, { type: "approval", status, ...call }),
     knownVersion: path => knownVersion(run, path),
   }
-  await Promise.all([run.cwd, ...call.locations].map(requireAnswer))
+  const folder = namedPath(String(call.input.cwd ?? "."), run.cwd)
+  await Promise.all([run.cwd, folder, ...call.locations].map(path => requireAnswer(path)))
   // The user is asked about the files that the tool will find.
   call.locations = call.locations.map(withOwnLetters)
   await requirePermission(run, tool, call, tool.check?.(input.data, context))
   requireFolder(run.cwd)
   noteBegin(run, tool, call.toolCallId)
   run.waitsFor = "tool"
-  let takePlace: (() => void) | undefined
-  const late = setTimeout(() => {
-    // Of tasks and messages any number could come, each with a command of its own.
-    if (!comesByItself(run)) takePlace = leavePlace(run.sessionKey)
-  }, keepsPlaceMs)
+  const takePlace = leavePlaceLater(run)
   try {
     const answer = await tool.run(input.data, context)
     return typeof answer === "string" ? { content: [{ type: "text", text: answer }] } : answer
   } finally {
-    clearTimeout(late)
-    takePlace?.()
+    takePlace()
     run.waitsFor = undefined
   }
 }

@@ -85,6 +85,15 @@ test("a long line is not lost", async () => {
   expect(text).toMatch(/^Exit code: 0\nx{4096}\n.+\nx{20000,}\nend$/)
 })
 
+test.each([
+  ["sleep 9; ssh host make", "What it began by ssh may"],
+  ["sleep 9; docker compose exec db psql", "What it began by docker compose exec may"],
+  ["sleep 9; cat ~/.ssh/config", ""],
+])("of %j is told what doesn't end with it", async (command, told) => {
+  const result = await exec.run({ command, timeoutSeconds: 0.1 }, toolContext(folder))
+  expect(/What it began by .+ may|$/.exec(textOf(result))![0]).toBe(told)
+})
+
 const hasGit = spawnSync("git", ["--version"]).status === 0
 
 test.runIf(hasGit)("git waits for no editor", async () => {

@@ -12,9 +12,11 @@ const showEvery = 200
 /** A command may tidy up for longer than that, but who stops it wants to go on. */
 const waitAfterStopMs = 300
 
-/** The end of a connection doesn't end what runs at its other end. */
-const leavesRunning = (command: string) =>
-  /(?<![\w.-])ssh\s/.test(command) ? ". What it began by ssh may still run there" : ""
+/** What runs at the other end of a connection, or in a container, doesn't end with the command that began it. */
+function leavesRunning(command: string): string {
+  const [, how] = /(?<![\w.-])(ssh|(?:docker(?:.compose)?|podman|kubectl) exec)\s/.exec(command) ?? []
+  return how ? `. What it began by ${how} may still run there` : ""
+}
 
 /** A line of the command itself that reads like the folder below it. */
 const namesFolder = /^\s*\(in /m
@@ -25,8 +27,8 @@ export const exec = defineTool({
     "Runs a command in the user's shell, and answers its exit code and output. Of a long output the middle is left " +
     "out, and a file is named that holds all of it: search that instead of running the command again, and leave out " +
     "`| tail`. It cannot ask anything, and is ended after `timeoutSeconds` (600). Start what runs on, such as a " +
-    "server, in the background: `command > file 2>&1 &`. It ends with Tessro. So does a window with the user's " +
-    "unsaved words, unless `xdg-open` opened it.",
+    "server, in the background: `command > file 2>&1 &`. It ends with Tessro. So does any window, with the user's " +
+    "unsaved words: open files, folders and addresses for the user with `xdg-open`, which keeps it.",
   input: z.object({
     command: z.string().min(1),
     cwd: z.string().optional(),

@@ -64,23 +64,46 @@ test.runIf(process.platform === "linux")(
   },
 )
 
+/** A folder with one program in it. */
+function installed(name: string, script: string): string {
+  const folder = mkdtempSync(join(tmpdir(), "installed-"))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  writeFileSync(join(folder, name), `#!/bin/sh\n${script}`, { mode: 0o755 })
+  return folder
+}
+
 test.runIf(process.platform === "linux")(
-  "nothing ends the user's sessions in a tmux that a command started",
+  "the user's sessions in a tmux that a command started are none of its own, and know nothing of it",
   async () => {
-    const { stdout } = startGroup("cd . && tmux -V; env", { env: { PATH: process.env.PATH } })
-    expect(await text(stdout!)).not.toContain("BRANTLIX_COMMAND_OF")
+    const path = `${installed("tmux", "env")}:/usr/bin:/bin`
+    const { stdout } = startGroup("PATH=/added:$PATH; tmux; echo; env", {
+      env: { PATH: path, GIT_EDITOR: "true" },
+      stdio: ["ignore", "pipe", "ignore"],
+    })
+    const [inTmux, beside] = (await text(stdout!)).split("\n\n")
+    expect(inTmux!.split("\n")).toContain(`PATH=/added:${path}`)
+    expect(inTmux).not.toMatch(/BRANTLIX|GIT_EDITOR/)
+    expect(beside).toContain("BRANTLIX_COMMAND_OF")
     await endAllGroups()
   },
 )
 
+test.runIf(process.platform === "linux")("what can't be opened for the user says why", async () => {
+  const path = `${installed("xdg-open", 'echo "no $1" >&2; exit 4')}:/usr/bin:/bin`
+  const { stdout } = startGroup("xdg-open 'a b' 2>&1; echo $?", {
+    env: { PATH: path },
+    stdio: ["ignore", "pipe", "ignore"],
+  })
+  expect(await text(stdout!)).toBe("no a b\n4\n")
+  await endAllGroups()
+})
+
 test.runIf(process.platform === "linux")("a database is told when its statement is stopped", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "statement-"))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = installed("psql", "trap 'touch cancelled; exit 1' INT\ntouch begun\nwhile :; do :; done")
   const isThere = (name: string) => existsSync(join(folder, name))
-  const client = "#!/bin/sh\ntrap 'touch cancelled; exit 1' INT\ntouch begun\nwhile :; do :; done"
-  writeFileSync(join(folder, "psql"), client, { mode: 0o755 })
   const stop = new AbortController()
-  const run = exec.run({ command: "./psql; touch next" }, { ...toolContext(folder), signal: stop.signal })
+  const command = "timeout 60 ./psql; touch next"
+  const run = exec.run({ command }, { ...toolContext(folder), signal: stop.signal })
   await expect.poll(() => isThere("begun")).toBe(true)
   stop.abort()
   await run

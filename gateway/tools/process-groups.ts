@@ -1,6 +1,8 @@
 import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:child_process"
-import { join } from "node:path"
+import { openSync } from "node:fs"
+import { delimiter, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
+import { cancelStatements } from "./cancel-statements.ts"
 import { endLeftovers, type Mark, newMark, watchGroups } from "./group-watcher.ts"
 
 const windows = process.platform === "win32"
@@ -32,10 +34,14 @@ export const userShell = () => (windows ? (process.env.ComSpec ?? "cmd.exe") : p
  */
 const modestly = `echo 500 2>/dev/null >/proc/self/oom_score_adj
 echo 5 2>/dev/null >/proc/self/autogroup
-PATH=$2:$PATH
+for folder in "$2"/*; do command -v "\${folder##*/}" >/dev/null && PATH=$folder:$PATH; done
 exec nice -n 5 "$0" -c "$1"`
-/** What the `xdg-open` there opens for the user doesn't end with the command. */
-const firstOnPath = join(import.meta.dirname, "first-on-path")
+/** What the programs there open for the user doesn't end with the command. Each stands in for an installed one. */
+const programs = join(import.meta.dirname, "first-on-path")
+/** PATH can't name a folder with ":" in its name, but the way to it through this program. */
+const firstOnPath = programs.includes(delimiter)
+  ? `/proc/${process.pid}/fd/${openSync(programs, "r")}`
+  : programs
 
 function commandLine(command: string): [program: string, args: string[]] {
   const shell = userShell()
@@ -44,9 +50,6 @@ function commandLine(command: string): [program: string, args: string[]] {
   return [shell, ["-c", command]]
 }
 
-/** They leave the command by themselves, and the user goes on in them. */
-const isUsers = /(^|[;&|\n]\s*)(tmux|code)\s/
-
 export function startGroup(command: string, options: SpawnOptions): ChildProcess {
   const [program, args] = commandLine(command)
   // The watcher is there first: this program may be killed while it starts the command.
@@ -54,7 +57,7 @@ export function startGroup(command: string, options: SpawnOptions): ChildProcess
   const mark = newMark()
   const child = spawn(program, args, {
     ...options,
-    env: { ...options.env, ...(!isUsers.test(command) && mark) },
+    env: { ...options.env, ...mark },
     detached: !windows,
     windowsVerbatimArguments: windows,
   })
@@ -95,20 +98,9 @@ export function endGroup(group: number): Promise<void> {
   return end
 }
 
-/**
- * As Ctrl+C does: a database carries out to the end what its client has sent, also when that is gone. All others wait
- * meanwhile, or a shell would begin its next line.
- */
-const cancelStatements = `clients=$(pgrep -x -g $0 'psql|mysql|mariadb') || exit
-kill -s STOP -- -$0
-kill -s INT $clients
-kill -s CONT $clients`
-
 async function askToEnd(group: number) {
   const mark = groups.get(group)
-  // Nothing else runs here meanwhile, so not for long.
-  const asked = !windows && spawnSync("/bin/sh", ["-c", cancelStatements, String(group)], { timeout: 1000 })
-  if (asked && asked.status === 0) await wait(300)
+  await cancelStatements(group)
   signalGroup(group, "SIGTERM")
   if (!windows) signalGroup(group, "SIGCONT")
   for (let waited = 0; waited < patienceMs && isRunning(group); waited += 50) await wait(50)
