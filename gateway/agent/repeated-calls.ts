@@ -35,6 +35,6 @@ export function watchRepeats() {
       )
     }
     if (count < noticed) return undefined
-    return `You have made the same call ${count} times in a row, and its result was the same each time. Making it again changes nothing: do something else, or say what keeps you from going on. To wait for something, use one call that waits longer.`
+    return `You have made the same call ${count} times, and its result was the same each time. Making it again changes nothing: do something else, or say what keeps you from going on. To wait for something, use one call that waits longer.`
   }
 }

@@ -36,8 +36,8 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
   const reply = { message, invalid: new Map<string, string>() }
   const isFirst = isFirstAfterSummary(run.sessionKey)
   const goesOn = followsCutText(readRecords(run.sessionKey))
-  const { tools } = request
-  const isNewlyWithoutTools = !tools.length && !run.isGuest && !hasOnlyTalked(run, model)
+  const isShown = /acp|chat/.test(run.origin)
+  const isNewlyWithoutTools = isShown && !request.tools.length && !run.isGuest && !hasOnlyTalked(run, model)
   run.draft = message
   for await (const part of model.reply(request, run.stop.signal)) {
     run.stop.signal.throwIfAborted()
@@ -45,11 +45,11 @@ export async function readReply(run: ActiveRun, model: Model, request: ModelRequ
       message.afterSummary = true
       tell(run, { type: "summed up", messageId: message.id })
     }
-    if (/acp|chat/.test(run.origin) && mustTellOfRoom(model)) {
+    if (isShown && mustTellOfRoom(model)) {
       message.littleRoom = true
       tell(run, { type: "little room", messageId: message.id })
     }
-    if (isNewlyWithoutTools && !message.onlyTalks && /acp|chat/.test(run.origin)) {
+    if (isNewlyWithoutTools && !message.onlyTalks) {
       message.onlyTalks = true
       tell(run, { type: "only talks", messageId: message.id })
     }

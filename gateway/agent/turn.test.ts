@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { chatEvents, lastText, prompt, send, startWithProvider } from "../testing/chat.ts"
+import { chat, chatEvents, lastText, messages, prompt, send, startWithProvider } from "../testing/chat.ts"
 import { type Asked, completion } from "../testing/provider.ts"
 
 const { text, thought, end } = completion
@@ -40,6 +40,18 @@ test("a model that does nothing but think is not asked for long", async () => {
   expect(chatEvents(gateway).at(-1).errorMessage).toMatch(
     /^The model thought until it reached its output limit, 3 times/,
   )
+})
+
+test("a model that can't use tools is told of once in a chat, there and when it is opened again", async () => {
+  const refuses = { status: 400, message: "large does not support tools" }
+  const { gateway, provider } = await startWithProvider([refuses, says("Done! I have sorted your files.")])
+  await send(gateway, "Sort my files")
+  provider.play(refuses, says("Done again!"))
+  await send(gateway, "And now?")
+  const shown = messages(gateway).map(({ onlyTalks }) => Boolean(onlyTalks))
+  expect(shown).toEqual([false, true, false, false])
+  const history = await gateway.call("chat.history", { sessionKey: chat })
+  expect(history.messages.map((one: { onlyTalks?: true }) => Boolean(one.onlyTalks))).toEqual(shown)
 })
 
 test("a model that repeats itself up to its limit is not asked to go on", async () => {

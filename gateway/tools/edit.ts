@@ -11,9 +11,8 @@ type Edit = { oldText: string; newText: string }
 export const edit = defineTool({
   name: "edit",
   description:
-    "Replaces passages of a text file, one after another. Each `oldText` is copied from the file to the letter, " +
-    "with its white space, and must occur exactly once: take enough lines around the change. " +
-    "If one does not fit, nothing is changed.",
+    "Replaces passages of a text file, one after another, or none if one does not fit. Each `oldText` must occur " +
+    "exactly once, to the letter and with its white space: take enough lines around the change.",
   input: z.object({
     path: z.string(),
     edits: z.array(z.object({ oldText: z.string(), newText: z.string() })).min(1),

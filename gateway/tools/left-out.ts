@@ -1,31 +1,48 @@
-const comment = String.raw`^\W*?(?:\/\/|\/\*|<!--|--|[#;%[])\W*?`
 const dots = String.raw`(?:\.{3}|…)`
-const same = `(?:${dots}|unchanged|the same|as before|here)`
+const comment = String.raw`(?:\/\/|\/\*|<!--|--|[#;%])`
+const thing = "(?:code|file|functions?|methods?|class|component|script|styles|imports|text|page|content)"
+const rest = `(?:(?:keep|include|all|the|your) )*(?:rest of|(?:existing|remaining|other|previous) ${thing})\\b`
 
-/** "// ... existing code ...", in any language, and "# rest of the file unchanged". */
-const placeholder = new RegExp(
-  `${comment}(?:${[
-    // With a comma or a bracket it is code: "[...all].map(", "// ...options,".
-    String.raw`${dots}\s*\p{L}[^,()[\]]*`,
-    String.raw`(?:the )?rest of(?: [\w'-]+){0,4}?\W+(?:${same}|code|file)\W*`,
-    String.raw`(?:remaining|existing|other|previous) (?:code|functions?|methods?|styles|imports|text)\b.{0,20}${same}\W*`,
-  ].join("|")})$`,
-  "iu",
+const lineThat = (begins: string, ...says: string[]) =>
+  new RegExp(String.raw`^[\s{]*${begins}[^\p{L}\p{N}]*(?:${says.join("|")})[^\p{L}\p{N},(]*$`, "iu")
+
+/** "// ... existing code ...", "[The rest of the letter stays the same]", "# 其余代码不变". */
+const clear = lineThat(
+  String.raw`[*_]*(?:${comment}|[[(]|${dots}\s)`,
+  String.raw`(?<=${dots}[^\p{L}]*)${rest}.*`,
+  String.raw`${rest}(?: [\p{L}']+){0,5}(?:\s*${dots}| unchanged| same| as (?:is|before)| here)`,
+  `(?:the )?rest of(?: (?:the|your|this))? ${thing}`,
+  "(?:其[他余]|剩余|现有).*不变",
+  "残り.*(?:変更なし|同じ|そのまま)",
+  "остальн.*без изменений",
 )
+
+/** "# ...", "// ... otras funciones", "<!-- unchanged -->": honest examples and comments have such lines, too. */
+const vague = lineThat(
+  comment,
+  // With a comma or a bracket it is code: "// ...options,".
+  String.raw`(?<=${dots}[^\p{L}]*)[^,()[\]]*`,
+  `(?:your )?(?:existing|previous) ${thing}|unchanged|same as before`,
+)
+
+/** Nobody needs more signs for it, and the search would take long in lines of any length. */
+const longest = 200
 
 const linesOf = (text: string) => new Set(text.split("\n").map(line => line.trim()))
 
 /** Small models write such a line for what they don't want to repeat, and all of that would be lost. */
 export function requireWhole(before: string, after: string) {
   const [old, lines] = [linesOf(before), linesOf(after)]
+  // Added to a text, it replaces nothing.
+  if (old.isSubsetOf(lines)) return
+  const isShorter = after.length < before.length
   const line = lines
     .difference(old)
     .values()
-    .find(one => placeholder.test(one))
-  // Examples have such lines too. Added to a text, they replace nothing.
-  if (line === undefined || old.isSubsetOf(lines)) return
+    .find(one => one.length <= longest && (clear.test(one) || (isShorter && vague.test(one))))
+  if (line === undefined) return
   throw new Error(
-    `"${line.slice(0, 200)}" would replace what it seems to leave out. Nothing was changed. Change only the passages ` +
+    `"${line}" would replace what it seems to leave out. Nothing was changed. Change only the passages ` +
       "that differ, with edit, or write out all of it. If the line itself is meant, word it otherwise.",
   )
 }

@@ -17,7 +17,7 @@ const isForExcel = (file: string, text: string) =>
 export const write = defineTool({
   name: "write",
   description:
-    "Writes a text file, with its folders if needed. What stood in the file before is replaced: read all of it first.",
+    "Writes a text file, and its folders. What stood in the file before is replaced: read all of it first.",
   input: z.object({ path: z.string(), content: z.string() }),
   kind: "edit",
   title: input => input.path,
