@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
-import { mkdir, writeFile } from "node:fs/promises"
+import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { basename } from "node:path"
 import { statePath } from "../config/paths.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
@@ -27,7 +28,7 @@ export const chatMethods: Methods = {
     const known = admissionOf(idempotencyKey)
     if (known) return accepted(known)
 
-    const attached = [...(await savePictures(params)), ...namedFiles(params)]
+    const attached = [...(await savePictures(params)), ...(await copiesIn(params.message))]
     // The application repeats a call whose answer was late: while the pictures were written it may have come.
     const admission =
       admissionOf(idempotencyKey) ??
@@ -82,14 +83,15 @@ const accepted = (admission: Admission) => ({ runId: admission.runId, status: "a
 /** As the application knows it, without what only the table needs. */
 const plain = ({ origin, outcome, resumedFromRunId, ...admission }: RunRecord): Admission => admission
 
-/** The text has the paths of the user's other files, and the model needs to know what they are called. */
-const namedFiles = ({ files }: Params): PromptBlock[] =>
-  Array.isArray(files)
-    ? files.map(({ filePath, mimeType, fileName }) => ({
-        ...{ type: "resource_link", uri: filePath, name: fileName, mimeType },
-        _meta: { tarvo: { stagingId: filePath } },
-      }))
-    : []
+/** The text has the paths of the user's other files. What they are called the application notes beside them. */
+async function copiesIn(text: string): Promise<PromptBlock[]> {
+  const named = [...text.matchAll(/\[media attached: (.+?) \(([^()]+)\) \|/g)]
+  const copies = named.map(async ([, uri = "", mimeType = ""]): Promise<PromptBlock[]> => {
+    const name = await readFile(statePath("media", "names", basename(uri)), "utf8").catch(() => undefined)
+    return name ? [{ type: "resource_link", uri, name, mimeType, _meta: { tarvo: { stagingId: uri } } }] : []
+  })
+  return (await Promise.all(copies)).flat()
+}
 
 /** Transcripts name pictures by their files, so those that come as bytes get one. */
 async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]> {

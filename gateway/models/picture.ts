@@ -18,12 +18,9 @@ type Picture = {
   longFrom?: string
 }
 
-/** Those that had to be made smaller: each step of a run sends them again. */
-const smaller = new Map<string, Picture>()
+/** What became of the latest ones, nothing for one that is fine as it is: each step of a run sends them again. */
+const known = new Map<string, Picture | undefined>()
 const mostKept = 200
-
-/** Files that need no ground, as it is known: each step of a run sends them again. */
-const opaque = new Set<string>()
 
 /**
  * A picture as providers take it: one above their limits would end the run. Nothing for a file that holds none; throws
@@ -32,23 +29,27 @@ const opaque = new Set<string>()
 export async function readPicture(path: string, longest = longestSide): Promise<Picture | undefined> {
   const { mtimeMs, size } = await stat(path)
   const version = [path, mtimeMs, size, longest].join()
-  const known = smaller.get(version)
-  if (known) return known
+  const made = known.get(version)
+  if (made) return made
+  const wasFine = known.has(version)
   const data = await readFile(path)
   const { mediaType, side, isTurned, longFrom } = look(data)
   const isFine =
-    data.length <= mostBytes &&
-    side <= longest &&
-    !isTurned &&
-    usualTypes.includes(mediaType) &&
-    (mediaType === "image/jpeg" || opaque.has(version) || !(await groundFor(data).catch(() => undefined)))
-  if (isFine) opaque.add(version)
-  const small = !isFine && (await shrink(data, longest).catch(() => undefined))
-  if (!small) return mediaType ? { data, mediaType } : undefined
-  const picture = { data: small, mediaType: "image/jpeg", longFrom: side > longest ? longFrom : undefined }
-  smaller.set(version, picture)
-  if (smaller.size > mostKept) smaller.delete(smaller.keys().next().value!)
-  return picture
+    wasFine ||
+    (data.length <= mostBytes &&
+      side <= longest &&
+      !isTurned &&
+      usualTypes.includes(mediaType) &&
+      (mediaType === "image/jpeg" || !(await groundFor(data).catch(() => undefined))))
+  const small = isFine ? undefined : await shrink(data, longest).catch(() => undefined)
+  const picture = small && {
+    data: small,
+    mediaType: "image/jpeg",
+    longFrom: side > longest ? longFrom : undefined,
+  }
+  if (isFine || picture) known.set(version, picture)
+  if (known.size > mostKept) known.delete(known.keys().next().value!)
+  return picture ?? (mediaType ? { data, mediaType } : undefined)
 }
 
 /** Files often have a wrong ending, and providers refuse a picture that is not what it is called. */

@@ -104,7 +104,7 @@ function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | 
 }
 
 /** Those of many phones, and others that can't always be sent as usual ones. */
-const isUnusual = ({ mimeType }: ImageBlock) => /hei[cf]|bmp|ico|svg/i.test(mimeType)
+const isUnusual = ({ mimeType }: ImageBlock) => /avif|bmp|hei[cf]|ico|svg|tiff/i.test(mimeType)
 
 /** Once for each turn and each model is enough, and only when there is a new picture or another model. */
 function isTold(messages: RequestMessage[], id: string): boolean {

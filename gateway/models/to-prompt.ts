@@ -38,7 +38,7 @@ export async function toPrompt(request: ModelRequest, reader: Reader): Promise<P
   let prompt: Prompt = []
   for (const side of sides.slice(sides.indexOf(enough.get(id) ?? longestSide))) {
     prompt = await withPictures(request, reader, side)
-    enough.set(id, side)
+    if (side !== longestSide) enough.set(id, side)
     if (bytesOfPictures(prompt) <= mostBytes) break
   }
   return prompt

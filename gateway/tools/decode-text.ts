@@ -1,15 +1,16 @@
 import { isUtf8 } from "node:buffer"
-import { chineseText } from "./chinese-text.ts"
+import { guessEncoding } from "./guess-encoding.ts"
 
 /** Stands in front of some texts, mostly from Windows: it belongs to the file and not to its first line. */
 export const byteOrderMark = "\uFEFF"
 
 export const withoutMark = (text: string) => (text.startsWith(byteOrderMark) ? text.slice(1) : text)
 
-type Encoding = "UTF-8" | "UTF-16" | "GB18030" | "another"
+/** A text in UTF-8 that was cut or put together, and has lost letters by it. */
+export const damaged = "damaged UTF-8"
 
-/** What a file says in words; nothing for a binary file. In "another" encoding only the plain letters are right. */
-export function decodeText(bytes: Buffer): { text: string; encoding: Encoding } | undefined {
+/** What a file says in words; nothing for a binary file. Any encoding but UTF-8 and UTF-16 is a guess. */
+export function decodeText(bytes: Buffer): { text: string; encoding: string } | undefined {
   const utf16 = utf16Of(bytes)
   if (utf16) {
     const text = new TextDecoder(utf16).decode(bytes)
@@ -17,9 +18,11 @@ export function decodeText(bytes: Buffer): { text: string; encoding: Encoding } 
   }
   if (isBinary(bytes)) return undefined
   if (isUtf8(bytes)) return { text: bytes.toString("utf8"), encoding: "UTF-8" }
-  const chinese = chineseText(bytes)
-  if (chinese) return { text: chinese, encoding: "GB18030" }
-  return { text: bytes.toString("utf8"), encoding: "another" }
+  const encoding = guessEncoding(bytes)
+  return {
+    text: new TextDecoder(encoding).decode(bytes),
+    encoding: encoding === "UTF-8" ? damaged : encoding,
+  }
 }
 
 /** Windows calls it "Unicode text". Without its mark it can't be told from a binary file. */
@@ -33,14 +36,17 @@ function utf16Of([first, second]: Buffer): string | undefined {
 const isBinary = (bytes: Buffer) =>
   bytes.subarray(0, 8000).includes(0) || bytes.subarray(0, 5).toString("latin1") === "%PDF-"
 
-/** How a model comes by all letters of a text that isn't UTF-8, and changes it without ruining it. */
-export function howToConvert(encoding: Encoding): string {
-  const [from, others] =
-    encoding === "another"
-      ? ["WINDOWS-1252", ", or another encoding if its letters are wrong then (Chinese: GB18030)"]
-      : [encoding, ""]
+/** What Windows calls so has more letters than with iconv, and another "\\". */
+const namesForIconv: Record<string, string> = { Shift_JIS: "CP932", "EUC-KR": "CP949" }
+
+/** How a model changes a text that isn't UTF-8 without ruining it. */
+export function howToConvert(encoding: string): string {
+  if (encoding === damaged)
+    return "It has damaged letters. Change it with sed, which leaves them as they are."
+  const others = encoding === "UTF-16" ? "" : ", or from another encoding if its letters are wrong then"
   return (
-    `Convert it into a new file: \`iconv -f ${from} -t UTF-8 OLD > NEW\`${others}. To change it, change the new ` +
-    "file, convert that back into a third one, and copy that over the old one only if iconv reported no error."
+    `Convert it into a new file: \`iconv -f ${namesForIconv[encoding] ?? encoding} -t UTF-8 OLD > NEW\`${others}. To ` +
+    "change it, change the new file, convert that back into a third one, and copy that over the old one only if iconv " +
+    "reported no error."
   )
 }

@@ -60,22 +60,29 @@ const texts = {
   "gb18030.txt": Buffer.from([0xbc, 0xdb, 0xb8, 0xf1]),
   // 가격은 이천 원이고 배송비는
   "korean.txt": Buffer.from("b0a1b0ddc0ba20c0ccc3b520bff8c0ccb0ed20b9e8bcdbbaf1b4c2", "hex"),
+  "damaged.txt": Buffer.from("Stück für Jörg").subarray(0, -3),
 }
 
-test("words are found in UTF-8, UTF-16 and GB18030, and other texts are named", async () => {
+test("words are found in all encodings, and texts are named of which it was only guessed", async () => {
   mkdirSync(join(cwd, "texts"))
   for (const [name, bytes] of Object.entries(texts)) writeFileSync(join(cwd, "texts", name), bytes)
-  const lines = String(await search.run({ pattern: "^Preis für|价格" }, context())).split("\n")
-  const found = ["utf-16-be.txt", "utf-16-le.txt", "utf-8.txt"].map(name => `texts/${name}:1:${sentence}`)
-  found.unshift("texts/gb18030.txt:1:价格")
-  expect(lines.slice(0, -1)).toEqual(found)
-  expect(lines.at(-1)).toContain("Not UTF-8 texts: 2, namely texts/korean.txt, texts/windows-1252.txt.")
+  const lines = String(await search.run({ pattern: "^Preis für|价格|배송비" }, context())).split("\n")
+  expect(lines.slice(0, -1)).toEqual([
+    "texts/gb18030.txt:1:价格",
+    "texts/korean.txt:1:가격은 이천 원이고 배송비는",
+    ...["utf-16-be", "utf-16-le", "utf-8", "windows-1252"].map(name => `texts/${name}.txt:1:${sentence}`),
+  ])
+  expect(lines.at(-1)).toContain(
+    "Not UTF-8 texts: 4, namely texts/damaged.txt, texts/gb18030.txt, texts/korean.txt, texts/windows-1252.txt.",
+  )
 })
 
 test.each([
   ["utf-16-le.txt", /^Preis für zwei$/, "iconv -f UTF-16 "],
   ["gb18030.txt", /^\[.+GB18030.+\]\n价格$/, "iconv -f GB18030 "],
-  ["windows-1252.txt", /^\[This is not a UTF-8 text.+ iconv reported no error\.\]\nPreis f�r zwei$/, "iconv"],
+  ["korean.txt", /^\[.+EUC-KR.+\]\n가격은 .+$/, "iconv -f CP949 "],
+  ["windows-1252.txt", /^\[.+windows-1252.+\]\nPreis für zwei$/, "iconv -f windows-1252 "],
+  ["damaged.txt", /^\[.+damaged.+\]\nStück für J�$/, "sed"],
 ] as const)("%s is read, and stays as it is until it is converted", async (path, shown, advice) => {
   writeFileSync(join(cwd, path), texts[path])
   expect(await textOf(path)).toMatch(shown)
@@ -83,4 +90,9 @@ test.each([
   await expect(change).rejects.toThrow(advice)
   expect(write.check!({ path, content: "" }, context())).toContain("cannot be read as text")
   expect(readFileSync(join(cwd, path))).toEqual(texts[path])
+})
+
+test("the application guesses an encoding alike", () => {
+  const sourceOf = (path: string) => readFileSync(new URL(path, import.meta.url), "utf8")
+  expect(sourceOf("../../common/guess-encoding.ts")).toBe(sourceOf("guess-encoding.ts"))
 })

@@ -46,12 +46,37 @@ test("a cut leaves no half characters", () => {
 })
 
 test("of a mail the words are read, and not the letters of the files in it", async () => {
-  // As large as a photo: a single expression for all of its lines would need too much room.
   const file = `${"JVBERi0x/+".repeat(7)}\r\n`.repeat(100_000)
-  writeFileSync(join(cwd, "invitation.eml"), `Come on Friday.\r\n\r\n${file}JVBE=\r\n\r\n--end--\r\n`)
-  const { content } = (await read.run({ path: "invitation.eml" }, context)) as ToolResult
-  const note = "[… 100000 lines of an encoded file …]\n"
-  expect(content).toEqual([{ type: "text", text: `Come on Friday.\r\n\r\n${note}JVBE=\r\n\r\n--end--\r\n` }])
+  const rest = Array.from({ length: 9000 }, (_, index) => `line ${index + 100_005}\n`).join("")
+  writeFileSync(join(cwd, "invitation.eml"), `Come on Friday.\r\n\r\n${file}JVBE=\r\n--end--\r\n${rest}`)
+  const { content, details } = (await read.run({ path: "invitation.eml" }, context)) as ToolResult
+  const text = content[0]?.type === "text" ? content[0].text : ""
+  expect(text).toMatch(
+    /^Come on Friday.\r\n\r\n\[Lines 3 to 100002 hold an encoded file: .+\]\nJVBE=\r\n--end--\r\nline 100005\n/,
+  )
+  const [, before, from, to, after] =
+    /line (\d+)\n\[… lines (\d+) to (\d+) are .*\]\nline (\d+)/.exec(text) ?? []
+  expect([Number(from) - 1, Number(to) + 1]).toEqual([Number(before), Number(after)])
+  // Written anew by what was shown here, the mail would lose its file.
+  expect(Object.values(details!.seen!)[0]).toHaveProperty("restOf")
+})
+
+test.each([
+  [
+    "a photo of an address book",
+    `PHOTO;ENCODING=b;TYPE=JPEG:${"/9j/4AAQSk".repeat(7)}\n${` ${"/9j/4AAQSk".repeat(7)}abcd\n`.repeat(99)}`,
+    300,
+  ],
+  ["a picture of 16 MB in one line", "/9j/4AAQSk".repeat(1_600_000), 100],
+  ["a key", `${"/9j/4AAQSk".repeat(6)}abcd\n`.repeat(50), 3250],
+  ["hashes", `${"0123456789abcdef".repeat(4)}\n`.repeat(100), 6500],
+  ["genes in one line", "ACGT".repeat(5000), 20_000],
+])("%s: what a model can't read is left out, and nothing else", async (_, text, longest) => {
+  writeFileSync(join(cwd, "data.txt"), text)
+  const { content } = (await read.run({ path: "data.txt" }, context)) as ToolResult
+  const shown = content[0]?.type === "text" ? content[0].text : ""
+  expect(shown.length).toBeLessThanOrEqual(longest)
+  expect(shown === text).toBe(longest === text.length)
 })
 
 test.each([

@@ -36,6 +36,9 @@ test("files of a Mac are found by names that look the same", () => {
   expect(resolvePath("Gr\u00fcße/Screenshot at 9.41.12 AM.png", folder)).toBe(screenshot)
   expect(resolvePath("Gr\u00fcße/new.png", folder)).toBe(join(photos, "new.png"))
   expect(resolvePath("Gr\u00fcn/new.png", folder)).toBe(join(folder, "Gr\u00fcn", "new.png"))
+  writeFileSync(screenshot.replace("\u202f", "\u00a0"), "")
+  const usual = screenshot.replace("\u202f", " ")
+  expect(resolvePath(usual, folder)).toBe(usual)
   // A drive that is gone would hold up all chats, also when an old one is shown.
   const call = { type: "toolCall" as const, id: "1", name: "list", arguments: { path: "Gr\u00fcße" } }
   expect(describeCall(call, folder).locations).toEqual([join(folder, "Gr\u00fcße")])
@@ -46,4 +49,5 @@ test.each([
   ["file:///srv/a%20b.txt", "/srv/a b.txt"],
   ["file:///a%2Fb", "/srv/file:/a%2Fb"],
   ["it's", "/srv/it's"],
+  ["'a' or 'b'", "/srv/'a' or 'b'"],
 ])("%s is the path %s", (path, expected) => expect(resolvePath(path, "/srv")).toBe(expected))

@@ -12,7 +12,7 @@ export const resolvePath = (path: string, cwd: string) => withOwnLetters(namedPa
  * no drive.
  */
 export function namedPath(path: string, cwd: string): string {
-  const plain = path.trim().replace(/^(["'`])(.+)\1$/s, "$2")
+  const plain = path.trim().replace(/^(["'`])((?:(?!\1).)+)\1$/s, "$2")
   return resolve(cwd, fromAddress(plain).replace(/^~(?=$|[/\\])/, homedir()))
 }
 
@@ -26,16 +26,17 @@ function fromAddress(path: string): string {
 
 /**
  * Macs write an "ü" in names as two letters, and a narrow space before "AM": nobody can see it, and a model writes the
- * usual ones.
+ * usual ones. Of several names that look the same none is meant.
  */
 export function withOwnLetters(path: string): string {
   const parent = dirname(path)
   if (parent === path || existsSync(path)) return path
   const folder = withOwnLetters(parent)
   const name = basename(path)
-  const hasUnusual = /[^!-~]/.test(name)
-  const found = hasUnusual && namesIn(folder).find(entry => usualLetters(entry) === usualLetters(name))
-  return join(folder, found || name)
+  // Plain letters look like no others, and a large folder takes its time.
+  const entries = /^[!-~]*$/.test(name) ? [] : namesIn(folder)
+  const [found = name, ...others] = entries.filter(entry => usualLetters(entry) === usualLetters(name))
+  return join(folder, others.length ? name : found)
 }
 
 const usualLetters = (name: string) => name.normalize("NFC").replace(/[\u00a0\u202f]/g, " ")

@@ -2,7 +2,8 @@ import { access, readFile, stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { z } from "zod"
 import { cutMiddle } from "./cut-middle.ts"
-import { decodeText, howToConvert, withoutMark } from "./decode-text.ts"
+import { damaged, decodeText, withoutMark } from "./decode-text.ts"
+import { lineEndsIn, type Piece, withoutData } from "./encoded-data.ts"
 import { resolvePath } from "./paths.ts"
 import { readPart } from "./read-part.ts"
 import { seenFile } from "./seen-files.ts"
@@ -33,9 +34,10 @@ const aboutWorkbooks =
   "soffice takes a CSV for Windows-1252 and drops leading zeros, unless told otherwise: " +
   '--infilter="CSV:44,34,76,1,2/2" reads commas (44), UTF-8 (76) and column 2 as text (2/2).'
 
-const notes: Record<string, string> = {
-  GB18030: "[This text isn't UTF-8 and was taken for GB18030 (Chinese).]\n",
-  another: `[This is not a UTF-8 text: letters that show as � are lost here. ${howToConvert("another")}]\n`,
+function noteOn(encoding: string): string {
+  if (encoding.startsWith("UTF")) return ""
+  if (encoding === damaged) return "[Some letters of this text are damaged and show as �.]\n"
+  return `[This text isn't UTF-8 and was taken for ${encoding}: if its letters are wrong, it is in another encoding.]\n`
 }
 
 export const read = defineTool({
@@ -73,11 +75,12 @@ export const read = defineTool({
           `.docx, .xlsx and .pptx are zip files with XML in them.${/\.xls[xm]$/i.test(file) ? aboutWorkbooks : ""}`,
       )
     const said = withoutMark(decoded.text)
-    const text = cutLines(withoutData(isLarge ? said : partOf(file, said, offset, limit)), offset)
+    const text = shownOf(isLarge ? said : partOf(file, said, offset, limit), offset)
     const restOf = text === said && !isLarge ? undefined : version
-    const note = notes[decoded.encoding] ?? ""
     return {
-      content: [{ type: "text", text: said || isLarge ? note + tellFiles(text) : `${file} is empty` }],
+      content: [
+        { type: "text", text: said || isLarge ? noteOn(decoded.encoding) + text : `${file} is empty` },
+      ],
       details: { seen: seenFile(file, restOf, version) },
     }
   },
@@ -86,28 +89,29 @@ export const read = defineTool({
 function partOf(file: string, text: string, offset: number, limit?: number): string {
   const lines = text.split("\n")
   if (offset > lines.length) throw new Error(`${file} has only ${lines.length} lines`)
-  return emptyFiles(lines.slice(offset - 1, limit && offset - 1 + limit)).join("\n")
+  return lines.slice(offset - 1, limit && offset - 1 + limit).join("\n")
 }
 
-/**
- * Notebooks, drawings and pages hold pictures as letters, in which a model sees nothing and which fill its window. Some
- * break them with "\n" or "&#10;".
- */
-const withoutData = (text: string) =>
-  text.replace(/(?<=;base64,|"image\/\w+": ")[\w+/=\\&#;]+/g, data =>
-    data.length > 1000 ? `[… ${data.length} characters of base64 left out …]` : data,
-  )
-
 /** Leaves out whole lines and names them, so that the next call can ask for them. */
-function cutLines(text: string, first: number): string {
-  if (tellFiles(text).length <= longest) return text
-  const begins = text.lastIndexOf("\n", longest / 2)
-  const ends = text.indexOf("\n", text.length - longest / 2)
-  if (begins < 0 || ends < 0) return cutMiddle(text, longest)
-  const from = first + text.slice(0, begins).split("\n").length
-  const to = from + text.slice(begins + 1, ends).split("\n").length - 1
+function shownOf(text: string, first: number): string {
+  const pieces = withoutData(text, first)
+  const shown = pieces.map(piece => piece.text).join("\n")
+  if (shown.length <= longest) return shown
+  const begins = shown.lastIndexOf("\n", longest / 2)
+  const ends = shown.indexOf("\n", shown.length - longest / 2)
+  if (begins < 0 || ends < 0) return cutMiddle(shown, longest)
+  const [from, to] = [lineAt(pieces, begins + 1), lineAt(pieces, ends + 1) - 1]
   const note = `[… lines ${from} to ${to} are left out: read them with offset and limit …]`
-  return `${text.slice(0, begins)}\n${note}${text.slice(ends)}`
+  return `${shown.slice(0, begins)}\n${note}${shown.slice(ends)}`
+}
+
+function lineAt(pieces: Piece[], place: number): number {
+  let start = 0
+  const { text, line } = pieces.find(piece => {
+    start += piece.text.length + 1
+    return place < start
+  })!
+  return line + lineEndsIn(text.slice(0, place - (start - text.length - 1)))
 }
 
 async function sizeOf(path: string): Promise<number> {
@@ -116,26 +120,3 @@ async function sizeOf(path: string): Promise<number> {
   if (!info.isFile()) throw new Error(`${path} is no ordinary file`)
   return info.size
 }
-
-const encodedLine = /^ ?[a-z\d+/]{60,78}\r?$/i
-/** More than a key or a certificate has. */
-const fewestLines = 60
-
-/**
- * Mails and address books hold files and photos as letters, in which a model sees nothing and which fill its window.
- * The lines stay, so that those behind them keep their numbers.
- */
-function emptyFiles(lines: string[]): string[] {
-  let start = 0
-  for (let end = 0; end <= lines.length; end++) {
-    if (encodedLine.test(lines[end] ?? "")) continue
-    // A list of hashes or genes has no such signs.
-    const isFile = end - start >= fewestLines && /[+/]/.test(lines.slice(start, end).join(""))
-    if (isFile) lines.fill("\uffff", start, end)
-    start = end + 1
-  }
-  return lines
-}
-
-const tellFiles = (text: string) =>
-  text.replace(/(?:\uffff\n?)+/g, lines => `[… ${Math.ceil(lines.length / 2)} lines of an encoded file …]\n`)

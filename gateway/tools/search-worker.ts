@@ -23,7 +23,7 @@ const signs: Record<string, string> = { "'": "['‘’]", '"': '["“”„«»]
 
 const expression = expressionOf(pattern)
 const found: string[] = []
-/** Texts in an encoding that can't be told. */
+/** Texts in an encoding that can only be guessed. */
 const halfRead = new Set<string>()
 const large: { path: string; name: string }[] = []
 /** Large ones that nobody looked into to the end. */
@@ -92,7 +92,7 @@ function searchFile(path: string, name: string) {
   }
   const decoded = decodeText(bytes)
   if (!decoded) return
-  if (decoded.encoding === "another") halfRead.add(name)
+  if (!decoded.encoding.startsWith("UTF")) halfRead.add(name)
   searchText(decoded.text, name, 1)
 }
 
@@ -154,8 +154,8 @@ if (unfinished.length)
   found.push(`Too large to be searched to the end: ${few(unfinished)}. Look into them with grep.`)
 if (halfRead.size) {
   found.push(
-    `Not UTF-8 texts: ${halfRead.size}, namely ${few([...halfRead])}. Only words in the letters a to z are found there: ` +
-      "read says how to convert them.",
+    `Not UTF-8 texts: ${halfRead.size}, namely ${few([...halfRead])}. Words with other letters than a to z may have been ` +
+      "missed there: look into them with read.",
   )
 }
 parentPort!.postMessage(found.join("\n"))

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs"
+import { mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, it, vi } from "vitest"
@@ -10,6 +10,7 @@ const picture = join(folder, "a.PNG")
 const document = join(folder, "b.pdf")
 
 beforeAll(() => {
+  vi.stubEnv("BRANTLIX_STATE_DIR", folder)
   for (const path of [picture, document]) writeFileSync(path, "bytes")
   for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
@@ -42,9 +43,13 @@ it("names every file and sends pictures whole", async () => {
     deliver: false,
     idempotencyKey: "k1",
     attachments: [{ content: "Ynl0ZXM=", mimeType: "image/png", fileName: "a.PNG" }],
-    files: [{ filePath: document, mimeType: "application/pdf", fileName: "b.pdf" }],
   }
   expect(rpc.mock.calls).toEqual([["chat.send", params, 120_000]])
+})
+
+it("notes what the user calls a copy", async () => {
+  await send({ media: [{ filePath: document, fileName: "Invoice.pdf" }] }, null).result
+  expect(readFileSync(join(folder, "media", "names", "b.pdf"), "utf8")).toBe("Invoice.pdf")
 })
 
 it("only names the pictures that one message can't hold", async () => {

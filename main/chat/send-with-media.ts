@@ -8,6 +8,7 @@ import { isPlainObject } from "../core/plain-object.ts"
 import { textOf } from "../core/text-of.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { parseChatAdmission } from "../gateway/protocol/chat-admission.ts"
+import { noteNameOfCopy } from "./attachments/copy-names.ts"
 import type { ComposedMessage, ComposeMediaMessage } from "./compose-message.ts"
 import { fitIntoMessage } from "./fit-into-message.ts"
 import { describableMediaTypes, inlineImageTypes } from "./media-items.ts"
@@ -42,7 +43,7 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
       ...(isText(modelRef) && { modelRef }),
       media,
     })
-    const { text, attachments, files, fileRefs } = await addMedia(composed)
+    const { text, attachments, fileRefs } = await addMedia(composed)
     // The end of the log goes along when the user sends somebody the diagnostics: none of their words and names.
     log(`Sending: ${text.length} characters, attachments=${attachments.length}, fileRefs=${fileRefs.length}`)
     const answer = await callPatiently(parts.gateway, {
@@ -51,7 +52,6 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
       deliver: deliver ?? false,
       idempotencyKey,
       ...(attachments.length > 0 && { attachments }),
-      ...(files.length > 0 && { files }),
     })
     log(`RPC result: ${JSON.stringify(answer)}`)
     return { success: true, ...(isPlainObject(answer) && { result: acceptedRun(answer) }) }
@@ -68,7 +68,6 @@ const log = (text: string) => logger.info(`[chat:sendWithMedia] ${maskSecrets(te
 /** Pictures go along whole if they can, and every file is named, so that tools can open it. */
 async function addMedia({ mode, message, media }: ComposedMessage) {
   const attachments: Attachment[] = []
-  const files: Attachment[] = []
   const fileRefs: string[] = []
   const isPicture = ({ mimeType }: ChatMediaItem) => inlineImageTypes.has(mimeType)
   const holdsBytes = mode === "native" && (await fitIntoMessage(media.filter(isPicture)))
@@ -79,7 +78,7 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
     if (mode !== "native") continue
     fileRefs.push(`[media attached: ${filePath} (${mimeType}) | ${filePath}]`)
     if (!isPicture(item)) {
-      files.push({ filePath, mimeType, fileName })
+      await noteNameOfCopy(item).catch(error => log(`No name for ${filePath}: ${textOf(error)}`))
       continue
     }
     if (!holdsBytes) {
@@ -92,7 +91,7 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
     attachments.push({ content, mimeType, fileName })
   }
   const text = [message, fileRefs.join("\n")].filter(Boolean).join("\n\n")
-  return { text, attachments, files, fileRefs }
+  return { text, attachments, fileRefs }
 }
 
 const isTransientChatSendError = (error: unknown) =>

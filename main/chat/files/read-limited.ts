@@ -1,7 +1,7 @@
 import { isUtf8 } from "node:buffer"
 import type { FileHandle } from "node:fs/promises"
 import type { BinaryFile, FileFailure, TextFile } from "../../../common/host/files.ts"
-import { oldText } from "../../../common/old-text.ts"
+import { decodeText } from "../../core/files/decode-text.ts"
 
 export const maxTextBytes = 2 * 1024 * 1024
 const maxBinaryBytes = 50 * 1024 * 1024
@@ -22,20 +22,12 @@ export async function readText(file: FileHandle, facts: FileFacts): Promise<Text
   if (bytes.subarray(0, bytesTellingText).includes(0)) return { ok: false, error: "binary", size }
   return {
     ok: true,
-    content: textOf(bytes),
+    content: await decodeText(bytes),
     mimeType: facts.mimeType,
     size,
     // Written back, a text in another encoding would have lost every letter that isn't plain ASCII.
     readOnly: facts.readOnly || !isUtf8(bytes),
   }
-}
-
-function textOf(bytes: Buffer): string {
-  const decode = (encoding: string) => new TextDecoder(encoding, { fatal: true }).decode(bytes)
-  const text = bytes.toString("utf8")
-  const count = (letters: RegExp) => text.match(letters)?.length ?? 0
-  // In a UTF-8 text that was cut or put together only some letters are lost.
-  return count(/\uFFFD/g) > count(/[^\0-\x7f\uFFFD]/g) ? oldText(decode) : text
 }
 
 /** `maxBytes` comes from the page; anything but a number means the most that is possible. */

@@ -3,7 +3,7 @@ import { basename, dirname, join } from "node:path"
 
 /**
  * The real path of a file that a model has named. Macs write an "ü" in names as two letters, and a narrow space before
- * "AM": the model writes the usual ones.
+ * "AM": the model writes the usual ones. Of several names that look the same none is meant.
  */
 export async function realPathByLook(path: string): Promise<string> {
   try {
@@ -13,8 +13,8 @@ export async function realPathByLook(path: string): Promise<string> {
     if (/^[!-~]*$/.test(path)) throw error
     const folder = await realPathByLook(dirname(path))
     const name = usualLetters(basename(path))
-    const found = (await readdir(folder)).find(entry => usualLetters(entry) === name)
-    if (found === undefined) throw error
+    const [found, ...others] = (await readdir(folder)).filter(entry => usualLetters(entry) === name)
+    if (found === undefined || others.length) throw error
     return await realpath(join(folder, found))
   }
 }

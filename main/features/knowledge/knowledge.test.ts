@@ -115,7 +115,8 @@ test("only what isn't UTF-8 can't be changed here", async () => {
   put("gap.md", "a gap: \ufffd")
   writeFileSync(join(notes, "other.md"), Buffer.from("ü", "latin1"))
   expect(await vault.read({ relPath: "gap" })).toMatchObject({ content: "a gap: \ufffd", readOnly: false })
-  expect(await vault.read({ relPath: "other" })).toMatchObject({ content: "\ufffd", readOnly: true })
+  expect(await vault.read({ relPath: "other" })).toMatchObject({ content: "ü", readOnly: true })
+  expect((await vault.search({ query: "ü" })).results).toMatchObject([{ title: "other" }])
 })
 
 test("a saved note keeps its day, and nothing else lies beside it", async () => {

@@ -3,6 +3,7 @@ import { mkdir, readFile, stat } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { KnowledgeNote } from "../../../common/host/knowledge.ts"
 import { localRoot, uncategorized, withHeading } from "../../../common/knowledge-notes.ts"
+import { decodeText } from "../../core/files/decode-text.ts"
 import { failure } from "./failure.ts"
 import { moveToTrash } from "./move-to-trash.ts"
 import { locateNote, noteFileName, type Place } from "./note-paths.ts"
@@ -17,7 +18,7 @@ export async function readNote(vault: string, path: unknown): Promise<KnowledgeN
   const bytes = await readFile(place.absPath)
   return {
     ...place,
-    content: bytes.toString(),
+    content: await decodeText(bytes),
     readOnly: !isUtf8(bytes),
     size: file.size,
     mtime: file.mtimeMs,

@@ -2,6 +2,7 @@ import { readdir, readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { KnowledgeMatch } from "../../../common/host/knowledge.ts"
 import { localRoot, noteTitle } from "../../../common/knowledge-notes.ts"
+import { decodeText } from "../../core/files/decode-text.ts"
 import { isNoteName } from "./note-paths.ts"
 import { largestNote } from "./notes.ts"
 import { isSkipped } from "./skipped-names.ts"
@@ -59,7 +60,7 @@ async function readForSearch(vault: string, relPath: string) {
   try {
     const { size, mtimeMs } = await stat(path)
     if (size > largestNote) return undefined
-    return searchable(relPath, await readFile(path, "utf8"), mtimeMs)
+    return searchable(relPath, await decodeText(await readFile(path)), mtimeMs)
   } catch {
     return undefined
   }

@@ -1,3 +1,4 @@
+import { guessEncoding } from "../../../../common/guess-encoding.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import type { CaptureFile } from "./capture-store.ts"
@@ -18,7 +19,7 @@ export async function fileSection({ name, size, path, content }: CaptureFile): P
 
 /** A pasted picture is no text, although it can be read as one. */
 async function readPasted(file: File) {
-  const content = await file.text()
-  if (content.slice(0, 8192).includes("\0")) return { ok: false, error: "binary" } as const
-  return { ok: true, content } as const
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  if (bytes.subarray(0, 8192).includes(0)) return { ok: false, error: "binary" } as const
+  return { ok: true, content: new TextDecoder(guessEncoding(bytes)).decode(bytes) } as const
 }
