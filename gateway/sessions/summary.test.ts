@@ -16,12 +16,13 @@ const description = {
   _meta: { tarvo: { described: [{ uri: "/staging/2/0.png", fileName: "cat.png" }] } },
 }
 
-test.each<[string, PromptBlock[]]>([
+test.each<[string | undefined, PromptBlock[]]>([
   ["Sum it up", [words, file]],
   ["report.pdf, cat.png", [{ type: "text", text: "" }, file, picture]],
   ["Sum it up", [words, description]],
   ["cat.png", [description]],
   ["src", [{ type: "resource_link", uri: "/home/me/src" }]],
+  [undefined, [{ type: "text", text: "/start" }]],
 ])("a chat gets the title %j", (title, prompt) => {
   const content = [{ type: "text" as const, text: promptText(prompt, "/home/me") }]
   const message = { role: "user" as const, id: "1", timestamp: 0, content }

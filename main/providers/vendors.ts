@@ -29,7 +29,7 @@ export function listProviderVendors(): ProviderVendor[] {
       defaultModelId: "openrouter/auto",
       apiKeyUrl: "https://openrouter.ai/keys",
     }),
-    vendor("ark", "Volcengine Ark (豆包)", "openai-completions", {
+    vendor("ark", "Volcengine Ark (Doubao 豆包)", "openai-completions", {
       envVar: "ARK_API_KEY",
       codePlan: { baseUrl: endpoint("arkCoding"), modelId: "ark-code-latest" },
     }),

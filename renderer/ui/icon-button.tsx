@@ -11,13 +11,10 @@ export interface IconButtonProps extends Omit<ButtonProps, "size" | "children"> 
 
 export function IconButton({ icon: Icon, label, small, variant = "ghost", ...rest }: IconButtonProps) {
   return (
-    <Tooltip label={label}>
-      <Undescribed {...rest} variant={variant} size={small ? "icon-sm" : "icon"} aria-label={label}>
+    <Tooltip isName label={label}>
+      <Button {...rest} variant={variant} size={small ? "icon-sm" : "icon"} aria-label={label}>
         <Icon size={small ? 14 : 16} aria-hidden />
-      </Undescribed>
+      </Button>
     </Tooltip>
   )
 }
-
-/** The tooltip repeats the name: described by it, a screen reader says the same words three times. */
-const Undescribed = ({ "aria-describedby": _, ...rest }: ButtonProps) => <Button {...rest} />

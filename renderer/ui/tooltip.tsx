@@ -1,5 +1,5 @@
-import { Tooltip as Radix } from "radix-ui"
-import type { ReactElement, ReactNode } from "react"
+import { Tooltip as Radix, Slot } from "radix-ui"
+import type { ComponentProps, ReactElement, ReactNode } from "react"
 
 /** Every tooltip needs this around it, once for the whole page. */
 export function TooltipProvider({ children }: { children: ReactNode }) {
@@ -12,6 +12,8 @@ export function TooltipProvider({ children }: { children: ReactNode }) {
 
 interface TooltipProps {
   label: ReactNode
+  /** It repeats the element's name. Described by it, too, a screen reader would say the same words three times. */
+  isName?: boolean
   side?: "top" | "right" | "bottom" | "left"
   /** Otherwise it shows while the element has the pointer or the focus. */
   open?: boolean
@@ -19,10 +21,10 @@ interface TooltipProps {
   children: ReactElement
 }
 
-export function Tooltip({ label, side = "top", open, children }: TooltipProps) {
+export function Tooltip({ label, isName, side = "top", open, children }: TooltipProps) {
   return (
     <Radix.Root open={open}>
-      <Radix.Trigger asChild>{children}</Radix.Trigger>
+      <Radix.Trigger asChild>{isName ? <Undescribed>{children}</Undescribed> : children}</Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
           side={side}
@@ -36,3 +38,7 @@ export function Tooltip({ label, side = "top", open, children }: TooltipProps) {
     </Radix.Root>
   )
 }
+
+const Undescribed = ({ "aria-describedby": _, ...rest }: ComponentProps<typeof Slot.Root>) => (
+  <Slot.Root {...rest} />
+)

@@ -16,8 +16,16 @@ export function followWords(output: Readable): () => string {
 const sandboxAdvice =
   " This system denies it its sandbox. Install Chrome or Chromium as a package (on Debian with chromium-sandbox)."
 
-const policyAdvice =
-  " An administrator's policy forbids Tessro to speak to it. RemoteDebuggingAllowed and DeveloperToolsAvailability have to allow it; or set TESSRO_BROWSER to the path of another Chromium or Chrome, which has its own policies."
+const otherBrowser =
+  "; or set TESSRO_BROWSER to the path of another Chromium or Chrome, which has its own policies."
+
+const policyAdvice = ` An administrator's policy forbids Tessro to speak to it. RemoteDebuggingAllowed and DeveloperToolsAvailability have to allow it${otherBrowser}`
+
+/** What to do where a page's address is forbidden. */
+export const addressAdvice = (reason: string) =>
+  reason.includes("BLOCKED_BY_ADMINISTRATOR")
+    ? `. An administrator's policy forbids it. URLAllowlist has to have this address${otherBrowser}`
+    : ""
 
 /** What it writes itself, and what it answers when only its pages are locked. */
 export const isForbidden = (words: string) =>

@@ -2,6 +2,7 @@ import type { Protocol } from "puppeteer-core"
 import { isGuestAddress } from "../../common/web-preview.ts"
 import type { BrowserPage } from "../browser/browser.ts"
 import type { CDPSession } from "../browser/connect.ts"
+import { addressAdvice } from "../browser/last-words.ts"
 import { hurry } from "../guest/hurry.ts"
 import type { PageGuests } from "../guest/page-guests.ts"
 import type { ShutInFrame } from "../guest/shut-in-frame.ts"
@@ -86,7 +87,8 @@ export class OpenPage {
     })
     this.#isLoading = true
     const { errorText } = await this.session.send("Page.navigate", { url: source.url })
-    if (errorText) throw new Error(`The page ${source.url} could not be loaded: ${errorText}`)
+    if (errorText)
+      throw new Error(`The page ${source.url} could not be loaded: ${errorText}${addressAdvice(errorText)}`)
     await loaded
     await this.#settleHistory().catch(() => {})
   }

@@ -56,6 +56,8 @@ export type Incoming = {
   sender: {
     id: string
     name?: string
+    /** In which they use the messenger, such as "ru", where it tells that. */
+    language?: string
     /** Writes with the very account that the program is logged in with. */
     isOwner?: boolean
   }

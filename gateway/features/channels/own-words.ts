@@ -56,31 +56,31 @@ const languages: Record<string, typeof english> = {
   ru: {
     onlyText:
       "Я читаю только текст, а его здесь нет: файлы, изображения и голосовые сообщения до меня не доходят.",
-    tooMuch: "Я не успеваю и не прочитал последние сообщения. Отправьте их ещё раз через несколько минут.",
+    tooMuch: "Я не успеваю и не прочитал последние сообщения. Отправьте их еще раз через несколько минут.",
     howToTrust: (id, place) =>
       `В этом чате у меня нет инструментов. Если я ваш собственный бот, нажмите «Изменить» рядом со мной на странице ` +
-      `«Каналы» в Tessro и добавьте «${id}» к ID пользователей (${place}.allowFrom в brantlix.json).`,
-    isAtWork: "Я ещё работаю над этим. Чтобы прекратить, напишите мне «стоп».",
+      `«Каналы» в Tessro и добавьте «${id}» в поле «Для кого агент может использовать инструменты» (${place}.allowFrom в brantlix.json).`,
+    isAtWork: "Я еще работаю над этим. Чтобы прекратить, напишите мне «стоп».",
     waitsForAnswer:
-      "Этот чат ждёт ответа в Tessro: я задал там вопрос и продолжу здесь, когда на него ответят.",
+      "Этот чат ждет ответа в Tessro: я задал там вопрос и продолжу здесь, когда на него ответят.",
     howToStop: " Чтобы прекратить эту работу, напишите мне «стоп».",
-    wasInterrupted: "Меня прервали. Чтобы продолжить, отправьте сообщение ещё раз.",
+    wasInterrupted: "Меня прервали. Чтобы продолжить, отправьте сообщение еще раз.",
     wasStopped: "Здесь меня остановили.",
-    notBegun: "Меня остановили раньше, чем я дошёл до этого:",
+    notBegun: "Меня остановили раньше, чем я дошел до этого:",
     saidNothing: "Мне нечего на это сказать.",
-    failedForGuest: "Сейчас я не могу ответить. Причину мой владелец найдёт в этом чате на своём компьютере.",
+    failedForGuest: "Сейчас я не могу ответить. Причину мой владелец найдет в этом чате на своем компьютере.",
   },
 }
 
-/** What the bot says without its agent, in the language of the message that it answers. */
-export const ownWords = ({ text }: Incoming) => languages[languageOf(text)] ?? english
+/** What the bot says without its agent, in a language that the sender of the answered message reads. */
+export const ownWords = (message: Incoming) => languages[languageOf(message)] ?? english
 
-/** A picture has no words: then it is that of this machine. */
-function languageOf(text = ""): string {
-  const own = new Intl.Locale(Intl.DateTimeFormat().resolvedOptions().locale).language
+function languageOf({ text = "", sender: { language } }: Incoming): string {
+  const usual = language ?? Intl.DateTimeFormat().resolvedOptions().locale.split("-")[0]!
   if (/[\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text)) return "ja"
-  if (/\p{Script=Han}/u.test(text)) return own === "ja" ? "ja" : "zh"
+  if (/\p{Script=Han}/u.test(text)) return usual === "ja" ? "ja" : "zh"
   // Ukrainian and Serbian have letters of their own.
-  if (/\p{Script=Cyrillic}/u.test(text)) return /[ђ-џґ]/i.test(text) ? "en" : "ru"
-  return /\p{L}/u.test(text) ? "en" : own
+  if (/\p{Script=Cyrillic}/u.test(text)) return usual === "uk" || /[ђ-џґ]/i.test(text) ? "en" : "ru"
+  // "ok", "/start" and a picture are the same everywhere.
+  return !language && /\p{L}\s+\p{L}/u.test(text) ? "en" : usual
 }

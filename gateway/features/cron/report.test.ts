@@ -83,7 +83,7 @@ test("a task hands over files where they arrive, and is told when only its words
   for (const mode of ["none", "announce"])
     await run(gateway, await add(gateway, { mode, channel: "telegram", to: "42" }))
   const told = provider.requests.map(({ body }) => body.messages[0].content)
-  expect(told.map(text => /a line with .* MEDIA:/.test(text))).toEqual([true, false])
+  expect(told.map(text => /a line of its own: MEDIA:/.test(text))).toEqual([true, false])
   expect(told.map(text => text.includes("without Markdown"))).toEqual([false, true])
 })
 

@@ -19,7 +19,7 @@ test.each([
 test.each<[Schedule, string]>([
   [{ kind: "cron", expr: "0 9 31 2 *" }, 'The schedule "0 9 31 2 *" never comes'],
   [{ kind: "cron", expr: "0 25 * * *" }, '"0 25 * * *" is no schedule: Invalid value for hour: 25'],
-  [{ kind: "cron", expr: "8:15" }, '"8:15" is no schedule: each day at 7:30 is "30 7 * * *"'],
+  [{ kind: "cron", expr: "mondays" }, '"mondays" is no schedule: it takes five parts, such as "30 7 * * *"'],
   [{ kind: "cron", expr: "0 9 * * *", tz: "Mars/Base" }, "Unknown time zone: Mars/Base"],
   [{ kind: "at", at: "soon" }, '"soon" is no time'],
 ])("%o is refused", (schedule, message) => {

@@ -50,10 +50,10 @@ function cron({ expr, tz }: { expr: string; tz?: string }) {
   try {
     return new Cron(expr, { mode: "5-part", timezone: tz, paused: true })
   } catch (error) {
-    // Whoever wants another hour than those offered, and doesn't know cron, writes "8:15".
+    // Whoever doesn't know cron writes "mondays".
     const isShort = expr.trim().split(/\s+/).length < 5
     const reason = isShort
-      ? 'each day at 7:30 is "30 7 * * *"'
+      ? 'it takes five parts, such as "30 7 * * *" for each day at 7:30'
       : (error as Error).message.replace(/^CronPattern: /, "")
     throw new Error(`"${expr}" is no schedule: ${reason}`)
   }

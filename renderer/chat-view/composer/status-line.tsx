@@ -81,10 +81,14 @@ function GatewayLine() {
     <span className="flex min-w-0 items-center gap-1.5" title={failure}>
       <span
         aria-hidden
-        className={cx("size-1.5 shrink-0 rounded-full", isConnected ? "bg-ok" : "bg-danger")}
+        className={cx(
+          "size-1.5 shrink-0 rounded-full",
+          isConnected ? "bg-ok" : "bg-danger",
+          failure && "mt-[9px] self-start",
+        )}
       />
       {/* What to do often stands at the end of the reason. */}
-      <span className={failure ? "line-clamp-4 py-1" : "truncate"}>
+      <span className={failure ? "line-clamp-6 py-1" : "truncate"}>
         {text}
         {failure && <span className="text-danger"> | {failure}</span>}
       </span>

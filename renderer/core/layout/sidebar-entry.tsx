@@ -79,7 +79,7 @@ function Content({ icon: Icon, label, collapsed }: EntryProps) {
 /** The collapsed sidebar shows icons alone; their names come under the pointer. */
 function WithTooltip({ label, collapsed, children }: Omit<EntryProps, "icon"> & { children: ReactElement }) {
   return collapsed ? (
-    <Tooltip side="right" label={label}>
+    <Tooltip isName side="right" label={label}>
       {children}
     </Tooltip>
   ) : (

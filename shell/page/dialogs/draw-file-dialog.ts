@@ -109,8 +109,8 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
 /** A screen reader says the dialog's title, and goes along into its list, only when both get the focus in turn. */
 function focusInTurn(form: HTMLElement, list: HTMLElement): void {
   form.focus()
-  // By then a menu that has opened the dialog is gone, with the focus that it gives back.
-  setTimeout(() => form.ownerDocument.activeElement === form && list.focus(), 500)
+  // By then the browser has told it of all that changed when a menu opened the dialog. In one go, neither is said.
+  setTimeout(() => form.ownerDocument.activeElement === form && list.focus(), 1000)
   // Whoever knows the dialog doesn't wait.
   form.addEventListener("keydown", event => {
     if (event.target !== form) return

@@ -29,7 +29,11 @@ export function incomingOf(message: Message, bot: UserFromGetMe): Incoming | und
   return {
     // Each bot counts from one, and an account can get another bot.
     id: `${bot.id}:${chat.id}:${message.message_id}`,
-    sender: { id: String(from.id), name: [from.first_name, from.last_name].filter(Boolean).join(" ") },
+    sender: {
+      id: String(from.id),
+      name: [from.first_name, from.last_name].filter(Boolean).join(" "),
+      language: from.language_code?.split("-")[0],
+    },
     ...(chat.type !== "private" && { group: { id: String(chat.id), name: chat.title, isForBot } }),
     to: String(chat.id),
     text: wordsBeside(caption ? ["photo" in message ? "image" : "file"] : [], isOwn ? said : forwarded(said)),

@@ -6,6 +6,7 @@ import { useChatStore } from "../../../chat-state/store.ts"
 import { useFaults } from "../../../ui/use-faults.ts"
 import { getChannelDisplayName } from "../../channels/names.ts"
 import type { DeliveryChannel } from "../delivery-channels.ts"
+import { cronOfTime } from "../schedule/expression.ts"
 import { type DeliveryChoice, resolveDelivery } from "./delivery-choice.ts"
 import { buildInput, chosenSchedule, initialForm, type TaskForm } from "./form.ts"
 
@@ -32,10 +33,16 @@ export function useTaskForm({ job, channels, save, onSaved }: Options) {
     choice.channelType
       ? t("deliveryChannelUnsupported", { channel: getChannelDisplayName(choice.channelType) })
       : t("channelRequired")
+  const scheduleFault = () => {
+    const schedule = chosenSchedule(form)?.trim()
+    const expression = schedule && cronOfTime(schedule)
+    if (expression) return t("timeIsCron", { time: schedule, expression })
+    return schedule === "" && t("scheduleRequired")
+  }
   const faults = useFaults({
     name: !form.name.trim() && t("nameRequired"),
     message: !form.message.trim() && t("messageRequired"),
-    schedule: chosenSchedule(form)?.trim() === "" && t("scheduleRequired"),
+    schedule: scheduleFault(),
     channel: isDelivered && !choice.channel && channelFault(),
     target: isDelivered && !form.delivery.to.trim() && t("deliveryTargetRequired"),
   })

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from "vitest"
 import type { CronJobView } from "../../../../common/host/cron.ts"
 import { startTexts } from "../../../core/i18n.ts"
 import { describeCronExpression, formatCronSchedule } from "./describe.ts"
+import { cronOfTime } from "./expression.ts"
 import { previewNextRun } from "./next-run.ts"
 import { cronSchedulePresets, findPreset } from "./presets.ts"
 
@@ -94,4 +95,14 @@ test("whatever the clock does, the next run is later than now", () => {
 
 test("only the gateway reckons an expression that is no preset", () => {
   expect(previewNextRun("7 * * * *")).toBeNull()
+})
+
+test.each([
+  ["7:30", "30 7 * * *"],
+  [" 00：05 ", "5 0 * * *"],
+  ["19.00", "0 19 * * *"],
+  ["24:00", undefined],
+  ["30 7 * * *", undefined],
+])("the time %j is %s each day", (time, expression) => {
+  expect(cronOfTime(time)).toBe(expression)
 })
