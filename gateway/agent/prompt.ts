@@ -8,7 +8,7 @@ import {
   turnsIn,
   waitingIn,
 } from "../sessions/transcript.ts"
-import { sessionFolder } from "../sessions/workspaces.ts"
+import { answeringFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, runsOf } from "./active-run.ts"
 import { noteNamesakes } from "./attached-files.ts"
 import { restoreDrafts } from "./drafts.ts"
@@ -35,7 +35,7 @@ const messageOf = (run: ActiveRun, text: string): UserMessage => ({
 })
 
 const filesNoted = ({ sessionKey }: ActiveRun, prompt?: PromptBlock[]) =>
-  prompt && noteNamesakes(prompt, () => sessionFolder(sessionKey))
+  prompt && noteNamesakes(prompt, () => answeringFolder(sessionKey))
 
 /** In the middle of another run's steps a prompt would be taken for a part of them, so it is only kept for now. */
 export function keepPrompt(run: ActiveRun, { text, prompt }: Prompt) {

@@ -3,8 +3,9 @@ import { refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
+import { findSilent } from "../sessions/silent-folders.ts"
 import { holdRecords, isSoonRead } from "../sessions/transcript.ts"
-import { openSessionFolder } from "../sessions/workspaces.ts"
+import { openSessionFolder, sessionFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, addRun, runAtWork, runsOf, stopRun } from "./active-run.ts"
 import { admit, newAdmission } from "./admissions.ts"
 import { emit } from "./emit.ts"
@@ -64,6 +65,8 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   let letGo = () => {}
   let end: RunEnd
   try {
+    // What was sent along is compared with the files there.
+    if (request.prompt?.some(({ uri }) => uri)) await findSilent([sessionFolder(run.sessionKey)])
     // On disk before anything else, so that no crash loses it. To have its place it may have to wait for others, or
     // until a long transcript is read.
     const atOnce = runsOf(run.sessionKey).length === 1 && isSoonRead(run.sessionKey)

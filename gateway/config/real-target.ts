@@ -14,7 +14,7 @@ export function realTarget(path: string): string {
 }
 
 /** A link to a file that does not exist yet would be followed by a write all the same. */
-export function linkAt(path: string): string | undefined {
+function linkAt(path: string): string | undefined {
   try {
     return readlinkSync(path)
   } catch {

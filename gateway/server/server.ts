@@ -43,6 +43,8 @@ export async function runServer(port: number, token: string): Promise<number> {
   await Promise.race([startWork(), stopRequested])
   await stopRequested
   await endWork()
+  // A search on a network drive that is gone can keep this process for days, and the next one needs the port.
+  server.close()
   return 0
 }
 

@@ -6,6 +6,7 @@ import { realTarget } from "../config/real-target.ts"
 import { requireAnswer } from "../config/require-answer.ts"
 import { recordedFolder } from "./replay-table.ts"
 import { parseSessionKey } from "./session-key.ts"
+import { findSilent, isSilent } from "./silent-folders.ts"
 
 const defaultWorkspace = "~/.brantlix/workspace"
 
@@ -34,12 +35,22 @@ export function sessionFolder(sessionKey: string): string {
   return recordedFolder(sessionKey) ?? agentWorkspace(parseSessionKey(sessionKey).agentId)
 }
 
+/** For who can't wait until a drive answers. */
+export function answeringFolder(sessionKey: string): string {
+  const folder = sessionFolder(sessionKey)
+  if (isSilent(folder)) throw new Error(`${folder} does not answer`)
+  return folder
+}
+
 /** The folder of a session for a run that begins. */
 export async function openSessionFolder(sessionKey: string): Promise<string> {
   const folder = sessionFolder(sessionKey)
-  await requireAnswer(folder)
+  const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
+  // In the agents' folders are the rules that hold for every run.
+  await findSilent([folder, ...agentFolders()])
+  for (const place of [folder, workspace].filter(isSilent)) await requireAnswer(place)
   // The agent's own is this program's to make.
-  if (folder === agentWorkspace(parseSessionKey(sessionKey).agentId)) mkdirSync(folder, { recursive: true })
+  if (folder === workspace) mkdirSync(folder, { recursive: true })
   else requireFolder(folder)
   return folder
 }
@@ -54,8 +65,10 @@ export function requireFolder(folder: string) {
 
 const configuredAgents = () => ["main", ...(currentConfig().agents?.list?.map(agent => agent.id) ?? [])]
 
-/** Those of all agents, each once. */
-export const allWorkspaces = (): string[] => [...new Set(configuredAgents().map(agentWorkspace))]
+const agentFolders = () => [...new Set(configuredAgents().map(agentWorkspace))]
+
+/** Those of all agents, each once, but for those on drives that are gone. */
+export const allWorkspaces = (): string[] => agentFolders().filter(folder => !isSilent(folder))
 
 /** How the settings spell the agents' folders, by their paths with and without links. */
 export function workspaceSpellings(): Map<string, string> {
@@ -63,11 +76,13 @@ export function workspaceSpellings(): Map<string, string> {
   return new Map(
     spelled.flatMap(spelling => {
       const folder = expandPath(spelling)!
-      return [folder, realTarget(folder)].map((path): [string, string] => [path, spelling])
+      const paths = isSilent(folder) ? [folder] : [folder, realTarget(folder)]
+      return paths.map((path): [string, string] => [path, spelling])
     }),
   )
 }
 
-export function createWorkspaces() {
+export async function createWorkspaces() {
+  await findSilent(agentFolders())
   for (const folder of allWorkspaces()) mkdirSync(folder, { recursive: true })
 }

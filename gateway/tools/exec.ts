@@ -81,14 +81,16 @@ function runCommand(
     collect(child.stdout!)
     collect(child.stderr!)
 
-    const end = () => child.pid && endGroup(child.pid).catch(() => {})
+    const end = async () => child.pid && endGroup(child.pid).catch(() => {})
     const stop = () => {
       end()
       setTimeout(finish, waitAfterStopMs, null)
     }
-    const timer = setTimeout(() => {
+    const timer = setTimeout(async () => {
       timedOut = true
-      end()
+      await end()
+      // Nothing ends what waits for a network drive that is gone.
+      setTimeout(finish, waitAfterStopMs, null)
     }, timeout)
     context.signal.addEventListener("abort", stop, { once: true })
 

@@ -6,8 +6,10 @@ import { decodeText, withoutMark } from "./decode-text.ts"
 import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
 import { encodingOf, piecesOf } from "./large-text.ts"
 
-const { pattern, glob, root, cwd } = workerData as Record<"pattern" | "root" | "cwd", string> & {
+const { pattern, glob, root, cwd, gone } = workerData as Record<"pattern" | "root" | "cwd", string> & {
   glob?: string
+  /** Network drives that don't answer. */
+  gone: string[]
 }
 const skipped = new Set([".git", "node_modules"])
 /** Mostly made by tools: where no rules leave them out, the user's own files come first. */
@@ -65,6 +67,7 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
     const path = join(folder, entry.name)
     const isFolder = entry.isDirectory()
     if ((!isFolder && !entry.isFile()) || (isFolder && skipped.has(entry.name))) continue
+    if (gone.includes(path)) continue
     if (isIgnored(path, isFolder, rules)) continue
     if (!isFolder) {
       yield path

@@ -1,5 +1,6 @@
 import { Worker } from "node:worker_threads"
 import { z } from "zod"
+import { silentBelow } from "../config/require-answer.ts"
 import { resolvePath } from "./paths.ts"
 import { defineTool } from "./tool.ts"
 
@@ -14,7 +15,8 @@ export const search = defineTool({
   title: input => input.pattern,
   paths: input => [input.path ?? "."],
   async run({ pattern, path = ".", glob }, { cwd, signal }) {
-    return await inWorker({ pattern, glob, root: resolvePath(path, cwd), cwd }, signal)
+    const root = resolvePath(path, cwd)
+    return await inWorker({ pattern, glob, root, cwd, gone: await silentBelow(root) }, signal)
   },
 })
 

@@ -10,7 +10,7 @@ import { cancellableEvent } from "../cancellable-event.ts"
 import type { App, AppPath, EventsOf } from "../types.ts"
 import { askWindowsToClose, onAllWindowsClosed } from "../window/open-windows.ts"
 import { applicationFolder, projectFolder, setUserDataFolder, userDataFolder } from "./folders.ts"
-import { takeInstanceLock } from "./instance-lock.ts"
+import { leaveInstanceLock, takeInstanceLock } from "./instance-lock.ts"
 import { preferredLanguages, systemLocale } from "./languages.ts"
 import { installationFolder, release } from "./release.ts"
 
@@ -86,11 +86,17 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
   }
 }
 
-/** Node ends when every file has answered, and one on a network drive that is gone never does. */
+/**
+ * Node ends when every file has answered, and one on a network drive that is gone never does. What is still read or
+ * written counts up, and may go on.
+ */
 function end(code?: number): never {
   if (process.getActiveResourcesInfo().some(name => name.startsWith("FSReq"))) {
-    const kill = `sleep 2; kill -KILL ${process.pid}`
+    const { pid } = process
+    const count = `cat /proc/${pid}/io`
+    const kill = `while last=$(${count}) && sleep 2; do [ "$last" = "$(${count})" ] && kill -KILL ${pid} && exit; done`
     spawn("sh", ["-c", kill], { detached: true, stdio: "ignore" }).unref()
+    leaveInstanceLock()
   }
   process.exit(code)
 }

@@ -31,6 +31,9 @@ export async function takeInstanceLock(userData: string, onSecondInstance: () =>
   return false
 }
 
+/** For who ends, but may have to wait for a network drive that is gone. The next start doesn't. */
+export const leaveInstanceLock = () => held?.close()
+
 /** The runtime has no locks on files of its own; its database has. */
 function lock(file: string): boolean {
   try {

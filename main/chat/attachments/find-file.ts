@@ -2,6 +2,7 @@ import { realpath } from "node:fs/promises"
 import { join } from "node:path"
 import { realPathByLook } from "../../core/files/alike-names.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
+import { requireAnswer } from "../../core/files/require-answer.ts"
 
 type MediaRoots = () => Promise<string[]>
 
@@ -10,6 +11,7 @@ type MediaRoots = () => Promise<string[]>
  * back from a backup.
  */
 export async function findFile(path: string, mediaRoots: MediaRoots): Promise<string> {
+  await requireAnswer(path)
   try {
     return await realPathByLook(path)
   } catch (error) {

@@ -2,6 +2,7 @@ import type { Dirent } from "node:fs"
 import { readdir, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
+import { isFarAway, silentBelow } from "../../core/files/require-answer.ts"
 
 /** What programs put there, in such numbers that nothing else would be seen. */
 const skippedFolders = new Set([
@@ -41,15 +42,16 @@ export async function readFileTree(folder: string, options: TreeOptions) {
     const entries = await readdir(path, { withFileTypes: true }).catch(() => [])
     const children: (FileTreeNode | Promise<FileTreeNode>)[] = []
     for (const entry of entries.filter(isShown)) {
+      if (gone.includes(join(path, entry.name))) continue
       if (count >= maxNodes) {
         truncated = true
         break
       }
       count++
       const node = nodeOf(entry, path, relPath, depth)
-      // Folders go one after another, so that the limit always cuts at the same place. Of files only some are asked at
-      // once: every other file that the application wants waits for them, on a network drive for seconds.
-      children.push(entry.isDirectory() || count % 16 === 0 ? await node : node)
+      // Folders go one after another, so that the limit always cuts at the same place. A network drive may answer slowly,
+      // or no more: of the four files that Node asks for at once, one is left to others.
+      children.push(entry.isDirectory() || (isSlow && count % 3 === 0) ? await node : node)
     }
     const nodes = await Promise.all(children)
     return nodes.sort((a, b) => Number(b.isDir) - Number(a.isDir) || names.compare(a.name, b.name))
@@ -65,6 +67,8 @@ export async function readFileTree(folder: string, options: TreeOptions) {
     return { name, relPath, absPath, isDir: true, ...(stats && { mtime: stats.mtime }), children }
   }
 
+  const isSlow = isFarAway(folder)
+  const gone = await silentBelow(folder)
   const { mtimeMs: mtime } = await stat(folder)
   const children = await childrenOf(folder, "", 1)
   const root: FileTreeNode = {

@@ -1,27 +1,72 @@
-import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { expect, onTestFinished, test, vi } from "vitest"
-import { requireAnswer } from "./require-answer.ts"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { answers } from "./require-answer.ts"
 
-test("a network drive that is gone is not waited for, also behind a link, and no other is asked", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "gone-"))
-  const mounts = join(folder, "mountinfo")
+let folder: string
+let mounts: string
+
+const asked = () => readFileSync(join(folder, "asked"), "utf8")
+const mount = (place: string, type: string) =>
+  writeFileSync(mounts, `50 32 0:46 / ${place.replaceAll(" ", "\\040")} rw shared:1 - ${type} nas:/ rw\n`)
+
+/** The one who asks gets no answer before the file "back" is there. */
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "gone-"))
+  mounts = join(folder, "mountinfo")
+  writeFileSync(join(folder, "asked"), "")
+  const script = `#!/bin/sh\necho "$*" >>${folder}/asked\nuntil [ -e ${folder}/back ]; do sleep 0.05; done\n`
+  writeFileSync(join(folder, "stat"), script, { mode: 0o755 })
+  vi.stubEnv("PATH", `${folder}:${process.env.PATH}`)
   onTestFinished(() => {
     vi.unstubAllEnvs()
     vi.useRealTimers()
     rmSync(folder, { recursive: true })
   })
-  writeFileSync(mounts, `50 32 0:46 / ${folder}/our\\040share rw shared:1 - nfs4 nas:/ rw\n`)
-  symlinkSync("our share", join(folder, "team"))
-  writeFileSync(join(folder, "test"), "#!/bin/sh\nexec sleep 60\n", { mode: 0o755 })
-  vi.stubEnv("PATH", `${folder}:${process.env.PATH}`)
-  vi.useFakeTimers()
-  await requireAnswer(join(folder, "our"), mounts)
+})
 
-  const asked = expect(requireAnswer(join(folder, "team", "a.txt"), mounts)).rejects.toThrow(
-    "does not answer",
+test("a network drive that is gone is waited for once, also behind a link, until it is back", async () => {
+  mount(`${folder}/our share`, "nfs4")
+  symlinkSync("our share", join(folder, "team"))
+  const ask = (name: string) => answers(join(folder, "team", "plans", name), mounts)
+  vi.useFakeTimers()
+  const first = ask("a.txt")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await first).toBe(false)
+  expect(await ask("b.txt")).toBe(false)
+  vi.useRealTimers()
+  await expect.poll(asked).toBe(`-f ${folder}/our share/plans\n`)
+
+  writeFileSync(join(folder, "back"), "")
+  await expect.poll(() => ask("b.txt")).toBe(true)
+})
+
+test.each([
+  ["fuse.sshfs", true],
+  ["cifs", true],
+  ["autofs", true],
+  ["fuseblk", false],
+  ["ext4", false],
+])("%s: asked before it is used: %s", async (type, isAsked) => {
+  writeFileSync(join(folder, "back"), "")
+  mount(`${folder}/disk`, type)
+  await answers(join(folder, "disk", "a.txt"), mounts)
+  expect(asked() !== "").toBe(isAsked)
+})
+
+test.each(["/", "/nfs"])("with the home on it, the drive at %s is not asked for each file", async place => {
+  const home = join(folder, "home")
+  symlinkSync("/nfs/anna", home)
+  vi.stubEnv("HOME", home)
+  mount(place, "nfs4")
+  await answers(join(home, "a.txt"), mounts)
+  expect(asked()).toBe("")
+})
+
+test("the gateway does the same", () => {
+  const [own, gateways] = ["./require-answer.ts", "../../../gateway/config/require-answer.ts"].map(path =>
+    readFileSync(join(import.meta.dirname, path), "utf8"),
   )
-  await vi.advanceTimersByTimeAsync(10_000)
-  await asked
+  expect(own).toBe(gateways)
 })

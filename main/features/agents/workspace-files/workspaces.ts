@@ -1,6 +1,7 @@
 import { realpath } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
+import { answers } from "../../../core/files/require-answer.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { readGatewayConfigRaw } from "../../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
@@ -28,7 +29,11 @@ export async function listWorkspaces(): Promise<Workspace[]> {
     add(workspaceOf(entry, config), entry.default === true || (entry.id === mainAgentId && !common))
   }
   if (!found.size) add(join(getBrantlixHome(), "workspace"), true)
-  return Array.from(found, ([dir, waitForGatewaySeed]) => ({ dir, waitForGatewaySeed }))
+  // One on a network drive that is gone gets its files another time.
+  const workspaces = Array.from(found, async ([dir, waitForGatewaySeed]) =>
+    (await answers(dir)) ? { dir, waitForGatewaySeed } : [],
+  )
+  return (await Promise.all(workspaces)).flat()
 }
 
 /** Any folder can be a workspace, also a project of the user's. Its files are not ours to remove. */
