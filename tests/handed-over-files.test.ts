@@ -91,6 +91,14 @@ That is all.`
   await looksRight()
   expect(requests.filter(path => path.endsWith("data"))).toEqual(["/a.png?data"])
 
+  const copied = await page.getByAltText("From here").evaluate(image => {
+    getSelection()!.selectAllChildren(image.closest("p")!)
+    const clipboardData = new DataTransfer()
+    image.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
+    return clipboardData.getData("text/html")
+  })
+  expect(copied).toContain(`src="data:image/png;base64,${readFileSync(picture, "base64")}"`)
+
   await page.getByRole("button", { name: "Preview report.md" }).click()
   await page.getByRole("heading", { name: "All is well" }).waitFor()
 })

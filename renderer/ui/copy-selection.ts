@@ -1,3 +1,4 @@
+import { portableAddress } from "./held-pictures.ts"
 import { directionOf } from "./text-direction.ts"
 
 /** Around a selection, these make it what it is. Of a cell or an item of a list only the words are meant. */
@@ -7,7 +8,17 @@ const unreadable = "[aria-hidden=true], button, svg, .select-none, h2:empty"
 /** Shows a text's own line breaks and indents, as a question's bubble does. */
 const asTyped = ".whitespace-pre-wrap:not(pre)"
 const paragraphs = "h1, h2, h3, h4, h5, h6, li, p, td, th"
-const keptAttributes = new Set(["alt", "colspan", "href", "rowspan", "src", "start", "value"])
+const keptAttributes = new Set([
+  "alt",
+  "colspan",
+  "height",
+  "href",
+  "rowspan",
+  "src",
+  "start",
+  "value",
+  "width",
+])
 
 /**
  * Copies what is selected without the page's look. The browser would note it at each element, and a word processor
@@ -64,8 +75,11 @@ function textOf(selection: Selection, range: Range): string {
 const sourceOf = (formula: Element) => formula.querySelector("annotation")?.textContent ?? formula.textContent
 
 function documentOf(range: Range): string {
-  const whole = document.createElement("div")
+  // In a document of its own: in this one, the copies of pictures would be loaded.
+  const whole = document.implementation.createHTMLDocument().createElement("div")
   whole.append(range.cloneContents())
+  const pictures = [...document.images].filter(picture => range.intersectsNode(picture))
+  for (const [index, copy] of whole.querySelectorAll("img").entries()) carryPicture(copy, pictures[index]!)
   const { commonAncestorContainer: common } = range
   let around = common instanceof Element ? common : common.parentElement
   const typed = [...whole.querySelectorAll(asTyped), ...(around?.closest(asTyped) ? [whole] : [])]
@@ -78,13 +92,14 @@ function documentOf(range: Range): string {
   // Word processors leave formulas out. This is how they were written.
   for (const formula of whole.querySelectorAll("math")) formula.replaceWith(sourceOf(formula))
   for (const box of whole.querySelectorAll("input")) box.replaceWith(box.checked ? "☑" : "☐")
-  for (const element of whole.querySelectorAll(unreadable)) element.remove()
+  // A picture can be a button, too.
+  for (const element of whole.querySelectorAll(unreadable))
+    element.replaceWith(...element.querySelectorAll('img:not([alt=""])'))
   for (const element of whole.querySelectorAll("*")) {
     for (const { name } of [...element.attributes]) {
       if (!keptAttributes.has(name)) element.removeAttribute(name)
     }
   }
-  for (const picture of whole.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')) holdPicture(picture)
   // Word processors don't find out by themselves how Arabic reads. LibreOffice needs both.
   for (const element of whole.querySelectorAll<HTMLElement>(paragraphs)) {
     if (directionOf(element.textContent) !== "rtl") continue
@@ -95,27 +110,35 @@ function documentOf(range: Range): string {
   return whole.innerHTML
 }
 
-/** Nobody else can open the address of what only this page holds. Twice as fine as it is shown is enough to print it. */
-function holdPicture(copy: HTMLImageElement): void {
-  const shown = [...document.images].find(({ src }) => src === copy.src)
-  if (!shown?.naturalWidth || !shown.width) return
-  const scale = Math.min(1, (2 * shown.width) / shown.naturalWidth)
-  const canvas = document.createElement("canvas")
-  canvas.width = shown.naturalWidth * scale
-  canvas.height = shown.naturalHeight * scale
-  canvas.getContext("2d")!.drawImage(shown, 0, 0, canvas.width, canvas.height)
-  copy.width = shown.width
-  try {
-    copy.src = canvas.toDataURL()
-  } catch {
-    // The browser gives out no drawing with HTML in it, as many diagrams have for their labels.
-    copy.replaceWith(copy.alt)
-  }
+/** With its size: a word processor would give a photo as much room as it has dots. */
+function carryPicture(copy: HTMLImageElement, shown: HTMLImageElement): void {
+  const { src, dataset, width, height } = shown
+  // Of what is out of view, the file may not have been read yet.
+  copy.src = dataset.file ?? drawingAsPng(shown) ?? portableAddress(src)
+  if (width) Object.assign(copy, { width, height })
+  if (isGone(shown)) copy.replaceWith(copy.alt)
 }
 
-/** A spreadsheet would round the number of a card to 15 digits, and drop leading zeros. The first is LibreOffice's. */
+const isGone = ({ complete, naturalWidth, dataset }: HTMLImageElement) =>
+  complete && !naturalWidth && !dataset.file
+
+/** Few programs take SVG. Twice as fine as it is shown is enough to print it. */
+function drawingAsPng(shown: HTMLImageElement): string | undefined {
+  const { src, naturalWidth, width } = shown
+  if (!src.startsWith("data:image/svg+xml") || !naturalWidth || !width) return undefined
+  const canvas = document.createElement("canvas")
+  canvas.width = 2 * shown.width
+  canvas.height = 2 * shown.height
+  canvas.getContext("2d")!.drawImage(shown, 0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL()
+}
+
+/**
+ * A spreadsheet would round the number of a card to 15 digits, and drop leading zeros and a phone number's plus. The
+ * first is LibreOffice's.
+ */
 function keepDigits(cell: Element): void {
-  if (!/^\s*(0\d+|\d{16,})\s*$/.test(cell.textContent)) return
+  if (!/^\s*(0\d+|\d{16,}|\+\d{7,})\s*$/.test(cell.textContent)) return
   cell.setAttribute("sdnum", "1033;0;@")
   cell.setAttribute("style", "mso-number-format:'\\@'")
 }

@@ -20,7 +20,7 @@ const text = `<div class="wide" id="all" style="color:red"><h2>Flights</h2>
 <span id="f">b = 2</span></code></pre>
 <p id="g"><span class="katex"><math><mi>E</mi><annotation>E^2</annotation></math><span aria-hidden="true">E</span></span></p></div>
 <div class="whitespace-pre-wrap" id="h">if a:\n  b()</div><p id="i">Fine</p><p id="j">(שלום) PC.</p>
-<table><tbody><tr><td id="k">007</td><td id="l">12</td></tr></tbody></table>`
+<table><tbody><tr><td id="k">007</td><td>+491701234567</td><td id="l">12</td></tr></tbody></table>`
 
 test.each([
   [
@@ -35,7 +35,7 @@ test.each([
   ["h", "h", "if a:<br>&nbsp; b()"],
   ["h", "i", "<div>if a:<br>&nbsp; b()</div><p>Fine</p>"],
   ["i", "j", '<p>Fine</p><p dir="rtl" style="text-align: right;">(שלום) PC.</p>'],
-  ["k", "l", /<td sdnum="1033;0;@" style="mso-number-format:'\\@'">007<\/td><td>12<\/td>/],
+  ["k", "l", /(<td sdnum="1033;0;@" style="mso-number-format:'\\@'">[^<]+<\/td>){2}<td>12<\/td>/],
 ])("from %s to %s, the words are copied without the page's look", async (from, to, expected) => {
   const copied = await page.evaluate(
     ([from, to]) => {
@@ -65,20 +65,24 @@ test("of a formula, some signs copy its source once, and stay selected", async (
 })
 
 test.each([
-  ["a picture that only the page holds", "", /<img .*src="data:image\/png;base64,[^"]+" width="30">/],
-  ["a drawing that nobody may read", "<foreignObject/>", /^Plan$/],
-])("of %s, what can be read is copied", async (_, content, expected) => {
-  const html = await page.evaluate(async content => {
-    const drawing = `<svg xmlns='http://www.w3.org/2000/svg' width='30' height='20'>${content}</svg>`
+  // Many diagrams have HTML in them for their labels.
+  [
+    "a drawing",
+    "image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='30' height='20'><foreignObject/></svg>",
+    /^<img .*src="data:image\/png;base64,[^"]+" width="30" height="20">$/,
+  ],
+  ["a picture that is gone", ",", /^Plan$/],
+])("of %s, what other programs can read is copied", async (_, data, expected) => {
+  const html = await page.evaluate(async address => {
     const picture = new Image()
     picture.alt = "Plan"
-    picture.src = URL.createObjectURL(new Blob([drawing], { type: "image/svg+xml" }))
+    picture.src = address
     document.getElementById("i")!.replaceChildren(picture)
-    await picture.decode()
+    await picture.decode().catch(() => {})
     getSelection()!.selectAllChildren(picture.parentElement!)
     const clipboardData = new DataTransfer()
     picture.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
     return clipboardData.getData("text/html")
-  }, content)
+  }, `data:${data}`)
   expect(html).toMatch(expected)
 })

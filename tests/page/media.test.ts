@@ -47,20 +47,36 @@ test("a picture is copied as PNG, whatever it is", async () => {
   expect(size).toEqual([1200, 400])
 })
 
-test("an answer of many pictures comes to rest", async () => {
-  await page.addInitScript(() => {
-    const { createObjectURL } = URL
-    URL.createObjectURL = blob => {
-      const { dataset } = document.documentElement
-      dataset.read = String(Number(dataset.read ?? 0) + 1)
-      return createObjectURL(blob)
-    }
-  })
+test("an answer of many pictures comes to rest, and is copied with all of them", async () => {
   const { origin } = new URL(page.url())
   await page.goto(`${origin}/chat-states.html?state=media-many&theme=light&language=en`)
-  await page.getByAltText("Draft 11").waitFor()
-  await page.waitForTimeout(1000)
-  const read = Number(await page.locator("html").getAttribute("data-read"))
-  expect(read).toBeGreaterThan(0)
-  expect(read).toBeLessThan(100)
+  const last = page.getByAltText("Draft 11")
+  await expect.poll(() => last.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBe(1200)
+  const changes = () =>
+    page.evaluate(async () => {
+      let count = 0
+      const observer = new MutationObserver(records => {
+        count += records.length
+      })
+      observer.observe(document.body, { childList: true, subtree: true })
+      await new Promise(resolve => setTimeout(resolve, 1000))
+      observer.disconnect()
+      return count
+    })
+  await expect.poll(changes).toBe(0)
+
+  await last.click()
+  await page.keyboard.press("Control+A")
+  const copied = await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    document.body.dispatchEvent(
+      new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }),
+    )
+    const { images } = new DOMParser().parseFromString(clipboardData.getData("text/html"), "text/html")
+    return Array.from(images, ({ src }) => src.split(/[;/]/, 2).join("/"))
+  })
+  expect(copied).toHaveLength(12)
+  // Those out of view weren't read yet.
+  expect(copied[0]).toBe("file:/")
+  expect(copied.at(-1)).toBe("data:image/png")
 })

@@ -41,19 +41,22 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
       style={part.size && placeOf(part.size)}
     >
       <Picture source={part.source} alt={part.alt} waits={false} />
-      <span className="absolute right-2 bottom-2 flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100 group-has-[[src='data:,']]:hidden">
-        <IconButton
-          icon={isCopied ? Check : Copy}
-          label={t(isCopied ? "acp.imageCopied" : "acp.copyImage")}
-          data-testid="acp-image-copy"
-          onClick={alone(copy)}
-        />
-        <IconButton
-          icon={isSaved ? Check : Download}
-          label={t(isSaved ? "acp.imageSaved" : "acp.saveImage")}
-          data-testid="acp-image-save"
-          onClick={alone(save)}
-        />
+      <span className="pointer-events-none absolute inset-0 [container-type:size] group-has-[[src='data:,']]:hidden">
+        {/* Of a picture that is lower or narrower than they are, they cover only the edge. Icons are better off without. */}
+        <span className="pointer-events-auto absolute right-[min(8px,100cqw-74px)] bottom-[min(8px,100cqh-42px)] flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100 [@container(width<100px)_and_(height<50px)]:hidden">
+          <IconButton
+            icon={isCopied ? Check : Copy}
+            label={t(isCopied ? "acp.imageCopied" : "acp.copyImage")}
+            data-testid="acp-image-copy"
+            onClick={alone(copy)}
+          />
+          <IconButton
+            icon={isSaved ? Check : Download}
+            label={t(isSaved ? "acp.imageSaved" : "acp.saveImage")}
+            data-testid="acp-image-save"
+            onClick={alone(save)}
+          />
+        </span>
       </span>
     </span>
   )

@@ -1,4 +1,5 @@
 import i18next from "i18next"
+import { oneByOne } from "../../chat-view/media/one-by-one.ts"
 import { setTimeline } from "../session/attachments.ts"
 import { getSession, isShown } from "../session/state.ts"
 import { trace } from "../session/trace.ts"
@@ -20,7 +21,6 @@ import {
   imageGenerationEvidenceKey,
 } from "./evidence/evidence.ts"
 import { drawPictures, findFiles } from "./find-pictures.ts"
-import { oneByOne } from "./one-by-one.ts"
 import {
   findImageSegmentByMedia,
   pictureItemId,

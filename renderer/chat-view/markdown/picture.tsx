@@ -1,64 +1,60 @@
-import { useEffect, useState } from "react"
+import { type CSSProperties, useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { fileUrlToPath } from "../../core/file-addresses.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { cx } from "../../ui/cx.ts"
-import { measurePicture, type PictureSize, placeOf } from "../media/picture-size.ts"
+import { holdPicture, letGoOfPicture } from "../../ui/held-pictures.ts"
+import { oneByOne } from "../media/one-by-one.ts"
+import { placeOf, sizeOf } from "../media/picture-size.ts"
 import { ForeignMedia } from "./foreign-media.tsx"
 import { imageSource } from "./image-source.ts"
 import { useIsHeldBack } from "./wanted-addresses.ts"
 
 const maxBytes = 20 * 1024 * 1024
 
-interface Readable {
-  address?: string
-  size?: PictureSize
-}
-
 /** Holds no picture: the browser then shows the words that stand for one. */
-const broken: Readable = { address: "data:," }
+const broken = "data:,"
 
 /** Without any address the browser would draw a frame. */
-const unread = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>"
+const unread = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='0' height='0'/>"
 
 /**
- * By their addresses. A transcript lets go of what is out of view: where pictures came back without their height, the
- * rows around them moved out of view and back again, without an end.
+ * How much room pictures take, by the addresses of their files. A transcript lets go of what is out of view: where
+ * pictures came back without their height, the rows around them moved out of view and back again, without an end.
  */
-const sizes = new Map<string, PictureSize>()
+const places = new Map<string, CSSProperties>()
 
-async function readPicture(source: string): Promise<Readable> {
+/** Of a file that wasn't read yet. With less, all pictures of a long answer would be in view at first, and be read. */
+const likely = { height: 300 }
+
+/** Of the words that stand for a picture. */
+const oneLine = { minHeight: 23 }
+
+async function readPicture(source: string): Promise<string> {
   const path = fileUrlToPath(source)
   const file = path ? await hostApi.files.readBinary(path, { maxBytes }) : undefined
-  if (!file?.ok || !file.mimeType.startsWith("image/")) return broken
-  const address = URL.createObjectURL(new Blob([new Uint8Array(file.data)], { type: file.mimeType }))
-  const size = await measurePicture(address)
-  if (!size) {
-    URL.revokeObjectURL(address)
-    return broken
-  }
-  sizes.set(source, size)
-  return { address, size }
+  return file?.ok && file.mimeType.startsWith("image/") ? holdPicture(file) : broken
 }
 
 /** The page itself can't open files, so the main process reads them. */
-function useReadable(source: string | undefined): Readable {
+function useReadableSource(source: string | undefined): string | undefined {
   const isFile = source?.toLowerCase().startsWith("file:")
-  const [read, setRead] = useState<Readable>()
+  const [read, setRead] = useState<string>()
   useEffect(() => {
     if (!source || !isFile) return
     let isCurrent = true
-    const reading = readPicture(source).catch(error => {
+    // Many were only scrolled past, or there to be copied, and are gone again by then.
+    const reading = oneByOne(async () => (isCurrent ? readPicture(source) : broken)).catch(error => {
       console.warn("A picture could not be read:", error)
       return broken
     })
     reading.then(picture => isCurrent && setRead(picture))
     return () => {
       isCurrent = false
-      reading.then(({ address }) => URL.revokeObjectURL(address!))
+      reading.then(letGoOfPicture)
     }
   }, [source, isFile])
-  return isFile ? (read ?? { size: sizes.get(source!) }) : { address: source }
+  return isFile ? read : source
 }
 
 interface PictureProps {
@@ -73,16 +69,28 @@ export function Picture({ source, alt, waits = true }: PictureProps) {
   const { t } = useTranslation("chat")
   const named = imageSource(source)
   const isHeldBack = useIsHeldBack(named, waits)
-  const { address, size } = useReadable(named)
-  if (!named || !(address || size)) return null
+  const address = useReadableSource(named)
+  const [place, setPlace] = useState<CSSProperties>()
+  if (!named) return null
   if (isHeldBack) return <ForeignMedia address={named} />
+
+  const isFile = address !== named
+  const keep = (newPlace: CSSProperties) => {
+    if (isFile) places.set(named, newPlace)
+    setPlace(newPlace)
+  }
   return (
     <img
       src={address ?? unread}
+      data-file={address ? undefined : named}
       alt={alt || t("acp.image")}
       loading="lazy"
-      className={cx(address && address !== broken.address && "dark:chequered")}
-      style={size && placeOf(size)}
+      // Else what is behind it would flash up before it.
+      decoding="sync"
+      onLoad={async ({ currentTarget }) => address && keep(placeOf(await sizeOf(currentTarget)))}
+      onError={() => keep(oneLine)}
+      className={cx(place && place !== oneLine && "dark:behind-picture")}
+      style={place ?? places.get(named) ?? (isFile ? likely : undefined)}
     />
   )
 }

@@ -1,4 +1,5 @@
 import { ZoomIn } from "lucide-react"
+import type { SyntheticEvent } from "react"
 import { cx } from "../../ui/cx.ts"
 import { CardDownloadButton } from "./download-button.tsx"
 import { imageNameOf, imageTypeOf } from "./image-name.ts"
@@ -8,6 +9,11 @@ import { WhenWanted } from "./when-wanted.tsx"
 interface ImageCardProps extends MediaCardProps {
   className: string
   imageClassName: string
+}
+
+/** A drawing in SVG that has no size of its own would have none here, either. */
+function giveSize({ currentTarget: { width, style } }: SyntheticEvent<HTMLImageElement>) {
+  if (!width) style.width = "320px"
 }
 
 /** Inline elements only: such a picture can stand in the middle of a sentence. */
@@ -24,7 +30,8 @@ const ImageCard = ({ media, onPreview, className, imageClassName }: ImageCardPro
           src={media.src}
           alt={media.fileName}
           loading="lazy"
-          className={cx("dark:chequered", imageClassName)}
+          onLoad={giveSize}
+          className={cx("dark:behind-picture", imageClassName)}
         />
         <span
           aria-hidden

@@ -26,7 +26,11 @@ export const AttachmentChip = memo(({ attachment }: { attachment: ComposerAttach
       )}
     >
       {isPicture && !hasFailed ? (
-        <img src={preview} alt={fileName} className="size-[64px] rounded-[7px] object-cover dark:chequered" />
+        <img
+          src={preview}
+          alt={fileName}
+          className="size-[64px] rounded-[7px] object-cover dark:behind-picture"
+        />
       ) : (
         <FileDetails attachment={attachment} />
       )}

@@ -25,7 +25,7 @@ export default function PictureView({ file, content, onFail }: ViewProps<Blob>) 
             onClick={toggle}
             onError={() => onFail("The file is damaged.")}
             className={cx(
-              "m-auto chequered",
+              "m-auto behind-picture",
               isFitted ? "max-h-full max-w-full cursor-zoom-in object-contain" : "max-w-none cursor-zoom-out",
             )}
           />
