@@ -4,7 +4,8 @@ import { baseElements } from "./elements.tsx"
 import { MarkdownView } from "./markdown-view.tsx"
 import { answerPieces } from "./text-pieces.ts"
 
-const draw = (text: string) => renderToStaticMarkup(<MarkdownView text={text} elements={baseElements} />)
+const draw = (text: string, addresses?: string) =>
+  renderToStaticMarkup(<MarkdownView text={text} addresses={addresses} elements={baseElements} />)
 
 test.each([
   ["quotes", `${">".repeat(4000)} the end`],
@@ -33,6 +34,7 @@ test.each([
   ["Best regards,\n**Lena**\nBerlin", "Best regards,<br/>\n<strong>Lena</strong><br/>\nBerlin"],
   ["| a |\n|---|\n| b<br>c |", "<td>b<br/>\nc</td>"],
   ["见https://a.b/c，**点击**", "https://a.b/c</a>，<strong>点击</strong>"],
+  ["见https://a.b/文档，**点击**", "https://a.b/文档</a>，<strong>点击</strong>"],
   ["[文](https://a.b/c)，官网(https://a.b/c)，谢", '<a href="https://a.b/c">https://a.b/c</a>)，谢'],
   ["支持*.jpg、*.png格式", "支持*.jpg、*.png格式"],
   ["在VS Code**设置 Python 环境**时", "Code<strong>设置 Python 环境</strong>时"],
@@ -40,9 +42,11 @@ test.each([
   ["120*80*60 cm, 单价*(1+13%)*数量, *斜体*文字", "120*80*60 cm, 单价*(1+13%)*数量, <em>斜体</em>文字"],
   [`${"word ".repeat(14)}and\nmore`, "and\nmore"],
   ["f**k this s**t, x**2 + y**2, **so** @_a_", "f**k this s**t, x**2 + y**2, <strong>so</strong> @_a_"],
+  ["1844**1615** **2**10 is 1024**", "1844<strong>1615</strong> <strong>2**10 is 1024</strong>"],
   ["~~No~~ yes", "<s>No</s> yes"],
   ["2. a\n5. b\n6. c", '<li>a</li>\n<li value="5">b</li>\n<li>c</li>'],
   ["3. März: Nein\n5. Mai: Ja", "<div>3. März: Nein</div>\n<div>5. Mai: Ja</div>"],
+  ["24. prosince 1990.", "<div>24. prosince 1990.</div>"],
   ["1. Earth\n2. Mars: red", "<li>Earth</li>\n<li>Mars: red</li>"],
   ["- שלום.", '<ul dir="auto">'],
   [
@@ -61,8 +65,13 @@ test.each([
   ],
   ["7 to 4 ([City][1]) [2]\n\n[1]: /a", "7 to 4 (City [1]) [2]</p>\n<p>[1]: /a"],
   ["[the manual][help]:\n\n[help]: /a\n[faq]: /b", '<a href="/a">the manual</a>:'],
+  [
+    '[`City`][1], [1], [help][faq]\n\n[//]: # (No one)\n[faq]: /c\n[1]: http://a/b "City',
+    '<a href="http://a/b" title="City"><code class="">City</code></a> [1], [1], <a href="/c">help</a></p>\n<p>[1]: <a href="http://a/b">http://a/b</a> &quot;City',
+  ],
+  ["[12:30]: Hi.\n[12:30]: Ask.me", "[12:30]: Hi.<br/>\n[12:30]: Ask.me"],
 ])("the answer %j shows its sources", (answer, html) => {
-  expect(answerPieces(answer).map(({ text }) => draw(text))).toEqual([
+  expect(answerPieces(answer).map(({ text, addresses }) => draw(text, addresses))).toEqual([
     `<div class="markdown"><p>${html}</p></div>`,
   ])
 })

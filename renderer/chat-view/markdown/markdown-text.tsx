@@ -1,12 +1,12 @@
 import { type Key, memo, type ReactNode, useMemo, useState } from "react"
 import Markdown, { type Components } from "react-markdown"
-import { addressesFor } from "./addresses.ts"
+import { addressesFor } from "./blocks/addresses.ts"
+import { isNestedWithoutEnd } from "./blocks/endless-nesting.ts"
+import { independentBlocks } from "./blocks/independent-blocks.ts"
 import { UnfinishedFormula } from "./formula.tsx"
-import { independentBlocks } from "./independent-blocks.ts"
-import { remarkLines } from "./lines.ts"
-import { isNestedWithoutEnd } from "./nested.ts"
-import { plugins } from "./plugins.ts"
 import { remember } from "./remember.ts"
+import { rules } from "./rules/index.ts"
+import { remarkLines } from "./rules/lines.ts"
 import { closeMarks, completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
 
 export interface MarkdownTextProps {
@@ -63,7 +63,7 @@ const Block = memo(({ text, addresses, elements, keepsLines, isGrowing }: Requir
   return read(whole(completeTableHead(closeMarks(text))), elements, keepsLines)
 })
 
-const linePlugins = [...plugins, remarkLines]
+const rulesWithLines = [...rules, remarkLines]
 
 /** The package's component is called like the function that it is: it has no state, and its result can be kept. */
 function read(text: string, elements: Components, keepsLines: boolean): ReactNode {
@@ -75,7 +75,7 @@ function read(text: string, elements: Components, keepsLines: boolean): ReactNod
     return Markdown({
       children: text,
       components: elements,
-      remarkPlugins: keepsLines ? linePlugins : plugins,
+      remarkPlugins: keepsLines ? rulesWithLines : rules,
       urlTransform,
     })
   } catch {

@@ -1,7 +1,7 @@
-import { addressesFor } from "./addresses.ts"
-import { independentBlocks } from "./independent-blocks.ts"
-import { keepNestedCode } from "./nested-code.ts"
-import { showSources } from "./sources.ts"
+import { addressesFor } from "./blocks/addresses.ts"
+import { type IndependentBlocks, independentBlocks } from "./blocks/independent-blocks.ts"
+import { showSources } from "./blocks/sources.ts"
+import { keepNestedCode } from "./rules/nested-code.ts"
 
 /** About as high as a list of rows expects one to be. */
 const pieceLength = 300
@@ -15,18 +15,22 @@ export interface TextPiece {
 }
 
 /** Cuts a long text into pieces of which each is a row of its own. While a text grows, only the last one changes. */
-export function textPieces(text: string): TextPiece[] {
-  if (text.length <= pieceLength) return [{ text, addresses: "" }]
-  const { blocks, addresses, notes } = independentBlocks(text)
+export const textPieces = (text: string): TextPiece[] =>
+  text.length > pieceLength ? cut(independentBlocks(text)) : [{ text, addresses: "" }]
+
+/** Of what an agent writes. A file is cut as Markdown has it. */
+export function answerPieces(answer: string): TextPiece[] {
+  const text = keepNestedCode(answer)
+  return text.includes("]:") ? cut(showSources(independentBlocks(text))) : textPieces(text)
+}
+
+function cut({ blocks, addresses, notes }: IndependentBlocks): TextPiece[] {
   const pieces = joinBlocks(blocks).map(
     (piece): TextPiece => ({ text: piece, addresses: addressesFor(piece, addresses) }),
   )
   if (notes) pieces.push({ text: notes, addresses: addressesFor(notes, addresses), isNotes: true })
   return pieces
 }
-
-/** Of what an agent writes. A file is cut as Markdown has it. */
-export const answerPieces = (text: string): TextPiece[] => textPieces(showSources(keepNestedCode(text)))
 
 interface Joined {
   text: string

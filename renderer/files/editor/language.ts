@@ -11,8 +11,9 @@ const slot = new Compartment()
 export function languageOf(filePath: string, ...texts: string[]): Extension {
   const language = LanguageDescription.matchFilename(languages, fileBaseName(filePath))
   if (texts.some(hasEndlessLine)) return []
-  if (!language) return ownDirection
-  if (language.support) return language.support
+  const direction = language && language.name !== "Markdown" ? [] : ownDirection
+  if (!language) return direction
+  if (language.support) return [direction, language.support]
   const load = ViewPlugin.define(view => {
     let isWanted = true
     language
@@ -27,7 +28,7 @@ export function languageOf(filePath: string, ...texts: string[]): Extension {
       },
     }
   })
-  return [slot.of([]), load]
+  return [direction, slot.of([]), load]
 }
 
 /** Files that were made small for machines stand in one line, whose colours would take longer than a frame. */

@@ -1,5 +1,5 @@
 import type { Node, Root, TableCell } from "mdast"
-import { directionOf, hasRightToLeft } from "../../ui/text-direction.ts"
+import { directionOf, hasRightToLeft } from "../../../ui/text-direction.ts"
 
 /** Lets each paragraph, list and table begin at the side at which its language does, and each cell of a table too. */
 export const remarkDirection = () => (tree: Root, file: { toString(): string }) => {

@@ -1,4 +1,5 @@
 import type { List, Nodes, Root } from "mdast"
+import { remember } from "../remember.ts"
 
 /** Markdown counts on from the first number, and makes "2. …, 5. …" 2 and 3. Here only "1. …, 1. …" is counted. */
 export const remarkNumbers = () => (tree: Root, file: { toString(): string }) => {
@@ -10,14 +11,10 @@ export const remarkNumbers = () => (tree: Root, file: { toString(): string }) =>
   look(tree)
 }
 
-/** "3. März": German and its neighbours have a full stop behind the day. */
-const day =
-  /^\d+\. (?:januar|februar|märz|mar[st]s?|april|ma[ij]|juni|juli|august|september|oktober|november|de[czs]ember)(?=[:,]| \S)/iu
-
 function keepNumbers(list: List, source: string): void {
   const starts = list.children.map(({ position }) => position!.start.offset!)
   const numbers = starts.map(start => Number.parseInt(source.slice(start, start + 9), 10))
-  if (day.test(source.slice(starts[0], starts[0]! + 20))) writeNumbers(list, numbers)
+  if (isDay(source.slice(starts[0], starts[0]! + 30))) writeNumbers(list, numbers)
   else if (new Set(numbers).size > 1) {
     for (const [index, value] of numbers.entries()) {
       if (index && value !== numbers[index - 1]! + 1)
@@ -25,6 +22,26 @@ function keepNumbers(list: List, source: string): void {
     }
   }
 }
+
+/** A full stop stands behind the day in German, "3. März", and where months are written small: "3. března". */
+const capitals = ["de", "de-AT"]
+const smallLetters = ["cs", "da", "et", "fi", "hr", "nb", "sk", "sl"]
+
+function isDay(item: string): boolean {
+  const month = /^\d{1,2}\. (\p{L}+)(?=[:,]| \S)/u.exec(item)?.[1]
+  if (!month) return false
+  // To ask for all of them takes longer than a frame.
+  const languages = /^\p{Lu}/u.test(month) ? capitals : smallLetters
+  return languages.some(language => monthsIn(language).includes(month))
+}
+
+const monthsIn = remember(100, language => {
+  const format = new Intl.DateTimeFormat(language, { day: "numeric", month: "long" })
+  return Array.from({ length: 12 }, (_, month) => {
+    const parts = format.formatToParts(new Date(2000, month))
+    return parts.find(({ type }) => type === "month")!.value
+  })
+})
 
 /** As words: the numbers of a list are not copied with its text. */
 function writeNumbers(list: List, numbers: number[]): void {

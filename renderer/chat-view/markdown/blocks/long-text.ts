@@ -1,5 +1,4 @@
-import { endAddresses } from "./ended-addresses.ts"
-import { displayLonelyFormulas, keepAmounts, normalizeMathDelimiters } from "./math-delimiters.ts"
+import { asMarkdown } from "../rules/index.ts"
 import { splitBlocks } from "./split-blocks.ts"
 
 /** The end of a long text that is read anew each time. */
@@ -25,8 +24,7 @@ export function blocksOf(text: string): string[] {
   return blocks
 }
 
-const read = (text: string) =>
-  splitBlocks(displayLonelyFormulas(keepAmounts(normalizeMathDelimiters(endAddresses(text)))))
+const read = (text: string) => splitBlocks(asMarkdown(text))
 
 /** Looks for a place at which the text can be cut for good. */
 function settle(text: string, blocks: string[]): void {

@@ -14,7 +14,9 @@ export const remarkLines = () => (tree: Root, file: { toString(): string }) => {
   const look = (node: Nodes) => {
     if (node.type === "paragraph") {
       const { start, end } = node.position!
-      if (!isWrapped(source.slice(start.offset, end.offset))) change(node, breakLines)
+      // Without the numbers of sources, which were added.
+      const written = source.slice(start.offset, end.offset).replace(/ &#91;\d+&#93;/g, "")
+      if (!isWrapped(written)) change(node, breakLines)
     } else if ("children" in node) node.children.forEach(look)
   }
   look(tree)
@@ -43,7 +45,7 @@ function breakLines(child: Nodes, before?: Nodes): Nodes[] | undefined {
     .slice(1)
 }
 
-export function change(parent: Nodes, replace: (child: Nodes, before?: Nodes) => Nodes[] | undefined): void {
+function change(parent: Nodes, replace: (child: Nodes, before?: Nodes) => Nodes[] | undefined): void {
   if (!("children" in parent)) return
   const children: Nodes[] = parent.children
   parent.children = children.flatMap((child, index) => {

@@ -1,0 +1,40 @@
+import { finder, rewrite } from "./parse.ts"
+
+const findNotes = finder("footnoteDefinition")
+const findMarks = finder("footnoteReference", "footnoteDefinition")
+
+const digits = "⁰¹²³⁴⁵⁶⁷⁸⁹"
+const raised = (number: number) => String(number).replace(/\d/g, digit => digits[Number(digit)]!)
+
+/**
+ * Turns the marks of footnotes into raised numbers, and answers the notes as a list for the end of the text. So each
+ * block can be drawn apart from the others, and the numbers still go through the whole text.
+ */
+export function numberFootnotes(blocks: readonly string[]): { blocks: readonly string[]; notes: string } {
+  const footnotes = new Map<string, string>()
+  for (const block of blocks) {
+    if (!block.includes("[^") || !block.includes("]:")) continue
+    for (const { identifier, source } of findNotes(block)) {
+      if (!footnotes.has(identifier)) footnotes.set(identifier, source.slice(source.indexOf("]:") + 2).trim())
+    }
+  }
+  if (footnotes.size === 0) return { blocks, notes: "" }
+
+  const names = Array.from(footnotes.keys(), name => `^${name}`)
+  const numbered: string[] = []
+  const number = (text: string): string => {
+    if (!text.includes("[^")) return text
+    return rewrite(text, names, findMarks, ({ type, identifier }, before) => {
+      if (type === "footnoteDefinition") return ""
+      if (!numbered.includes(identifier)) numbered.push(identifier)
+      // Two numbers beside each other would be read as one.
+      const gap = digits.includes(before.at(-1) ?? " ") ? "\u2009" : ""
+      return gap + raised(numbered.indexOf(identifier) + 1)
+    })
+  }
+  const texts = blocks.map(number)
+  const list: string[] = []
+  // A note can have a note.
+  for (const name of numbered) list.push(`${list.length + 1}. ${number(footnotes.get(name) ?? "")}`)
+  return { blocks: texts, notes: list.length > 0 ? `***\n\n${list.join("\n")}` : "" }
+}

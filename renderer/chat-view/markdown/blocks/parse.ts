@@ -1,0 +1,57 @@
+import type { Nodes } from "mdast"
+import remarkParse from "remark-parse"
+import { unified } from "unified"
+import { remember } from "../remember.ts"
+import { rules } from "../rules/index.ts"
+import { isNestedWithoutEnd } from "./endless-nesting.ts"
+
+const parser = unified().use(remarkParse).use(rules).freeze()
+
+export type Found<Type extends Nodes["type"]> = Extract<Nodes, { type: Type }> & { source: string }
+
+/** Finds the nodes of some kinds in a text, in their order. Nothing is looked for within them. */
+export function finder<Type extends Nodes["type"]>(...types: Type[]) {
+  return remember(500, text => {
+    const found: Found<Type>[] = []
+    const look = (node: Nodes) => {
+      if ((types as string[]).includes(node.type))
+        found.push({ ...node, source: sourceOf(node, text) } as Found<Type>)
+      else if ("children" in node) node.children.forEach(look)
+    }
+    try {
+      if (!isNestedWithoutEnd(text)) look(parser.parse(text))
+    } catch {
+      // Thousands of quotes within each other are shown as they were written.
+    }
+    return found
+  })
+}
+
+const sourceOf = ({ position }: Nodes, text: string) =>
+  text.slice(position!.start.offset, position!.end.offset)
+
+/**
+ * Writes some nodes of a block in another way. `names` are what its references may refer to: Markdown reads them only
+ * where that is told.
+ */
+export function rewrite<Node extends Nodes & { source: string }>(
+  block: string,
+  names: readonly string[],
+  find: (text: string) => Node[],
+  write: (node: Node, before: string) => string,
+): string {
+  const words = block.toLowerCase()
+  const used = names.filter(name => words.includes(`[${name}]`))
+  const told = `${used.map(name => `[${name}]: .`).join("\n")}\n\n`
+  const text = told + block
+  let result = ""
+  let end = told.length
+  for (const node of find(text)) {
+    const from = node.position!.start.offset!
+    if (from < told.length) continue
+    result += text.slice(end, from)
+    result += write(node, result)
+    end = from + node.source.length
+  }
+  return result + text.slice(end)
+}

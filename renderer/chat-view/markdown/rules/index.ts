@@ -1,0 +1,26 @@
+import remarkGfm from "remark-gfm"
+import remarkMath from "remark-math"
+import type { PluggableList } from "unified"
+import { remarkAsterisks } from "./asterisks.ts"
+import { remarkDirection } from "./direction.ts"
+import { remarkDollars } from "./dollars.ts"
+import { endAddresses } from "./ended-addresses.ts"
+import { writeFormulas } from "./formulas.ts"
+import { remarkBreaks } from "./lines.ts"
+import { remarkNumbers } from "./list-numbers.ts"
+import { outsideCode } from "./outside-code.ts"
+
+/** What is Markdown here, for everything that reads it: a file for each rule. One tilde strikes nothing out: "20~25 °C, 40~60 %". */
+export const rules: PluggableList = [
+  [remarkGfm, { singleTilde: false }],
+  remarkMath,
+  remarkDollars,
+  remarkAsterisks,
+  remarkDirection,
+  remarkBreaks,
+  remarkNumbers,
+]
+
+/** What has to be written in another way before Markdown can read it. */
+export const asMarkdown = (text: string): string =>
+  /\\[([$]|\$\$|:\/\//.test(text) ? outsideCode(text, piece => writeFormulas(endAddresses(piece))) : text

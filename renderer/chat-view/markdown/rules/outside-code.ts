@@ -1,0 +1,12 @@
+/** Fenced blocks, also one that is still being written, and code within one line. */
+const code = /(`{3,})[^`\n]*\n[\s\S]*?(?:^[ \t>]*\1`*[ \t]*$|(?![\s\S]))|(`+)[^`\n]*\2/gm
+
+export function outsideCode(text: string, change: (piece: string) => string): string {
+  let changed = ""
+  let end = 0
+  for (const { 0: found, index } of text.matchAll(code)) {
+    changed += change(text.slice(end, index)) + found
+    end = index + found.length
+  }
+  return changed + change(text.slice(end))
+}
