@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, statSync } from "node:fs"
 import { basename, join } from "node:path"
-import { statePath } from "../config/paths.ts"
+import { stateDir, statePath } from "../config/paths.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 
 /** What has an attached file's name in the folder of its chat: the very file, or another one. */
@@ -61,7 +61,8 @@ function nameOfCopy({ type, uri, name, mimeType, _meta }: PromptBlock): string |
 }
 
 /** A path, or words with paths, in which what was sent has moved along with the home: it gets another name with its user. */
-export const inThisHome = (text: string) =>
-  text.replace(/(?<!\S)\/\S+\/\.brantlix\/media(?=\/)/g, folder =>
-    existsSync(folder) ? folder : statePath("media"),
-  )
+export function inThisHome(text: string): string {
+  const names = [".brantlix", basename(stateDir())].map(RegExp.escape).join("|")
+  const media = new RegExp(`(?<!\\S)/\\S+/(?:${names})/media(?=/)`, "g")
+  return text.replace(media, folder => (existsSync(folder) ? folder : statePath("media")))
+}

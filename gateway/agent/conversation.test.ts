@@ -1,8 +1,9 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { chat, ended, send, start, startWithProvider } from "../testing/chat.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
+import { inThisHome } from "./attached-files.ts"
 
 test("a model is told which attached files are copies, and where a change belongs", async () => {
   const { gateway, provider } = await startWithProvider([
@@ -68,4 +69,11 @@ test("a model still gets the files that were sent before the home had another na
   expect(told).toContain(picture)
   expect(told).toContain(`${home}/.brantlix/media/outbound/letter.txt (text/plain)`)
   expect(told).not.toContain(`${gateway.home}/`)
+})
+
+test("what was sent has moved along with a state folder of any name", () => {
+  vi.stubEnv("BRANTLIX_STATE_DIR", "/new/state")
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const text = (home: string) => `See ${home}/state/media/outbound/a.png`
+  expect(inThisHome(text("/old"))).toBe(text("/new"))
 })

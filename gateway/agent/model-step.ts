@@ -91,5 +91,6 @@ function requestFor(run: ActiveRun, tools: ModelRequest["tools"], note?: string)
     messages,
     tools,
     mayStaySilent: last !== "user",
+    mayAsk: run.origin === "acp",
   }
 }

@@ -47,7 +47,8 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
 
 /** Why a file is asked about each time, whatever else was allowed. */
 async function doubtAbout(path: string, run: ActiveRun): Promise<string | undefined> {
-  if (run.origin === "acp" && shapesAgent(path)) return "This changes what the agent does from now on."
+  if (run.origin === "acp" && (await shapesAgent(path)))
+    return "This changes what the agent does from now on."
   return (await runsByItself(path, run.cwd)) ? "can make another program run something" : undefined
 }
 

@@ -83,7 +83,9 @@ async function execute(
     knownVersion: path => knownVersion(run, path),
   }
   const folder = namedPath(String(call.input.cwd ?? "."), run.cwd)
-  await Promise.all([run.cwd, folder, ...call.locations].map(path => requireAnswer(path)))
+  // Mostly all the same, and each takes a moment.
+  const places = new Set([run.cwd, folder, ...call.locations])
+  await Promise.all(Array.from(places, place => requireAnswer(place)))
   // The user is asked about the files that the tool will find.
   call.locations = call.locations.map(withOwnLetters)
   await requirePermission(run, tool, call, tool.check?.(input.data, context))

@@ -1,15 +1,7 @@
-import {
-  chmodSync,
-  chownSync,
-  mkdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from "node:fs"
+import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { dirname } from "node:path"
 import { realTarget } from "./real-target.ts"
+import { copyAccessList, mayAddTo, overwrite, takePlace } from "./take-place.ts"
 import { underWriteLock } from "./write-lock.ts"
 
 type Options = {
@@ -29,11 +21,17 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   const { mode, mayReplace = () => true, isShared } = options
   const target = realTarget(path)
   mkdirSync(dirname(target), { recursive: true })
+  if (existsSync(target) && !mayAddTo(dirname(target))) {
+    if (!mayReplace()) return false
+    overwrite(target, content)
+    return true
+  }
   const temporary = `${target}.${process.pid}.tmp`
   // What lies there may be a link, which would lead the text elsewhere: only a new file will do.
   rmSync(temporary, { force: true })
   try {
     writeFileSync(temporary, content, { flag: "wx", mode, flush: true })
+    copyAccessList(target, temporary)
     if (mode !== undefined) chmodSync(temporary, mode)
     const exchange = () => {
       if (!mayReplace()) return false
@@ -47,26 +45,6 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   } finally {
     rmSync(temporary, { force: true })
   }
-}
-
-/**
- * In a team's folder a colleague could no longer write their own file once another one has its place. So the new one is
- * given to whom the old one belongs, or else the old one gets its text.
- */
-function takePlace(temporary: string, target: string) {
-  const old = statSync(target, { throwIfNoEntry: false })
-  const made = statSync(temporary)
-  try {
-    if (old && (old.uid !== made.uid || old.gid !== made.gid)) chownSync(temporary, old.uid, old.gid)
-  } catch {
-    try {
-      writeFileSync(target, readFileSync(temporary), { flush: true })
-      return
-    } catch {
-      // The old text may be gone by now, as on a full disk.
-    }
-  }
-  renameSync(temporary, target)
 }
 
 /** For this program's own files: they hold keys and chats, and nobody else has to read them. */

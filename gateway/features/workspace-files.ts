@@ -41,14 +41,16 @@ ${rule} that tell what it is.
 /** The application has its own lines in these files, and adds them as soon as the files are there. */
 export const workspaceFiles: Feature = {
   name: "workspace files",
-  start() {
-    writeMissing()
-    onConfigChange(writeMissing)
+  async start() {
+    onConfigChange(() => {
+      writeMissing().catch(error => log.error(`The files of the workspaces: ${messageOf(error)}`))
+    })
+    await writeMissing()
   },
 }
 
-function writeMissing() {
-  for (const folder of allWorkspaces()) {
+async function writeMissing() {
+  for (const folder of await allWorkspaces()) {
     try {
       mkdirSync(folder, { recursive: true })
       if (isOurs(folder)) writeInto(folder)

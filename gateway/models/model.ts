@@ -25,6 +25,8 @@ export type ModelRequest = {
   tools: ToolDeclaration[]
   /** Behind a tool's result or a half reply it is fair to have nothing to add. */
   mayStaySilent?: boolean
+  /** Whether the user is there to be asked before a command runs. */
+  mayAsk?: boolean
 }
 
 /** In a request the pictures of a prompt stand beside its text. */

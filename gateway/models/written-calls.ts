@@ -1,4 +1,3 @@
-import { runAtWork } from "../agent/active-run.ts"
 import { makesCalls, noteCall } from "./calling-habit.ts"
 import { callsIn, type WrittenCall } from "./calls-in-words.ts"
 import type { ModelRequest } from "./model.ts"
@@ -15,7 +14,7 @@ const unasked =
 export function writtenCalls(
   model: string,
   words: string,
-  { instructions, messages, tools }: ModelRequest,
+  { instructions, messages, tools, mayAsk }: ModelRequest,
 ): (WrittenCall & { invalid?: string })[] {
   const calls = callsIn(words)
   // Nobody can tell what is written in a picture.
@@ -31,8 +30,7 @@ export function writtenCalls(
   noteCall(model, messages, false)
   if (isExplained) return []
   // A list that somebody wants in JSON can look like a call. Asked about it, the user sees that.
-  const isAsked = runAtWork.getStore()?.origin === "acp"
-  return calls.map(call => (call.name === "exec" && !isAsked ? { ...call, invalid: unasked } : call))
+  return calls.map(call => (call.name === "exec" && !mayAsk ? { ...call, invalid: unasked } : call))
 }
 
 /** Without the codes that a model reads as a quote, a blank or the end of a line. */

@@ -49,12 +49,11 @@ export async function runServer(port: number, token: string): Promise<number> {
 }
 
 async function startWork() {
+  // Who knocks already is told to come again, also while a drive with an agent's folder is waited for.
+  for (const { methods = {} } of services) addMethods(methods)
   await followConfig()
   onConfigChange(followConfig)
-  for (const service of services) {
-    addMethods(service.methods ?? {})
-    await attempt(service.name, service.start)
-  }
+  for (const service of services) await attempt(service.name, service.start)
   state.ready = true
   broadcast("gateway.ready")
   process.on("SIGUSR1", () => refreshConfig(true))

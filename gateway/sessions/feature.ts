@@ -9,7 +9,7 @@ import { withRecords } from "./transcript.ts"
 export const sessions: Feature = {
   name: "sessions",
   methods: {
-    "sessions.list": () => ({ sessions: listSessions() }),
+    "sessions.list": async () => ({ sessions: await listSessions() }),
 
     "sessions.patch": params => {
       const key = textParam(params, "key")

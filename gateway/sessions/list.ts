@@ -7,10 +7,10 @@ import { recordedFolders } from "./replay-table.ts"
 import { agentWorkspace, workspaceSpellings } from "./workspaces.ts"
 
 /** Every session of every agent, the latest first. Reads no transcript. */
-export function listSessions() {
+export async function listSessions() {
+  const spellings = await orNone(workspaceSpellings)
+  const folders = await orNone(recordedFolders)
   const running = new Set(activeRuns().map(run => run.sessionKey))
-  const folders = orNone(recordedFolders)
-  const spellings = orNone(workspaceSpellings)
   return agentIds()
     .flatMap(agentId => {
       const entries = entriesOf(agentId).filter(([, entry]) => !entry.unlisted)
@@ -45,9 +45,11 @@ function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, works
 }
 
 /** A list without folders is better than none. */
-function orNone(readFolders: () => Map<string, string>): Map<string, string> {
+async function orNone(
+  readFolders: () => Map<string, string> | Promise<Map<string, string>>,
+): Promise<Map<string, string>> {
   try {
-    return readFolders()
+    return await readFolders()
   } catch (error) {
     log.error(`The folders of the chats cannot be read: ${(error as Error).message}`)
     return new Map()

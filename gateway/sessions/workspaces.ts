@@ -46,9 +46,8 @@ export function answeringFolder(sessionKey: string): string {
 export async function openSessionFolder(sessionKey: string): Promise<string> {
   const folder = sessionFolder(sessionKey)
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
-  // In the agents' folders are the rules that hold for every run.
-  await findSilent([folder, ...agentFolders()])
-  for (const place of [folder, workspace].filter(isSilent)) await requireAnswer(place)
+  // In the agent's own are its rules, wherever it works.
+  for (const place of [folder, workspace]) await requireAnswer(place)
   // The agent's own is this program's to make.
   if (folder === workspace) mkdirSync(folder, { recursive: true })
   else requireFolder(folder)
@@ -68,10 +67,14 @@ const configuredAgents = () => ["main", ...(currentConfig().agents?.list?.map(ag
 const agentFolders = () => [...new Set(configuredAgents().map(agentWorkspace))]
 
 /** Those of all agents, each once, but for those on drives that are gone. */
-export const allWorkspaces = (): string[] => agentFolders().filter(folder => !isSilent(folder))
+export async function allWorkspaces(): Promise<string[]> {
+  await findSilent(agentFolders())
+  return agentFolders().filter(folder => !isSilent(folder))
+}
 
 /** How the settings spell the agents' folders, by their paths with and without links. */
-export function workspaceSpellings(): Map<string, string> {
+export async function workspaceSpellings(): Promise<Map<string, string>> {
+  await findSilent(agentFolders())
   const spelled = [...configuredAgents().map(spelledWorkspace), defaultWorkspace]
   return new Map(
     spelled.flatMap(spelling => {
@@ -83,6 +86,5 @@ export function workspaceSpellings(): Map<string, string> {
 }
 
 export async function createWorkspaces() {
-  await findSilent(agentFolders())
-  for (const folder of allWorkspaces()) mkdirSync(folder, { recursive: true })
+  for (const folder of await allWorkspaces()) mkdirSync(folder, { recursive: true })
 }

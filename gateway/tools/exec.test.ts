@@ -35,7 +35,7 @@ test("a command gets the user's variables and none of this program's secrets", a
     .split("\n")
     .filter(line => /^PATH=|_KEY=|secret|account|RESPAWN/.test(line))
   expect(lines.sort()).toEqual([
-    expect.stringMatching(`:/usr/bin:/bin:${ownFolder}$`),
+    expect.stringMatching(`[=:]/usr/bin:/bin:${ownFolder}$`),
     "REPLACED_KEY=the user's",
     "UNTOUCHED_KEY=the user's other",
   ])

@@ -28,9 +28,17 @@ export const toolNames = (origin: RunOrigin) => offered(origin).map(tool => tool
 /** What the model of such a run is told of its tools. Each request holds it, and some models have little room. */
 export function declarations(origin: RunOrigin): ToolDeclaration[] {
   return offered(origin).map(({ name, description, input }) => {
-    const { $schema, ...inputSchema } = z.toJSONSchema(input, { io: "input", override: withoutLargest })
-    return { name, description, inputSchema }
+    if (!schemas.has(input)) schemas.set(input, schemaOf(input))
+    return { name, description, inputSchema: schemas.get(input)! }
   })
+}
+
+/** By the tools' inputs: each step of a run needs all of them. */
+const schemas = new Map<z.ZodType, ToolDeclaration["inputSchema"]>()
+
+function schemaOf(input: z.ZodType): ToolDeclaration["inputSchema"] {
+  const { $schema, ...schema } = z.toJSONSchema(input, { io: "input", override: withoutLargest })
+  return schema
 }
 
 /** The largest number that there is goes without saying. */

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs"
+import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, it, vi } from "vitest"
@@ -47,9 +47,12 @@ it("names every file and sends pictures whole", async () => {
   expect(rpc.mock.calls).toEqual([["chat.send", params, 120_000]])
 })
 
-it("notes what the user calls a copy", async () => {
-  await send({ media: [{ filePath: document, fileName: "Invoice.pdf" }] }, null).result
-  expect(readFileSync(join(folder, "media", "names", "b.pdf"), "utf8")).toBe("Invoice.pdf")
+it("notes what the user calls a copy, until the gateway has read it", async () => {
+  const note = join(folder, "media", "names", "b.pdf")
+  const { rpc, result } = send({ media: [{ filePath: document, fileName: "Invoice.pdf" }] })
+  rpc.mockImplementation(async () => void expect(readFileSync(note, "utf8")).toBe("Invoice.pdf"))
+  expect(await result).toEqual({ success: true })
+  expect(existsSync(note)).toBe(false)
 })
 
 it("only names the pictures that one message can't hold", async () => {

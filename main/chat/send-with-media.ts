@@ -8,7 +8,7 @@ import { isPlainObject } from "../core/plain-object.ts"
 import { textOf } from "../core/text-of.ts"
 import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { parseChatAdmission } from "../gateway/protocol/chat-admission.ts"
-import { noteNameOfCopy } from "./attachments/copy-names.ts"
+import { forgetNameOfCopy, noteNameOfCopy } from "./attachments/copy-names.ts"
 import type { ComposedMessage, ComposeMediaMessage } from "./compose-message.ts"
 import { fitIntoMessage } from "./fit-into-message.ts"
 import { describableMediaTypes, inlineImageTypes } from "./media-items.ts"
@@ -54,6 +54,8 @@ export async function sendWithMedia(parts: Parts, payload: unknown): Promise<Sen
       ...(attachments.length > 0 && { attachments }),
     })
     log(`RPC result: ${JSON.stringify(answer)}`)
+    for (const item of composed.media)
+      await forgetNameOfCopy(item).catch(error => log(`A name stays: ${textOf(error)}`))
     return { success: true, ...(isPlainObject(answer) && { result: acceptedRun(answer) }) }
   } catch (error) {
     const text = maskSecrets(textOf(error))

@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { answers } from "../../config/require-answer.ts"
 import { notesOf } from "../../features/cron/job.ts"
 import { knownJobs } from "../../features/cron/jobs-file.ts"
 import { workspaceSkills } from "../../features/skills/places.ts"
@@ -7,13 +8,17 @@ import { workspaceFiles } from "../instructions.ts"
 import { isAt } from "./is-at.ts"
 
 /** Whether an agent is told the file in all its chats, also where nobody is asked what it may do. */
-export function shapesAgent(file: string): boolean {
+export async function shapesAgent(file: string): Promise<boolean> {
   const names = [...workspaceFiles, ...Object.values(workspaceSkills)]
-  return (
-    allWorkspaces().some(folder => names.some(name => isAt(join(folder, name), file))) || isNotesOfTask(file)
-  )
+  const folders = await allWorkspaces()
+  return folders.some(folder => names.some(name => isAt(join(folder, name), file))) || isNotesOfTask(file)
 }
 
 /** A scheduled task reads its notes first, and runs commands unasked. */
-const isNotesOfTask = (file: string) =>
-  knownJobs().some(({ id, agentId = "main" }) => isAt(join(agentWorkspace(agentId), notesOf(id)), file))
+async function isNotesOfTask(file: string): Promise<boolean> {
+  for (const { id, agentId = "main" } of knownJobs()) {
+    const folder = agentWorkspace(agentId)
+    if ((await answers(folder)) && isAt(join(folder, notesOf(id)), file)) return true
+  }
+  return false
+}

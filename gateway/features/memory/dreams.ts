@@ -1,5 +1,6 @@
 import { onConfigChange } from "../../config/config.ts"
 import { log } from "../../config/log.ts"
+import { requireAnswer } from "../../config/require-answer.ts"
 import { atTimes } from "../cron/at-times.ts"
 import { clockTime } from "../cron/clock.ts"
 import { keepForGood } from "./deep.ts"
@@ -62,6 +63,7 @@ function beginNights(prepare: (signals: Signals) => void): () => void {
 async function dream(phase: Phase, stop: AbortSignal) {
   const { agentId, workspace } = dreamer()
   try {
+    await requireAnswer(workspace)
     mendSignals(workspace)
     await work[phase](agentId, workspace, stop)
     editSignals(workspace, ({ doneAt }) => {

@@ -8,9 +8,9 @@ import { entryOf, findSkills, isEnabled } from "./find-skills.ts"
 import type { Skill } from "./skill.ts"
 
 /** The skills of all agents. */
-export function skillStatus() {
+export async function skillStatus() {
   refreshConfig()
-  return { skills: findSkills(allWorkspaces()).map(statusOf) }
+  return { skills: findSkills(await allWorkspaces()).map(statusOf) }
 }
 
 function statusOf(skill: Skill) {

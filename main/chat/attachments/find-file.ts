@@ -15,7 +15,7 @@ export async function findFile(path: string, mediaRoots: MediaRoots): Promise<st
   try {
     return await realPathByLook(path)
   } catch (error) {
-    const [, sent] = /[/\\]\.brantlix[/\\]media[/\\](.+)$/.exec(path) ?? []
+    const [, sent] = /^.+[/\\]media[/\\](.+)$/.exec(path) ?? []
     for (const root of sent ? await mediaRoots() : []) {
       const moved = await realpath(join(root, sent!)).catch(() => undefined)
       if (moved && isPathInside(moved, root)) return moved

@@ -64,6 +64,7 @@ const isIn = (folder: string, path: string) => `${path}/`.startsWith(folder.repl
  * one by one, the system would follow them onto the drive.
  */
 function shareOf(path: string, drives: string[], links = 0): string | undefined {
+  if (!drives.length) return undefined
   const names = path.split("/")
   const drive = drives.findLast(place => isIn(place, path))
   if (drive !== undefined) return names.slice(0, drive.split("/").length + 1).join("/")

@@ -1,9 +1,7 @@
 import { randomUUID } from "node:crypto"
 import {
   chmodSync,
-  chownSync,
   mkdirSync,
-  readFileSync,
   readlinkSync,
   realpathSync,
   renameSync,
@@ -42,7 +40,7 @@ export async function writeFileAtomic(
     if (mode !== undefined) chmodSync(temporary, mode & 0o777)
     const replace = () => {
       if (isUnchanged?.() === false) return false
-      takePlace(temporary, target)
+      renameSync(temporary, target)
       return true
     }
     return isUnchanged ? underWriteLock(replace) : replace()
@@ -51,26 +49,6 @@ export async function writeFileAtomic(
   } finally {
     rmSync(temporary, { force: true })
   }
-}
-
-/**
- * In a team's folder a colleague could no longer write their own file once another one has its place. So the new one is
- * given to whom the old one belongs, or else the old one gets its text.
- */
-function takePlace(temporary: string, target: string): void {
-  const old = statSync(target, { throwIfNoEntry: false })
-  const made = statSync(temporary)
-  try {
-    if (old && (old.uid !== made.uid || old.gid !== made.gid)) chownSync(temporary, old.uid, old.gid)
-  } catch {
-    try {
-      writeFileSync(target, readFileSync(temporary), { flush: true })
-      return
-    } catch {
-      // The old text may be gone by now, as on a full disk.
-    }
-  }
-  renameSync(temporary, target)
 }
 
 /** The same at once, for the application's own files: nobody else writes them, and only their owner can read them. */

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs"
 import { isAbsolute, resolve } from "node:path"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
+import { answers } from "../../core/files/require-answer.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
@@ -14,7 +15,9 @@ export async function findFile(path: string): Promise<string | undefined> {
     const candidate = resolve(workspace, path)
     return isPathInside(candidate, workspace) ? candidate : []
   })
-  return candidates.find(candidate => existsSync(candidate)) ?? candidates[0]
+  for (const candidate of candidates)
+    if ((await answers(candidate)) && existsSync(candidate)) return candidate
+  return candidates[0]
 }
 
 /** Those of all agents, and the gateway's own. */
