@@ -2,6 +2,7 @@ import { acpToolContentsToParts, acpToolContentToPart } from "./content-parts.ts
 import type { TimelineDraft } from "./draft.ts"
 import type { AcpMessagePart, AcpToolCallItem, AcpToolStatus } from "./types.ts"
 import { asList, asRecord, asText } from "./values.ts"
+import { withoutWrittenCall } from "./written-call.ts"
 
 type Update = Record<string, unknown>
 
@@ -18,10 +19,13 @@ export function setToolCall(draft: TimelineDraft, update: Update, historical: bo
   const known = toolCallOf(draft, toolCallId, "pending")
   const carries = (field: string) => Object.hasOwn(update, field)
   const context = { role: "assistant", messageId: known.id, segmentIndex: 0, blockIndex: 0 } as const
+  const title = asText(update.title) ?? known.title
+  const said = draft.lastItem
+  if (said && !draft.item(known.id)) draft.put(withoutWrittenCall(said, title.split(":", 1)[0]!))
   draft.closeSegments()
   draft.put({
     ...known,
-    title: asText(update.title) ?? known.title,
+    title,
     ...(carries("kind") && { toolKind: asText(update.kind) }),
     ...(carries("status") && { status: statuses.get(update.status) ?? "pending" }),
     ...(carries("rawInput") && { input: update.rawInput }),

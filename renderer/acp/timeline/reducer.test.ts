@@ -51,6 +51,24 @@ describe("order and segments", () => {
     ],
     ["a chunk without id goes on with the open text", [says("Hel", "m"), says("lo")], ["m:0 Hello"]],
     [
+      "a call that the model wrote in its words is shown once",
+      [
+        says('I look.\n\n```json\n{"name": "read", "arguments": {"path": "a"}}\n```', "m"),
+        tool("t", { title: "read: a" }),
+        says(
+          "<tool_call>\n<function=read>\n<parameter=path>\na\n</parameter>\n</function>\n</tool_call>",
+          "n",
+        ),
+        tool("u", { title: "read: a" }),
+      ],
+      ["m:0 I look.", "tool:t read: a pending", "n:0 ", "tool:u read: a pending"],
+    ],
+    [
+      "one that is only told of stays",
+      [says('A call is {"name": "read", "arguments": {}}, so:', "m"), tool("t", { title: "read: a" })],
+      ['m:0 A call is {"name": "read", "arguments": {}}, so:', "tool:t read: a pending"],
+    ],
+    [
       "after a tool call it begins a message of its own",
       [says("Hel", "m"), tool("t"), says("lo"), says("!")],
       ["m:0 Hel", "tool:t t pending", "assistant:message:2:0 lo!"],
