@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { refreshConfig } from "../config/config.ts"
 import { log } from "../config/log.ts"
+import { isFarAway } from "../config/require-answer.ts"
 import type { RunEnd, RunEvent, RunInfo, RunOrigin } from "../protocol/run-events.ts"
 import { ensureEntry } from "../sessions/index-file.ts"
 import { findSilent } from "../sessions/silent-folders.ts"
@@ -65,8 +66,11 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   let letGo = () => {}
   let end: RunEnd
   try {
-    // What was sent along is compared with the files there.
-    if (request.prompt?.some(({ uri }) => uri)) await findSilent([sessionFolder(run.sessionKey)])
+    // What was sent along is compared with the files there. Only for a network drive does the prompt wait for its place.
+    if (request.prompt?.some(({ uri }) => uri)) {
+      const folder = sessionFolder(run.sessionKey)
+      if (isFarAway(folder)) await findSilent([folder])
+    }
     // On disk before anything else, so that no crash loses it. To have its place it may have to wait for others, or
     // until a long transcript is read.
     const atOnce = runsOf(run.sessionKey).length === 1 && isSoonRead(run.sessionKey)
