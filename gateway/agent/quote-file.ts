@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs"
+import { readFileSync, statSync } from "node:fs"
 import { cutMiddle } from "../tools/cut-middle.ts"
 
 const longestFile = 32 * 1024
@@ -9,6 +9,8 @@ const saysNothing = (line: string) => /^(# [A-Z]+\.md - .*|- \*\*[^*]*:\*\*)?\s*
 /** A file as part of the instructions; "" when there is none, or nothing in it. */
 export function quoteFile(path: string, shownAs = path): string {
   try {
+    // Others can put a pipe into a shared folder, and all chats would wait for its end.
+    if (!statSync(path).isFile()) return ""
     const text = readFileSync(path, "utf8").trim()
     if (text.split("\n").every(saysNothing)) return ""
     return `<file path="${shownAs}">\n${cutMiddle(keepWithin("file", text), longestFile)}\n</file>`

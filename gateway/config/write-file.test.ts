@@ -1,5 +1,6 @@
 import { spawnSync } from "node:child_process"
 import {
+  chownSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -12,7 +13,31 @@ import {
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
+import { overwrite } from "./take-place.ts"
 import { replaceFile } from "./write-file.ts"
+
+test("a link that a colleague puts in the place of a file meanwhile changes none of the user's own", () => {
+  const root = mkdtempSync(join(tmpdir(), "write-file-"))
+  const [file, own] = [join(root, "a.txt"), join(root, "own.txt")]
+  for (const path of [file, own]) writeFileSync(path, "old", { mode: 0o600 })
+  const link = (path: string) => {
+    rmSync(path)
+    symlinkSync(own, path)
+  }
+  const before = statSync(own)
+  // Only root can give the file away. Others write into that of the colleague.
+  if (process.getuid?.() === 0) chownSync(file, 4710, 4711)
+  const mayReplace = () => {
+    link(`${file}.${process.pid}.tmp`)
+    return true
+  }
+  replaceFile(file, "new", { mode: 0o664, mayReplace })
+  link(file)
+  expect(() => overwrite(file, "new")).toThrow("replaced by somebody else")
+  expect(statSync(own)).toEqual(before)
+  expect(readFileSync(own, "utf8")).toBe("old")
+  rmSync(root, { recursive: true })
+})
 
 test("a link that waits beside a file leads no text out of its folder", () => {
   const root = mkdtempSync(join(tmpdir(), "write-file-"))
@@ -22,6 +47,15 @@ test("a link that waits beside a file leads no text out of its folder", () => {
   replaceFile(file, "new")
   expect(readFileSync(file, "utf8")).toBe("new")
   expect(existsSync(join(root, "outside.txt"))).toBe(false)
+  rmSync(root, { recursive: true })
+})
+
+test("of a longer text nothing stays behind a new one in the same file", () => {
+  const root = mkdtempSync(join(tmpdir(), "write-file-"))
+  const file = join(root, "a.txt")
+  writeFileSync(file, "a long old text")
+  overwrite(file, "néw")
+  expect(readFileSync(file, "utf8")).toBe("néw")
   rmSync(root, { recursive: true })
 })
 

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
+import { closeSync, existsSync, fchmodSync, mkdirSync, openSync, rmSync, writeFileSync } from "node:fs"
 import { dirname } from "node:path"
 import { realTarget } from "./real-target.ts"
 import { copyAccessList, mayAddTo, overwrite, takePlace } from "./take-place.ts"
@@ -7,8 +7,11 @@ import { underWriteLock } from "./write-lock.ts"
 type Options = {
   /** As the system gives it to any new file when absent. */
   mode?: number
-  /** Asked at the last moment; when it says no the old file stays, and the answer is false. */
-  mayReplace?: () => boolean
+  /**
+   * Asked at the last moment; when it says no the old file stays, and the answer is false. Gets the file that is meant:
+   * in a shared folder `path` can lead to another one by then.
+   */
+  mayReplace?: (target: string) => boolean
   /** The application writes this file too: no other writer comes between the question and the exchange. */
   isShared?: boolean
 }
@@ -22,20 +25,23 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   const target = realTarget(path)
   mkdirSync(dirname(target), { recursive: true })
   if (existsSync(target) && !mayAddTo(dirname(target))) {
-    if (!mayReplace()) return false
+    if (!mayReplace(target)) return false
     overwrite(target, content)
     return true
   }
   const temporary = `${target}.${process.pid}.tmp`
   // What lies there may be a link, which would lead the text elsewhere: only a new file will do.
   rmSync(temporary, { force: true })
+  let file: number | undefined
   try {
-    writeFileSync(temporary, content, { flag: "wx", mode, flush: true })
-    copyAccessList(target, temporary)
-    if (mode !== undefined) chmodSync(temporary, mode)
+    file = openSync(temporary, "wx", mode)
+    const made = { path: temporary, file, content }
+    writeFileSync(file, content, { flush: true })
+    copyAccessList(target, made)
+    if (mode !== undefined) fchmodSync(file, mode)
     const exchange = () => {
-      if (!mayReplace()) return false
-      takePlace(temporary, target)
+      if (!mayReplace(target)) return false
+      takePlace(made, target)
       return true
     }
     return isShared ? underWriteLock(exchange) : exchange()
@@ -43,6 +49,7 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
     // The temporary file says nothing to anybody, and a full disk names no file at all.
     throw Object.assign(error as Error, { path: target })
   } finally {
+    if (file !== undefined) closeSync(file)
     rmSync(temporary, { force: true })
   }
 }

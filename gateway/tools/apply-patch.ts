@@ -88,7 +88,7 @@ function writeAll(files: Files): { counts: FileCounts; seen: SeenFiles } {
 
 function put(path: string, content: Content | null) {
   const before = content?.before
-  const isAsRead = before === undefined ? undefined : () => readText(path) === before
+  const isAsRead = before === undefined ? undefined : (target: string) => readText(target) === before
   if (content) saveFile(path, content.text, content.mode, isAsRead)
   else rmSync(path, { force: true })
 }

@@ -25,7 +25,7 @@ export const edit = defineTool({
     const file = resolvePath(path, cwd)
     const before = versionOf(file)
     const text = readText(file)
-    saveFile(file, applyEdits(text, edits), undefined, () => readText(file) === text)
+    saveFile(file, applyEdits(text, edits), undefined, target => readText(target) === text)
     const passages = edits.length === 1 ? "1 passage" : `${edits.length} passages`
     return changedFiles(`Changed ${passages} of ${file}`, { modified: 1 }, { seen: seenFile(file, before) })
   },

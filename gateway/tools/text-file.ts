@@ -53,7 +53,7 @@ export function saveFile(
   path: string,
   content: string | Buffer,
   mode = modeOf(path),
-  isAsRead?: () => boolean,
+  isAsRead?: (target: string) => boolean,
 ) {
   requireWritable(path)
   if (replaceFile(path, content, { mode, mayReplace: isAsRead })) return

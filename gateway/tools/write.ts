@@ -34,7 +34,7 @@ export const write = defineTool({
     // Once more: it may have changed while the user was asked.
     const before = replacedText(file, context)
     const text = inFormOf(before, content)
-    saveFile(file, text, undefined, () => replacedText(file, context) === before)
+    saveFile(file, text, undefined, target => replacedText(target, context) === before)
     const form = text.startsWith(byteOrderMark) ? "its byte order mark and line ends" : "CRLF line ends"
     const note = text === content ? "" : `, with ${form} as before`
     return changedFiles(
