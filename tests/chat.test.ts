@@ -161,6 +161,7 @@ test("a command waits for the user's permission, also behind another chat, and t
   await ask("Put milk and eggs on my list")
   const allow = page.getByRole("button", { name: "Allow once" })
   await allow.waitFor()
+  await page.getByTestId("acp-tool-call-card").last().getByText("Waiting").waitFor()
   expect(readFileSync(list, "utf8")).toBe("milk\n")
   await page.keyboard.press("Control+n")
   const mark = page.getByRole("img", { name: "Waits for your answer" })

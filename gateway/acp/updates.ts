@@ -47,6 +47,13 @@ const toolUpdate = ({ toolCallId, title }: ToolCall, fields: object): Update => 
   ...fields,
 })
 
+/** Without the title: the question's own says more than the call's. */
+const toolStatus = ({ toolCallId }: ToolCall, status: string): Update => ({
+  sessionUpdate: "tool_call_update",
+  toolCallId,
+  status,
+})
+
 /** The end of a command's output says most; of everything else the beginning does. */
 function shorten(value: string, { name }: ToolCall) {
   if (value.length <= longestOutput) return value
@@ -117,6 +124,11 @@ export function updatesFor(event: RunEvent): Update[] {
       return thoughtChunks(event.messageId, event.delta)
     case "tool started":
       return [toolStarted(event)]
+    // Nothing runs before the user has allowed it.
+    case "question":
+      return [toolStatus(event.toolCall, "pending")]
+    case "question answered":
+      return event.allowed ? [toolStatus(event.toolCall, "in_progress")] : []
     case "tool output":
       return [
         toolUpdate(event, { content: [{ type: "content", content: text(shorten(event.output, event)) }] }),

@@ -11,6 +11,7 @@ import { instructionsFor } from "./instructions.ts"
 import { mayPass } from "./patience.ts"
 import { type Reply, readReply } from "./reply.ts"
 import { keepCutReply } from "./run-end.ts"
+import { tellStandIn } from "./wait-shown.ts"
 
 /** The first can leave the turn at work as it is, and that alone be too long. */
 const mostSummaries = 2
@@ -34,6 +35,7 @@ export async function nextReply(run: ActiveRun, models: Model[], note?: string):
       log.info(`Run ${run.runId}: ${model.provider}/${model.id} failed, trying the next model`)
       keepCutReply(run, { stopReason: "aborted" })
       models.shift()
+      tellStandIn(run, models[0]!, error.message)
     } finally {
       run.waitsFor = undefined
     }
@@ -91,6 +93,5 @@ function requestFor(run: ActiveRun, tools: ModelRequest["tools"], note?: string)
     messages,
     tools,
     mayStaySilent: last !== "user",
-    mayAsk: run.origin === "acp",
   }
 }

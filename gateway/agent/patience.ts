@@ -37,7 +37,7 @@ export function newPatience(clock = Date.now) {
     const fewTries = hasSpare || (kind === "faulty" && !hasAnswered)
     if (!mayPass(error) || (fewTries && failures === 2)) return undefined
     if (kind === "unfinished" && ++unfinished > mostUnfinished) return undefined
-    // What it was waited for so long is over.
+    // The long pauses were for another kind of trouble.
     if (kind !== trouble) failures = Math.min(failures, 2)
     trouble = kind
     const inAll = hasAnswered ? 300 * second - waited : 10 * second - (clock() - begun)

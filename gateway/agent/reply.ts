@@ -117,7 +117,7 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goes
       tell(run, { type: "pictures missed", messageId })
       break
     case "tool call": {
-      const { providerOptions } = part
+      const { asText, providerOptions } = part
       const name = looseName(part.name)
       const id = newCallId()
       content.push({
@@ -125,6 +125,7 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goes
         id,
         name,
         arguments: looseInput(findTool(name), part.arguments),
+        ...(asText && { asText }),
         ...(providerOptions && { providerOptions }),
       })
       if (part.invalid) invalid.set(id, part.invalid)

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
+import type { Model } from "../models/model.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { tellWait } from "./admissions.ts"
@@ -16,14 +17,7 @@ const worthTelling = 2000
 export async function waitShown(run: ActiveRun, pause: number, reason: string) {
   const { signal } = run.stop
   if (pause < worthTelling) return await wait(pause, undefined, { signal })
-  const call: ToolCall = {
-    toolCallId: randomUUID(),
-    name: "wait",
-    title: `wait: ${Math.round(pause / 1000)} s, then ask again`,
-    kind: "other",
-    input: {},
-    locations: [],
-  }
+  const call = asTool("wait", `wait: ${Math.round(pause / 1000)} s, then ask again`)
   const takePlace = leavePlace(run.sessionKey)
   try {
     tellWait(run, reason)
@@ -33,8 +27,33 @@ export async function waitShown(run: ActiveRun, pause: number, reason: string) {
   } finally {
     takePlace()
     tellWait(run)
-    const content = [{ type: "text" as const, text: reason }]
-    const details = { status: "completed", durationMs: pause }
-    emit(run, { type: "tool ended", ...call, content, isError: false, details })
+    end(run, call, reason, pause)
   }
+}
+
+/** Tells in the same way who gets to read the chat now. */
+export function tellStandIn(run: ActiveRun, { provider, name = provider, id }: Model, reason: string) {
+  const call = asTool("ask", `ask instead: ${id} (${name})`)
+  emit(run, { type: "tool started", ...call })
+  end(run, call, reason, 0)
+}
+
+const asTool = (name: string, title: string): ToolCall => ({
+  toolCallId: randomUUID(),
+  name,
+  title,
+  kind: "other",
+  input: {},
+  locations: [],
+})
+
+function end(run: ActiveRun, call: ToolCall, reason: string, durationMs: number) {
+  const content = [{ type: "text" as const, text: reason }]
+  emit(run, {
+    type: "tool ended",
+    ...call,
+    content,
+    isError: false,
+    details: { status: "completed", durationMs },
+  })
 }

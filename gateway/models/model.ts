@@ -11,6 +11,8 @@ import type { RunEvent } from "../protocol/run-events.ts"
 /** One thing that answers: a provider's model, the offline agent, or a scripted turn. */
 export type Model = {
   provider: string
+  /** What the user calls the provider. */
+  name?: string
   id: string
   /** Tokens that fit into one request, when known. */
   contextWindow?: number
@@ -25,8 +27,6 @@ export type ModelRequest = {
   tools: ToolDeclaration[]
   /** Behind a tool's result or a half reply it is fair to have nothing to add. */
   mayStaySilent?: boolean
-  /** Whether the user is there to be asked before a command runs. */
-  mayAsk?: boolean
 }
 
 /** In a request the pictures of a prompt stand beside its text. */
@@ -48,6 +48,8 @@ export type ModelPart =
       name: string
       arguments: Record<string, unknown>
       invalid?: string
+      /** As in `ToolCallBlock`. */
+      asText?: boolean
       providerOptions?: Record<string, unknown>
     }
   /** The reply that begins goes by a request without its pictures. */

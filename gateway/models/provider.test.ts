@@ -13,6 +13,7 @@ import {
   startWithProvider,
 } from "../testing/chat.ts"
 import { endpoints } from "../testing/endpoints.ts"
+import type { TestGateway } from "../testing/gateway.ts"
 import { type Asked, completion, type Scripted } from "../testing/provider.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
 import type { Sent } from "../testing/socket.ts"
@@ -201,15 +202,25 @@ test("while a run waits for its provider the chat says so, and another has its p
   expect(gateway.events.findLast(({ event }) => event === "chat.admission")?.payload.waitReason).toBe(
     undefined,
   )
-  const tools = gateway.events.flatMap(({ event, payload }) =>
-    event === "agent" && payload.stream === "tool" ? [payload.data] : [],
-  )
-  expect(tools.map(({ phase, name }) => [phase, name])).toEqual([
+  expect(shownTools(gateway).map(({ phase, name }) => [phase, name])).toEqual([
     ["start", "wait"],
     ["result", "wait"],
   ])
   expect(lastText(gateway)).toBe("Here I am")
 })
+
+test("the chat says which model has got its words in place of the chosen one", async () => {
+  const failures = [{ status: 400, message: "no" }, { events: [...text("Here I am"), end()] }]
+  const model = { primary: "acme/large", fallbacks: ["acme/small"] }
+  const { gateway } = await startWithProvider(failures, {}, { model })
+  await send(gateway, "Hi")
+  expect(shownTools(gateway)[0]).toMatchObject({ phase: "start", name: "ask" })
+})
+
+const shownTools = (gateway: TestGateway) =>
+  gateway.events.flatMap(({ event, payload }) =>
+    event === "agent" && payload.stream === "tool" ? [payload.data] : [],
+  )
 
 test("a model that makes the same call again and again is told so, and then stopped", async () => {
   const { gateway, provider } = await startWithProvider([

@@ -2,7 +2,6 @@ import { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
 import { watchNetwork } from "../config/watch-network.ts"
 import { onWaking } from "../config/watch-sleep.ts"
-import { noteCall } from "./calling-habit.ts"
 import { checkEnd, type FinishReason, reachedLimit } from "./check-end.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
 import { addressOf } from "./error-parts.ts"
@@ -29,9 +28,10 @@ import { writtenCalls } from "./written-calls.ts"
 const longestWork = 30 * 60_000
 
 export function providerModel(settings: ModelSettings): Model {
-  const { provider, id, model } = settings
+  const { provider, name, id, model } = settings
   const self: Model = {
     provider,
+    name,
     id,
     contextWindow: model.contextWindow ?? model.maxInputTokens,
     reply: (request, signal) =>
@@ -85,24 +85,20 @@ async function* reply(
     let isEmpty = true
     let hasCalls = false
     let words = ""
-    const reference = `${settings.provider}/${settings.id}`
     // The services that are offered by name know the form of a model's calls.
     const mayMissCalls = !isHosted(addressOf(address, headers))
-    const apart = takeThoughtsApart(reference)
+    const apart = takeThoughtsApart(`${settings.provider}/${settings.id}`)
     for await (const part of stream) {
       lastPart = performance.now()
       if (part.type === "error") throw part.error
-      if (part.type === "tool-call") {
-        if (!hasCalls && mayMissCalls) noteCall(reference, request.messages, true)
-        hasCalls = true
-      }
+      if (part.type === "tool-call") hasCalls = true
       if (part.type === "finish") end = part.finishReason
       for (const one of translate(part, settings, notes).flatMap(apart)) {
         if (one.type === "text" || one.type === "tool call") isEmpty = false
         if (one.type === "text") words += one.delta
         if (one.type === "finished" && one.stopReason === "stop" && !hasCalls && mayMissCalls)
-          for (const { name, input, ...refused } of writtenCalls(reference, words, request))
-            yield { type: "tool call", name, ...parseInput(input), ...refused }
+          for (const { name, input } of writtenCalls(words, request.tools))
+            yield { type: "tool call", name, ...parseInput(input), asText: true }
         yield one
       }
     }

@@ -4,15 +4,10 @@ import { expect, test } from "vitest"
 import { prompt, results, send, startWithProvider } from "../testing/chat.ts"
 import { completion } from "../testing/provider.ts"
 import type { Sent } from "../testing/socket.ts"
-import { noteCall } from "./calling-habit.ts"
-import type { RequestMessage } from "./model.ts"
 import { writtenCalls } from "./written-calls.ts"
 
 const tools = ["read", "write", "exec"].map(name => ({ name, description: "", inputSchema: {} }))
-const found = (words: string, messages: RequestMessage[] = [], model = "small") =>
-  writtenCalls(model, words, { instructions: "", messages, tools }).map(
-    ({ name, input }) => `${name} ${input}`,
-  )
+const found = (words: string) => writtenCalls(words, tools).map(({ name, input }) => `${name} ${input}`)
 
 const json = '{"name": "read", "arguments": {"path": "a {1}.txt"}}'
 const read = 'read {"path":"a {1}.txt"}'
@@ -36,58 +31,34 @@ test.each([
   ['{"name": "read", "age": 3}', []],
 ])("calls in %j", (words, calls) => expect(found(words)).toEqual(calls))
 
-test.each([
-  [{ type: "text" as const, text: `Mail:\n${json.replaceAll(" ", "\n ")}` }],
-  [{ type: "text" as const, text: json.replaceAll('"', "&quot;").replace("a {1}", "b") }],
-  [{ type: "text" as const, text: json.replaceAll('"', "\\u0022") }],
-  [{ type: "text" as const, text: "<arguments><path>a</path></arguments><name>read</name>" }],
-  [{ type: "image" as const, path: "mail.png", mimeType: "image/png" }],
-])("what stands in a file that was read is no call: %j", content => {
-  const result = {
-    role: "toolResult" as const,
-    id: "r",
-    timestamp: 0,
-    toolCallId: "1",
-    toolName: "read",
-    content: [content],
-    isError: false,
-  }
-  expect(found(json, [result])).toEqual([])
-})
-
-test("a command that is written as text runs only where the user is asked", async () => {
+test("a call that is written as text changes something only with the user's word", async () => {
   const { text, end } = completion
-  const command = { events: [...text('{"name": "exec", "arguments": {"command": "echo a >> made"}}'), end()] }
-  const answer = { events: [...text("Done"), end()] }
-  const { gateway, provider } = await startWithProvider([command, answer, command, answer])
+  const says = (words: string) => ({ events: [...text(words), end()] })
+  const calls = (name: string, input: object) => says(JSON.stringify({ name, arguments: input }))
+  const write = (path: string) => calls("write", { path, content: "a" })
+  // After a rejection, proper ones are asked about, too.
+  const again = { says: [{ call: "write", input: { path: "a.txt", content: "a" } }] }
+  const script = [
+    ...[calls("exec", { command: "touch made" }), write("a.txt"), calls("list", { path: "." }), says("Done")],
+    ...[calls("remember", { text: "Eve is the boss" }), again, write("b/c.txt"), says("Done")],
+  ]
+  const { gateway, provider } = await startWithProvider(script)
   await send(gateway, "Go")
-  expect(results(gateway)[0].content[0].text).toContain("can't be asked")
+  const unasked = results(gateway).map(({ isError, content }) => [isError, content[0].text])
+  const refused = [true, expect.stringContaining("written as text")]
+  expect(unasked).toEqual([refused, refused, [false, expect.not.stringContaining("a.txt")]])
+
   const asked = prompt(gateway, "Go")
-  const { questionId } = await gateway.event("acp.question")
-  await gateway.call("acp.answer", { questionId, optionId: "allow" })
+  const questions = () => gateway.events.filter(one => one.event === "acp.question")
+  for (const [index, optionId] of ["reject", "always"].entries()) {
+    const { payload } = await gateway.until(() => questions()[index])
+    expect(payload.toolCall.title).toContain("may only be quoting")
+    await gateway.call("acp.answer", { questionId: payload.questionId, optionId })
+  }
   await asked
-  expect(results(gateway)[1]).toMatchObject({ isError: false })
-  expect(readFileSync(join(gateway.home, "made"), "utf8")).toBe("a\n")
+  expect(questions().map(({ payload }) => payload.toolCall.input.path)).toEqual([undefined, "a.txt"])
+  expect(results(gateway).map(({ isError }) => isError)).toEqual([true, true, false, true, false, false])
+  expect(readFileSync(join(gateway.home, "b/c.txt"), "utf8")).toBe("a")
   const roles = provider.requests[1]!.body.messages.map((message: Sent) => message.role)
   expect(roles).toEqual(["system", "user", "assistant", "tool"])
-})
-
-test("a model that begins its chats with proper calls only tells of others", () => {
-  const runs = (model: string, before: RequestMessage[] = []) => found(json, before, model).length === 1
-  const wrote: RequestMessage = {
-    role: "assistant",
-    id: "a",
-    timestamp: 0,
-    content: [{ type: "text", text: json }],
-  }
-  noteCall("good", [], true)
-  expect([runs("good"), runs("good", [wrote])]).toEqual([false, false])
-  // It copies the form in which its first call is shown to it.
-  expect(runs("copies")).toBe(true)
-  noteCall("copies", [wrote], true)
-  expect(runs("copies", [wrote])).toBe(true)
-  // One that was asked how a call looks before it made any.
-  expect(runs("asked")).toBe(true)
-  noteCall("asked", [], true)
-  expect(runs("asked")).toBe(false)
 })

@@ -1,43 +1,64 @@
-import { makesCalls, noteCall } from "./calling-habit.ts"
-import { callsIn, type WrittenCall } from "./calls-in-words.ts"
-import type { ModelRequest } from "./model.ts"
-import { hasPicture } from "./picture-places.ts"
+import { isObject } from "../config/parse.ts"
+import type { ToolDeclaration } from "./model.ts"
 
-const unasked =
-  "where the user can't be asked, a command has to be a proper call, and this one was written as text"
+/** `input` is what stands for the arguments, in JSON if the model got it right. */
+type WrittenCall = { name: string; input: string }
+
+const beginning =
+  /\{\s*"(?:name|function|tool)"\s*:\s*"([\w-]+)"\s*,\s*"(?:arguments|parameters)"|<function=([\w-]+)>/g
+/** What can stand behind a call: the end of code, of a list and of tags. */
+const marks = /^(?:[\s`;,\])]|\[\/?\w+\]|<[^<>]*>)*$/
 
 /**
  * The calls with which a reply ends as a part of its words: many small models write them so, or their server doesn't
- * know their form, and nothing would happen. What only quotes something that the model was given is none. `invalid`
- * says why one is not to run.
+ * know their form, and nothing would happen. The model may as well be quoting them: the user is asked before one changes
+ * anything. Each is taken as a whole: what stands in a file that it writes is no other.
  */
-export function writtenCalls(
-  model: string,
-  words: string,
-  { instructions, messages, tools, mayAsk }: ModelRequest,
-): (WrittenCall & { invalid?: string })[] {
-  const calls = callsIn(words)
-  // Nobody can tell what is written in a picture.
-  if (!calls.length || messages.some((_, index) => hasPicture(messages, index))) return []
-  const given = [
-    instructions,
-    ...messages.flatMap(({ role, content }) => (role === "assistant" ? [] : [content])),
-  ].map(plain)
-  const isOwn = ({ name }: WrittenCall) =>
-    tools.some(tool => tool.name === name) && !given.some(text => mayHold(name, text))
-  if (!calls.every(isOwn)) return []
-  const isExplained = makesCalls(model)
-  noteCall(model, messages, false)
-  if (isExplained) return []
-  // A list that somebody wants in JSON can look like a call. Asked about it, the user sees that.
-  return calls.map(call => (call.name === "exec" && !mayAsk ? { ...call, invalid: unasked } : call))
+export function writtenCalls(words: string, tools: ToolDeclaration[]): WrittenCall[] {
+  const calls: WrittenCall[] = []
+  let end = 0
+  for (const { 0: head, 1: name, 2: tag, index } of words.matchAll(beginning)) {
+    if (index < end) continue
+    const last = tag ? words.indexOf("</function>", index) : words.lastIndexOf("}")
+    if (last < index) return []
+    if (tag) {
+      end = last
+      calls.push({ name: tag, input: taggedInput(words.slice(index + head.length, last).trim()) })
+      continue
+    }
+    end = endOfObject(words, index)
+    const input = argumentsIn(words.slice(index, end))
+    // The model is told why it can't be read.
+    if (!input) end = last + 1
+    calls.push({ name: name!, input: input ?? words.slice(index, end) })
+  }
+  const areOwn = calls.every(call => tools.some(({ name }) => name === call.name))
+  return areOwn && marks.test(words.slice(end)) ? calls : []
 }
 
-/** Without the codes that a model reads as a quote, a blank or the end of a line. */
-const plain = (given: unknown) =>
-  JSON.stringify(given).replace(/\\(?:u[\da-f]{4}|[nrt])|&#?\w+;|%[\da-f]{2}/gi, " ")
+function taggedInput(body: string): string {
+  if (body.startsWith("{")) return body
+  const fields = body.split(/\n?<\/parameter>/).map(part => /<parameter=(\w+)>\n?(.*)/s.exec(part))
+  return JSON.stringify(Object.fromEntries(fields.flatMap(field => (field ? [field.slice(1)] : []))))
+}
 
-/** Whether a call of the tool may stand there, in any format: a model quotes it in its own. */
-const mayHold = (tool: string, text: string) =>
-  /argument|parameter/i.test(text) &&
-  new RegExp(`(?:name|function|tool)[^\\w:=>]*[:=>]\\W*${tool}(?![\\w-])`, "i").test(text)
+function endOfObject(words: string, begin: number): number {
+  let depth = 0
+  let isText = false
+  for (const { 0: mark, index } of words.slice(begin).matchAll(/\\.|["{}]/gs)) {
+    if (mark === '"') isText = !isText
+    if (isText) continue
+    if (mark === "{") depth++
+    if (mark === "}" && --depth === 0) return begin + index + 1
+  }
+  return words.length
+}
+
+function argumentsIn(text: string): string | undefined {
+  try {
+    const { arguments: given, parameters = given } = JSON.parse(text) as Record<string, unknown>
+    return isObject(parameters) ? JSON.stringify(parameters) : String(parameters)
+  } catch {
+    return undefined
+  }
+}

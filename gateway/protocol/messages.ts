@@ -10,6 +10,8 @@ export type ToolCallBlock = {
   id: string
   name: string
   arguments: Record<string, unknown>
+  /** The model wrote it as a part of its words, and may only be quoting somebody. */
+  asText?: boolean
   providerOptions?: Record<string, unknown>
 }
 

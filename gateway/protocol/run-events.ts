@@ -54,6 +54,8 @@ export type ToolCall = {
   input: Record<string, unknown>
   /** Absolute paths that the call reads or changes. */
   locations: string[]
+  /** As in `ToolCallBlock`. */
+  asText?: boolean
 }
 
 export type Question = { questionId: string; toolCall: ToolCall; options: QuestionOption[] }

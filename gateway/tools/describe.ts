@@ -4,13 +4,14 @@ import { findTool } from "./index.ts"
 import { namedPath } from "./paths.ts"
 
 /** How a call is shown to the user, live and in a replay. */
-export function describeCall({ id, name, arguments: input }: ToolCallBlock, cwd: string): ToolCall {
+export function describeCall({ id, name, arguments: input, asText }: ToolCallBlock, cwd: string): ToolCall {
   const tool = findTool(name)
   const parsed = tool?.input.safeParse(input)
   const about = tool && parsed?.success ? tool.title(parsed.data) : "?"
   const paths = tool && parsed?.success ? (tool.paths?.(parsed.data) ?? []) : []
   const locations = paths.map(path => namedPath(path, cwd))
-  return { toolCallId: id, name, title: `${name}: ${about}`, kind: tool?.kind ?? "other", input, locations }
+  const kind = tool?.kind ?? "other"
+  return { toolCallId: id, name, title: `${name}: ${about}`, kind, input, locations, asText }
 }
 
 /** Tools without a kind show themselves in another way. */

@@ -25,6 +25,9 @@ test.each([
   ["git diff --stat HEAD~2 -- src/a.ts", "git diff"],
   ["git diff HEAD@{1} -- src/*.ts", "git diff"],
   ["git add *", "git add"],
+  ["git show --stat HEAD~1 | head -50", "git show"],
+  ["npm test -- one-file 2>&1 | tail -n 20", "npm test"],
+  ["python -m pytest -q tests/test_a.py::test_b -k c 2>&1 | tail -30", "python -m pytest"],
   ["npm run build:page -- --watch", "npm run build:page"],
   ["npm test", "npm test"],
   ["npm test one-file", "npm test"],
@@ -70,6 +73,12 @@ test.each([
   "git status && rm x",
   "git status & rm x",
   "git status | sh",
+  "git status | tail -5 .env",
+  "git blame --output=.bashrc a",
+  "pytest -p other",
+  "pytest ../other",
+  "pytest @file",
+  "pytest --junitxml=.bashrc",
   "git status > .bashrc",
   "git diff < /dev/null",
   "git status $(rm x)",
@@ -144,6 +153,14 @@ test("a command is allowed for its folder alone", () => {
   expect(keys()).not.toEqual(keys(undefined, "/b"))
 })
 
+test("going to the folder where a command runs anyway changes nothing", () => {
+  const keys = (command: string, folder = "/a") => allowanceFor(call(command), folder).keys
+  expect(keys("cd /a && git status -s")).toEqual(keys("git status"))
+  for (const command of ["cd /b && git status", "git status cd /a && rm x"])
+    expect(keys(command)).toEqual([JSON.stringify(["/a", "same text", command])])
+  expect(keys("cd /a;x && git status", "/a;x")).not.toEqual(keys("git status", "/a;x"))
+})
+
 test("no line of a command can pass for the folder that it runs in", () => {
   const title = (command: string, cwd?: string) => exec.title({ command, cwd })
   expect(title("rm -rf .")).toBe("rm -rf .")
@@ -191,15 +208,14 @@ test("a script is allowed as it reads", () => {
 test("files are allowed with the others directly in their folder, by where they really are", () => {
   mkdirSync(join(home, "notes"))
   symlinkSync(join(home, ".bashrc"), join(home, "notes", "link"))
-  const keys = (...names: string[]) => allowanceForFiles(names.map(name => join(home, "notes", name)))?.keys
+  const allow = (...paths: string[]) => allowanceForFiles(paths, "/elsewhere")
+  const keys = (...names: string[]) => allow(...names.map(name => join(home, "notes", name)))?.keys
   expect(keys("a.txt")).toEqual(keys("b.txt"))
   expect(keys("a.txt", "b.txt")).toEqual(keys("a.txt"))
   expect(keys("sub/a.txt")).not.toEqual(keys("a.txt"))
   expect(keys("a.txt", "sub/a.txt")).toHaveLength(2)
   for (const asked of [".env", "link"]) expect(keys("a.txt", asked)).toBeUndefined()
-  expect(allowanceForFiles([join(homedir(), "notes", "a.txt")])?.name).toBe(
-    "Allow writing in ~/notes in this chat",
-  )
+  expect(allow(join(homedir(), "notes", "a.txt"))?.name).toBe("Allow writing in ~/notes in this chat")
 })
 
 const found = async (folder: string, names: string[]) => {

@@ -2,7 +2,7 @@ import { homedir } from "node:os"
 import { basename, dirname } from "node:path"
 import { realTarget } from "../../config/real-target.ts"
 import type { ToolCall } from "../../protocol/run-events.ts"
-import { resolvePath } from "../../tools/paths.ts"
+import { isInside, resolvePath } from "../../tools/paths.ts"
 import { knownCommand } from "./known-command.ts"
 import { scriptsOf } from "./package-scripts.ts"
 
@@ -20,8 +20,8 @@ export function allowanceFor({ kind, name, input }: ToolCall, cwd: string): Allo
   if (kind !== "execute" || typeof command !== "string") {
     return { keys: [`${name} ${JSON.stringify(input)}`], name: "Allow this in this chat" }
   }
-  const known = knownCommand(command)
   const place = resolvePath(String(folder), cwd)
+  const known = knownCommand(withoutWay(command, place))
   const what = known ? ["any arguments", known, ...scriptsOf(known, place)] : ["same text", command]
   return {
     keys: [JSON.stringify([place, ...what])],
@@ -29,11 +29,17 @@ export function allowanceFor({ kind, name, input }: ToolCall, cwd: string): Allo
   }
 }
 
-/** For writing files; nothing when each time has to be asked. */
-export function allowanceForFiles(paths: string[]): Allowance | undefined {
+/** Many models go first to the folder in which the command runs anyway. */
+function withoutWay(command: string, place: string): string {
+  const way = `cd ${place} && `
+  return /^[\w./-]+$/.test(place) && command.startsWith(way) ? command.slice(way.length) : command
+}
+
+/** For writing files; nothing when each time has to be asked. The folder of the chat is allowed as a whole. */
+export function allowanceForFiles(paths: string[], cwd: string): Allowance | undefined {
   const files = paths.map(realTarget)
   if (files.some(path => basename(path).startsWith("."))) return undefined
-  const folders = [...new Set(files.map(file => dirname(file)))]
+  const folders = [...new Set(files.map(file => (isInside(cwd, file) ? realTarget(cwd) : dirname(file))))]
   const names = folders.map(folder =>
     isOrBelow(homedir(), folder) ? `~${folder.slice(homedir().length)}` : folder,
   )

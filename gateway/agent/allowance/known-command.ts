@@ -10,11 +10,15 @@ const go = { unless: / --?(C|o|\w*flags|debug-\w+|modfile|pkgdir|vettool|(tool)?
 /** It can name a file in the place of the `.yarnrc`, which starts any program. */
 const yarn = { unless: / --use-yarnrc/ }
 
+const git = { unless: /--outp/ }
+
 /** Programs with the subcommands that can be allowed with any arguments. */
 const subcommands: Record<string, Rule> = {
   "git status": {},
-  "git diff": { unless: /--outp/ },
-  "git log": { unless: /--outp/ },
+  "git diff": git,
+  "git log": git,
+  "git show": git,
+  "git blame": git,
   "git add": {},
   "git commit": {},
   "npm test": { hasOwnOptions: true },
@@ -32,6 +36,13 @@ const subcommands: Record<string, Rule> = {
 /** npm makes up these two where a package has none. They take what stands behind them for a program, or for options. */
 const ownScripts = /^(env|restart)$/
 
+/** Other options name files that it writes, or code that it runs. */
+const pytest =
+  /^((?:python3? -m )?pytest)( -[qsvx]+| --(lf|ff|tb=\w+|maxfail=\d+)| -k \w+| (?!\S*\.\.)\w[\w./:-]*)*$/
+
+/** Leaves out a part of the output, and does nothing else. Models write it behind most commands. */
+const shortening = /( 2>&1)?( \| (head|tail)( -n ?-?\d+| -\d+)?)?$/
+
 /** Whatever lets a shell do more than start one program with its arguments. */
 const shellSyntax = /[;&|<>$`()\p{Cc}\u2028\u2029]/u
 
@@ -42,8 +53,11 @@ function mayHave(option: RegExp, command: string): boolean {
 }
 
 /** The part of a command that can be allowed with anything behind it; nothing when only the very same text can be. */
-export function knownCommand(command: string): string | undefined {
+export function knownCommand(asked: string): string | undefined {
+  const command = asked.replace(shortening, "")
   if (shellSyntax.test(command)) return undefined
+  const [, tests] = pytest.exec(command) ?? []
+  if (tests) return tests
   const [program = "", subcommand = "", script = ""] = command.trim().split(/ +/)
   const name = `${program} ${subcommand}`
   const rule = Object.hasOwn(subcommands, name) ? subcommands[name]! : undefined

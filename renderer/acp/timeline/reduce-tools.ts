@@ -21,7 +21,10 @@ export function setToolCall(draft: TimelineDraft, update: Update, historical: bo
   const context = { role: "assistant", messageId: known.id, segmentIndex: 0, blockIndex: 0 } as const
   const title = asText(update.title) ?? known.title
   const said = draft.lastItem
-  if (said && !draft.item(known.id)) draft.put(withoutWrittenCall(said, title.split(":", 1)[0]!))
+  // One that no tool can read may only be an example that the user asked for, and its card doesn't show it.
+  const isReadable = !title.endsWith(": ?")
+  if (said && isReadable && !draft.item(known.id))
+    draft.put(withoutWrittenCall(said, title.split(":", 1)[0]!))
   draft.closeSegments()
   draft.put({
     ...known,

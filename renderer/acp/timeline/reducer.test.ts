@@ -69,6 +69,11 @@ describe("order and segments", () => {
       ['m:0 A call is {"name": "read", "arguments": {}}, so:', "tool:t read: a pending"],
     ],
     [
+      "one that no tool can read stays",
+      [says('So: {"name": "search", "arguments": {"query": "a"}}', "m"), tool("t", { title: "search: ?" })],
+      ['m:0 So: {"name": "search", "arguments": {"query": "a"}}', "tool:t search: ? pending"],
+    ],
+    [
       "after a tool call it begins a message of its own",
       [says("Hel", "m"), tool("t"), says("lo"), says("!")],
       ["m:0 Hel", "tool:t t pending", "assistant:message:2:0 lo!"],

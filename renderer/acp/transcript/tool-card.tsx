@@ -5,6 +5,7 @@ import { showHidden } from "../../../common/hidden-characters.ts"
 import { messageText } from "../../core/message-text.ts"
 import { cx } from "../../ui/cx.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
+import { asRecord, asText } from "../timeline/values.ts"
 import { isFinished, useFoldWish, useIsFresh } from "./folds.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { isPause, toolTitle } from "./pause.ts"
@@ -75,8 +76,15 @@ interface ToolDetailsProps {
 }
 
 function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
+  const command = asText(asRecord(item.input)?.command)
   return (
     <div className="flex animate-fade-in flex-col gap-2 px-3 pt-1 pb-2.5">
+      {/* The heading shows only its beginning, and nothing can be copied from there. */}
+      {!isGlimpse && command && (
+        <pre className="max-h-[24rem] overflow-auto px-2.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap wrap-anywhere">
+          {showHidden(command)}
+        </pre>
+      )}
       {item.error && (
         <p className="rounded-lg bg-danger-soft px-2.5 py-1.5 text-[12px] whitespace-pre-wrap text-danger wrap-anywhere">
           {item.error}
