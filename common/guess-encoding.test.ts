@@ -5,6 +5,8 @@ import { guessEncoding } from "./guess-encoding.ts"
 test.each([
   ["GB18030", "yNXG2jvVqtKqO73wtu4KMjAyNi0wMS0wMzu157fROzEyMCw1MA==", "电费"],
   ["Shift_JIS", "k/qVdDuT4JdlO4vginoKMjAyNi0wMS0wMzuTZItDkeM7MTIwNTA=", "電気代"],
+  ["Shift_JIS", "joGWvDuPWo+KCo5Sk2ORvphZO5OMi56Tc5DnkeOTY4vmCg==", "山田太郎"],
+  ["GB18030", "0NXD+yy157uwCtXFzrAsMTM4CsDuxMgsMTM5Cg==", "张伟"],
   ["EUC-KR", "s6/CpTuzu7/rO7HdvtcKMjAyNi0wMS0wMzvA/LHiIL/ksd07MTIwNTA=", "전기 요금"],
   [
     "windows-1251",

@@ -1,5 +1,7 @@
 import { isUtf8 } from "node:buffer"
-import { guessEncoding } from "./guess-encoding.ts"
+import { createRequire } from "node:module"
+
+const require = createRequire(import.meta.url)
 
 /** Stands in front of some texts, mostly from Windows: it belongs to the file and not to its first line. */
 export const byteOrderMark = "\uFEFF"
@@ -18,6 +20,8 @@ export function decodeText(bytes: Buffer): { text: string; encoding: string } | 
   }
   if (isBinary(bytes)) return undefined
   if (isUtf8(bytes)) return { text: bytes.toString("utf8"), encoding: "UTF-8" }
+  // Few texts need it, and it takes its time.
+  const { guessEncoding } = require("./guess-encoding.ts") as typeof import("./guess-encoding.ts")
   const encoding = guessEncoding(bytes)
   return {
     text: new TextDecoder(encoding).decode(bytes),

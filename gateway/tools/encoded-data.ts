@@ -37,8 +37,10 @@ export function withoutData(text: string, firstLine: number): Piece[] {
 
 export const lineEndsIn = (text: string) => text.split("\n").length - 1
 
-/** A list of hashes or genes has not all of these. */
-const looksEncoded = (letters: string) => [/[a-z]/, /[A-Z]/, /\d/, /[+/]/].every(kind => kind.test(letters))
+/** A list of hashes or genes has not all of these. A wide table or "\u4f60\u597d" has a sign at every few letters. */
+const looksEncoded = (letters: string) =>
+  [/[a-z]/, /[A-Z]/, /\d/, /[+/]/].every(kind => kind.test(letters)) &&
+  letters.split(/[\\&#;]/).length < letters.length / 10
 
 /**
  * Leaves out what stands in one line, and what is broken by "\n" or "&#10;". For all of it a single expression would need

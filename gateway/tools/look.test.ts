@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterAll, expect, test } from "vitest"
@@ -71,6 +71,7 @@ test.each([
   ["a key", `${"/9j/4AAQSk".repeat(6)}abcd\n`.repeat(50), 3250],
   ["hashes", `${"0123456789abcdef".repeat(4)}\n`.repeat(100), 6500],
   ["genes in one line", "ACGT".repeat(5000), 20_000],
+  ["a wide table", "Ja;N/A;3;".repeat(500), 4500],
 ])("%s: what a model can't read is left out, and nothing else", async (_, text, longest) => {
   writeFileSync(join(cwd, "data.txt"), text)
   const { content } = (await read.run({ path: "data.txt" }, context)) as ToolResult
@@ -91,11 +92,27 @@ test.each([
   expect(await search.run({ pattern, glob }, context)).toBe(found)
 })
 
-test("of a long line the part around the match is shown", async () => {
-  writeFileSync(join(cwd, "min.js"), `${"a".repeat(5000)}needle${"b".repeat(5000)}`)
+test("of a long line the parts around the matches are shown", async () => {
+  writeFileSync(join(cwd, "min.js"), `${"a".repeat(5000)}needle${"b".repeat(5000)}needle`)
   const text = String(await search.run({ pattern: "needle", path: "min.js" }, context))
-  expect(text).toMatch(/^min\.js:1:…a+needleb+…$/)
-  expect(text.length).toBeLessThan(400)
+  expect(text).toMatch(/^min\.js:1:…a+needleb+…\nmin\.js:1:…b+needle$/)
+  expect(text.length).toBeLessThan(600)
+  writeFileSync(join(cwd, "chats.json"), JSON.stringify(Array(20).fill(`needle ${"b".repeat(500)}`)))
+  const lines = String(await search.run({ pattern: "needle", path: "chats.json" }, context)).split("\n")
+  expect(lines).toHaveLength(11)
+  expect(lines[10]).toBe("Of a long line only the first 10 matches are shown: chats.json.")
+})
+
+test("search finds letters that are written in another way, and names the links that it left out", async () => {
+  const folder = "Bücher".normalize("NFD")
+  mkdirSync(join(cwd, folder))
+  writeFileSync(join(cwd, folder, "a.md"), "Käsekuchen".normalize("NFD"))
+  expect(await search.run({ pattern: "Käse", glob: "Bücher/**" }, context)).toMatch(/a\.md:1:Käsekuchen$/)
+  writeFileSync(join(cwd, "chats.json"), `["K\\u00e4sekuchen"${" ".repeat(300)}]`)
+  expect(await search.run({ pattern: "Käse", glob: "*.json" }, context)).toMatch(/json:1:\["Käsekuchen"/)
+  symlinkSync(tmpdir(), join(cwd, "Vault"))
+  symlinkSync("chats.json", join(cwd, "latest.json"))
+  expect(await search.run({ pattern: "nowhere" }, context)).toMatch(/^No matches\n.*: Vault\./)
 })
 
 test("search looks into a large log, and says which file it can't read to the end", async () => {

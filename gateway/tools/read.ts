@@ -1,4 +1,4 @@
-import { access, readFile, stat } from "node:fs/promises"
+import { readFile, stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { z } from "zod"
 import { cutMiddle } from "./cut-middle.ts"
@@ -58,7 +58,7 @@ export const read = defineTool({
     const mimeType = pictures[extname(file).toLowerCase()]
     if (mimeType) {
       // Looked at here so that a missing picture is told now and not at the next request.
-      await access(file)
+      await sizeOf(file)
       return {
         content: [
           { type: "text", text: `Picture ${file}` },

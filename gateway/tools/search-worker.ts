@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer"
-import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs"
-import { join, matchesGlob, relative } from "node:path"
+import { type Dirent, readdirSync, readFileSync, readlinkSync, statSync } from "node:fs"
+import { dirname, join, matchesGlob, relative, resolve } from "node:path"
 import { parentPort, workerData } from "node:worker_threads"
 import { decodeText, withoutMark } from "./decode-text.ts"
 import { isIgnored, type Rules, rulesAbove, rulesOf } from "./ignore-rules.ts"
@@ -16,6 +16,8 @@ const skipped = new Set([".git", "node_modules"])
 const searchedLast = /^(\..+|build|coverage|dist|out|target|vendor|venv)$/
 const mostMatches = 500
 const longestLine = 300
+/** Years of chats, as other programs hand them out, are one line. */
+const mostInLine = 10
 /** Larger files, such as logs, are searched last and piece by piece, as long as there is time. */
 const largestWhole = 10 * 1024 * 1024
 const endOfTime = Date.now() + 30_000
@@ -23,10 +25,29 @@ const endOfTime = Date.now() + 30_000
 /** Pages and books have "city’s" where a model writes "city's": a quote would seem to be none. */
 const signs: Record<string, string> = { "'": "['‘’]", '"': '["“”„«»]', " ": "[ \\u00a0\\u202f]" }
 
-const expression = expressionOf(pattern)
+/** Macs write an "ü" in names as two letters, and so do some PDFs. Nobody can see it, and a model writes one. */
+const usualLetters = (text: string) => text.normalize("NFC")
+
+/** As people read it: exported chats can have "\u00fc" for an "ü", and Russian ones nothing but such signs. */
+const asRead = (text: string) =>
+  usualLetters(
+    text.replace(/\\u(?!00[0-7])([\da-f]{4})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16))),
+  )
+
+const expression = expressionOf(usualLetters(pattern))
+/** Plain letters are always written in the same way, and most searches need no second look. */
+const hasOnlyPlain = /^[\0-\x7f]*$/.test(expression.source)
+/** Nor does a line without these signs need one. */
+const hasOtherForm = /\\u|[\u0300-\uffff]/
+const everyMatch = new RegExp(expression, `${expression.flags}g`)
+const wanted = glob && usualLetters(glob)
 const found: string[] = []
 /** Texts in an encoding that can only be guessed. */
 const halfRead = new Set<string>()
+/** With more matches in one line than are shown. */
+const cutShort = new Set<string>()
+/** They can lead in a circle, or to a network drive that is gone. */
+const links: string[] = []
 const large: { path: string; name: string }[] = []
 /** Large ones that nobody looked into to the end. */
 const unfinished: string[] = []
@@ -66,6 +87,8 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
   for (const entry of entries.sort((a, b) => a.name.localeCompare(b.name))) {
     const path = join(folder, entry.name)
     const isFolder = entry.isDirectory()
+    if (entry.isSymbolicLink() && leadsOut(path) && !isIgnored(path, true, rules))
+      links.push(relative(cwd, path))
     if ((!isFolder && !entry.isFile()) || (isFolder && skipped.has(entry.name))) continue
     if (gone.includes(path)) continue
     if (isIgnored(path, isFolder, rules)) continue
@@ -76,6 +99,15 @@ function* filesBelow(folder: string, rules: Rules[], later?: [string, Rules[]][]
     const inside = [...rules, ...rulesOf(path)]
     if (later && searchedLast.test(entry.name)) later.push([path, inside])
     else yield* filesBelow(path, inside, later)
+  }
+}
+
+/** What else a link leads to is searched where it lies. */
+function leadsOut(link: string): boolean {
+  try {
+    return relative(root, resolve(dirname(link), readlinkSync(link))).startsWith("..")
+  } catch {
+    return false
   }
 }
 
@@ -106,9 +138,10 @@ function searchText(text: string, name: string, firstLine: number): number {
   // Behind the last line end no line begins.
   if (!lines[lineEnds]) lines.pop()
   for (const [index, line] of lines.entries()) {
-    if (found.length < mostMatches && expression.test(line)) {
-      found.push(`${name}:${firstLine + index}:${shortened(line)}`)
-    }
+    if (found.length >= mostMatches) break
+    const parts = hasOnlyPlain || !hasOtherForm.test(line) ? partsWithMatch(line) : partsInEither(line)
+    if (parts.length > mostInLine) cutShort.add(name)
+    found.push(...parts.slice(0, mostInLine).map(part => `${name}:${firstLine + index}:${part}`))
   }
   return lineEnds
 }
@@ -128,12 +161,26 @@ function searchLarge(path: string, name: string) {
   }
 }
 
-/** With its indentation, which tells where a line belongs. Of a long line the part around the match. */
-function shortened(line: string): string {
-  if (line.length <= longestLine) return line.trimEnd()
-  const start = Math.max(0, line.search(expression) - longestLine / 3)
-  const end = start + longestLine
-  return `${start ? "…" : ""}${line.slice(start, end)}${end < line.length ? "…" : ""}`
+/** A line of code is shown as it stands. A long one is mostly none, and all that people read in it counts. */
+function partsInEither(line: string): string[] {
+  const forms = line.length > longestLine ? [asRead(line), line] : [line, asRead(line)]
+  return forms.map(partsWithMatch).find(({ length }) => length) ?? []
+}
+
+/** A line with its indentation, which tells where it belongs. Of a long one the parts around its matches. */
+function partsWithMatch(line: string): string[] {
+  if (line.length <= longestLine) return expression.test(line) ? [line.trimEnd()] : []
+  const parts: string[] = []
+  everyMatch.lastIndex = 0
+  for (let match = everyMatch.exec(line); match; match = everyMatch.exec(line)) {
+    const start = Math.max(0, match.index - longestLine / 3)
+    const end = start + longestLine
+    parts.push(`${start ? "…" : ""}${line.slice(start, end)}${end < line.length ? "…" : ""}`)
+    // A ".*" that reached far finds nothing more, and can need a minute for that.
+    if (parts.length > mostInLine || match[0].length > longestLine) break
+    everyMatch.lastIndex = Math.max(end, everyMatch.lastIndex)
+  }
+  return parts
 }
 
 for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
@@ -141,7 +188,9 @@ for (const path of statSync(root).isDirectory() ? filesOf(root) : [root]) {
   // As the next call can name it.
   const way = relative(cwd, path)
   const name = way.startsWith("..") ? path : way
-  if (!glob || matchesGlob(name, glob) || matchesGlob(name, `**/${glob}`)) searchFile(path, name)
+  const usualName = usualLetters(name)
+  if (!wanted || matchesGlob(usualName, wanted) || matchesGlob(usualName, `**/${wanted}`))
+    searchFile(path, name)
 }
 for (const { path, name } of large) {
   try {
@@ -151,8 +200,14 @@ for (const { path, name } of large) {
   }
 }
 if (found.length >= mostMatches) found.push(`Only the first ${mostMatches} matches are shown.`)
-if (!found.length) found.push("No matches")
 const few = (names: string[]) => names.slice(0, 5).join(", ") + (names.length > 5 ? " and others" : "")
+if (!found.length) {
+  found.push("No matches")
+  if (links.length)
+    found.push(`Links were not followed: ${few(links)}. Give one as \`path\` to search there.`)
+}
+if (cutShort.size)
+  found.push(`Of a long line only the first ${mostInLine} matches are shown: ${few([...cutShort])}.`)
 if (unfinished.length)
   found.push(`Too large to be searched to the end: ${few(unfinished)}. Look into them with grep.`)
 if (halfRead.size) {

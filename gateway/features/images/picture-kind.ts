@@ -12,7 +12,7 @@ const mimeTypes: Record<string, string> = {
 
 export type PictureKind = { ending: string; mimeType: string; width: number; height: number }
 
-/** By the bytes themselves: what a service says of them is often wrong. Nothing for what is no picture. */
+/** By the bytes themselves: what a service says of them is often wrong. Undefined if they are no picture. */
 export function pictureKind(bytes: Uint8Array): PictureKind | undefined {
   try {
     const { type: ending = "", width, height } = imageSize(bytes)

@@ -5,7 +5,11 @@ import { compareTexts } from "./compare-texts.ts"
  * Left to itself, the editor turns every line end into a line feed. With this separator its text is the very text
  * that it was given: where both kinds are mixed, the carriage returns stay within the lines.
  */
-const separatorOf = (text: string) => (/(?:^|[^\r])\n/.test(text) || !text.includes("\n") ? "\n" : "\r\n")
+function separatorOf(text: string): string {
+  if (text.includes("\n")) return /(?:^|[^\r])\n/.test(text) ? "\n" : "\r\n"
+  // As Excel writes "CSV (Macintosh)".
+  return text.includes("\r") ? "\r" : "\n"
+}
 
 const slot = new Compartment()
 

@@ -1,7 +1,7 @@
 import { EditorState } from "@codemirror/state"
 import i18next from "i18next"
 
-/** The editor's own search (Ctrl+F) in the user's language. On the left is what the editor calls each text. */
+/** The editor's search (Ctrl+F) and folds in the user's language. On the left is what the editor calls each text. */
 export function searchTexts() {
   const t = i18next.getFixedT(null, "chat", "filePreview.search")
   return EditorState.phrases.of({
@@ -15,6 +15,9 @@ export function searchTexts() {
     "by word": t("byWord"),
     replace: t("replace"),
     "replace all": t("replaceAll"),
+    "Fold line": t("fold"),
+    "Unfold line": t("unfold"),
+    unfold: t("unfold"),
     close: i18next.t("chat:filePreview.actions.close"),
   })
 }

@@ -12,7 +12,8 @@ export default function HtmlPreview({ file }: { file: PreviewFile }) {
   const isShown = useArtifactPanelStore(panel => panel.open && panel.tab === "preview")
   const bounds = useBounds(anchor)
   const [isLoading, setLoading] = useState(false)
-  const [hasStopped, setStopped] = useState(false)
+  // Another page, or a newer state of this one, can run.
+  const [stopped, setStopped] = useState<PreviewFile>()
   if (!htmlPreviewUrl(file)) return null
 
   const isVisible = isShown && anchor !== null && bounds !== undefined
@@ -33,10 +34,10 @@ export default function HtmlPreview({ file }: { file: PreviewFile }) {
         ...(!isVisible && { visibility: "hidden", pointerEvents: "none" }),
       }}
     >
-      {hasStopped ? (
-        <Stopped onRetry={() => setStopped(false)} />
+      {stopped === file ? (
+        <Stopped onRetry={() => setStopped(undefined)} />
       ) : (
-        <GuestPage file={file} onLoading={setLoading} onStopped={setStopped} />
+        <GuestPage file={file} onLoading={setLoading} onStopped={() => setStopped(file)} />
       )}
     </div>
   )

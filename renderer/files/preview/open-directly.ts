@@ -23,13 +23,13 @@ export async function openDirectly(file: PreviewFile, size = file.size): Promise
     ].join("\n"),
   })
   if (response !== 1) return false
-  const error = await open(file)
+  const error = await openUnasked(file)
   if (error) throw new Error(error)
   return true
 }
 
 /** Answers what went wrong, if anything. */
-async function open(file: PreviewFile): Promise<string> {
+export async function openUnasked(file: PreviewFile): Promise<string> {
   if (!file.attachmentFileRef) return hostApi.shell.openPath(pathOnDisk(file)!)
   const answer = await hostApi.files.openAttachment(file.attachmentFileRef)
   return answer.ok ? "" : answer.error

@@ -36,7 +36,7 @@ export default function MarkdownView({ file, content }: ViewProps<string>) {
                 {frontMatter}
               </pre>
             )}
-            {passageRows(passages, first)}
+            {passageRows(passages, { first })}
           </Virtualizer>
         </div>
       </div>
