@@ -4,12 +4,9 @@ import { log } from "../../config/log.ts"
 import { lastReply } from "../../sessions/last-reply.ts"
 import { cutMiddle } from "../../tools/cut-middle.ts"
 import { type Incoming, quoted } from "./channel.ts"
-import { deliver, type Recipient } from "./deliver.ts"
+import { deliver, type Recipient, tooLateMs } from "./deliver.ts"
 import { ownWords } from "./own-words.ts"
 import { allUnanswered, dropUnanswered } from "./unanswered.ts"
-
-/** After a weekend somebody may still wait for an answer, after months nobody does. */
-const tooLateMs = 3 * 24 * 60 * 60_000
 
 /** Sends what a run answers to a message, once it has ended. `hint` stands below it. */
 export async function answer(run: ActiveRun, recipient: Recipient, message: Incoming, hint?: string) {
@@ -19,9 +16,10 @@ export async function answer(run: ActiveRun, recipient: Recipient, message: Inco
   if (run.stop.signal.reason === "gateway stops") return
   try {
     const failure = end.outcome === "failed" && (run.isGuest ? ownWords(message).failedForGuest : end.message)
-    const said = failure || lastReply(sessionKey, runId)
+    // Of a long answer only the end may be missing.
+    const said = lastReply(sessionKey, runId)
     const note =
-      end.outcome === "aborted" ? stopNote(run, message) : said ? undefined : ownWords(message).saidNothing
+      end.outcome === "aborted" ? stopNote(run, message) : failure || (!said && ownWords(message).saidNothing)
     await deliver(recipient, [said, note, hint].filter(Boolean).join("\n\n"), message)
   } finally {
     dropUnanswered(runId)

@@ -13,6 +13,8 @@ export type Channel<Field extends string = string> = {
   hears: "everybody" | "allowFrom"
   /** The longest text that it takes as one message. */
   longestText: number
+  /** Whether it makes words bold that stand between stars. */
+  showsMarkdown?: boolean
   /** Loads the package of the service and resolves when the connection stands. Throws `LoginRefused` for a wrong key. */
   connect(account: Account<Field>, link: Link): Promise<Client>
 }

@@ -146,6 +146,20 @@ test("until its owner has written, a bot tells guests how to become it", async (
   expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
+test("an owner with a wrong ID in the settings hears the right one, and strangers nothing later", async () => {
+  const { telegram, gateway, config } = await begin({ allowFrom: ["1"] })
+  telegram.says("42", "Hello?")
+  const hint = expect.stringContaining('add "42" to the user IDs')
+  expect(await heard(gateway, telegram)).toEqual([hint])
+  gateway.configure({ channels: { telegram: { ...config.channels.telegram, allowFrom: ["42"] } } })
+  await accounts(gateway)
+  telegram.says("42", "Hello?")
+  await heard(gateway, telegram, 2)
+  telegram.says("43", "Hello?")
+  telegram.says("42", "And now?")
+  expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
+})
+
 test("a shop whose bot needs no tools bothers only the first three with that", async () => {
   const { telegram, gateway } = await begin({ allowFrom: [], dmPolicy: "open" })
   for (const [index, user] of ["43", "44", "45", "46"].entries()) {
@@ -301,11 +315,12 @@ test("messengers leave one place to the chats of the user", async () => {
 
 test("why an answer failed is told to the user, and not to guests", async () => {
   const error = { message: "No file /home/ann/key" }
-  const { telegram, gateway } = await begin({ dmPolicy: "open" }, { turns: [[{ error }]] })
+  const turns = [[{ error }], [{ text: "Half" }, { error }]]
+  const { telegram, gateway } = await begin({ dmPolicy: "open" }, { turns })
   telegram.says("43", "Hello")
   expect(await heard(gateway, telegram)).toEqual([expect.stringMatching(/^I can't answer now/)])
   telegram.says("42", "Hello")
-  expect((await heard(gateway, telegram, 2))[1]).toBe(error.message)
+  expect((await heard(gateway, telegram, 2))[1]).toBe(`Half\n\n${error.message}`)
 })
 
 test("guests who flood the bot are told so once, and keep no user waiting", async () => {

@@ -4,10 +4,13 @@ import { whyUnusable } from "./available.ts"
 import type { Incoming } from "./channel.ts"
 import { findConnection } from "./connections.ts"
 import { cutAtParagraphs } from "./cut-at-paragraphs.ts"
-import { channelName } from "./list.ts"
+import { channelName, findChannel } from "./list.ts"
 import { within } from "./within.ts"
+import { withoutStars } from "./without-stars.ts"
 
 const tryForMs = 10 * 60_000
+/** After a weekend somebody may still wait for an answer, after months nobody does. */
+export const tooLateMs = 3 * 24 * 60 * 60_000
 /** Answers wait for it, also the next ones. */
 const longestPause = 10_000
 /** What is refused for longer may be so for its own sake: then the next text is tried too. */
@@ -28,6 +31,8 @@ type Text = {
   /** What the service has not taken yet. */
   rest: string
   answered?: Incoming
+  begunAt: number
+  /** Since when the service could have taken it. */
   since: number
   sent: PromiseWithResolvers<void>
 }
@@ -37,15 +42,17 @@ const queues = new Map<string, Set<Text>>()
 
 /**
  * The way out, for answers and for reports. Resolves when the service has taken the whole text. A connection that is
- * gone may come back: only after ten minutes it rejects, with the reason. Each chat hears its texts in their order, also
- * after an outage: nothing else tells which answer belongs to which question.
+ * gone may come back: only after ten minutes it rejects, with the reason, and an answer waits for days. Each chat hears
+ * its texts in their order, also after an outage: nothing else tells which answer belongs to which question.
  */
 export async function deliver(recipient: Recipient, text: string, answered?: Incoming) {
   // No plug-in is loaded later than at the start.
   const reason = whyUnusable(recipient.channelId)
   if (reason) throw new Error(reason)
   const sent = Promise.withResolvers<void>()
-  const entry = { recipient, rest: text, answered, since: clockTime(), sent }
+  const now = clockTime()
+  const rest = findChannel(recipient.channelId)?.showsMarkdown ? text : withoutStars(text)
+  const entry = { recipient, rest, answered, begunAt: now, since: now, sent }
   const chat = JSON.stringify([recipient.channelId, recipient.accountId, recipient.to])
   const queue = queues.get(chat)
   if (queue) queue.add(entry)
@@ -62,9 +69,10 @@ async function sendAll(chat: string, queue: Set<Text>) {
         () => undefined,
         (error: Error) => error,
       )
-      const age = clockTime() - text.since
-      if (failure && age + pause < tryForMs) {
-        if (age < aloneMs) break
+      const now = clockTime()
+      if (failure && waitsForNetwork(text)) text.since = now
+      if (failure && now - text.since + pause < tryForMs) {
+        if (now - text.begunAt < aloneMs) break
         continue
       }
       queue.delete(text)
@@ -78,6 +86,10 @@ async function sendAll(chat: string, queue: Set<Text>) {
   }
   queues.delete(chat)
 }
+
+/** Somebody asked, and hears nothing else of it. A task's report that doesn't arrive is told on its page. */
+const waitsForNetwork = ({ recipient: { channelId, accountId }, answered, begunAt }: Text) =>
+  answered && clockTime() - begunAt < tooLateMs && findConnection(channelId, accountId)?.isConnected === false
 
 async function send(text: Text) {
   const { recipient, answered } = text

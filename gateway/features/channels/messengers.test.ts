@@ -36,8 +36,8 @@ test.each(Object.entries(messengers))(
   async (id, { user, stranger, group, hearsStrangers }) => {
     const { messenger, gateway } = await begin(id, { allowFrom: [user] })
     messenger.says(user, "Not for the bot", { group })
-    messenger.says(stranger, "Read the note")
     messenger.says(user, "Read the note")
+    messenger.says(stranger, "Read the note")
     const expected = hearsStrangers ? 2 : 1
     await gateway.until(() => messenger.heard().length >= expected, "the answers")
 

@@ -25,10 +25,15 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
   const { channelId, accountId, fields } = settings
   const speaker = speakerOf(channel, fields, message)
   const runId = `${channelId}:${accountId}:${message.id}`
-  if (!speaker || known.has(runId)) return
-  const isGuest = speaker === "guest"
   const recipient = { channelId, accountId, to: message.to }
   const sessionKey = sessionKeyFor(settings, message)
+  const { group, sender } = message
+  // It can be the owner, with a wrong id in the settings. Told on the page, a stranger's could be taken for theirs.
+  // WhatsApp knows its owner, and friends write there.
+  if (!speaker && !group && sender.isOwner === undefined && mayBeOwner(settings, sessionKey))
+    refuse(recipient, ownWords(message).howToTrust(sender.id, settings.place), message)
+  if (!speaker || known.has(runId)) return
+  const isGuest = speaker === "guest"
   if (!message.text) refuse(recipient, ownWords(message).onlyText, message)
   else if (!stopWork(sessionKey, isGuest, recipient, message) && !runById(sessionKey, runId)) {
     if (isGuest && isTooMuch(sessionKey)) refuse(recipient, ownWords(message).tooMuch, message)
@@ -45,7 +50,7 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
       })
       const hint =
         isGuest && isNew && mayBeOwner(settings, sessionKey)
-          ? ownWords(message).howToTrust(message.sender.id, settings.place)
+          ? ownWords(message).howToTrust(sender.id, settings.place)
           : undefined
       tellOfQuestion(run, recipient, message)
       tellOfLongWork(run, recipient, message)

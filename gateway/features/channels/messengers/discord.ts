@@ -13,6 +13,7 @@ export const discord = defineChannel({
   // Whom the settings of the servers let through.
   hears: "everybody",
   longestText: 2000,
+  showsMarkdown: true,
 
   async connect({ login, settings }, link) {
     letSocketsUseProxy("discord.js", "@discordjs/ws")

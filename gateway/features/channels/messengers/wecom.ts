@@ -13,6 +13,7 @@ export const wecom = defineChannel({
   hears: "everybody",
   // It counts 20,480 bytes, and a Chinese character has three.
   longestText: 6800,
+  showsMarkdown: true,
 
   async connect({ id, login }, link) {
     const { WSClient } = await import("@wecom/aibot-node-sdk")
