@@ -20,7 +20,8 @@ const firstWindow = "_text/html,"
 /**
  * What has no switch. A download asks for its place, and the browser's own list of them doesn't cover the page. It
  * looks up no host that a page only mentions. It doesn't offer to keep what is typed into fields: a password would lie
- * there past the key ring, and come back in the next form, whoever that one sends it to.
+ * there past the key ring, and come back in the next form, whoever that one sends it to. Nor does it ask its maker
+ * whether an API key is known as a stolen password.
  * Its colour shows until the page is painted, and concerns no page.
  */
 const preferences = (isDark: boolean, { left = 10, top = 10 }: Place) => ({
@@ -28,6 +29,7 @@ const preferences = (isDark: boolean, { left = 10, top = 10 }: Place) => ({
   download_bubble: { partial_view_enabled: false },
   net: { network_prediction_options: 2 },
   credentials_enable_service: false,
+  profile: { password_manager_leak_detection: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: {
     theme: { color_scheme2: isDark ? 2 : 0 },

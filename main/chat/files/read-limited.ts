@@ -15,11 +15,15 @@ interface FileFacts {
   readOnly: boolean
 }
 
+/** A PDF can begin with pages of readable code. */
+const isBinary = (bytes: Buffer) =>
+  bytes.subarray(0, bytesTellingText).includes(0) || bytes.subarray(0, 5).toString("latin1") === "%PDF-"
+
 export async function readText(file: FileHandle, facts: FileFacts): Promise<TextFile> {
   const bytes = await readLimited(file, facts.size, maxTextBytes)
   if (!Buffer.isBuffer(bytes)) return bytes
   const size = bytes.length
-  if (bytes.subarray(0, bytesTellingText).includes(0)) return { ok: false, error: "binary", size }
+  if (isBinary(bytes)) return { ok: false, error: "binary", size }
   return {
     ok: true,
     content: await decodeText(bytes),

@@ -42,6 +42,23 @@ test("a network drive that is gone is waited for once, also behind a link, until
   await expect.poll(() => ask("b.txt")).toBe(true)
 })
 
+test("a drive that was connected anew is asked anew, while the old connection still keeps silent", async () => {
+  mount(`${folder}/disk`, "nfs4")
+  const ask = () => answers(join(folder, "disk", "a.txt"), mounts)
+  vi.useFakeTimers()
+  const first = ask()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await first).toBe(false)
+  vi.useRealTimers()
+  await expect.poll(asked).not.toBe("")
+  rmSync(join(folder, "stat"))
+  writeFileSync(join(folder, "stat"), "#!/bin/sh\n", { mode: 0o755 })
+  expect(await ask()).toBe(false)
+  mount(`${folder}/disk`, "cifs")
+  expect(await ask()).toBe(true)
+  writeFileSync(join(folder, "back"), "")
+})
+
 test.each([
   ["fuse.sshfs", true],
   ["cifs", true],

@@ -10,6 +10,8 @@ const mostLinks = 40
 
 /** What has been asked and has not answered yet, and whether it does in time. It may answer tomorrow. */
 const questions = new Map<string, Promise<boolean>>()
+/** The network drives at the latest look, as the table names them. */
+let connected = ""
 
 /**
  * Throws for a path on a network drive that is gone. Whoever asks such a drive waits until it is back and can't even be
@@ -43,7 +45,10 @@ function ask(share: string): Promise<boolean> {
   // Where there is no such program, the drive is used as any other.
   const answer = once(question, "exit")
     .catch(() => {})
-    .then(() => questions.delete(share))
+    .then(() => {
+      questions.delete(share)
+      return true
+    })
   const silence = new Promise<boolean>(end => setTimeout(end, longestWait, false).unref())
   return Promise.race([answer, silence])
 }
@@ -51,8 +56,11 @@ function ask(share: string): Promise<boolean> {
 /** Where they begin. The one with the user's home is left out: without it nothing works. */
 function networkDrives(mounts: string): string[] {
   const table = existsSync(mounts) ? readFileSync(mounts, "utf8") : ""
-  const found = table.matchAll(/^(?:\S+ ){4}(\S+) .* - (?:autofs|ceph|cifs|fuse\b|nfs|smb)/gm)
-  const drives = Array.from(found, ([, place]) => place!.replaceAll("\\040", " "))
+  const found = [...table.matchAll(/^(?:\S+ ){4}(\S+) .* - (?:autofs|ceph|cifs|fuse\b|nfs|smb)/gm)]
+  // The questions to a drive that was connected anew may still wait for the old connection.
+  if (String(found) !== connected) questions.clear()
+  connected = String(found)
+  const drives = found.map(([, place]) => place!.replaceAll("\\040", " "))
   const home = shareOf(homedir(), drives) ?? homedir()
   return drives.filter(place => !isIn(place, home))
 }

@@ -13,7 +13,7 @@ import { createWindowHostService } from "./window.ts"
 export const desktop: Feature = {
   name: "desktop",
   host: parts => ({
-    shell: createShellHostService(path => pathToOpen(parts.chat.stagedAttachments, path)),
+    shell: createShellHostService(pathToOpen),
     dialog: createDialogHostService(),
     window: createWindowHostService(),
     settings: createSettingsHostService(parts),
