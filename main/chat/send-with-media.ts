@@ -2,6 +2,7 @@ import { existsSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import type { ChatMediaItem } from "../../common/file-refs.ts"
 import type { SendWithMediaResult } from "../../common/host/chat.ts"
+import { answers } from "../core/files/require-answer.ts"
 import { logger } from "../core/logger.ts"
 import { maskSecrets } from "../core/mask-secrets.ts"
 import { isPlainObject } from "../core/plain-object.ts"
@@ -75,7 +76,9 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
   const holdsBytes = mode === "native" && (await fitIntoMessage(media.filter(isPicture)))
   for (const item of media) {
     const { filePath, fileName, mimeType } = item
-    const [exists, isVision] = [existsSync(filePath), describableMediaTypes.has(mimeType)]
+    // An attached folder is no copy, and its drive may be gone.
+    const exists = (await answers(filePath)) && existsSync(filePath)
+    const isVision = describableMediaTypes.has(mimeType)
     log(`Processing file: ${mimeType}, path: ${filePath}, exists: ${exists}, isVision: ${isVision}`)
     if (mode !== "native") continue
     fileRefs.push(`[media attached: ${filePath} (${mimeType}) | ${filePath}]`)

@@ -4,6 +4,8 @@ import { textOf } from "../core/text-of.ts"
 const longestText = 300
 const deepest = 4
 const mostItems = 20
+/** Keys that somebody made up look like words. Here a word more that is hidden does no harm. */
+const keyLike = /(?<=\bbearer\s{1,3})\S+|(?<![a-z0-9])sk-[\w-]{8,}/gi
 const secretName = /authorization|api[_-]?key|token|secret|password|bearer/i
 
 /** A copy of the value that is small and holds no secret. */
@@ -11,7 +13,7 @@ export function redactTraceDetail(value: unknown, depth = 0): unknown {
   if (value === null || value === undefined || typeof value === "boolean" || typeof value === "number") {
     return value
   }
-  if (typeof value === "string") return shorten(maskSecrets(value))
+  if (typeof value === "string") return shorten(maskSecrets(value).replace(keyLike, "[redacted]"))
   if (depth >= deepest) return "[max-depth]"
   if (Array.isArray(value)) {
     const items = value.slice(0, mostItems).map(item => redactTraceDetail(item, depth + 1))

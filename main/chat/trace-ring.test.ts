@@ -9,6 +9,7 @@ it.each([
     { Authorization: "[redacted]", nested: { apiKey: "[redacted]", ok: 1 } },
   ],
   [`send with Bearer ${"a1B2".repeat(5)}`, "send with Bearer [redacted]"],
+  ["No bearer secret and no sk-our-own-key", "No bearer [redacted] and no [redacted]"],
   ["x".repeat(305), `${"x".repeat(300)}...[truncated 5 chars]`],
   [
     Array.from({ length: 25 }, () => 1),

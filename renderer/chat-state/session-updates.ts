@@ -1,4 +1,4 @@
-import { contentText } from "../../common/user-turn-text.ts"
+import { contentText, withoutWorkingDirectory } from "../../common/user-turn-text.ts"
 import { hostApi } from "../core/host/host-api.ts"
 import type { StoredMessage } from "./history/last-replies.ts"
 import { joinCutReplies } from "./message-text/cut-replies.ts"
@@ -22,7 +22,8 @@ function messagesToSessionUpdates(
   belongs: (role: unknown) => boolean,
 ): StoredMessageUpdate[] {
   return (messages as readonly (StoredMessage | null)[]).flatMap((message, index) => {
-    const text = contentText(message?.content).trim()
+    // The gateway writes the folder above each question, and leaves it out of what the agent tells.
+    const text = withoutWorkingDirectory(contentText(message?.content)).trim()
     if (!message || !text || !belongs(message.role)) return []
     const sessionUpdate = message.role === "user" ? "user_message_chunk" : "agent_message_chunk"
     const messageId = message.id ? String(message.id) : `${idPrefix}-${index}`

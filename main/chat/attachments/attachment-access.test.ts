@@ -7,6 +7,7 @@ import { AcpSessionAccessRegistry } from "../acp/access-grants.ts"
 import { createOpenWithService } from "../open-with/index.ts"
 import { snapshotAcpTrace } from "../trace-ring.ts"
 import { createAttachmentAccess } from "./attachment-access.ts"
+import { noteSource } from "./copy-sources.ts"
 import { createStagedAttachments } from "./staged-attachments.ts"
 import type { AttachmentAccess } from "./types.ts"
 
@@ -54,6 +55,8 @@ test("finds files in the workspace, staged ones and others", async () => {
   const elsewhere = make("elsewhere.bin")
   const staged = make("copy.png")
   stagedAttachments.register("s1", staged, "/home/ann/Photo.png")
+  const sentYesterday = make("yesterday.odt")
+  await noteSource(sentYesterday, "/home/ann/Letter.odt")
   expect(await access.resolveAttachment({ ref: ref("a.md") })).toEqual({
     ok: true,
     identity: expect.stringMatching(/^[0-9a-f]{64}$/),
@@ -68,6 +71,9 @@ test("finds files in the workspace, staged ones and others", async () => {
     displayName: "Photo.png",
     displayPath: "/home/ann/Photo.png",
     target: { scope: "staging" },
+  })
+  expect(await access.resolveAttachment({ ref: ref(sentYesterday) })).toMatchObject({
+    displayPath: "/home/ann/Letter.odt",
   })
   expect(await access.resolveAttachment({ ref: ref(elsewhere), mimeType: "a/b" })).toMatchObject({
     mimeType: "a/b",

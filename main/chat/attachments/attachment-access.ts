@@ -9,6 +9,7 @@ import { isHandlerId, listOpenHandlers } from "../files/open-handlers.ts"
 import { readBinary, readText } from "../files/read-limited.ts"
 import type { OpenWithService } from "../open-with/index.ts"
 import { AttachmentError, attachmentErrorCode } from "./attachment-error.ts"
+import { notedSource } from "./copy-sources.ts"
 import { attachmentNameFromUri, sanitizeDisplayName } from "./display-name.ts"
 import { pinManagedMediaRoots } from "./media-roots.ts"
 import { identityOf, openAttachment } from "./open-attachment.ts"
@@ -34,8 +35,7 @@ export function createAttachmentAccess({
   const mediaRoots = pinManagedMediaRoots([stateDir, configDir])
   const sources: ReferenceSources = { sessionAccessRegistry, stagedAttachments, stateDir, mediaRoots }
   mediaRoots().catch(() => {})
-  const pathFor = async (ref: unknown) =>
-    pathToOpen(stagedAttachments, (await resolveLocal(sources, ref)).canonicalPath)
+  const pathFor = async (ref: unknown) => pathToOpen((await resolveLocal(sources, ref)).canonicalPath)
 
   return {
     resolveAttachment: payload => resolveAttachment(sources, payload),
@@ -86,7 +86,10 @@ async function resolveAttachment(sources: ReferenceSources, payload: unknown): P
       return { ok: true, identity: identityOf(url), displayName, mimeType, size, target }
     }
     const { canonicalPath, scope } = found
-    const displayPath = scope === "staging" && sources.stagedAttachments.getDisplayPath(ref.stagingId!)
+    const displayPath =
+      scope === "staging"
+        ? sources.stagedAttachments.getDisplayPath(ref.stagingId!)
+        : await notedSource(canonicalPath)
     return {
       ok: true,
       identity: identityOf(canonicalPath),

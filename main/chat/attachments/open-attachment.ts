@@ -35,8 +35,7 @@ export async function openAttachment(sources: ReferenceSources, ref: unknown): P
       // Right before it is handed over, lest something else has taken its place.
       const { canonicalPath } = await resolveLocal(sources, ref)
       source = { sourceKind: "local", identity: identityOf(canonicalPath) }
-      if (await shell.openPath(await pathToOpen(sources.stagedAttachments, canonicalPath)))
-        throw new AttachmentError("operationFailed")
+      if (await shell.openPath(await pathToOpen(canonicalPath))) throw new AttachmentError("operationFailed")
     }
     note(true, "success")
     return { ok: true }

@@ -2,45 +2,52 @@ import { mkdtempSync, readFileSync, realpathSync, rmSync, statSync, writeFileSyn
 import { tmpdir } from "node:os"
 import { basename, dirname, join } from "node:path"
 import { expect, test, vi } from "vitest"
+import { answers } from "../../core/files/require-answer.ts"
 import { pathToOpen } from "./path-to-open.ts"
 import { createStagingActions } from "./stage-files.ts"
 import { createStagedAttachments } from "./staged-attachments.ts"
+
+vi.mock("../../core/files/require-answer.ts", { spy: true })
 
 const home = realpathSync(mkdtempSync(join(tmpdir(), "open-")))
 vi.stubEnv("HOME", home)
 const letter = join(home, "letter.odt")
 
+const newRun = () => createStagingActions(createStagedAttachments())
+
 async function attach(path = letter) {
   if (path === letter) writeFileSync(letter, "Dear Ana")
-  const attachments = createStagedAttachments()
-  const [staged] = await createStagingActions(attachments).stagePaths({ filePaths: [path] })
-  return { attachments, copy: staged!.stagedPath }
+  const [staged] = await newRun().stagePaths({ filePaths: [path] })
+  return staged!.stagedPath
+}
+
+async function pasteAndAttachAgain() {
+  const pasted = await newRun().stageBuffer({ base64: "aaaa", fileName: "a.png" })
+  return attach(pasted.stagedPath)
 }
 const readOnly = (copy: string) => join(dirname(copy), "read-only", basename(copy))
 const modeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.mode
 
 test("an attached file opens where its user has it, also when they have gone on with it", async () => {
-  const { attachments, copy } = await attach()
-  expect(await pathToOpen(attachments, copy)).toBe(letter)
+  const copy = await attach()
+  const sentTomorrow = await attach(copy)
+  expect(await pathToOpen(copy)).toBe(letter)
+  expect(await pathToOpen(sentTomorrow)).toBe(letter)
   writeFileSync(letter, "Dear Anna")
-  expect(await pathToOpen(attachments, copy)).toBe(letter)
+  expect(await pathToOpen(copy)).toBe(letter)
   rmSync(letter)
-  expect(await pathToOpen(attachments, copy)).toBe(readOnly(copy))
+  expect(await pathToOpen(copy)).toBe(readOnly(copy))
 })
 
 test.each([
   ["has changed", () => writeFileSync(letter, "Dear Eva"), attach],
   ["is gone", () => rmSync(letter), attach],
-  [
-    "is known to an earlier run",
-    () => {},
-    async () => ({ ...(await attach()), attachments: createStagedAttachments() }),
-  ],
-  ["is the copy of an earlier run", () => {}, async () => attach((await attach()).copy)],
+  ["is on a drive that is gone", () => void vi.mocked(answers).mockResolvedValueOnce(false), attach],
+  ["was pasted in an earlier run", () => {}, pasteAndAttachAgain],
 ])("the copy can only be read where the original %s", async (_, happens, send) => {
-  const { attachments, copy } = await send()
+  const copy = await send()
   happens()
-  const opened = await pathToOpen(attachments, copy)
+  const opened = await pathToOpen(copy)
   expect(opened).toBe(readOnly(copy))
   expect(readFileSync(opened)).toEqual(readFileSync(copy))
   // The agent's own `cp` of the first copy has its rights.
@@ -48,10 +55,10 @@ test.each([
 })
 
 test("everything else opens as it is", async () => {
-  const { attachments, copy } = await attach()
+  const copy = await attach()
   for (const path of [dirname(copy), letter, home, join(home, "none")]) {
     const mode = modeOf(path)
-    expect(await pathToOpen(attachments, path)).toBe(path)
+    expect(await pathToOpen(path)).toBe(path)
     expect(modeOf(path)).toBe(mode)
   }
 })

@@ -3,8 +3,9 @@ import { createReadStream } from "node:fs"
 import { chmod, copyFile, mkdir, realpath, rm, stat } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
+import { answers, requireAnswer } from "../../core/files/require-answer.ts"
 import { stagingRoot } from "../files/path-gate.ts"
-import type { StagedAttachments } from "./types.ts"
+import { notedSource, noteOpened, wasOpened } from "./copy-sources.ts"
 
 /** Bytes. To compare or to copy more would keep the user waiting. */
 const mostRead = 512 * 1024 * 1024
@@ -13,10 +14,11 @@ const mostRead = 512 * 1024 * 1024
  * What another program gets for a file. What its user saves in the copy that was sent they never find again: so it is
  * their own file while that is still the same, and else a copy that can only be read.
  */
-export async function pathToOpen(attachments: Pick<StagedAttachments, "sourceOf">, path: string) {
+export async function pathToOpen(path: string): Promise<string> {
+  await requireAnswer(path)
   if (!(await isStagedFile(path))) return path
-  const own = attachments.sourceOf(path)
-  if (own && !(await isStagedFile(own)) && (await isUsersOwn(own, path))) return own
+  const own = await notedSource(path)
+  if (own && (await answers(own)) && !(await isStagedFile(own)) && (await isUsersOwn(own, path))) return own
   const copy = await copyAgain(path).catch(() => path)
   // Where a disk knows no such rights the file still opens.
   await chmod(copy, 0o400).catch(() => {})
@@ -42,17 +44,14 @@ async function isStagedFile(path: string): Promise<boolean> {
   }
 }
 
-/** Copies whose user went on in their own file: by now that has more than the copy, and is still what they look for. */
-const goneOn = new Set<string>()
-
 async function isUsersOwn(path: string, copy: string): Promise<boolean> {
   try {
     const [found, { size }] = await Promise.all([stat(path), stat(copy)])
     if (!found.isFile()) return false
-    if (goneOn.has(copy)) return true
+    if (await wasOpened(copy)) return true
     if (found.size !== size || size > mostRead) return false
     const [one, other] = await Promise.all([checksum(path), checksum(copy)])
-    if (one === other) goneOn.add(copy)
+    if (one === other) await noteOpened(copy)
     return one === other
   } catch {
     return false

@@ -28,7 +28,7 @@ interface RemoteAttachment {
 
 export interface ReferenceSources {
   sessionAccessRegistry: Pick<AcpSessionAccessRegistry, "get">
-  stagedAttachments: Pick<StagedAttachments, "get" | "getDisplayPath" | "sourceOf">
+  stagedAttachments: Pick<StagedAttachments, "get" | "getDisplayPath">
   stateDir: string
   mediaRoots: () => Promise<string[]>
 }

@@ -121,11 +121,13 @@ test("puts nothing into a folder that was exchanged", async () => {
   const { files } = start()
   const filePaths = [make("a.txt", "a")]
   const [first] = await files.stagePaths({ filePaths })
+  const folder = dirname(first!.stagedPath)
+  const before = readdirSync(folder)
   const outbound = join(home, ".brantlix", "media", "outbound")
   renameSync(outbound, join(home, "elsewhere"))
   symlinkSync(join(home, "elsewhere"), outbound)
   await expect(files.stagePaths({ filePaths })).rejects.toThrow("Invalid Tarvo staging directory")
-  expect(readdirSync(dirname(first!.stagedPath))).toHaveLength(1)
+  expect(readdirSync(folder)).toEqual(before)
 })
 
 test("leaves no copy behind when the folder is exchanged at the last moment", async () => {

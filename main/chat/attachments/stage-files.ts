@@ -7,6 +7,7 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 import { openForReading } from "../files/open-for-reading.ts"
 import { extensionOfType, fileTypeOf } from "../mime-types.ts"
+import { notedSource, noteSource } from "./copy-sources.ts"
 import { findFile } from "./find-file.ts"
 import { imageBufferToDataUrl, imageFileToDataUrl } from "./image-preview.ts"
 import { writeImagePreviewCache } from "./image-preview-cache.ts"
@@ -37,7 +38,9 @@ export function createStagingActions(attachments: StagedAttachments, hooks?: Sta
     const mimeType = fileTypeOf(path)
     const preview = isImage(mimeType) ? await imageFileToDataUrl(copy.path, mimeType) : null
     await writeImagePreviewCache(copy.path, preview)
-    attachments.register(id, copy.path, path)
+    const own = (await notedSource(source)) ?? path
+    attachments.register(id, copy.path, own)
+    await noteSource(copy.path, own)
     return { id, fileName, mimeType, fileSize: copy.size, stagedPath: copy.path, preview }
   }
 

@@ -10,7 +10,6 @@ export function createStagedAttachments(): StagedAttachments {
     },
     get: stagingId => files.get(stagingId)?.canonicalPath ?? null,
     getDisplayPath: stagingId => files.get(stagingId)?.displayPath ?? null,
-    sourceOf: path => files.values().find(file => file.canonicalPath === path)?.displayPath ?? null,
     registerFolder: (stagingId, path) => void folders.set(stagingId, path),
     getFolder: stagingId => folders.get(stagingId) ?? null,
   }

@@ -7,8 +7,6 @@ export interface StagedAttachments {
   /** The real path of the staged copy; null for a folder, which is not copied. */
   get(stagingId: string): string | null
   getDisplayPath(stagingId: string): string | null
-  /** The same by the path of the copy. */
-  sourceOf(canonicalPath: string): string | null
 
   registerFolder(stagingId: string, path: string): void
   /** The folder's path as it was attached. */

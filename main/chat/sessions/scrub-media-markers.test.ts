@@ -30,11 +30,14 @@ test("touches only the user's turns, and no file without a marker", async () => 
     ],
   })
   const untouched = "no json [media attached: /a.png]\r\n\r\n"
-  const { at } = testSessions({
-    "sessions.json": { [key]: "abc", "agent:main:two": "two", "agent:main:gone": "gone" },
-    "abc.jsonl": agent + untouched + messageLine(blocks(marked)),
-    "two.jsonl": untouched,
-  })
+  const { at } = testSessions(
+    {
+      "sessions.json": { [key]: "abc", "agent:main:two": "two", "agent:main:gone": "gone" },
+      "abc.jsonl": agent + untouched + messageLine(blocks(marked)),
+      "two.jsonl": untouched,
+    },
+    { stateDir: "state-dir" },
+  )
   expect(await scrubStaleMediaMarkers(key)).toBe(1)
   expect(readFileSync(at("abc.jsonl"), "utf8")).toBe(
     agent + untouched.replaceAll("\r", "") + messageLine(blocks("Look")),

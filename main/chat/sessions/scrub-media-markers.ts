@@ -2,7 +2,6 @@ import { editLiveFile } from "../../core/files/edit-live-file.ts"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { messageOf } from "../../core/text-of.ts"
-import { getBrantlixHome } from "../../gateway/config/paths.ts"
 import { resolveTranscriptPath } from "./find-transcript.ts"
 import { readSessionIndex, sessionsDirOf } from "./session-index.ts"
 import { parseAgentSessionKey } from "./session-key.ts"
@@ -14,7 +13,7 @@ import { parseAgentSessionKey } from "./session-key.ts"
 export async function scrubStaleMediaMarkers(sessionKey: string): Promise<number> {
   const key = parseAgentSessionKey(sessionKey)
   if (!key) return 0
-  const sessionsDir = sessionsDirOf(key.agentId, getBrantlixHome())
+  const sessionsDir = sessionsDirOf(key.agentId)
   const index = await readSessionIndex(sessionsDir).catch(error => warn("sessions.json", error))
   const transcript = index && resolveTranscriptPath(index, sessionsDir, sessionKey)
   if (!transcript?.ok) return 0

@@ -9,8 +9,7 @@ import { getBrantlixStateDir } from "../../gateway/config/paths.ts"
 export type SessionIndex = Record<string, unknown>
 export type SessionEntry = Record<string, unknown>
 
-export const sessionsDirOf = (agentId: string, base = getBrantlixStateDir()) =>
-  join(base, "agents", agentId, "sessions")
+export const sessionsDirOf = (agentId: string) => join(getBrantlixStateDir(), "agents", agentId, "sessions")
 
 export const sessionIndexPath = (sessionsDir: string) => join(sessionsDir, "sessions.json")
 

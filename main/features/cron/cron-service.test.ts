@@ -32,7 +32,8 @@ test("tasks are told in the page's words, and an odd one hides no other", async 
     state: { lastRunAtMs: "soon", nextRunAtMs: 1e300 },
     createdAtMs: null,
   }
-  const interval = { ...job, id: "b", schedule: { kind: "every", everyMs: 5, anchorMs: null } }
+  const schedule = { kind: "every", everyMs: 5, anchorMs: null }
+  const interval = { ...job, id: "b", agentId: "Research", schedule }
   rpc.mockResolvedValue({
     jobs: [{ ...job, delivery: { ...toWeChat, accountId: "x" } }, null, odd, interval],
   })
@@ -45,6 +46,7 @@ test("tasks are told in the page's words, and an odd one hides no other", async 
   })
   expect(second).toMatchObject({ id: "odd", schedule: "", agentId: "main", nextRun: undefined })
   expect(third!.schedule).toEqual({ kind: "every", everyMs: 5 })
+  expect(third!.agentId).toBe("research")
   expect(rest).toEqual([])
 })
 

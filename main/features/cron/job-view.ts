@@ -36,7 +36,8 @@ export function toJobView(job: GatewayJob): CronJobView {
       },
     }),
     nextRun: isoTime(state.nextRunAtMs),
-    agentId: textIn(job.agentId) || "main",
+    // As the pages and the keys of chats write it.
+    agentId: textIn(job.agentId).toLowerCase() || "main",
   }
 }
 
@@ -53,7 +54,7 @@ function scheduleOf(job: GatewayJob): CronSchedule | string {
   return textIn(expr)
 }
 
-/** Nothing for what is no time: one odd record must not hide all the others. */
+/** Undefined for an invalid time: one odd record must not hide all the others. */
 function isoTime(value: unknown): string | undefined {
   const date = new Date(typeof value === "number" ? value : Number.NaN)
   return Number.isNaN(date.getTime()) ? undefined : date.toISOString()

@@ -204,6 +204,8 @@ test("one search answers many queries", async () => {
   )
   put("搬家/计划.md", "# 搬家计划\n十二月")
   put("long.md", "mill".padEnd(2 ** 21 + 1))
+  put("Küche.md".normalize("NFD"), "# From a Mac")
+  expect((await vault.search({ query: "Küche" })).results).toHaveLength(1)
   const { results } = await vault.searchAll({ queries: ["mill lane", "搬家", "nothing", "move"] })
   expect(results.map(found => found.map(({ title }) => title))).toEqual([
     ["Office move"],
@@ -220,7 +222,7 @@ test("one search answers many queries", async () => {
 })
 
 test("the old layout is moved once, and nothing of it is lost", async () => {
-  rmSync(notes, { recursive: true })
+  rmSync(home.path(".brantlix"), { recursive: true })
   put("本地知识库/01-Projects/a.md", "a")
   put("本地知识库/b.md", "moved")
   put("本地知识库/.obsidian/app.json", "{}")
@@ -240,6 +242,13 @@ test("the old layout is moved once, and nothing of it is lost", async () => {
   for (let count = 0; count < 3; count++) await start()
   expect(textOf("24-12-plan.md")).toBe("24-12-plan.md")
   expect(existsSync(join(notes, "云端知识库/d.md"))).toBe(true)
+})
+
+test("the vault of another program keeps its names when it is put in the place of the own one", async () => {
+  rmSync(notes, { recursive: true })
+  put("10-19 Finance/tax.md")
+  await start()
+  expect(textOf("10-19 Finance/tax.md")).toBe("10-19 Finance/tax.md")
 })
 
 test("notes that a skill brings along are added beside the user's own", async () => {

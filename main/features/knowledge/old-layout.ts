@@ -12,7 +12,9 @@ const mark = ".layout-2"
  * vault, since "24-12-plan.md" is a name too. What has no place in the new layout goes to `attic`.
  */
 export async function moveOldLayout(vault: string, attic: string): Promise<void> {
-  if (await exists(join(vault, mark))) return
+  // Beside it, too: people put the vault of another program in its place, where such numbers belong to the names.
+  const markBeside = vault + mark
+  if (await exists(join(vault, mark))) return writeFile(markBeside, "")
   try {
     await emptyLocalFolder(join(vault, localRoot), vault)
   } catch (error) {
@@ -22,9 +24,11 @@ export async function moveOldLayout(vault: string, attic: string): Promise<void>
   }
   await putAway(join(vault, localRoot), attic)
   await putAway(join(vault, cloudRoot), attic)
-  const numbered = (await readdir(vault)).filter(name => !isSkipped(name) && /^\d\d-[^.]/.test(name))
+  const names = (await exists(markBeside)) ? [] : await readdir(vault)
+  const numbered = names.filter(name => !isSkipped(name) && /^\d\d-[^.]/.test(name))
   // Ahead of the names: whoever is interrupted now must not shorten them twice.
   await writeFile(join(vault, mark), "")
+  await writeFile(markBeside, "")
   for (const name of numbered) await move(join(vault, name), join(vault, name.slice(3)))
 }
 

@@ -21,7 +21,7 @@ export async function searchNotes(
   pathStart = 0,
 ): Promise<KnowledgeMatch[][]> {
   const searches = queries.map(query => ({
-    query: query.trim().toLowerCase(),
+    query: usualLetters(query.trim()).toLowerCase(),
     found: [] as KnowledgeMatch[],
   }))
   const paths = await listNotes(vault, localRoot)
@@ -40,6 +40,9 @@ export async function searchNotes(
   }
   return searches.map(({ found }) => found)
 }
+
+/** Macs write an "ü" in names as two letters, and so do some PDFs. Nobody types it so. */
+const usualLetters = (text: string) => text.normalize("NFC")
 
 /** In the order in which the folders list them. */
 async function listNotes(folder: string, relPath: string): Promise<string[]> {
@@ -60,7 +63,7 @@ async function readForSearch(vault: string, relPath: string) {
   try {
     const { size, mtimeMs } = await stat(path)
     if (size > largestNote) return undefined
-    return searchable(relPath, await decodeText(await readFile(path)), mtimeMs)
+    return searchable(relPath, usualLetters(await decodeText(await readFile(path))), mtimeMs)
   } catch {
     return undefined
   }
@@ -68,7 +71,7 @@ async function readForSearch(vault: string, relPath: string) {
 
 function searchable(relPath: string, content: string, mtime: number) {
   const words = content.toLowerCase()
-  const place = relPath.toLowerCase()
+  const place = usualLetters(relPath).toLowerCase()
   let shown: { title: string; text: string } | undefined
   return {
     contains: (query: string, pathStart: number) => words.includes(query) || place.includes(query, pathStart),

@@ -57,7 +57,7 @@ const hasLsof = () =>
     () => false,
   )
 
-it("reads the port exactly on Windows and ends its listeners with their children", async () => {
+it("reads the port exactly on a German Windows and ends its listeners with their children", async () => {
   const commands: string[] = []
   const windows: ProcessSystem = {
     ...realSystem,
@@ -67,9 +67,9 @@ it("reads the port exactly on Windows and ends its listeners with their children
       if (command !== "netstat") commands.push([command, ...args].join(" "))
       return [
         "  Proto  Local Address          Foreign Address        State           PID",
-        "  TCP    127.0.0.1:18789        0.0.0.0:0              LISTENING       11",
-        "  TCP    [::1]:18789            [::]:0                 LISTENING       11",
-        "  TCP    127.0.0.1:50000        127.0.0.1:18789        ESTABLISHED     12",
+        "  TCP    127.0.0.1:18789        0.0.0.0:0              ABHÖREN         11",
+        "  TCP    [::1]:18789            [::]:0                 ABHÖREN         11",
+        "  TCP    127.0.0.1:50000        127.0.0.1:18789        HERGESTELLT     12",
       ].join("\r\n")
     },
   }

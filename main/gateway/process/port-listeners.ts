@@ -21,8 +21,10 @@ function read(port: number, system: ProcessSystem): Promise<string[]> {
 async function listenersFromNetstat(port: number, system: ProcessSystem): Promise<string[]> {
   const output = await system.run("netstat", ["-ano"], timeoutMs)
   return output.split(/\r?\n/).flatMap(line => {
-    const [, localAddress = "", , state, pid] = line.trim().split(/\s+/)
-    return state === "LISTENING" && pid && localAddress.endsWith(`:${port}`) ? [pid] : []
+    const [, localAddress = "", remoteAddress = "", , pid] = line.trim().split(/\s+/)
+    // The state beside it is a word of the system's language.
+    const isListening = remoteAddress.endsWith(":0")
+    return isListening && pid && localAddress.endsWith(`:${port}`) ? [pid] : []
   })
 }
 

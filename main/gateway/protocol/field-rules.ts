@@ -12,11 +12,13 @@ export const flag: Rule<boolean> = value => (typeof value === "boolean" ? value 
 
 export const asIs: Rule<unknown> = value => value
 
-export const textList: Rule<string[]> = value =>
-  Array.isArray(value) && value.every(item => text(item) !== undefined) ? value : undefined
+/** In a list blanks count as a text: one such element must not cost the whole event. */
+const isFilled = (item: unknown) => typeof item === "string" && item !== ""
 
-export const textsAmong: Rule<string[]> = value =>
-  Array.isArray(value) ? value.filter(item => text(item) !== undefined) : undefined
+export const textList: Rule<string[]> = value =>
+  Array.isArray(value) && value.every(isFilled) ? value : undefined
+
+export const textsAmong: Rule<string[]> = value => (Array.isArray(value) ? value.filter(isFilled) : undefined)
 
 export const evidenceList: Rule<{ kind: string; value: string }[]> = value => {
   if (!Array.isArray(value)) return undefined

@@ -11,6 +11,7 @@ import {
 } from "../gateway-files/active-providers.ts"
 import { getApiKeyFromAuthProfiles } from "../gateway-files/auth-profiles.ts"
 import { imageRelayKey } from "../gateway-files/image-relay.ts"
+import { getProviderEnvVar } from "../vendors.ts"
 import { readCatalog, withCatalog } from "./catalog.ts"
 import {
   deleteProviderAccount,
@@ -38,8 +39,9 @@ async function reconcileAccounts(): Promise<ProviderAccount[]> {
   const openAiKey = active.has("openai") ? await getApiKeyFromAuthProfiles("openai") : null
 
   const accounts = Map.groupBy(listProviderAccountRecords(), runtimeProviderKey)
+  // The user's environment can hold its key, too.
   const isKeyless = ({ id, authMode = "api_key" }: ProviderAccount) =>
-    authMode === "api_key" && !hasApiKey(id) && !openAiKey
+    authMode === "api_key" && !hasApiKey(id) && !openAiKey && !process.env[getProviderEnvVar("openai")!]
   if (active.has("openai-codex")) {
     const [unused = [], used = []] = splitBy(accounts.get("openai") ?? [], isKeyless)
     for (const { id } of unused) {

@@ -33,16 +33,12 @@ export function toolResultAttachments(
     .filter(({ mimeType }) => !mimeType.startsWith("image/"))
     .map((file): AttachedFile => ({ ...file, source: file.source ?? "tool-result" }))
 
-  const named = new Map(
-    toolResultTexts(result)
-      .flatMap(text => {
-        const marked = extractMediaAttachedMarkers(text)
-        const others = extractMediaRefs(text).filter(({ mimeType }) => !mimeType.startsWith("image/"))
-        return [...marked, ...others.filter(ref => marked.every(({ filePath }) => filePath !== ref.filePath))]
-      })
-      .toReversed()
-      .map(ref => [ref.filePath, ref]),
+  const named = toolResultTexts(result).flatMap(text => [
+    ...extractMediaAttachedMarkers(text),
+    ...extractMediaRefs(text).filter(({ mimeType }) => !mimeType.startsWith("image/")),
+  ])
+  const files = [...Map.groupBy(named, ({ filePath }) => filePath).values()].map(([ref]) =>
+    attachedFileFromRef(ref!, "tool-result"),
   )
-  const files = [...named.values()].toReversed().map(ref => attachedFileFromRef(ref, "tool-result"))
   return [...(written ? [written] : []), ...documents, ...files]
 }

@@ -118,10 +118,15 @@ test("a tool's files are known while the reply is written, wherever its call sta
     name: "write",
     args: { path: "b.md" },
   } as const
-  const ended = { ...started, type: "tool.completed", result: { stdout: "see /w/c.csv" } } as const
+  const ended = {
+    ...started,
+    type: "tool.completed",
+    result: { stdout: "see /w/c.csv, /w/d.md", stderr: "/w/c.csv" },
+  } as const
   expect(toolResultAttachments(ended, [started], "/w").map(file => file.filePath)).toEqual([
     "/w/b.md",
     "/w/c.csv",
+    "/w/d.md",
   ])
 })
 

@@ -219,23 +219,26 @@ test("after the last chat there is an empty one, which has nothing to do with it
 })
 
 test("titles come from the list, else from the first message", async () => {
+  const own = "{Draft} Sender: all that the northern region has ordered"
   host.answers["sessions.summaries"] = {
     success: true,
     summaries: [{ sessionKey: "agent:main:auto", firstUserText: "Plan a week", lastTimestamp: 1e12 }],
   }
   await list(
-    session("labelled", { label: "Mine", derivedTitle: "Theirs" }),
+    session("labelled", { label: own, derivedTitle: "Theirs" }),
     session("derived", {
       derivedTitle: "[TESSRO_INTERNAL_SKILL_ROUTING]x[/TESSRO_INTERNAL_SKILL_ROUTING]\nHello",
     }),
     session("described", { derivedTitle: "A cat? [系统已使用 doubao-seed 理解用户本轮" }),
+    session("typed", { derivedTitle: "Where is the Tessro local knowledge base?" }),
     session("auto", { derivedTitle: "1a2b3c4d (2026-01-31)", sessionId: "1A2B3C4D-rest" }),
   )
   await vi.runAllTimersAsync()
   expect(chat().sessionLabels).toEqual({
-    "agent:main:labelled": "Mine",
+    "agent:main:labelled": own,
     "agent:main:derived": "Hello",
     "agent:main:described": "A cat?",
+    "agent:main:typed": "Where is the Tessro local knowledge base?",
     "agent:main:auto": "Plan a week",
   })
 })

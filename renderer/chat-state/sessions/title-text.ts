@@ -1,6 +1,5 @@
 import { isAutomaticTitle } from "../../../common/chat-title.ts"
 import { wordlessTask } from "../files/media-markers.ts"
-import { stripInternalBlocks } from "../message-text/internal-blocks.ts"
 import { typedPrompt } from "../message-text/typed-prompt.ts"
 import {
   conversationHeaders,
@@ -17,7 +16,7 @@ const openFileMark = /\[media attached:[\s\S]*$/
 export function cleanTitleText(text: string): string {
   const patterns = [...senderHeaders, ...metadata, ...fileMarkers, ...conversationHeaders]
   const typed = typedPrompt(text).replace(wordlessTask, "(file attached)")
-  return stripInternalBlocks(withoutPatterns(typed, patterns).trim()).replace(openFileMark, "").trim()
+  return withoutPatterns(typed, patterns).replace(openFileMark, "").trim()
 }
 
 export function truncateTitle(text: string | null | undefined, maximum = 50): string {
@@ -27,8 +26,8 @@ export function truncateTitle(text: string | null | undefined, maximum = 50): st
   return `${title.slice(0, maximum).replace(/[\uD800-\uDBFF]$/, "")}…`
 }
 
-/** The title that the gateway's list gives a session, if it says anything. */
+/** The title that the gateway's list gives a session, if it says anything. One that the user gave stays as it is. */
 export function listedTitle(session: ChatSessionSummary): string {
-  const given = [session.label, session.derivedTitle].filter(title => !isAutomaticTitle(session, title ?? ""))
-  return given.map(title => truncateTitle(title)).find(Boolean) ?? ""
+  const given = (title = "") => (isAutomaticTitle(session, title) ? "" : title.trim())
+  return given(session.label) || truncateTitle(given(session.derivedTitle))
 }
