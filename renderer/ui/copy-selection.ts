@@ -89,6 +89,12 @@ function documentOf(range: Range): string {
     element.append(...whole.childNodes)
     whole.append(element)
   }
+  leaveOutLook(whole)
+  return whole.innerHTML
+}
+
+/** Leaves what a word processor needs, without classes, buttons and what is only there for this page. */
+export function leaveOutLook(whole: Element): void {
   // Word processors leave formulas out. This is how they were written.
   for (const formula of whole.querySelectorAll("math")) formula.replaceWith(sourceOf(formula))
   for (const box of whole.querySelectorAll("input")) box.replaceWith(box.checked ? "☑" : "☐")
@@ -107,7 +113,6 @@ function documentOf(range: Range): string {
     element.style.textAlign = "right"
   }
   for (const cell of whole.querySelectorAll("td")) keepDigits(cell)
-  return whole.innerHTML
 }
 
 /** With its size: a word processor would give a photo as much room as it has dots. */

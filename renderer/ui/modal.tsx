@@ -95,7 +95,7 @@ export function Modal({
           >
             <Radix.Title className="text-[16px] font-semibold">{title}</Radix.Title>
             {description && (
-              <Radix.Description className="mt-1 text-[13px] whitespace-pre-line text-muted">
+              <Radix.Description className="mt-1 text-pretty text-[13px] whitespace-pre-line text-muted">
                 {description}
               </Radix.Description>
             )}

@@ -2,13 +2,14 @@ import { toast } from "sonner"
 import { errorMessage } from "../core/errors.ts"
 import { useDone } from "./use-done.ts"
 
-/** Copies a text; `copied` tells for a moment that it is done. */
+/** Copies a text, with its look where there is one; `copied` tells for a moment that it is done. */
 export function useCopy() {
   const [copied, showCopied] = useDone()
-  const copy = async (text: string) => {
+  const copy = async (text: string, html?: string) => {
     if (!text.trim()) return
     try {
-      await navigator.clipboard.writeText(text)
+      if (html) await navigator.clipboard.write([inBothForms(text, html)])
+      else await navigator.clipboard.writeText(text)
       showCopied()
     } catch (error) {
       console.warn("A text could not be copied:", error)
@@ -17,3 +18,9 @@ export function useCopy() {
   }
   return { copied, copy }
 }
+
+const inBothForms = (text: string, html: string) =>
+  new ClipboardItem({
+    "text/plain": new Blob([text], { type: "text/plain" }),
+    "text/html": new Blob([html], { type: "text/html" }),
+  })

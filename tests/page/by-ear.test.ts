@@ -69,7 +69,8 @@ test("the first message is reached without scrolling, and no message between is 
 test("a question that is chosen in the directory gets the focus", async () => {
   await page.getByRole("button", { name: "Question directory" }).click()
   const question = page.getByTestId("chat-question-directory").getByRole("button").first()
-  const text = await question.innerText()
+  // Before its first frame it has no `innerText`.
+  const text = await question.textContent()
   await question.press("Enter")
   await expect.poll(() => focused().innerText()).toBe(text)
 })

@@ -86,3 +86,14 @@ test.each([
   }, `data:${data}`)
   expect(html).toMatch(expected)
 })
+
+test("an answer is copied as it was written, and for letters and mails with its look", async () => {
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
+  await page.getByTestId("acp-assistant-copy").last().click()
+  const read = () =>
+    page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read()
+      return Promise.all(["text/plain", "text/html"].map(async type => (await item!.getType(type)).text()))
+    })
+  await expect.poll(read).toEqual([expect.stringContaining("|---|"), expect.stringContaining("<table>")])
+})

@@ -22,3 +22,18 @@ test("the end of the conversation stays in view while the message field grows", 
   await expect.poll(height).toBeLessThan(before - 50)
   await expect.poll(belowView).toBeLessThan(2)
 })
+
+test("the wheel goes on above the button that comes under the pointer", async () => {
+  const view = page.getByTestId("chat-scroll-container")
+  const place = () => view.evaluate(element => element.scrollTop)
+  await page.getByTestId("chat-composer-input").fill("")
+  await view.hover()
+  await page.mouse.wheel(0, -300)
+  const button = page.getByTestId("chat-scroll-to-latest")
+  await button.hover()
+  const before = await place()
+  await page.mouse.wheel(0, -100)
+  await expect.poll(place).toBeLessThan(before - 50)
+  await page.mouse.wheel(0, 5000)
+  await button.waitFor({ state: "detached" })
+})

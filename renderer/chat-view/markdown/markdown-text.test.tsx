@@ -23,6 +23,8 @@ test.each([
   ],
   ["Between $5–$10, and $HOME and $PATH", "Between $5–$10, and $HOME and $PATH"],
   ["De R$ 50 a R$ 100", "De R$ 50 a R$ 100"],
+  ["De 5 $ à 10 $, 2 M$ ou 3 M$", "De 5 $ à 10 $, 2 M$ ou 3 M$"],
+  ["Entre $ 5 y $ 6, o 5$/mes y 6$/mes", "Entre $ 5 y $ 6, o 5$/mes y 6$/mes"],
   ["%1$s of %2$s, «$A» and «$B», $HOME/$NAME", "%1$s of %2$s, «$A» and «$B», $HOME/$NAME"],
   ["From $1,000 see `$MAX`", 'From $1,000 see <code class="">$MAX</code>'],
 ])("%j has no formula", (text, html) => {
@@ -54,6 +56,7 @@ test.each([
     '<td dir="ltr">Hi!</td><td dir="rtl"><strong>',
   ],
   ["\\( P = \\$5 \\) and \\(r\\)", "\\$5</annotation>"],
+  ["点$A$,$B$", ">B</annotation>"],
 ])("%j reads as it was meant", (text, html) => {
   expect(draw(text)).toContain(html)
 })
@@ -102,9 +105,13 @@ test.each([
   )
 })
 
-test.each(["the $n$th", "$ x + 1 $", "$$a$$5", '$w = "a"$, for $5', "$9, or \\(\\$9\\)"])(
-  "%j has one formula",
-  text => {
-    expect(draw(text).split('class="katex"')).toHaveLength(2)
-  },
-)
+test.each([
+  "the $n$th",
+  "$ x + 1 $",
+  "In step 1 \\( x = 5 \\)",
+  "$$a$$5",
+  '$w = "a"$, for $5',
+  "$9, or \\(\\$9\\)",
+])("%j has one formula", text => {
+  expect(draw(text).split('class="katex"')).toHaveLength(2)
+})

@@ -47,6 +47,8 @@ export function ScrolledView({ sessionKey, scroll, banners, hasTranscript, child
             variant="outline"
             data-testid="chat-scroll-to-latest"
             onClick={() => scroll.scrollToBottom("smooth")}
+            // It comes under a pointer that rests there, and the view has to scroll on.
+            onWheel={({ deltaY }) => scroll.container.current?.scrollBy(0, deltaY)}
             className="rounded-full! shadow-card"
           />
           <span className="absolute top-0 right-0">

@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next"
 import { cx } from "../../ui/cx.ts"
 import { useCopy } from "../../ui/use-copy.ts"
 import { useDone } from "../../ui/use-done.ts"
+import { markdownAsHtml } from "../markdown/markdown-as-html.tsx"
 import { copyImageToClipboard, type ImageToCopy } from "../media/copy-image.ts"
 
 interface CopyReplyButtonProps {
@@ -23,7 +24,7 @@ export function CopyReplyButton({ text, image, isShown, ...rest }: CopyReplyButt
   const Icon = isDone ? Check : Copy
   const copyAny = async () => {
     if (image && (await copyImageToClipboard(image))) showImageCopied()
-    else await copy(text())
+    else await copy(text(), markdownAsHtml(text()))
   }
   return (
     <button

@@ -20,9 +20,7 @@ export interface RunGroup {
   isActive: boolean
   /** The answer; null while it is being written. */
   reply: ChatMessage | null
-  /** What the steps have said already. */
-  stepTexts: readonly string[]
-  /** What of the answer is there, without that. */
+  /** What of the answer is there, without what the steps have said already. */
   streamingReplyText: string | null
   suppressThinking: boolean
   run: RunRecord | null
@@ -74,13 +72,8 @@ export function groupOfTurn(
           ],
     )
 
-  const isAnswering =
-    isActive &&
-    stream !== undefined &&
-    (stream.hasText || stream.hasImages) &&
-    !stream.hasCalls &&
-    !stream.isToolRunning &&
-    !live?.isRunToolRunning
+  const isSpeaking = isActive && stream !== undefined && (stream.hasText || stream.hasImages)
+  const isAnswering = isSpeaking && !stream.hasCalls && !stream.isToolRunning && !live?.isRunToolRunning
   let steps = stepsOf(isAnswering)
   let streamingReplyText: string | null = null
   if (isAnswering) {
@@ -96,32 +89,21 @@ export function groupOfTurn(
     steps,
     isActive,
     reply,
-    stepTexts: messageStepTexts(steps),
     streamingReplyText,
-    suppressThinking: false,
+    suppressThinking:
+      streamingReplyText === null && (isSpeaking || (isActive && stream?.hasThinking === true)),
     run: shownRun,
   }
-  if (steps.length > 0) {
-    const suppressThinking =
-      isActive &&
-      streamingReplyText === null &&
-      stream !== undefined &&
-      (stream.hasText || stream.hasThinking || stream.hasImages)
-    // A run tells of its tools alone: what the agent says between them has to stay where it was written.
-    const told = isToldByRun ? nothingTold : textsAmongSteps(replies, reply)
-    return { group: { ...group, suppressThinking }, told }
-  }
+  // A run tells of its tools alone: what the agent says between them has to stay where it was written.
+  if (steps.length > 0) return { group, told: isToldByRun ? nothingTold : textsAmongSteps(replies, reply) }
 
   if (isActive && streamingReplyText === null) {
-    const isAnswered = !isWriting && finalReplyIndex(replies, false) >= 0
+    const isAnswered = !isWriting && reply !== null
     return { group: isAnswered ? undefined : group, told: nothingTold }
   }
   if (lastSteps) {
-    const kept = visibleGraphSteps(
-      lastSteps.filter(({ kind, id }) => kind !== "message" || !id.startsWith("stream-message")),
-    )
-    const stepTexts = messageStepTexts(kept)
-    return { group: { ...group, steps: kept, stepTexts, isActive: false }, told: nothingTold }
+    const kept = lastSteps.filter(({ kind, id }) => kind !== "message" || !id.startsWith("stream-message"))
+    return { group: { ...group, steps: visibleGraphSteps(kept), isActive: false }, told: nothingTold }
   }
   return { group: shownRun ? group : undefined, told: nothingTold }
 }
@@ -146,7 +128,7 @@ export function replyTextOverride(message: ChatMessage, group: RunGroup | undefi
   if (message._displayTextSnapshot !== undefined) return message._displayTextSnapshot
   if (message !== group?.reply || !isAssistant(message)) return undefined
   const text = extractMessageText(message)
-  const { stepTexts } = group
+  const stepTexts = messageStepTexts(group.steps)
   // Most answers begin with words of their own.
   if (firstWord(text) !== firstWord(stepTexts[0])) return undefined
   const own = stripLeadingStepTexts(text, stepTexts)

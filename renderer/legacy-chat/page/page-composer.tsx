@@ -1,4 +1,5 @@
 import { extractMessageText } from "../../chat-state/message-text/display-text.ts"
+import { findSession } from "../../chat-state/sessions/entries.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { ChatComposer } from "../../chat-view/composer/composer.tsx"
 import type { SendPrompt } from "../../chat-view/composer/send-draft.ts"
@@ -35,6 +36,9 @@ function stop(): void {
 /** The message field, and what has to be said above it. */
 export function PageComposer({ onTurnStart }: { onTurnStart: () => void }) {
   const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
+  const isChatKnown = useChatStore(
+    chat => chat.sessionsListed || findSession(chat.sessions, chat.currentSessionKey) !== undefined,
+  )
   const isBusy = useConversation(chat => chat.isBusy)
   useSpokenEnd(
     useChatStore(chat => chat.currentSessionKey),
@@ -49,7 +53,8 @@ export function PageComposer({ onTurnStart }: { onTurnStart: () => void }) {
   return (
     <>
       <ChatNotices />
-      <ChatComposer onSend={send} onStop={stop} disabled={!isReady} sending={isBusy} />
+      {/* Before the first list nobody knows which chat this is. */}
+      <ChatComposer onSend={send} onStop={stop} disabled={!isReady} early={!isChatKnown} sending={isBusy} />
     </>
   )
 }

@@ -41,6 +41,9 @@ function addPlaceholder(fileName: string, mimeType = "", fileSize = 0): string {
   return id
 }
 
+/** Also ends the failure of others that it may have shown meanwhile. */
+const ready = { status: "ready", error: undefined } as const
+
 const lastSegment = (path: string) => path.split(/[\\/]/).at(-1) || "file"
 
 export async function stagePaths(filePaths: string[]): Promise<void> {
@@ -52,7 +55,7 @@ export async function stagePaths(filePaths: string[]): Promise<void> {
       if (!attachment) console.error("[stagePathFiles] No staged data for attachment", filePaths[index])
       changeAttachment(
         id,
-        attachment ? { ...attachment, status: "ready" } : { status: "error", error: "Staging failed" },
+        attachment ? { ...attachment, ...ready } : { status: "error", error: "Staging failed" },
       )
     })
   } catch (error) {
@@ -73,7 +76,7 @@ export async function stageBuffers(files: File[]): Promise<void> {
     try {
       const base64 = await readFileAsBase64(file)
       const staged = await hostApi.files.stageBuffer({ base64, fileName: file.name, mimeType: typeOf(file) })
-      changeAttachment(id, { ...staged, status: "ready" })
+      changeAttachment(id, { ...staged, ...ready })
     } catch (error) {
       console.error("[stageBuffer] Error staging file", error)
       changeAttachment(id, { status: "error", error: errorMessage(error) })
@@ -96,7 +99,7 @@ export async function restoreAttachments(): Promise<void> {
 async function restage({ id, stagedPath, fileName }: ComposerAttachment): Promise<void> {
   try {
     const staged = await stageAgain(stagedPath)
-    changeAttachment(id, { ...staged, fileName, status: "ready", error: undefined })
+    changeAttachment(id, { ...staged, fileName, ...ready })
   } catch (error) {
     console.warn("[restoreAttachments] An attachment of the last draft is gone", error)
     changeAttachment(id, { status: "error", error: errorMessage(error) })

@@ -43,6 +43,7 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
 
 /** The platform may offer other models by now. The menu shows those that are known meanwhile. */
 async function refreshCatalog(): Promise<void> {
-  const answer = (await hostApi.apiKey.refreshCatalog().catch(() => null)) as { refreshed?: boolean } | null
-  if (answer?.refreshed === true) await useProvidersStore.getState().refreshProviderSnapshot()
+  const answer = await hostApi.apiKey.refreshCatalog().catch(() => null)
+  // Throttled: it was asked a moment ago, as at each start, and nobody told the page of a late answer.
+  if (answer?.refreshed || answer?.throttled) await useProvidersStore.getState().refreshProviderSnapshot()
 }

@@ -11,6 +11,7 @@ import {
   modelChoicesForRuntime,
   modelRefDisplayName,
   pickDefaultModelRef,
+  tellApart,
 } from "../../../core/stores/model-choices.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
 import { useCurrentAgent } from "../../current-agent.ts"
@@ -22,7 +23,7 @@ export function useChatModel(target?: AgentRecord) {
   const statuses = useProvidersStore(providers => providers.statuses)
   const defaultAccountId = useProvidersStore(providers => providers.defaultAccountId)
   const choices = useMemo(
-    () => modelChoicesForRuntime(accounts, statuses, defaultAccountId),
+    () => tellApart(modelChoicesForRuntime(accounts, statuses, defaultAccountId), accounts),
     [accounts, statuses, defaultAccountId],
   )
 

@@ -26,8 +26,11 @@ export function SkillMenu({ onChoose, onLeave }: SkillMenuProps) {
   const [current, setCurrent] = useState(0)
 
   const words = search.trim().toLowerCase()
-  const found = skills.filter(({ name, description, sourceLabel }) =>
-    [name, skillDescription(description), sourceLabel].some(text => text.toLowerCase().includes(words)),
+  // With its aliases: "Rewrite letter" is "/Rewrite-letter" here.
+  const found = skills.filter(({ name, aliases = [], description, sourceLabel }) =>
+    [name, ...aliases, skillDescription(description), sourceLabel].some(text =>
+      text.toLowerCase().includes(words),
+    ),
   )
   const rowId = (index: number) => `${listId}-${index}`
   const moveTo = (index: number) => {

@@ -4,7 +4,7 @@
 const withDollars = (piece: string) =>
   piece
     .replace(/\\\[([\s\S]*?)\\\]/g, (_, formula: string) => `\n$$\n${formula.trim()}\n$$\n`)
-    .replace(/\\\(([\s\S]*?)\\\)/g, (_, formula: string) => `$${formula}$`)
+    .replace(/\\\(([\s\S]*?)\\\)/g, (_, formula: string) => `$${formula.trim()}$`)
 
 /** Between single dollars, Markdown takes the one of an amount for the end of the formula: "$P = \$250$". */
 const keepAmounts = (piece: string) =>

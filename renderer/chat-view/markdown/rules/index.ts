@@ -10,7 +10,7 @@ import { remarkBreaks } from "./lines.ts"
 import { remarkNumbers } from "./list-numbers.ts"
 import { outsideCode } from "./outside-code.ts"
 
-/** What is Markdown here, for everything that reads it: a file for each rule. One tilde strikes nothing out: "20~25 °C, 40~60 %". */
+/** How the whole page reads Markdown, a file for each rule. One tilde strikes nothing out: "20~25 °C, 40~60 %". */
 export const rules: PluggableList = [
   [remarkGfm, { singleTilde: false }],
   remarkMath,
