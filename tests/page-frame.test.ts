@@ -51,9 +51,9 @@ test("the sidebar leads to the pages that there are, and stays as it is meanwhil
   const names = ["Agents", "Channels", "Skills", "Knowledge", "Cron Tasks", "Usage Records", "Settings"]
   expect(await sidebar.getByRole("link").allTextContents()).toEqual(names)
   await openSettings()
-  await page.locator("#settings-page").waitFor()
+  await page.getByTestId("settings-page").waitFor()
   await sidebar.getByTestId("sidebar-new-chat").click()
-  await page.locator("#settings-page").waitFor({ state: "detached" })
+  await page.getByTestId("settings-page").waitFor({ state: "detached" })
   expect(new URL(page.url()).hash).toBe("#/")
 })
 
@@ -76,7 +76,7 @@ test("language and theme change at once and are there in the first frame after a
   await expect.poll(() => page.evaluate(look)).toEqual(["dark", "ru"])
   await page.addInitScript(`requestAnimationFrame(() => { globalThis.firstFrame = ${look} })`)
   await page.reload()
-  await page.locator("#settings-page").waitFor()
+  await page.getByTestId("settings-page").waitFor()
   expect(await page.evaluate("firstFrame")).toEqual(["dark", "ru"])
 })
 
@@ -91,6 +91,6 @@ test("a page that can't be drawn says why, and works again after a reload", asyn
   await browser.detach()
   await page.keyboard.press("Tab")
   await page.keyboard.press("Enter")
-  await page.locator("#settings-page").waitFor()
+  await page.getByTestId("settings-page").waitFor()
   await expect.poll(() => gatewayState.textContent()).toBe("running")
 })

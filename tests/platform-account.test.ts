@@ -127,7 +127,15 @@ test("a start doesn't wait for the platform, and who was signed in still is", as
   await ask(page, "Are you there?")
   await expect.poll(() => lastReply(page)).toContain("Back again.")
   expect(await callHost(page, "apiKey", "status")).toMatchObject({ saved: true })
+
+  // By now the page has the models of before.
+  platform.catalog.push({ dictValue: "lumarix-new", dictLabel: "Lumarix New", status: "0" })
   for (const path of ["/getInfo", "/system/dict/data/type/sys_openai_chat_model"]) platform.will(path, "obey")
+  const accounts = async () => JSON.stringify(await callHost(page, "providers", "accounts"))
+  await expect.poll(accounts).toContain("lumarix-new")
+  await page.getByTitle("Choose model").click()
+  await page.getByText("Lumarix New").waitFor()
+  await page.keyboard.press("Escape")
 })
 
 test("a film that the platform made can be played", async () => {

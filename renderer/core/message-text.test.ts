@@ -5,7 +5,11 @@ import { startTexts } from "./i18n.ts"
 import { messageText } from "./message-text.ts"
 
 const sources = import.meta.glob<string>(
-  ["../../{common,gateway,main,shell,renderer/chat-state}/**/*.ts", "../../{gateway,resources}/**/SKILL.md"],
+  [
+    "../../{common,gateway,main,shell,renderer/chat-state}/**/*.ts",
+    "../files/**/*.{ts,tsx}",
+    "../../{gateway,resources}/**/SKILL.md",
+  ],
   { eager: true, import: "default", query: "?raw" },
 )
 

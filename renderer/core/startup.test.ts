@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest"
 import { startPage } from "./startup.ts"
 import { useGatewayStore } from "./stores/gateway.ts"
+import { useSettingsStore } from "./stores/settings.ts"
 import { fakeHost } from "./stores/testing/fake-host.ts"
 
 const host = fakeHost()
@@ -30,6 +31,7 @@ test("the page asks for the gateway until it has had one answer", async () => {
 
 test("the menus open the pages that there are", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {})
+  useSettingsStore.setState({ setupComplete: true })
   end = startPage()
   host.emit("navigate", "/settings")
   host.emit("navigate", "/no-such-page")

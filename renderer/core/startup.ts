@@ -8,6 +8,7 @@ import { hostEvents } from "./host/host-events.ts"
 import { showKeyRing } from "./key-ring.ts"
 import { followPageEvents } from "./page-events.ts"
 import { findRoute } from "./routes.tsx"
+import { leadsToSetup } from "./setup-first.ts"
 import { useGatewayStore } from "./stores/gateway.ts"
 import { useProvidersStore } from "./stores/providers.ts"
 import { useSettingsStore } from "./stores/settings.ts"
@@ -42,16 +43,23 @@ function loadProviders() {
   useProvidersStore.getState().init()
 }
 
+/** The menus work in the wizard, too. Whatever they name would lead back to its first step. */
+const isInSetup = () => leadsToSetup("/", useSettingsStore.getState().setupComplete)
+
 /** The menus name all pages, also those that are still to come. */
 const followNavigation = () =>
   hostEvents.onNavigate(path => {
+    if (isInSetup()) return
     if (findRoute(path)) goTo(path)
     else console.warn(`There is no page at "${path}".`)
   })
 
 const followKeyRing = () => hostEvents.onKeyRing(showKeyRing)
 
-const followNewChat = () => hostEvents.onNewChat(() => startNewChat())
+const followNewChat = () =>
+  hostEvents.onNewChat(() => {
+    if (!isInSetup()) startNewChat()
+  })
 
 /**
  * Typing waits for the gateway and its chats: the answers come while the first page's code is on its way and React

@@ -49,6 +49,18 @@ test("a chat that can't be loaded is tried once, and again when the user asks fo
   expect(await banner().count()).toBe(0)
 })
 
+test("a chat that was never answered looks new, and still says why a prompt comes back", async () => {
+  await refuse("loadAcpSession", "The reply was never sent")
+  await rows().nth(1).click()
+  await page.getByTestId("acp-chat-empty-state").waitFor()
+  expect(await banner().count()).toBe(0)
+  await input().fill("Hello")
+  await page.keyboard.press("Enter")
+  await banner().getByText("never sent").waitFor()
+  await expect.poll(() => input().inputValue()).toBe("Hello")
+  await page.evaluate("endRefusal()")
+})
+
 test("the prompt of a chat that can't be created comes back with the reason", async () => {
   await page.getByTestId("sidebar-new-chat").click()
   await refuse("loadAcpSession", "No room left")
@@ -88,11 +100,12 @@ test("a prompt that is ahead of its chat is sent, also when the user opens anoth
   expect(await input().inputValue()).toBe("")
 })
 
-test("a prompt that is ahead of the first list of chats stands in the chat that begins with it", async () => {
+test.each(["acp", "legacy"])("a prompt ahead of the first list of chats is kept: %s", async chatRuntime => {
   const context = await page.context().browser()!.newContext()
   onTestFinished(() => context.close())
   const early = await context.newPage()
   await early.addInitScript(`{
+    localStorage.setItem("fake-bridge-settings", '${JSON.stringify({ chatRuntime })}')
     let bridge
     const listed = new Promise(resolve => { globalThis.listChats = resolve })
     const set = ({ hostInvoke }) => {
@@ -110,7 +123,7 @@ test("a prompt that is ahead of the first list of chats stands in the chat that 
   await early.keyboard.press("Enter")
   await early.getByText("Will be sent as soon as possible").waitFor()
   await early.evaluate("listChats()")
-  await early.getByTestId("acp-chat-timeline").getByText("Hello", { exact: true }).waitFor()
+  await early.getByTestId("chat-scroll-container").getByText("Hello", { exact: true }).waitFor()
 })
 
 test("a failed prompt says so, also after the user was on another page", async () => {
@@ -118,7 +131,7 @@ test("a failed prompt says so, also after the user was on another page", async (
   await input().fill("Hello")
   await page.keyboard.press("Enter")
   await page.getByTestId("sidebar-nav-settings").click()
-  await page.locator("#settings-page").waitFor()
+  await page.getByTestId("settings-page").waitFor()
   await page.goBack()
   await banner().getByText("No credit").waitFor()
   expect(await banner().getByRole("heading").textContent()).toBe("Failed to send prompt")

@@ -154,7 +154,7 @@ test("the question before a provider is deleted names the agents that use it", a
   await answer("accounts", [{ id: "openai", vendorId: "openai", label: "OpenAI", model: "gpt-5.5" }])
   // Each visit of the page asks for the accounts anew. It is over once the other page is there.
   await page.getByTestId("sidebar-nav-agents").click()
-  await page.locator("#settings-page").waitFor({ state: "detached" })
+  await page.getByTestId("settings-page").waitFor({ state: "detached" })
   await page.getByTestId("sidebar-nav-settings").click()
   const account = page.getByRole("listitem", { name: "OpenAI" })
   await account.getByRole("button", { name: "Delete provider" }).click()

@@ -55,7 +55,7 @@ test("a double click begins one payment, and the dialog closes when it is paid",
   await card().getByText("12,234.5").waitFor()
 })
 
-test("a sign-out that fails says why, and one that succeeds takes the cards away", async () => {
+test("a sign-out that fails says why, and one that succeeds takes the cards away and leaves the chats", async () => {
   await page.evaluate(`{
     const { hostInvoke } = tessro
     tessro.hostInvoke = async request => {
@@ -70,4 +70,5 @@ test("a sign-out that fails says why, and one that succeeds takes the cards away
   await find("confirm-dialog-confirm-button").click()
   await find("sidebar-sign-in").waitFor()
   expect(await card().count()).toBe(0)
+  await page.locator("li[data-entry]").first().waitFor()
 })

@@ -8,8 +8,9 @@ import { chooseWorkspace } from "../../chat-view/page/choose-workspace.ts"
 import { messageText } from "../../core/message-text.ts"
 import { useSettingsStore } from "../../core/stores/settings.ts"
 import { Button } from "../../ui/button.tsx"
+import { promptAt } from "../session/kept-prompts.ts"
 import { useAcpSessionStore } from "../session/store.ts"
-import { hasLoadFailed } from "./load-session.ts"
+import { hasLoadFailed, isUnanswered } from "./load-session.ts"
 
 export function WorkspaceUnavailableBanner({ path, readOnly }: { path: string; readOnly: boolean }) {
   const { t } = useTranslation("chat")
@@ -34,17 +35,16 @@ export function WorkspaceUnavailableBanner({ path, readOnly }: { path: string; r
   )
 }
 
-/** The agent's own words for a session that was never answered: no news in an empty chat. */
-const neverSent = "reply was never sent"
-
-/** A new chat is only loaded for its first prompt. */
+/** A new chat is only loaded for its first prompt, and one that could not be loaded once more for the next. */
 export function AcpErrorBanner({ sessionKey, isNew }: { sessionKey: string; isNew: boolean }) {
   const { t } = useTranslation(["chat", "settings"])
   const error = useAcpSessionStore(acp => (acp.timeline.sessionId === sessionKey ? acp.error : null))
-  const isOfPrompt = useAcpSessionStore(() => isNew || !hasLoadFailed(sessionKey))
-  const isEmpty = useAcpSessionStore(session => session.timeline.itemOrder.length === 0)
+  const isOfPrompt = useAcpSessionStore(
+    () => isNew || !hasLoadFailed(sessionKey) || promptAt(sessionKey, "returned") !== undefined,
+  )
+  const isAsNew = useAcpSessionStore(() => isUnanswered(sessionKey))
   const clearError = useAcpSessionStore(session => session.clearError)
-  if (!error || (isEmpty && !isOfPrompt && error.includes(neverSent))) return null
+  if (!error || (isAsNew && !isOfPrompt)) return null
   return (
     <Banner
       data-testid="acp-error-banner"

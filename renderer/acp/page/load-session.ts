@@ -27,6 +27,14 @@ export function hasLoadFailed(sessionKey: string): boolean {
   return activeSessionKey === null && timeline.sessionId === sessionKey
 }
 
+/** The agent's own words for a chat that was never answered. It can't be loaded, and is as good as new. */
+const neverSent = "reply was never sent"
+
+export function isUnanswered(sessionKey: string): boolean {
+  const { error, timeline } = useAcpSessionStore.getState()
+  return hasLoadFailed(sessionKey) && timeline.itemOrder.length === 0 && !!error?.includes(neverSent)
+}
+
 const pending = new Map<string, Promise<boolean>>()
 
 /** True when the session is shown, false on failure or when the user has gone to another one meanwhile. */

@@ -4,6 +4,7 @@ import { usePagePlace } from "../../chat-view/page/use-page-place.ts"
 import { hasNoGateway, isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { useAcpSessionStore } from "../session/store.ts"
+import { isUnanswered } from "./load-session.ts"
 import { useSessionLoading } from "./use-session-loading.ts"
 import { useTranscriptView } from "./use-transcript-view.ts"
 import { useWorkspaceCheck } from "./use-workspace-check.ts"
@@ -38,11 +39,12 @@ export function useChatPage() {
   const isInStore = useAcpSessionStore(({ timeline }) => timeline.sessionId === sessionKey)
   const hasItems = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > 0)
   const isOpen = useAcpSessionStore(({ activeSessionKey }) => activeSessionKey === sessionKey)
+  const isAsNew = useAcpSessionStore(() => isUnanswered(sessionKey))
   // While it loads the page is busy. With the list of chats the message field can be used, and comes first.
   const hasList = useChatStore(chat => chat.sessionsListed)
   const canShow = useTranscriptView(hasList || hasItems) !== undefined
 
-  let phase: ChatPhase = isLocal || isOpen ? "empty" : "failed"
+  let phase: ChatPhase = isLocal || isOpen || isAsNew ? "empty" : "failed"
   if (isWithoutGateway) phase = "no-gateway"
   else if (isLoading) phase = "loading"
   // What was written while the chat loads is there at once.

@@ -22,7 +22,6 @@ export function useSessionLoading(session: SessionOfPage): boolean {
   const isOpen = useAcpSessionStore(() => isSessionOpen({ sessionKey, workspacePath, withoutFolder }))
   // It would fail again at once, and the reason would be gone before it is read.
   const hasFailed = useAcpSessionStore(() => hasLoadFailed(sessionKey))
-  useSessionList(isGatewayReady && !hasList)
 
   const mustPrepare = isLocal && !isOpen && !hasFailed
   useEffect(() => {
@@ -64,20 +63,4 @@ export function useSessionLoading(session: SessionOfPage): boolean {
   }, [canLoad, sessionKey, load])
 
   return !isLocal && !isOpen && !hasFailed && (isReadable || workspaceStatus === "checking")
-}
-
-const retryMs = 2000
-
-/** Asks for the list of chats until there is one. */
-function useSessionList(isMissing: boolean): void {
-  useEffect(() => {
-    if (!isMissing) return
-    let timer: ReturnType<typeof setTimeout>
-    const ask = () => {
-      useChatStore.getState().loadSessions().catch(console.warn)
-      timer = setTimeout(ask, retryMs)
-    }
-    ask()
-    return () => clearTimeout(timer)
-  }, [isMissing])
 }

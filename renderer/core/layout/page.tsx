@@ -64,7 +64,7 @@ export function PageHeading({ title, badge, subtitle }: Pick<PageProps, "title" 
         </h1>
         {badge}
       </div>
-      {subtitle && <p className="mt-[6px] text-muted">{subtitle}</p>}
+      {subtitle && <p className="mt-[6px] text-pretty text-muted">{subtitle}</p>}
     </div>
   )
 }

@@ -23,11 +23,11 @@ export function UpdateToastCard({ variant, version, onPrimaryAction, onDismiss }
       role="status"
       className="relative w-[250px] max-w-[calc(100vw-2rem)] rounded-xl border border-line bg-surface p-3 text-[13px] text-ink shadow-card"
     >
-      <div className="px-5 text-center font-semibold">{t(`toast.${variant}Title`)}</div>
+      <div className="px-5 text-center text-balance font-semibold">{t(`toast.${variant}Title`)}</div>
       <div className="absolute top-2 right-2">
         <IconButton small icon={X} label={t("action.later")} onClick={onDismiss} />
       </div>
-      <p className="mt-1.5 text-muted">{t(`toast.${variant}Description`, { version })}</p>
+      <p className="mt-1.5 text-pretty text-muted">{t(`toast.${variant}Description`, { version })}</p>
       <div className="mt-3 flex flex-wrap-reverse justify-end gap-1.5">
         <Button size="sm" variant="ghost" onClick={onDismiss}>
           {t("action.later")}

@@ -29,6 +29,28 @@ export function useChatBootstrap(): void {
       current = false
     }
   }, [ready, instance])
+
+  useMissingChats(ready)
+}
+
+const retryMs = 2000
+
+/** A list can fail. A change of the account forgets all chats, and the gateway restarts only when no agent is at work. */
+function useMissingChats(ready: boolean): void {
+  const hasList = useChatStore(chat => chat.sessionsListed)
+  useEffect(() => {
+    if (!ready || hasList) return
+    const timer = setInterval(
+      () => loadChats().catch(error => console.warn("[sidebar] Failed to load the chats:", error)),
+      retryMs,
+    )
+    return () => clearInterval(timer)
+  }, [ready, hasList])
+}
+
+async function loadChats(): Promise<void> {
+  await useChatStore.getState().loadSessions()
+  if (useChatStore.getState().sessionsListed) await useChatStore.getState().loadHistory()
 }
 
 const refreshProviders = () =>

@@ -5,6 +5,7 @@ import {
   modelChoicesForRuntime,
   pickDefaultModelRef,
   providerChoicesForRuntime,
+  tellApart,
 } from "./model-choices.ts"
 
 const account = (id: string, fields: Partial<ProviderAccount>): ProviderAccount => ({
@@ -55,6 +56,15 @@ test("models are offered once each, those of the default account first, then of 
   ])
   expect(findModelChoice(choices, " o3 ")?.modelRef).toBe("openai/o3")
   expect(findModelChoice(choices, "other/o3")).toBeUndefined()
+})
+
+test("models of the same name say whose they are", () => {
+  const services = [
+    account("Clinic", { vendorId: "clinic", model: "m" }),
+    account("Other", { vendorId: "other", model: "m", fallbackModels: ["n"] }),
+  ]
+  const choices = tellApart(modelChoicesForRuntime(services, [], null), services)
+  expect(choices.map(({ label }) => label).sort()).toEqual(["m (Clinic)", "m (Other)", "n"])
 })
 
 test("accounts that share a provider key make one choice", () => {

@@ -88,6 +88,15 @@ export function modelChoicesForRuntime(
   return [...choices.values()]
 }
 
+/** Where several services offer a model of the same name, not each of them may get to read the chat. */
+export function tellApart(choices: readonly ModelChoice[], accounts: List<ProviderAccount>): ModelChoice[] {
+  const names = new Map(listOf(accounts).map(({ id, label }) => [id, label]))
+  return choices.map(choice => {
+    const hasNamesake = choices.some(other => other !== choice && other.label === choice.label)
+    return hasNamesake ? { ...choice, label: `${choice.label} (${names.get(choice.accountId)})` } : choice
+  })
+}
+
 function modelIdsOf(account: ProviderAccount, catalog: readonly CatalogModel[], key: string): string[] {
   // These are the provider's own names, also where they begin like its key: "groq/compound".
   const offered = catalog.flatMap(({ id }) => (typeof id === "string" && id.trim()) || [])

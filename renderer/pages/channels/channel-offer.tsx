@@ -32,7 +32,9 @@ export function ChannelOffer({ channelType, children, onChoose }: ChannelOfferPr
           {metaOf(channelType).isPlugin && <Badge>{t("pluginBadge")}</Badge>}
           {children}
         </span>
-        <span className="block text-[13px] text-muted">{useMetaText(channelType).description}</span>
+        <span className="block text-pretty text-[13px] text-muted">
+          {useMetaText(channelType).description}
+        </span>
       </span>
       <span className="flex size-[28px] shrink-0 items-center justify-center text-faint">
         <Plus size={16} aria-hidden />

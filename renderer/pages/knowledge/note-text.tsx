@@ -26,7 +26,7 @@ export function NoteText({ note }: { note: OpenNote }) {
       >
         <div ref={list} className={`${noteWidth} pb-10`}>
           <Virtualizer scrollRef={scroller} keepMounted={keepMounted}>
-            {passageRows(passages)}
+            {passageRows(passages, { isNote: true })}
           </Virtualizer>
         </div>
       </div>

@@ -15,11 +15,14 @@ export function treeRows(entries: KnowledgeEntry[], depth = 0, rows: NoteRow[] =
   return rows
 }
 
+/** Macs write an "ü" in names as two letters, and nobody types it so. */
+const usualLetters = (text: string) => text.normalize("NFC").toLowerCase()
+
 /** The notes with the text in their path, as it is on disk or as it is shown. Folders are left out. */
 export function findRows(rows: NoteRow[], query: string, shownPath: (relPath: string) => string): NoteRow[] {
-  const text = query.trim().toLowerCase()
+  const text = usualLetters(query.trim())
   if (!text) return rows
-  const contains = (path: string) => path.toLowerCase().includes(text)
+  const contains = (path: string) => usualLetters(path).includes(text)
   const withoutRoot = (path: string) => path.slice(path.indexOf("/"))
   return rows
     .filter(

@@ -15,7 +15,7 @@ export function SettingsPage() {
   )
 
   return (
-    <Page id="settings-page" title={t("title")} subtitle={t("subtitle")}>
+    <Page data-testid="settings-page" title={t("title")} subtitle={t("subtitle")}>
       <div className="flex flex-col gap-6">
         {sections.map(({ id, component: Section }) => (
           <div key={id} id={`settings-${id}`} className="scroll-mt-3 empty:hidden">

@@ -1,4 +1,4 @@
-import { ChevronDown, FolderOpen, Globe, PanelRight } from "lucide-react"
+import { AppWindow, ChevronDown, FolderOpen, Globe, PanelRight } from "lucide-react"
 import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
@@ -7,6 +7,7 @@ import { hostApi } from "../../../core/host/host-api.ts"
 import { platform } from "../../../core/platform.ts"
 import { toPreviewFileUrl } from "../../../files/html-address.ts"
 import type { OpenTarget } from "../../../files/open-modes.ts"
+import { openUnasked } from "../../../files/preview/open-directly.ts"
 import type { PreviewFile } from "../../../files/preview-file.ts"
 import { useArtifactPanelStore } from "../../../files/store.ts"
 import { Button } from "../../../ui/button.tsx"
@@ -91,6 +92,16 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
           {name}
         </MenuItem>
       ))}
+      {platform() === "linux" && (
+        // No programs are listed there, and what can be looked at here is also to be worked on.
+        <MenuItem
+          icon={AppWindow}
+          data-testid="acp-attachment-open-directly"
+          onSelect={() => void openUnasked(previewTarget).then(error => error && openFailed(), openFailed)}
+        >
+          {t("filePreview.actions.openDirectly")}
+        </MenuItem>
+      )}
       {(isLoading || programs.length > 0) && <MenuSeparator />}
       <MenuItem
         icon={FolderOpen}

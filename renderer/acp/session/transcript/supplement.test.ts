@@ -69,5 +69,5 @@ test("stored durations don't stop the clock of a running turn", async () => {
 test("a chat that the agent has forgotten shows what the gateway wrote down", async () => {
   transcript(asked("go"), answered("A"), { role: "toolResult", content: "no" })
   await page.open(a, 1)
-  await expect.poll(() => page.shown()).toEqual([expect.stringContaining("go"), "A"])
+  await expect.poll(() => page.shown()).toEqual(["> go", "A"])
 })

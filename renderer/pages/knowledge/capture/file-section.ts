@@ -1,4 +1,3 @@
-import { guessEncoding } from "../../../../common/guess-encoding.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import type { CaptureFile } from "./capture-store.ts"
@@ -21,5 +20,6 @@ export async function fileSection({ name, size, path, content }: CaptureFile): P
 async function readPasted(file: File) {
   const bytes = new Uint8Array(await file.arrayBuffer())
   if (bytes.subarray(0, 8192).includes(0)) return { ok: false, error: "binary" } as const
+  const { guessEncoding } = await import("../../../../common/guess-encoding.ts")
   return { ok: true, content: new TextDecoder(guessEncoding(bytes)).decode(bytes) } as const
 }

@@ -48,8 +48,13 @@ export function useProxyForm() {
       const { settings } = await hostApi.settings.setMany(sent)
       const saved = proxyFields({ ...sent, ...settings })
       keep(saved)
-      // Also where the main process has only tidied up what was typed.
-      setDrafts(saved)
+      // Also where the main process has only tidied up what was typed. What was typed since stays.
+      setDrafts(now => {
+        const asSent = Object.entries(saved).filter(
+          ([key]) => now[key as ProxyText] === drafts[key as ProxyText],
+        )
+        return { ...now, ...Object.fromEntries(asSent) }
+      })
       toast.success(t("proxySaved"))
       recordUiTelemetry("settings.proxy_saved", { enabled: saved.proxyEnabled })
     } catch (error) {

@@ -27,9 +27,13 @@ export function DeleteAccountDialog({ account, onClose, onDeleted }: DeleteAccou
     if (!account) return
     const { deleteAccount, defaultAccountId } = useProvidersStore.getState()
     await deleteAccount(account.id)
-    const next = useProvidersStore.getState().defaultAccountId
+    const { defaultAccountId: next, accounts } = useProvidersStore.getState()
     const isHandedOver = next !== null && next !== defaultAccountId
-    toast.success(t(isHandedOver ? "aiProviders.toast.defaultUpdated" : "aiProviders.toast.deleted"))
+    // From now on that one gets to read the chats.
+    const description = isHandedOver ? accounts.find(({ id }) => id === next)?.label : undefined
+    toast.success(t(isHandedOver ? "aiProviders.toast.defaultUpdated" : "aiProviders.toast.deleted"), {
+      description,
+    })
     flushSync(onClose)
     onDeleted()
   }

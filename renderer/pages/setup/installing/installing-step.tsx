@@ -1,7 +1,7 @@
 import { Settings } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { Button } from "../../../ui/button.tsx"
-import { defaultSetupSkills, type SetupSkill } from "../setup-skills.ts"
+import { defaultSetupSkills, type SetupSkill, shippedSkills } from "../setup-skills.ts"
 import { StepIntro } from "../step-intro.tsx"
 import { InstallationError } from "./installation-error.tsx"
 import { ProgressBar } from "./progress-bar.tsx"
@@ -18,9 +18,12 @@ export function InstallingStep({ onInstalled, onNext }: InstallingStepProps) {
   const { t } = useTranslation("setup")
   const installation = useInstallation({
     onInstalled: () => onInstalled(defaultSetupSkills),
+    onFailed: () => onInstalled(shippedSkills),
     onRested: onNext,
   })
   const hasFailed = installation.status === "failed"
+  const statusOf = (skill: SetupSkill) =>
+    hasFailed && shippedSkills.includes(skill) ? "completed" : installation.status
   return (
     <>
       <div>
@@ -34,7 +37,7 @@ export function InstallingStep({ onInstalled, onNext }: InstallingStepProps) {
       <div className="flex h-[240px] flex-col divide-y divide-line">
         <ul className="min-h-0 flex-1 divide-y divide-line overflow-y-auto">
           {defaultSetupSkills.map(skill => (
-            <SkillRow key={skill} skill={skill} status={installation.status} />
+            <SkillRow key={skill} skill={skill} status={statusOf(skill)} />
           ))}
         </ul>
         {hasFailed && <InstallationError error={installation.error} />}

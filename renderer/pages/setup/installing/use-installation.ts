@@ -10,14 +10,16 @@ const restMs = 1800
 
 interface Reactions {
   onInstalled: () => void
+  onFailed: () => void
   /** A little later. */
   onRested: () => void
 }
 
-/** Installs the environment as long as the step is shown. What its end leads to is nobody's business afterwards. */
+/** Installs the environment as long as the step is shown. Afterwards its end changes nothing on the page. */
 export function useInstallation(reactions: Reactions): Installation {
   const [installation, setInstallation] = useState<Installation>({ status: "installing" })
   const onInstalled = useEffectEvent(reactions.onInstalled)
+  const onFailed = useEffectEvent(reactions.onFailed)
   const onRested = useEffectEvent(reactions.onRested)
 
   useEffect(() => {
@@ -31,6 +33,7 @@ export function useInstallation(reactions: Reactions): Installation {
     }
     const fail = (message: string, error: string) => {
       setInstallation({ status: "failed", error })
+      onFailed()
       // In a low window its usual place is that of the button that leads on.
       notice = toast.error(message, { position: "bottom-left" })
     }
