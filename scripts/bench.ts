@@ -3,6 +3,7 @@ import { buildPage } from "./build-page.ts"
 import { runCommand } from "./command-error.ts"
 import { installBrowser } from "./install-browser.ts"
 import { inProject } from "./project.ts"
+import { useTestFolder } from "./test-folder.ts"
 
 interface Measurement {
   name: string
@@ -13,6 +14,7 @@ const wanted = process.argv.slice(2)
 
 await runCommand(async () => {
   installBrowser()
+  useTestFolder()
   await buildPage()
 })
 for (const file of globSync("*.ts", { cwd: inProject("bench") }).sort()) {
