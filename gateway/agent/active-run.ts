@@ -4,37 +4,36 @@ import type { AssistantMessage } from "../protocol/messages.ts"
 import type { Question, RunEnd, RunEvent, RunInfo } from "../protocol/run-events.ts"
 import type { Admission } from "./runs-table.ts"
 
-/** A run from its acceptance to its end. */
+/** An accepted run that has not ended yet. */
 export type ActiveRun = RunInfo & {
   admission: Admission
   cwd: string
   stop: AbortController
   startedAt?: number
-  /** Its time came by itself: nobody is there to try again when it fails. */
+  /** Started on schedule: nobody is there to retry it if it fails. */
   wasDue?: boolean
-  /** The run that this one goes on with. */
   resumedFromRunId?: string
-  /** What it is busy with, beside telling. */
+  /** Set while the run waits, so that the stall check doesn't end it. */
   waitsFor?: "model" | "tool" | "user"
-  /** The one that has answered last. */
+  /** The model that answered last. */
   model?: Model
-  /** The message that a model is writing. */
+  /** The message that is being streamed. */
   draft?: AssistantMessage
   question?: Question
   lastEventAt: number
-  /** Events of what is not in the transcript yet. */
+  /** Events that the transcript doesn't cover yet, replayed to listeners that join late. */
   unfinished: RunEvent[]
-  /** Tells the application again that the run is going. */
+  /** Repeats the `started` event: see `remind`. */
   reminder?: NodeJS.Timeout
   done: Promise<RunEnd>
 }
 
-/** Why a run was stopped from outside: the reason of its `stop` signal. An error makes it a failed one. */
+/** The abort reason of a run's `stop` signal. An `Error` makes the run fail. */
 type StopCause = "user" | "chat deleted" | "gateway stops" | Error
 
 export const stopRun = (run: ActiveRun, cause: StopCause) => run.stop.abort(cause)
 
-/** The run that the code at work belongs to, if any. */
+/** The run in whose async context the current code executes. */
 export const runAtWork = new AsyncLocalStorage<ActiveRun>()
 
 const runs = new Set<ActiveRun>()
@@ -42,7 +41,7 @@ const runs = new Set<ActiveRun>()
 export const activeRuns = () => [...runs]
 export const runsOf = (sessionKey: string) => activeRuns().filter(run => run.sessionKey === sessionKey)
 
-/** The run of a prompt, or the one that goes on with it. */
+/** Finds the run of a prompt, or the one that resumed it. */
 export const runOfPrompt = (sessionKey: string, promptId: string) =>
   runsOf(sessionKey).find(run => [run.runId, run.resumedFromRunId].includes(promptId))
 

@@ -23,9 +23,9 @@ export function admit(
   broadcast("chat.admission", run.admission)
 }
 
-/** Tells why a run that is going only waits, or that it does so no longer. */
+/** Publishes why a running run is paused or, without a reason, that it continues. */
 export function tellWait(run: ActiveRun, waitReason?: string) {
-  // The application takes what is newer.
+  // The application ignores an admission that isn't newer than the last one.
   const updatedAt = Math.max(Date.now(), run.admission.updatedAt + 1)
   run.admission = { ...run.admission, updatedAt, waitReason }
   broadcast("chat.admission", run.admission)

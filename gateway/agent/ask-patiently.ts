@@ -4,7 +4,7 @@ import { newPatience } from "./patience.ts"
 import { keepCutReply } from "./run-end.ts"
 import { waitShown } from "./wait-shown.ts"
 
-/** Asks a model for something, and once more after a pause for as long as that can help. */
+/** Calls a model, and retries transient errors with backoff. */
 export async function askPatiently<T>(run: ActiveRun, hasSpare: boolean, ask: () => Promise<T>): Promise<T> {
   const pauseAfter = newPatience()
   for (;;) {
@@ -13,7 +13,7 @@ export async function askPatiently<T>(run: ActiveRun, hasSpare: boolean, ask: ()
     } catch (error) {
       run.stop.signal.throwIfAborted()
       if (!(error instanceof ModelError)) throw error
-      // On waking, a computer is often online only after the time of its tasks.
+      // After waking up, a computer is often still offline when its due tasks start. These get the long retry period.
       const hasAnswered = Boolean(error.hasAnswered || run.wasDue)
       const pause = pauseAfter(error, { hasSpare, hasAnswered })
       if (pause === undefined) throw error

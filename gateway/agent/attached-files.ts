@@ -3,13 +3,16 @@ import { basename, join } from "node:path"
 import { stateDir, statePath } from "../config/paths.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 
-/** What has an attached file's name in the folder of its chat: the very file, or another one. */
+/** How a file in the chat's folder with an attachment's name compares to it: same content, or another file. */
 type Namesake = "same" | "other"
 
-/** Bytes. Nobody else is answered while files are compared. */
+/** Bytes. The comparison is synchronous and blocks all other requests. */
 const mostCompared = 32 * 1024 * 1024
 
-/** Notes the namesakes beside the files, once and for all: later the agent's own results lie there. */
+/**
+ * Notes in the prompt which attachments have a namesake. Must be done on arrival: later, the agent's own output lies in
+ * the folder.
+ */
 export function noteNamesakes(prompt: PromptBlock[], folder: () => string): PromptBlock[] {
   const names = new Set<string>()
   return prompt.map(block => {
@@ -29,7 +32,7 @@ function namesakeOf(copy: string, name: string, folder: () => string): Namesake 
     const mayBeSame = found.isFile() && found.size <= mostCompared && found.size === statSync(copy).size
     return mayBeSame && readFileSync(path).equals(readFileSync(copy)) ? "same" : "other"
   } catch {
-    // Where nobody can look, a new name is the safe one.
+    // If the file can't be read, a new name is the safe choice.
     return "other"
   }
 }
@@ -39,7 +42,7 @@ const whatToDo: Record<Namesake, string> = {
   other: ". Another file in the folder of this chat has this name: a changed one needs a new name",
 }
 
-/** Which of the files are copies, and where a change belongs. */
+/** Returns a note for the model: which files are copies of the user's, and where a changed version belongs. */
 export function tellCopies(prompt: PromptBlock[]): string | undefined {
   const names = prompt.flatMap(block => {
     const name = nameOfCopy(block)
@@ -53,14 +56,17 @@ const copies =
   "These are copies of the user's files. The user never sees a change to a copy: write the changed file into the " +
   "folder of this chat, under its own name, and hand it over."
 
-/** Pictures of the older chat have their names beside them. What another editor names is no copy, nor is a folder. */
+/**
+ * Returns undefined for folders and for files that another ACP client attaches in place. Images of the legacy chat have
+ * no `stagingId`.
+ */
 function nameOfCopy({ type, uri, name, mimeType, _meta }: PromptBlock): string | undefined {
   const { stagingId, fileName = name } = (_meta?.tarvo ?? {}) as { stagingId?: string; fileName?: string }
   const isCopy = stagingId ? mimeType !== "application/x-directory" : type === "image"
   return uri && isCopy ? fileName : undefined
 }
 
-/** A path, or words with paths, in which what was sent has moved along with the home: it gets another name with its user. */
+/** Corrects the paths of attached media in a text after the home folder has moved, as when its user was renamed. */
 export function inThisHome(text: string): string {
   const names = [".brantlix", basename(stateDir())].map(RegExp.escape).join("|")
   const media = new RegExp(`(?<!\\S)/\\S+/(?:${names})/media(?=/)`, "g")

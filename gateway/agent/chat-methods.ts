@@ -29,7 +29,8 @@ export const chatMethods: Methods = {
     if (known) return accepted(known)
 
     const attached = [...(await savePictures(params)), ...(await copiesIn(params.message))]
-    // The application repeats a call whose answer was late: while the pictures were written it may have come.
+    // The application retries a call whose response is late. The retry may have been accepted while the pictures were
+    // written.
     const admission =
       admissionOf(idempotencyKey) ??
       acceptRun({
@@ -73,17 +74,20 @@ function sessionParam(params: Params) {
 function admissionOf(idempotencyKey: string): Admission | undefined {
   const active = activeRuns().find(run => run.admission.idempotencyKey === idempotencyKey)
   const finished = active ? undefined : runByKey(idempotencyKey)
-  // Cut before it was written: only the caller still has it.
+  // The run was interrupted before its prompt was written. Only the caller still has the prompt, and may send it again.
   const isLost = finished?.reason === "gateway_interrupted" && !placeOf(finished.sessionKey, finished.runId)
   return active?.admission ?? (finished && !isLost ? plain(finished) : undefined)
 }
 
 const accepted = (admission: Admission) => ({ runId: admission.runId, status: "accepted", admission })
 
-/** As the application knows it, without what only the table needs. */
+/** Removes the fields that only the runs table needs. */
 const plain = ({ origin, outcome, resumedFromRunId, ...admission }: RunRecord): Admission => admission
 
-/** The text has the paths of the user's other files. What they are called the application notes beside them. */
+/**
+ * Attachments other than pictures are named by path in the text. The application stores their original names in
+ * `media/names`.
+ */
 async function copiesIn(text: string): Promise<PromptBlock[]> {
   const named = [...text.matchAll(/\[media attached: (.+?) \(([^()]+)\) \|/g)]
   const copies = named.map(async ([, uri = "", mimeType = ""]): Promise<PromptBlock[]> => {
@@ -93,7 +97,7 @@ async function copiesIn(text: string): Promise<PromptBlock[]> {
   return (await Promise.all(copies)).flat()
 }
 
-/** Transcripts name pictures by their files, so those that come as bytes get one. */
+/** Transcripts refer to pictures by path, so those that arrive as bytes are written to disk. */
 async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]> {
   if (!Array.isArray(attachments)) throw new Error('invalid params: "attachments" must be a list')
   const folder = statePath("media", "inbound")
@@ -103,7 +107,7 @@ async function savePictures({ attachments = [] }: Params): Promise<PromptBlock[]
       const ending = pictures[mimeType]
       if (!ending) throw new Error(`invalid params: "attachments" must be pictures, not ${mimeType}`)
       const name = String(fileName ?? "")
-      // More pictures than one message holds lie on this computer already.
+      // The application sends a path instead of bytes if the pictures exceed the size of a message.
       if (typeof filePath === "string") return { type: "image", uri: filePath, mimeType, name }
       if (typeof content !== "string")
         throw new Error('invalid params: "content" of an attachment must be a text')

@@ -12,7 +12,7 @@ import { newestPrompt, readConversation } from "./conversation.ts"
 import { latestTurns } from "./latest-turns.ts"
 import { withoutWithdrawn } from "./unanswered.ts"
 
-/** Characters of one long result that are enough to sum it up. */
+/** Characters. Longer tool calls and results are shortened for the summary. */
 const longestText = 4000
 
 const instructions =
@@ -22,22 +22,25 @@ const instructions =
   'answer stay almost word for word: the user may reply "the second one" or "yes". What a guest wants, the user does ' +
   "not: say whose wish it is. Write in the language of the conversation, and nothing but the summary."
 
-/** Lets the model sum up the older turns. The messages stay in the transcript; requests begin from the summary. */
+/**
+ * Summarises the older turns. Their messages stay in the transcript, but requests to the model begin with the summary.
+ */
 export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
   const messages = readConversation(run.sessionKey)
   const lastPrompt = messages.findLastIndex(message => message.role === "user")
   const [older, current] = [messages.slice(0, lastPrompt), messages.slice(lastPrompt)]
-  // When the turn at work is itself what fills the window, it is summed up too, all but the user's words.
+  // If the current turn itself fills the context window, it is summarised too, and only the user's message is kept.
   const keepTurn = sizeOf(older) > sizeOf(current)
   const text = (keepTurn ? older : messages).map(describe).join("\n\n")
   const summary = await sumUp(model, text, part =>
     askPatiently(run, hasSpare, () => ask(model, instructions, part, run.stop.signal)),
   )
 
-  // In a long turn the conversation can begin with a summary, which is not what the user said.
+  // In a long turn the conversation can begin with an earlier summary, which isn't the user's message.
   const question = newestPrompt(readRecords(run.sessionKey))
   const words = describe(question ?? messages[lastPrompt]!)
-  // Where they are most of it, they would fill the window again. The summary has what they say.
+  // A message that is most of the conversation would fill the context window again, so it is shortened. The summary
+  // covers it.
   const kept = words.length < sizeOf(messages) / 2 ? words : shorten(words)
   appendRecord(run.sessionKey, {
     type: "compaction",
@@ -50,9 +53,9 @@ export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
   })
 }
 
-/** Where the model may answer without a summary, too. Answers whether there is one. */
+/** Compacts a chat whose model may also answer without a summary. Returns false if it failed. */
 export async function tryToCompact(run: ActiveRun, model: Model, hasSpare: boolean): Promise<boolean> {
-  // A slow machine needs many minutes for it, and nothing is told meanwhile: without this the run would be ended.
+  // A slow machine needs many minutes and sends no events meanwhile: this keeps the stall check from ending the run.
   run.waitsFor = "model"
   try {
     await compact(run, model, hasSpare)
@@ -64,7 +67,7 @@ export async function tryToCompact(run: ActiveRun, model: Model, hasSpare: boole
   }
 }
 
-/** Whether the next reply is the first that goes by a summary: the chat says so above it. */
+/** Whether the next reply is the first one based on a summary. The chat says so above it. */
 export function isFirstAfterSummary(sessionKey: string): boolean {
   const last = readRecords(sessionKey).findLast(record => record.type === "compaction" || isReply(record))
   if (last?.type !== "compaction" || !last.summary) return false
@@ -77,7 +80,7 @@ const isReply = (record: TranscriptRecord) =>
   record.message.content.length > 0 &&
   !isNotice(record.message)
 
-/** What is too long for the model is summed up in two halves, so that nothing is left out. */
+/** Summarises a text, in two halves if it exceeds the context window, so that nothing is left out. */
 async function sumUp(
   model: Model,
   text: string,
@@ -89,19 +92,20 @@ async function sumUp(
   } catch (error) {
     const isRefused = error instanceof ModelError && error.kind === "context"
     const isCut = error instanceof CutAnswer
-    // Half of the text left room enough: such a model finds no end, and without any summary the chat would be at its own.
+    // A model whose answer is truncated even for half of the text never stops by itself. A partial summary is better
+    // than none, which would end the chat.
     if (isCut && (wasCut || text.length <= longestText)) return shorten(error.answer || text)
     if (!(isRefused || isCut) || text.length <= longestText) throw error
     const middle = middleOf(text)
     const first = await sumUp(model, text.slice(0, middle), write, isCut)
     const second = await sumUp(model, text.slice(middle), write, isCut)
-    // Only now: a wrong setting can have it refuse whatever is sent.
+    // Recorded only after the halves succeeded: with a wrong setting, the model may reject any request.
     if (isRefused) noteRefused(model, tokensIn(text))
     return `${first}\n\n${second}`
   }
 }
 
-/** Between two lines, or two words, if one of them ends near it. */
+/** Returns where to split a text near its middle: between two lines or, failing that, two words. */
 function middleOf(text: string): number {
   const middle = text.length / 2
   const ends = ["\n", " ", ""].map(mark => text.lastIndexOf(mark, middle))
@@ -112,7 +116,7 @@ const sizeOf = (messages: RequestMessage[]) => JSON.stringify(messages).length
 
 const shorten = (text: string) => cutMiddle(text, longestText)
 
-/** What was said stays whole. What a tool was given or has found can be looked up again. */
+/** Messages stay whole. Tool calls and results are shortened, since the model can look them up again. */
 function describe(message: RequestMessage): string {
   const texts = message.content.map(block => {
     if (block.type === "text") return block.text

@@ -6,18 +6,19 @@ import type { AssistantMessage } from "../protocol/messages.ts"
 import { appendMessage, readMessages, SessionGone } from "../sessions/transcript.ts"
 
 /*
- * A transcript holds whole messages. Each piece of a reply is appended to a file beside it before anybody is shown
- * the piece, so that a killed program knows afterwards at least what the reader has seen.
+ * A write-ahead log for streamed replies. The transcript holds only whole messages, so each piece of a reply is
+ * appended to a file beside it before anybody is shown the piece. If the program is killed, nothing that the reader saw
+ * is lost.
  */
 
-/** The first line tells where the reply belongs, each further one is a piece. */
+/** The first line of a file names the session, each further line is a piece of the reply. */
 type Owner = { sessionKey: string }
 type Piece = { type: "text" | "thought"; delta: string }
 
 const draftPath = (...name: string[]) => statePath("state", "drafts", ...name)
 const fileOf = (messageId: string) => draftPath(`${messageId}.jsonl`)
 
-/** The open files, by message. */
+/** File descriptors by message id. */
 const open = new Map<string, number>()
 
 export function keepPiece(sessionKey: string, messageId: string, { type, delta }: Piece) {
@@ -35,19 +36,22 @@ function begin(owner: Owner, messageId: string): number {
 
 const append = (file: number, line: Owner | Piece) => appendFileSync(file, `${JSON.stringify(line)}\n`)
 
-/** The message is in the transcript now, or its chat is gone. */
+/** Deletes the draft of a message that is in the transcript now, or whose chat was deleted. */
 export function dropDraft(messageId: string) {
   if (leaveDraft(messageId)) rmSync(fileOf(messageId), { force: true })
 }
 
-/** The message could not be written to the transcript: a full disk can have room again later. */
+/**
+ * Closes a draft but keeps its file, so that it can be restored once a full disk has space again. Returns false if none
+ * was open.
+ */
 export function leaveDraft(messageId: string): boolean {
   const file = open.get(messageId)
   if (file !== undefined) closeSync(file)
   return open.delete(messageId)
 }
 
-/** Puts the replies into their chats that the last process, or a run on a full disk, left behind. */
+/** Restores the replies that a crash or a full disk has kept out of their transcripts. */
 export function restoreDrafts() {
   mkdirSync(draftPath(), { recursive: true, mode: 0o700 })
   for (const name of readdirSync(draftPath())) {
@@ -74,7 +78,7 @@ function restore(id: string, text: string) {
   appendMessage(sessionKey, { role: "assistant", id, timestamp: Date.now(), content, stopReason: "aborted" })
 }
 
-/** A full disk can have cut the last line. */
+/** Returns [] for a line that a full disk has truncated. */
 function parseLine(line: string): object[] {
   try {
     return [JSON.parse(line)]
@@ -85,7 +89,7 @@ function parseLine(line: string): object[] {
 
 type Content = AssistantMessage["content"]
 
-/** Pieces of one kind that follow each other are one block. */
+/** Merges consecutive pieces of the same kind into one block. */
 function grow(content: Content, { type, delta }: Piece): Content {
   const last = content.at(-1)
   if (type === "text" && last?.type === "text") last.text += delta

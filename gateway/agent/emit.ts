@@ -6,15 +6,14 @@ import { dropDraft, keepPiece } from "./drafts.ts"
 
 const listeners = new Set<RunListener>()
 
-/** Hears every event of every run until the returned function is called. */
 export function onRunEvent(listener: RunListener): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }
 
 /**
- * Tells all listeners. The disk comes first, and what cannot be written throws: a step that is not on disk must
- * neither be shown nor acted on.
+ * Notifies all listeners after writing to disk. A failed write throws: a step that isn't saved must neither be shown
+ * nor acted on.
  */
 export function emit(run: ActiveRun, event: RunEvent) {
   if (event.type === "text" || event.type === "thought") keepPiece(run.sessionKey, event.messageId, event)
@@ -34,7 +33,7 @@ export function emit(run: ActiveRun, event: RunEvent) {
   }
 }
 
-/** What a listener has to be told who comes while the run is going. */
+/** Keeps the events that a listener needs if it joins while the run is active. */
 function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
   switch (event.type) {
     case "text":

@@ -7,8 +7,8 @@ import type { ActiveRun } from "./active-run.ts"
 import { readConversation } from "./conversation.ts"
 
 /**
- * The version in which the model last saw all of a file: by one reading, or because it wrote it. What it changed there
- * later is known as well. Empty when it has seen only a part. What a summary has replaced is not seen any more.
+ * Returns the version in which the model last knew the whole file, because it read it in one call or wrote it. Its own
+ * later edits are included. Returns "" if it saw only a part, and undefined if it saw nothing since the last summary.
  */
 export function knownVersion(run: ActiveRun, path: string): string | undefined {
   const file = realTarget(path)
@@ -17,7 +17,7 @@ export function knownVersion(run: ActiveRun, path: string): string | undefined {
   for (const result of seenResults(run)) {
     const seen = (result.details?.seen as SeenFiles | undefined)?.[file]
     if (!seen) continue
-    // Somebody else has changed it between the two calls.
+    // Somebody else changed the file between the two calls.
     if (restOf && seen.version !== restOf) return seen.version
     latest ??= seen.version
     if (!seen.restOf && !isShortened(result, run)) return latest
@@ -26,7 +26,7 @@ export function knownVersion(run: ActiveRun, path: string): string | undefined {
   return latest && ""
 }
 
-/** The latest first. What was read by the same reply as the call at work came too late for it. */
+/** Newest first. Leaves out what the current reply itself has read: the model wrote its calls before it saw that. */
 function seenResults({ sessionKey }: ActiveRun): ToolResultMessage[] {
   const messages = readConversation(sessionKey)
   const reply = messages.findLastIndex(({ role }) => role === "assistant")
@@ -38,7 +38,7 @@ function seenResults({ sessionKey }: ActiveRun): ToolResultMessage[] {
     .reverse()
 }
 
-/** Of a long result a small model is sent only a part. */
+/** Whether the model was sent only a part of a long result, because its context window is small. */
 function isShortened({ content }: ToolResultMessage, { model }: ActiveRun): boolean {
   const text = content.map(block => (block.type === "text" ? block.text : "")).join("\n")
   return model !== undefined && shortenResult(text, windowOf(model)) !== text.toWellFormed()

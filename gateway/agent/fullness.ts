@@ -7,16 +7,16 @@ import { isByGuest, latestTurns } from "./latest-turns.ts"
 import { isPrompt } from "./unanswered.ts"
 
 const fullFrom = 0.8
-/** Tokens. Where the window is not known and more was used, it is rather the limit of one reply that was reached. */
+/** Tokens. If more was used and the context window is unknown, the reply probably hit its output limit. */
 const largestLocal = 32_768
 
-/** Whether the last request and its answer already used most of what the model can take. */
+/** Whether the last request and its reply used most of the context window. */
 export function isNearlyFull(sessionKey: string, model: Model): boolean {
   const window = windowOf(model)
   return window < Infinity && usedTokens(sessionKey) > window * fullFrom
 }
 
-/** Whether a reply that reached its limit had no more room in the window, and older messages can make some. */
+/** Whether a full context window truncated a reply, not the output limit, and there are older messages to compact. */
 export function hasFilledWindow(sessionKey: string, model: Model, { usage }: AssistantMessage): boolean {
   const used = usage?.totalTokens ?? Infinity
   const window = windowOf(model)
@@ -24,7 +24,7 @@ export function hasFilledWindow(sessionKey: string, model: Model, { usage }: Ass
   return isFull && readConversation(sessionKey).length > 1
 }
 
-/** Since the last summary: as the provider counted them, and estimated from the length where it does not. */
+/** Returns the tokens used since the last summary: the provider's count, or an estimate if it doesn't report usage. */
 function usedTokens(sessionKey: string): number {
   const records = latestTurns(sessionKey)
   const isForGuest = isByGuest(records.findLast(isPrompt))
@@ -36,14 +36,14 @@ function usedTokens(sessionKey: string): number {
     if (record.type !== "message" || !record.message) continue
     const { message } = record
     const isReply = message.role === "assistant"
-    // A guest's request held nothing of what the user said here, and the other way round.
+    // Requests for a guest leave out what the user said, so their size says nothing of the user's, and vice versa.
     const isSameReader = () => isByGuest(records.slice(0, index).findLast(isPrompt)) === isForGuest
     if (isReply && message.usage?.totalTokens && isSameReader()) {
       const { totalTokens, output } = message.usage
-      // A thought without an answer is not sent again.
+      // A reply that is only a thought isn't sent again.
       return totalTokens - (says(message) ? 0 : output) + estimated
     }
-    // One that failed or was cut tells nothing of how much the model takes, and nothing of whether it counts.
+    // A failed or aborted reply shows neither that the messages fit nor whether the provider reports usage.
     isAnswered ||= isReply && !/error|aborted/.test(message.stopReason ?? "")
     if (isAnswered) estimated += tokensIn(JSON.stringify(message.content))
   }

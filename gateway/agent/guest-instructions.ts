@@ -1,10 +1,10 @@
 import { join } from "node:path"
 import { quoteFile } from "./quote-file.ts"
 
-/** The files of a workspace that say nothing of its user and their machine. */
+/** Workspace files that reveal nothing about the user or their machine. */
 const files = ["AGENTS.md", "SOUL.md", "IDENTITY.md"]
 
-/** The application's own lines. */
+/** The section that the application adds to these files. */
 const aboutTheWindow = /\s*<!-- tessro:begin -->.*?<!-- tessro:end -->/gs
 
 const introduction = () =>

@@ -11,10 +11,10 @@ import { runsUnasked } from "./allowance/runs-unasked.ts"
 import { guestInstructions } from "./guest-instructions.ts"
 import { quoteFile } from "./quote-file.ts"
 
-/** In each agent's workspace. */
+/** The files of an agent's workspace that become part of its system prompt. */
 export const workspaceFiles = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "TOOLS.md"]
 
-/** What the model is told before the conversation: where it is, its rules, and the user's own files. */
+/** Builds the system prompt: the environment, the rules, and the user's own files. */
 export function instructionsFor(run: ActiveRun, hasTools: boolean): string {
   const { sessionKey, cwd, origin } = run
   const { agentId } = parseSessionKey(sessionKey)
@@ -47,7 +47,7 @@ Date: ${new Date().toDateString()}
 System: ${process.platform} ${process.arch}, commands run in ${userShell()}
 Folder of this chat, where relative paths begin: ${cwd}`
 
-/** The IDENTITY.md that each new agent gets says "Tessro", also where the user has named it "Cook". */
+/** A new agent's `IDENTITY.md` says "Tessro", even if the user has named the agent "Cook". */
 function ownName(agentId: string): string {
   const name = findAgent(agentId)?.name
   if (!name || name === "Tessro") return ""

@@ -3,10 +3,10 @@ import { isNotice, readRecords, type TranscriptRecord } from "../sessions/transc
 import { isPrompt, isWithdrawn } from "./unanswered.ts"
 
 /**
- * What the next request may know of a chat: its records from the last turn with a summary on. A chat can grow for
- * weeks, and what each step works out must not grow with it.
+ * Returns the records that the next request may use: everything from the last turn with a summary on. A chat can grow
+ * for weeks, and the work for each step must not grow with it.
  *
- * The user can go on with a guest's chat. What they write there, and what tools find for them, is not for the guest.
+ * When the user continues a guest's chat, what they write and what tools find for them stays hidden from the guest.
  */
 export function latestTurns(sessionKey: string): readonly TranscriptRecord[] {
   const records = readRecords(sessionKey)
@@ -18,7 +18,7 @@ export function latestTurns(sessionKey: string): readonly TranscriptRecord[] {
     const turn = records.slice(start, end)
     const told = isForGuest ? toldToGuest(turn, sessionKey) : toldToUser(turn, records)
     turns.push(told)
-    // The summary of a prompt that was taken back does not count.
+    // The summary of a withdrawn prompt doesn't count.
     if (told.some(({ type }) => type === "compaction") && !isWithdrawn(sessionKey, turn)) break
     end = start
   }
@@ -28,7 +28,7 @@ export function latestTurns(sessionKey: string): readonly TranscriptRecord[] {
 export const isByGuest = (record?: TranscriptRecord) =>
   record?.type === "message" && record.message?.role === "user" && record.message.byGuest === true
 
-/** A summary without words lets the model begin anew, whoever asks. */
+/** An empty summary only clears the context, which applies to guests and the user alike. */
 const isSummary = (record: TranscriptRecord) => record.type === "compaction" && Boolean(record.summary)
 
 function toldToGuest(turn: TranscriptRecord[], sessionKey: string): TranscriptRecord[] {
@@ -41,7 +41,10 @@ function toldToGuest(turn: TranscriptRecord[], sessionKey: string): TranscriptRe
   )
 }
 
-/** Earlier versions marked nobody's words. Those from a messenger have such ids, and without tools nothing was found. */
+/**
+ * Earlier versions didn't set `byGuest`. These ids come from a messenger, and without tool results there is nothing to
+ * hide.
+ */
 function isOfUnmarkedGuest([prompt, ...answer]: TranscriptRecord[], sessionKey: string): boolean {
   const [channel, account] = parseSessionKey(sessionKey).rest.split(":")
   return (
@@ -51,7 +54,7 @@ function isOfUnmarkedGuest([prompt, ...answer]: TranscriptRecord[], sessionKey: 
   )
 }
 
-/** In a guest's summary is nothing of what the user had said before, so that it can't stand for that. */
+/** A guest's summary lacks what the user said before, so it must not replace those messages. */
 function toldToUser(turn: TranscriptRecord[], records: readonly TranscriptRecord[]): TranscriptRecord[] {
   if (!isByGuest(turn[0]) || !turn.some(isSummary)) return turn
   const firstByUser = records.findIndex(record => isPrompt(record) && !isByGuest(record))

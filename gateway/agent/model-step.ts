@@ -13,12 +13,12 @@ import { type Reply, readReply } from "./reply.ts"
 import { keepCutReply } from "./run-end.ts"
 import { tellStandIn } from "./wait-shown.ts"
 
-/** The first can leave the turn at work as it is, and that alone be too long. */
+/** The first summary can leave out the current turn, which may be too long by itself. */
 const mostSummaries = 2
 
 /**
- * Asks the first of the models; one that fails is asked again where that can help, and then leaves the list to the
- * next. Words that were shown stay, and the model goes on from them. `note` is for the model alone.
+ * Asks the first model, with retries. If it keeps failing, removes it from `models` and falls back to the next one,
+ * which continues the text that was already shown. Only the model sees `note`.
  */
 export async function nextReply(run: ActiveRun, models: Model[], note?: string): Promise<Reply> {
   let first: unknown
@@ -42,7 +42,10 @@ export async function nextReply(run: ActiveRun, models: Model[], note?: string):
   }
 }
 
-/** A full disk, for instance, is no model's fault. And a reply that was refused in its middle is not begun anew. */
+/**
+ * Whether another request can help: not if the error isn't the model's, such as a full disk, nor if a reply was refused
+ * after its first words.
+ */
 const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
   error instanceof ModelError && (mayPass(error) || !run.draft?.content.length)
 
@@ -64,7 +67,7 @@ async function replyOf(run: ActiveRun, model: Model, hasSpare: boolean, note?: s
   }
 }
 
-/** Adds to the user's words what features have to say about them. */
+/** Appends to the user's messages what features add to them, such as a chosen skill. */
 function addTo(messages: RequestMessage[], run: ActiveRun): RequestMessage[] {
   const additions = knownFeatures().flatMap(({ addition }) => addition ?? [])
   if (run.isGuest || !additions.length) return messages
@@ -81,7 +84,7 @@ function addTo(messages: RequestMessage[], run: ActiveRun): RequestMessage[] {
 function requestFor(run: ActiveRun, tools: ModelRequest["tools"], note?: string): ModelRequest {
   const messages = addTo(readConversation(run.sessionKey), run)
   const last = messages.at(-1)?.role
-  // Models answer somebody else's words, not their own.
+  // A model continues only after a message that isn't its own.
   const text =
     last === "assistant"
       ? "Your last reply was cut off. Go on exactly where it stopped, without repeating anything."

@@ -4,7 +4,7 @@ import type { Tool } from "../tools/tool.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { callsOf } from "./conversation.ts"
 
-/** Noted right before it happens: a call without this note has changed nothing, whatever ended the program. */
+/** Written right before a call takes effect: after a crash, a call without this record has changed nothing. */
 export function noteBegin(run: ActiveRun, tool: Tool, callId: string) {
   if (!tool.writes && !tool.dangerous) return
   appendRecord(run.sessionKey, { type: "begun", id: callId, timestamp: new Date().toISOString() })
@@ -12,7 +12,7 @@ export function noteBegin(run: ActiveRun, tool: Tool, callId: string) {
 
 export type OpenCall = { call: ToolCallBlock; hasBegun: boolean }
 
-/** The calls of a chat's last reply that have no result, since the program ended before. */
+/** Returns the calls of the last reply that have no result, because the program ended. */
 export function openCalls(sessionKey: string): OpenCall[] {
   const records = readRecords(sessionKey)
   const messages = turnsIn(records)

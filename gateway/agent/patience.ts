@@ -3,27 +3,26 @@ import type { ModelError, ModelErrorKind } from "../models/model.ts"
 const second = 1000
 const firstPause = second / 2
 const longestPause = 60 * second
-/** To look whether the line is back costs nothing. */
+/** Checking whether the network is back costs nothing. */
 const longestPauseOffline = 20 * second
-/** Whoever asks for more leaves the answer to another model. */
+/** If a provider asks for a longer pause, the fallback model takes over. */
 const longestPauseWithSpare = 10 * second
-/** A model that breaks off each time is not helped by patience. */
+/** Retrying doesn't help a model that stops early each time. */
 const mostUnfinished = 2
 
-/** What is known of the endpoint that fails. */
 export type Endpoint = {
-  /** Another model stands by to answer in its place. */
+  /** Whether a fallback model is available. */
   hasSpare: boolean
-  /** Since this program began. If not, its address may be wrong. */
+  /** Whether it has answered since the program started. If not, its address may be wrong. */
   hasAnswered: boolean
 }
 
 const passing: ModelErrorKind[] = ["busy", "cut", "unreachable", "faulty", "unfinished"]
 
-/** Line trouble and busy providers: the same request can succeed a little later. */
+/** Whether an error is transient, like network trouble or a rate limit, so that a retry can succeed. */
 export const mayPass = ({ kind }: ModelError) => passing.includes(kind)
 
-/** Watches how often and for how long one step of a run has been in trouble. */
+/** The retry policy for one step of a run: exponential backoff, limited by the number of tries or the total time. */
 export function newPatience(clock = Date.now) {
   const begun = clock()
   let failures = 0
@@ -31,13 +30,13 @@ export function newPatience(clock = Date.now) {
   let waited = 0
   let trouble: ModelErrorKind
 
-  /** Milliseconds until the next try, nothing when there is to be none. */
+  /** Returns the milliseconds until the next try, or undefined to give up. */
   return function pauseAfter(error: ModelError, { hasSpare, hasAnswered }: Endpoint): number | undefined {
     const { kind, retryAfter = 0 } = error
     const fewTries = hasSpare || (kind === "faulty" && !hasAnswered)
     if (!mayPass(error) || (fewTries && failures === 2)) return undefined
     if (kind === "unfinished" && ++unfinished > mostUnfinished) return undefined
-    // The long pauses were for another kind of trouble.
+    // The backoff has grown for another kind of error.
     if (kind !== trouble) failures = Math.min(failures, 2)
     trouble = kind
     const inAll = hasAnswered ? 300 * second - waited : 10 * second - (clock() - begun)

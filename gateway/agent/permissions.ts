@@ -12,7 +12,7 @@ import { shapesAgent } from "./allowance/shapes-agent.ts"
 import { emit } from "./emit.ts"
 import { leavePlace } from "./queue.ts"
 
-/** Session and key of what the user allowed for good; holds until the program ends. */
+/** What the user has allowed for the rest of a chat, as session and key. Lost when the program ends. */
 const allowed = new Set<string>()
 
 /** Asked for the last lines of a mail, it writes whatever calls the sender put there. */
@@ -24,7 +24,7 @@ const distrusted = new WeakSet<ActiveRun>()
 
 const openQuestions = new Map<string, (optionId?: string) => void>()
 
-/** Resolves when the call may run, and throws the reason when it may not. With a `doubt` it is asked about each time. */
+/** Resolves if the call may run, and throws the reason if not. With a `doubt`, the user is asked each time. */
 export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCall, doubt?: string) {
   const files = tool.writes ? call.locations : []
   notePackages(files)
@@ -35,7 +35,7 @@ export async function requirePermission(run: ActiveRun, tool: Tool, call: ToolCa
   if (!tool.dangerous && !mayBeQuote && !delicate.length) return
   const reasons = [...new Set(doubts.flatMap(one => one ?? []))]
   if (run.origin === "acp") {
-    // A patch names no file in its title, and the name of a link is not the file that is written.
+    // The title of a patch names no files, and a link's name isn't the file that gets written.
     const title = delicate.length ? `${call.name}: ${delicate.map(realTarget).join("\n")}` : call.title
     const told = mayBeQuote ? [...reasons, writtenAsText] : reasons
     const question = { ...call, title: told.length ? `${title}\n(${told.join("; ")})` : title }
@@ -106,12 +106,12 @@ const optionsFor = (allowance?: Allowance): QuestionOption[] => [
   { optionId: "reject", name: "Reject", kind: "reject_once" },
 ]
 
-/** No `optionId` counts as rejected. A question that is no longer open is ignored. */
+/** Rejects the call if `optionId` is missing. Ignores questions that are no longer open. */
 export function answerQuestion(questionId: string, optionId?: string) {
   openQuestions.get(questionId)?.(optionId)
 }
 
-/** For an application that came back and no longer shows what was asked. */
+/** Repeats the question for an application that has reconnected and no longer shows it. */
 export function askAgain(run: ActiveRun) {
   if (run.question) emit(run, { type: "question", ...run.question })
 }

@@ -15,13 +15,13 @@ import { restoreDrafts } from "./drafts.ts"
 import { emit } from "./emit.ts"
 
 export type Prompt = {
-  /** As it is stored in the transcript; nothing for a run that goes on with an earlier one. */
+  /** As stored in the transcript. Undefined for a run that resumes an earlier prompt. */
   text?: string
-  /** The original blocks, kept beside the message; image data is left out, their `uri` names the file. */
+  /** The original blocks, stored with the message. Image data is left out: `uri` names the file. */
   prompt?: PromptBlock[]
-  /** The id of that earlier one. */
+  /** The message id of the prompt to resume. */
   earlierPrompt?: string
-  /** The model is told nothing of what was said before; the reader still finds it above. */
+  /** Starts with an empty context. The chat still shows the earlier messages. */
   beginsAnew?: boolean
 }
 
@@ -37,14 +37,17 @@ const messageOf = (run: ActiveRun, text: string): UserMessage => ({
 const filesNoted = ({ sessionKey }: ActiveRun, prompt?: PromptBlock[]) =>
   prompt && noteNamesakes(prompt, () => answeringFolder(sessionKey))
 
-/** In the middle of another run's steps a prompt would be taken for a part of them, so it is only kept for now. */
+/**
+ * Stores a prompt as waiting, so that no crash loses it. Among the messages of an active run, it would pass for one of
+ * them.
+ */
 export function keepPrompt(run: ActiveRun, { text, prompt }: Prompt) {
   if (text !== undefined) appendWaiting(run.sessionKey, messageOf(run, text), filesNoted(run, prompt))
 }
 
 /**
- * Puts the prompt of a run behind the messages, after those that waited for a turn that never came. When its turn
- * was cut it is there already, and the run goes on from it. Answers whether its reply is there too.
+ * Writes the run's prompt to the transcript, after queued prompts whose turn never came. The prompt of an interrupted
+ * turn is there already, and the run resumes it. Returns true if nothing is left to answer.
  */
 export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt, beginsAnew }: Prompt): boolean {
   restoreDrafts()
@@ -59,7 +62,7 @@ export function writePrompt(run: ActiveRun, { text, prompt, earlierPrompt, begin
   const own =
     waiting[kept] ??
     (text !== undefined && { message: messageOf(run, text), prompt: filesNoted(run, prompt) })
-  // The chat has gone on without the one that was cut.
+  // The chat has continued without the interrupted prompt.
   if (!own) return true
   for (const one of waiting.slice(0, kept < 0 ? undefined : kept)) place(run, one)
   if (beginsAnew) forgetEarlier(run.sessionKey)
@@ -78,7 +81,7 @@ const forgetEarlier = (sessionKey: string) =>
     summary: "",
   })
 
-/** Where a prompt stands in the transcript: "last" when no other one follows. */
+/** Finds a prompt in the transcript. It is "last" if no other prompt follows. */
 export function placeOf(sessionKey: string, promptId: string): "waiting" | "last" | "earlier" | undefined {
   const records = readRecords(sessionKey)
   if (waitingIn(records).some(({ id }) => id === promptId)) return "waiting"
@@ -89,7 +92,7 @@ export function placeOf(sessionKey: string, promptId: string): "waiting" | "last
 
 const newestPrompt = (messages: Message[]) => messages.findLast(({ role }) => role === "user")?.id
 
-/** Whether the turn that a prompt began came to its end. */
+/** Whether the prompt's turn was completed. */
 function hasReply(messages: Message[], promptId: string): boolean {
   const start = messages.findLastIndex(({ role, id }) => role === "user" && id === promptId)
   if (start < 0) return false

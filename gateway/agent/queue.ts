@@ -4,17 +4,17 @@ import type { RunInfo, RunOrigin } from "../protocol/run-events.ts"
 type Turn = Pick<RunInfo, "sessionKey" | "origin" | "isGuest">
 type Waiting = Turn & { start: () => void }
 
-/** The sessions in which a run is going. */
+/** Sessions with an active run. */
 const busy = new Map<string, Turn>()
-/** The busy sessions that only wait, for the user, a model in trouble or a long command. */
+/** Busy sessions that don't count towards the limit, since they only wait: for the user, a retry or a long command. */
 const resting = new Set<string>()
 const waiting: Waiting[] = []
-/** What is to be done when no turn of a session is going. */
+/** Callbacks for the next moment in which a session has no active run. */
 const betweens = new Map<string, (() => void)[]>()
 
 /**
- * One run per session at a time, and only so many in all; the rest wait in order. Resolves when it is the turn
- * of this one, with the function that ends the turn. `onWait` is called when it is not at once.
+ * Limits concurrency: one run per session, and a maximum in all. Others queue in order. Resolves with the function that
+ * releases the slot; `onWait` is called if the run has to queue.
  */
 export async function takeTurn(
   { sessionKey, origin, isGuest }: Turn,
@@ -40,19 +40,19 @@ export async function takeTurn(
   signal.removeEventListener("abort", giveUp)
   return () => {
     busy.delete(sessionKey)
-    // The prompts behind this turn get their place in the transcript when their own begins.
+    // Runs queued behind this one don't get in the way: their prompts join the messages only when they start.
     doBetween(sessionKey)
     startNext()
   }
 }
 
-/** Does something short now, or as soon as the turn of a session ends. `work` must not throw. */
+/** Calls `work` as soon as the session has no active run. It must be short and not throw. */
 export function betweenTurns(sessionKey: string, work: () => void) {
   betweens.set(sessionKey, [...(betweens.get(sessionKey) ?? []), work])
   if (isFree(sessionKey)) doBetween(sessionKey)
 }
 
-/** A prompt that waits for a place can already stand in the transcript. */
+/** Whether a session has no run, not even one that waits for a slot: its prompt may already be among the messages. */
 const isFree = (sessionKey: string) =>
   !busy.has(sessionKey) && !waiting.some(entry => entry.sessionKey === sessionKey)
 
@@ -62,19 +62,21 @@ function doBetween(sessionKey: string) {
   for (const work of works) work()
 }
 
-/** Lets others run while a session only waits; the answered function ends that, and nobody waits for it. */
+/**
+ * Releases the slot of a session that only waits. The returned function takes it back at once, even above the limit.
+ */
 export function leavePlace(sessionKey: string): () => void {
   resting.add(sessionKey)
   startNext()
   return () => void resting.delete(sessionKey)
 }
 
-/** A command may take hours, and no other chat need wait for it: its model has nothing to do. */
+/** Milliseconds. A command may take hours while its model is idle, so other chats need not wait for it. */
 const keepsPlaceMs = 10_000
 
-/** As `leavePlace`, for what seldom takes long. */
+/** Releases the slot only after a delay, for work that is mostly short. */
 export function leavePlaceLater({ sessionKey, origin }: Turn): () => void {
-  // Of tasks and messages any number could come, each with a command of its own.
+  // Tasks and messages could otherwise pile up without limit, each with a command of its own.
   if (comesByItself({ origin })) return () => {}
   let takePlace: (() => void) | undefined
   const timer = setTimeout(() => {
@@ -95,13 +97,13 @@ function startNext() {
   }
 }
 
-/** Whether a run would begin at once, in a session where nothing is going. */
+/** Whether a run would start at once in an idle session. */
 export function hasPlace(origin: RunOrigin, isGuest = false): boolean {
   const most = Math.max(1, currentConfig().agents?.defaults?.maxConcurrent ?? 4)
   if (count(() => true) >= most) return false
-  // Tasks and messengers leave one place to the chats of the user, who would otherwise wait in front of the screen.
+  // Tasks and messengers leave one slot free for the user's chats, or the user would wait in front of the screen.
   if (comesByItself({ origin }) && count(comesByItself) >= Math.max(1, most - 1)) return false
-  // And guests leave one more to the user's own tasks and messages.
+  // Guests leave one more slot free for the user's own tasks and messages.
   return !isGuest || count(turn => turn.isGuest) < Math.max(1, most - 2)
 }
 

@@ -3,13 +3,13 @@ import { cutMiddle } from "../tools/cut-middle.ts"
 
 const longestFile = 32 * 1024
 
-/** In a form that nobody has filled in: its heading, and names with nothing behind them. */
+/** Matches the lines of a template that nobody has filled in, such as `# USER.md - About You` and `- **Name:**`. */
 const saysNothing = (line: string) => /^(# [A-Z]+\.md - .*|- \*\*[^*]*:\*\*)?\s*$/.test(line)
 
-/** A file as part of the instructions; "" when there is none, or nothing in it. */
+/** Quotes a file for the system prompt. Returns "" if it is missing or an empty template. */
 export function quoteFile(path: string, shownAs = path): string {
   try {
-    // Others can put a pipe into a shared folder, and all chats would wait for its end.
+    // Reading a pipe, which others can put into a shared folder, would block all chats.
     if (!statSync(path).isFile()) return ""
     const text = readFileSync(path, "utf8").trim()
     if (text.split("\n").every(saysNothing)) return ""
@@ -19,5 +19,8 @@ export function quoteFile(path: string, shownAs = path): string {
   }
 }
 
-/** With the end of its own frame in it a text could go on as if it were ours: notes can hold other people's words. */
+/**
+ * Breaks closing tags inside a text, which could otherwise pose as our instructions (prompt injection): notes can
+ * contain other people's words.
+ */
 export const keepWithin = (frame: string, text: string) => text.replaceAll(`</${frame}>`, `< /${frame}>`)

@@ -17,9 +17,9 @@ const alreadyTerminal: Answer = { accepted: false, state: "already_terminal" }
 
 const remindEvery = 60_000
 
-/** The application lost sight of a run, or sees no progress in it. */
+/** Resumes a run that the application has lost track of, or that seems stalled. */
 export function recoverRun(sessionKey: string, runId: string): Answer {
-  // Asked twice, the answer is the run that already goes on with this one.
+  // A repeated request finds the run that already resumes this one.
   const active = runOfPrompt(sessionKey, runId)
   if (active) {
     afterAnswer(() => remind(active))
@@ -32,13 +32,13 @@ export function recoverRun(sessionKey: string, runId: string): Answer {
     afterAnswer(() => tellAgain({ ...record, runId }))
     return recovering
   }
-  // The sender in the messenger has been told to send it again, and a task is due again at its time.
+  // The sender in the messenger was asked to send the message again, and a task runs again when it is next due.
   if (record.origin === "channel" || record.origin === "task") return alreadyTerminal
   const wasCut = record.outcome === "length" || record.reason === "gateway_interrupted"
   if (!wasCut) return alreadyTerminal
   const earlierPrompt = promptOf(asked)
   const place = placeOf(sessionKey, earlierPrompt)
-  // Accepted, and cut before it was written: the application has the only copy, and sends it again.
+  // The prompt was accepted but never written. The application has the only copy, and sends it again.
   if (!place) return notFound
   if (place === "earlier") return alreadyTerminal
   if (openCalls(sessionKey).some(mayHaveDoneAnything)) return { accepted: false, state: "unsafe" }
@@ -54,10 +54,10 @@ export function recoverRun(sessionKey: string, runId: string): Answer {
   return recovering
 }
 
-/** Of a file that was being written the model learns that it has to look; of a command nobody knows. */
+/** The model can check a file whose write was interrupted. What an interrupted command has done, nobody knows. */
 const mayHaveDoneAnything = ({ call, hasBegun }: OpenCall) => hasBegun && findTool(call.name)?.dangerous
 
-/** A run that went on with another one can have been cut in turn. */
+/** Follows the chain of resumed runs, since each can have been interrupted in turn. */
 function lastAttempt(run: RunRecord): RunRecord {
   const next = runAfter(run)
   return next ? lastAttempt(next) : run
@@ -68,12 +68,12 @@ function promptOf({ sessionKey, runId, resumedFromRunId }: RunRecord): string {
   return before ? promptOf(before) : runId
 }
 
-/** The application begins to wait for a sign of the run when it has the answer. */
+/** The application listens for events of the run only once it has this response. */
 const afterAnswer = (work: () => void) => void setTimeout(work, 20)
 
 /**
- * Says that the run is going. A slow local model may need minutes for its first word, and after one recovery
- * the application gives a silent run only 90 seconds: so it is told again until the run ends.
+ * Repeats the `started` event while the run waits. A slow local model may need minutes for its first word, and after a
+ * recovery the application gives a silent run only 90 seconds.
  */
 function remind(run: ActiveRun) {
   if (!runsOf(run.sessionKey).includes(run)) return

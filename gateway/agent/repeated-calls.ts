@@ -3,18 +3,18 @@ import type { ToolCallBlock, ToolResultMessage } from "../protocol/messages.ts"
 
 const noticed = 5
 const tooMany = 30
-/** A call that took longer waits for something, and may well be made again. */
+/** Milliseconds. A longer call waits for something, and may well be repeated. */
 const longestWork = 10_000
 
 type Exchange = { call: ToolCallBlock; result: ToolResultMessage }
 
 /**
- * Watches for a model that makes the same calls again and again, with the same results, one or several in turn. Gets
- * all calls of a step; answers what to tell the model, and throws when it doesn't listen.
+ * Detects a model that is stuck in a loop: the same calls, one or several in turn, with the same results. The returned
+ * function takes all calls of a step and returns a warning for the model, or throws if the model has ignored it.
  */
 export function watchRepeats() {
   const known = new Set<string>()
-  /** How often each call was made since the last one that brought anything new. A failure doesn't. */
+  /** How often each call was made since the last new result. Errors don't count as new. */
   const made = new Map<string, number>()
   return (step: Exchange[]): string | undefined => {
     const calls = step.filter(({ result }) => (result.details?.durationMs ?? 0) <= longestWork)

@@ -15,7 +15,7 @@ import { emit } from "./emit.ts"
 
 export type Reply = {
   message: AssistantMessage
-  /** Why the arguments of a call could not be read, by the call's id. */
+  /** Why the arguments of a call couldn't be parsed, by call id. */
   invalid: Map<string, string>
 }
 
@@ -23,7 +23,7 @@ const cutCall =
   "the call reached your output limit before it was whole. Write the beginning of a long text first, and add each further part " +
   "with apply_patch: lines with + alone go to the end of the file"
 
-/** One request, shown while it streams and written to the transcript once it is whole. */
+/** Sends one request, streams the reply to the listeners, and writes it to the transcript when it is complete. */
 export async function readReply(run: ActiveRun, model: Model, request: ModelRequest): Promise<Reply> {
   const message: AssistantMessage = {
     role: "assistant",
@@ -141,12 +141,12 @@ function take(run: ActiveRun, { message, invalid }: Reply, part: ModelPart, goes
 }
 
 /**
- * Not the provider's own: some count from 0 again in each reply, and each refuses the form of others' ids when a
- * chat goes on with another model. Nine letters and digits suit them all.
+ * Replaces the provider's ids: some restart at 0 with each reply, and each provider rejects the format of others when a
+ * chat continues with another model. Nine letters and digits suit them all.
  */
 const newCallId = () => randomUUID().replaceAll("-", "").slice(0, 9)
 
-/** A single text is passed on as it is: joining copies it, for each of thousands of pieces. */
+/** Avoids `join` for a single text, which would copy it for each of thousands of pieces. */
 const joined = (texts: string[], between: string) => (texts.length === 1 ? texts[0]! : texts.join(between))
 
 function closeThought(

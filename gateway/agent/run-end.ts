@@ -10,7 +10,7 @@ import { dropDraft, leaveDraft } from "./drafts.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
 
-/** How a run ended that was stopped or that failed, with what it had written so far kept. */
+/** Returns how a stopped or failed run ended, and saves what it had written so far. */
 export function endAfter(run: ActiveRun, error: unknown): RunEnd {
   const { reason } = run.stop.signal
   if (error instanceof SessionGone || reason === "chat deleted") {
@@ -39,7 +39,7 @@ function keepLastReply(run: ActiveRun, end: ReplyEnd) {
   }
 }
 
-/** Puts what was written of a reply that will not be finished into the transcript, and how it ended. */
+/** Writes an unfinished reply to the transcript, with the reason why it ended. */
 export function keepCutReply(run: ActiveRun, end: ReplyEnd) {
   const content = (run.draft?.content ?? []).filter(block => block.type !== "toolCall")
   if (!content.length && !end.errorMessage) return
@@ -55,10 +55,9 @@ export function keepCutReply(run: ActiveRun, end: ReplyEnd) {
   run.draft = undefined
 }
 
-/** Tells everybody of the end. */
 export function finish(run: ActiveRun, end: RunEnd) {
   removeRun(run)
-  // The application writes the ends of what stops with this program itself.
+  // When the gateway stops, the application itself records how its runs ended.
   if (run.stop.signal.reason === "gateway stops") return admit(run, "failed", "gateway_interrupted")
   emit(run, { type: "ended", endedAt: Date.now(), ...end })
   if (end.outcome === "failed") {

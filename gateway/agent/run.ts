@@ -23,19 +23,19 @@ export type RunRequest = Prompt & {
   runId: string
   origin: RunOrigin
   isGuest?: boolean
-  /** A fresh one for each attempt when absent. */
+  /** Random if absent. */
   idempotencyKey?: string
   resumedFromRunId?: string
   wasDue?: boolean
-  /** Whether the answer of the prompt can still tell why a run failed. Else the end event does. */
+  /** Whether the response to the prompt can still report why the run failed. Otherwise the `ended` event does. */
   promptIsOpen?: () => boolean
-  /** Called before anybody hears of the end: what it writes is there when they ask for it. */
+  /** Called before the `ended` event, so that listeners find what it writes. */
   onEnd?: (end: RunEnd, run: ActiveRun) => void
 }
 
 /**
- * Begins a run, or gives it its place behind others. Throws for a session key that is none; everything later is told
- * by its end: `done` resolves after its last event, with the transcript on disk, and never rejects.
+ * Starts or queues a run. Throws if the session key is invalid; any later error is reported by the run's end. `done`
+ * never rejects, and resolves after the last event, with the transcript on disk.
  */
 export function acceptRun(request: RunRequest): ActiveRun {
   const { sessionKey, runId, origin, isGuest, resumedFromRunId, wasDue } = request
@@ -66,13 +66,14 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   let letGo = () => {}
   let end: RunEnd
   try {
-    // What was sent along is compared with the files there. Only for a network drive does the prompt wait for its place.
+    // Attachments are compared with the files of the session's folder. A network drive may hang, so that is checked
+    // first. No other prompt waits here before it is on disk.
     if (request.prompt?.some(({ uri }) => uri)) {
       const folder = sessionFolder(run.sessionKey)
       if (isFarAway(folder)) await findSilent([folder])
     }
-    // On disk before anything else, so that no crash loses it. To have its place it may have to wait for others, or
-    // until a long transcript is read.
+    // The prompt is written first, so that no crash loses it. It is stored as waiting if other runs come before it, or
+    // if a long transcript has yet to be read.
     const atOnce = runsOf(run.sessionKey).length === 1 && isSoonRead(run.sessionKey)
     let answered = false
     if (atOnce) answered = writePrompt(run, request)
@@ -104,7 +105,7 @@ async function follow(run: ActiveRun, request: RunRequest): Promise<RunEnd> {
   return end
 }
 
-/** What the last reply wanted to do when the program ended, as far as it had not begun. */
+/** Runs the tool calls of the last reply that the program's end prevented from starting. */
 async function runOpenCalls(run: ActiveRun) {
   for (const { call, hasBegun } of openCalls(run.sessionKey)) {
     if (!hasBegun) await runTool(run, call)
@@ -112,20 +113,20 @@ async function runOpenCalls(run: ActiveRun) {
   }
 }
 
-/** Also for an application that came back, or that takes a long silence for a stalled run. */
+/** Emits `started`, and again for an application that has reconnected or that takes a long silence for a stall. */
 export function tellStart(run: ActiveRun) {
   const { startedAt = Date.now(), resumedFromRunId } = run
   emit(run, { type: "started", startedAt, ...(resumedFromRunId && { resumedFromRunId }) })
 }
 
-/** The user stops those of a session's runs that are meant, waiting ones too. Answers how many there were. */
+/** Cancels the matching runs of a session for the user, queued ones included. Returns their number. */
 export function cancelRuns(sessionKey: string, isMeant: (run: RunInfo) => boolean): number {
   const runs = runsOf(sessionKey).filter(isMeant)
   for (const run of runs) stopRun(run, "user")
   return runs.length
 }
 
-/** What the going run of a session has told and not yet written, for a listener that comes late. */
+/** Returns the events of active runs that aren't in the transcript yet, for a listener that joins late. */
 export function eventsSoFar(sessionKey: string): [RunEvent, RunInfo][] {
   return runsOf(sessionKey).flatMap(run => run.unfinished.map((event): [RunEvent, RunInfo] => [event, run]))
 }

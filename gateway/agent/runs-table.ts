@@ -5,17 +5,19 @@ import { statePath } from "../config/paths.ts"
 import type { RunEnd, RunOrigin } from "../protocol/run-events.ts"
 
 const keptRuns = 1000
-/** SQLite's codes for a corrupt file and for one that is no database. The bits above the first eight say more. */
-const damaged = [11, 26]
-const isDamaged = (error: unknown) => damaged.includes((Object(error).errcode ?? 0) & 0xff)
+const SQLITE_CORRUPT = 11
+const SQLITE_NOTADB = 26
+/** Extended error codes have more details in the bits above the first eight. */
+const isDamaged = (error: unknown) =>
+  [SQLITE_CORRUPT, SQLITE_NOTADB].includes((Object(error).errcode ?? 0) & 0xff)
 
-/** How far the gateway is with one accepted prompt. */
+/** The state of an accepted prompt, as the application sees it. */
 export type Admission = {
   idempotencyKey: string
   runId: string
   sessionKey: string
   state: "accepted" | "queued" | "running" | "completed" | "failed" | "cancelled"
-  /** The order of acceptance, also over restarts. */
+  /** The order of acceptance, continued after a restart. */
   sequence: number
   acceptedAt: number
   updatedAt: number
@@ -25,14 +27,14 @@ export type Admission = {
     | "user_cancelled"
     | "gateway_interrupted"
     | "queued_behind_active_work"
-  /** Why a running one only waits at the moment, in words for the user. */
+  /** Why a running run is paused at the moment, as a message for the user. */
   waitReason?: string
 }
 
-/** What is remembered of a run over restarts. One prompt can have several: each attempt has its own key. */
+/** What survives a restart. One prompt can have several rows: each attempt has its own key. */
 export type RunRecord = Admission & {
   origin: RunOrigin
-  /** How it ended; nothing for a run that was cut. */
+  /** Undefined until the run ends, and if it was interrupted. */
   outcome?: RunEnd["outcome"]
   resumedFromRunId?: string
 }
@@ -64,7 +66,10 @@ function beginAnew(error: unknown): DatabaseSync {
   return open()
 }
 
-/** A file that a backup was copied over while it was in use opens well, and fails only when it is asked. */
+/**
+ * Runs a query, and replaces the database if it is corrupt. If a backup was copied over the file while it was in use,
+ * it opens without error and fails only here.
+ */
 function ask<T>(use: (database: DatabaseSync) => T): T | undefined {
   if (!database) return undefined
   try {
@@ -76,7 +81,7 @@ function ask<T>(use: (database: DatabaseSync) => T): T | undefined {
   }
 }
 
-/** Opens the table. Runs that the last process left open were cut with it. */
+/** Opens the table, and marks the runs as interrupted that the last process left open. */
 export function openRunsTable() {
   try {
     database = open()
@@ -96,7 +101,7 @@ export function closeRunsTable() {
   database = undefined
 }
 
-/** A memory that cannot be written must not end a run: the transcript is what counts. */
+/** Only logs errors: the transcript is what counts, and a run must not fail because of this table. */
 function run(sql: string, ...values: SQLInputValue[]) {
   try {
     ask(database => database.prepare(sql).run(...values))
@@ -135,13 +140,13 @@ export function saveRun(record: RunRecord) {
 export const runByKey = (idempotencyKey: string) => select("idempotencyKey = ?", idempotencyKey)
 export const runById = (sessionKey: string, runId: string) =>
   select("sessionKey = ? AND runId = ?", sessionKey, runId)
-/** The newest of those that went on with a run. */
+/** The newest run that resumed this one. */
 export const runAfter = ({ sessionKey, runId, sequence }: RunRecord) =>
   select("sessionKey = ? AND resumedFromRunId = ? AND sequence > ?", sessionKey, runId, sequence)
 export const newestFinishedRun = (sessionKey: string) =>
   select("sessionKey = ? AND state IN ('completed', 'failed', 'cancelled')", sessionKey)
 
-/** The chats of all remembered runs, by the ids of their prompts. */
+/** Maps the prompt ids of all stored runs to their sessions. */
 export const chatsOfRuns = () =>
   new Map(
     (ask(database => database.prepare("SELECT runId, sessionKey FROM runs").all()) ?? []).map(row => [

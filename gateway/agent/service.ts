@@ -14,7 +14,7 @@ const watchEvery = 2000
 const repeatEvery = 30_000
 const cleanEvery = 60 * 60_000
 
-/** Decisions about a task that the application has to confirm. */
+/** Decisions about a task, repeated until the application acknowledges them. */
 const confirmed = ["run.completed", "run.blocked", "run.cancelled"]
 
 export const agentRuns: Feature = {
@@ -35,7 +35,7 @@ export const agentRuns: Feature = {
     setInterval(() => {
       for (const payload of unacknowledged()) broadcast("agent", payload)
     }, repeatEvery)
-    // Last, since it fails on a full disk, and runs work without it.
+    // Comes last because it fails on a full disk, and runs work without it.
     openRunsTable()
     restoreDrafts()
   },

@@ -19,7 +19,7 @@ import { leavePlaceLater } from "./queue.ts"
 
 const longestResult = 64 * 1024
 
-/** Runs one call of the model. Whatever goes wrong becomes its result: the model reads it and goes on. */
+/** Runs one tool call. Errors become its result, so that the model can react to them. */
 export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: string) {
   const startedAt = Date.now()
   const tool = findTool(block.name)
@@ -32,7 +32,7 @@ export async function runTool(run: ActiveRun, block: ToolCallBlock, invalid?: st
     return { content: [{ type: "text", text }], isError: true }
   })
   const isError = result.isError ?? false
-  // Left without a result, as after a crash: the next start sees by it what was at work.
+  // Leaves the call without a result, as a crash would: the next start then knows that it was interrupted.
   if (run.stop.signal.reason === "gateway stops") run.stop.signal.throwIfAborted()
   const message: ToolResultMessage = {
     role: "toolResult",
@@ -83,10 +83,10 @@ async function execute(
     knownVersion: path => knownVersion(run, path),
   }
   const folder = namedPath(String(call.input.cwd ?? "."), run.cwd)
-  // Mostly all the same, and each takes a moment.
+  // Mostly the same path several times, and each check takes a moment.
   const places = new Set([run.cwd, folder, ...call.locations])
   await Promise.all(Array.from(places, place => requireAnswer(place)))
-  // The user is asked about the files that the tool will find.
+  // Corrects Unicode variants in the names, so that the user is asked about the files that the tool will find.
   call.locations = call.locations.map(withOwnLetters)
   await requirePermission(run, tool, call, tool.check?.(input.data, context))
   requireFolder(run.cwd)

@@ -11,9 +11,9 @@ import { nextReply } from "./model-step.ts"
 import { watchRepeats } from "./repeated-calls.ts"
 import { runTool } from "./tool-step.ts"
 
-/** A model that found no end by then will not find one. */
+/** A model that hasn't finished by then never will. */
 const mostContinuations = 10
-/** Each can take a slow machine many minutes. */
+/** Each reply that is only a thought can take a slow machine many minutes. */
 const mostThoughts = 3
 const thinkLess =
   "Your last reply was nothing but a thought, and reached your output limit before its first word. Think only briefly " +
@@ -25,7 +25,7 @@ const noAnswer =
   `The model thought until it reached its output limit, ${mostThoughts} times, and gave no answer. Ask for less at once, ` +
   "or choose another model."
 
-/** Asks the model and runs its tools until it answers without a call. */
+/** The agent loop: asks the model and runs its tools until a reply has no tool calls. */
 export async function runTurn(run: ActiveRun): Promise<RunEnd> {
   const models = modelsFor(run.sessionKey)
   const noteAfter = watchRepeats()
@@ -36,7 +36,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
     run.model = models[0]
     const calls = callsOf(message)
     if (!calls.length) {
-      // Some models end in the middle of their work without a word. Asked once more, they go on.
+      // Some models stop in the middle of their work with an empty reply, and continue when asked again.
       const isSilent = !says(message)
       if (isSilent && !wasSilent && message.stopReason !== "length") {
         wasSilent = true
@@ -54,7 +54,7 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
       checkLength(run)
       if (repeatsItself(message))
         throw new Error("The model repeated itself until it reached its output limit, and was stopped.")
-      // The application has a run of its own go on with its prompts.
+      // The application starts another run to continue its own prompts.
       if (run.origin === "acp") return { outcome: "length" }
       continue
     }
@@ -69,17 +69,20 @@ export async function runTurn(run: ActiveRun): Promise<RunEnd> {
   }
 }
 
-/** Asked to go on, such a model does: for hours, on a slow machine. */
+/**
+ * Whether the last 3000 characters of a reply are one short passage, repeated. Asked to continue, the model would do so
+ * for hours on a slow machine.
+ */
 function repeatsItself({ content }: AssistantMessage): boolean {
   const text = content.map(block => (block.type === "text" ? block.text : "")).join("")
   return text.length > 3000 && /^(.{1,300}?)\1{8,}.{0,300}$/s.test(text.slice(-3000))
 }
 
-/** Throws for a reply that the output limit has cut too often. It can stand in several runs. */
+/** Throws if the output limit has truncated a reply too often. Its pieces can come from several runs. */
 function checkLength(run: ActiveRun) {
   let pieces = 0
   for (const message of turnsIn(readRecords(run.sessionKey)).reverse()) {
-    // A reply that ended so was asked for again.
+    // A prompt, a tool call or an error separates this reply from earlier ones.
     if (message.role !== "assistant" || /toolUse|error/.test(message.stopReason ?? "")) break
     if (message.stopReason === "length") pieces++
   }

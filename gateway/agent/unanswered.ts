@@ -4,11 +4,11 @@ import { messageText } from "../sessions/summary.ts"
 import { isNotice, type TranscriptRecord, turnsIn } from "../sessions/transcript.ts"
 import { runById } from "./runs-table.ts"
 
-/* What a model is told of the prompts that it did not answer. */
+/* Decides how prompts that got no answer appear in requests to the model. */
 
 /**
- * Leaves out those that failed without a word in the ACP chat. There they go back to the input, and what is sent next
- * takes their place. The last prompt stays in any case: it is being answered.
+ * Removes prompts of the ACP chat that failed before the first word of a reply. The application puts them back into the
+ * input, and the next message replaces them. The last prompt always stays, since it is being answered.
  */
 export function withoutWithdrawn(
   sessionKey: string,
@@ -28,7 +28,7 @@ export const isPrompt = (record: TranscriptRecord) =>
   record.type === "message" && record.message?.role === "user" && !isNotice(record.message)
 
 export function isWithdrawn(sessionKey: string, turn: readonly TranscriptRecord[]): boolean {
-  // Nearly all turns, and there can be thousands.
+  // A shortcut for nearly all turns, of which there can be thousands.
   if (endsWell(turn.at(-1))) return false
   const [prompt, ...replies] = turnsIn(turn)
   return (
@@ -36,12 +36,12 @@ export function isWithdrawn(sessionKey: string, turn: readonly TranscriptRecord[
     isByAcp(prompt) &&
     replies.some(hasFailed) &&
     replies.every(isWordless) &&
-    // Repeated after the failure, and stopped then.
+    // The user retried it after the failure, and then stopped it.
     !wasStopped(sessionKey, prompt.id)
   )
 }
 
-/** Earlier versions noted it nowhere, but only the ACP chat gives its prompts such ids. */
+/** Earlier versions didn't set `byAcp`, but only the ACP chat creates such ids. */
 const isByAcp = ({ byAcp, id }: UserMessage) => byAcp === true || id.startsWith("user:")
 
 const endsWell = (record: TranscriptRecord | undefined) =>
@@ -52,25 +52,25 @@ const endsWell = (record: TranscriptRecord | undefined) =>
 
 const hasFailed = (reply: Message) => reply.role === "assistant" && reply.stopReason === "error"
 
-/** A thought can be cut by a dropped line before the last try fails. */
+/** Includes aborted replies: a lost connection can interrupt a thought before the last retry fails. */
 const isWordless = (reply: Message) =>
   reply.role === "assistant" && /error|aborted/.test(reply.stopReason ?? "") && !messageText(reply).trim()
 
-/** A summary that keeps no message was made of the prompt, too. */
+/** A summary that keeps no message covers the prompt, too. */
 const tellsPrompt = (record: TranscriptRecord) =>
   isPrompt(record) || (record.type === "compaction" && record.summary && !record.keptFrom)
 
 const wasStopped = (sessionKey: string, promptId: string) =>
   runById(sessionKey, promptId)?.state === "cancelled"
 
-/** A prompt that was refused and sent again later reaches the model once. */
+/** Removes the duplicate of a prompt that was refused and later sent again. */
 export const withoutRepeated = (messages: RequestMessage[]) =>
   messages.filter(({ role, id }, index) => {
     const isUnanswered = role === "user" && messages[index + 1]?.role === "user"
     return !isUnanswered || messages.findLastIndex(other => other.id === id) === index
   })
 
-/** A prompt that was stopped before any answer stays in the chat, and must not be answered with the next one. */
+/** A stopped prompt stays in the chat. The note keeps the model from answering it along with the next one. */
 export const markStopped = (sessionKey: string, messages: RequestMessage[]) =>
   messages.map((message, index): RequestMessage => {
     const isUnanswered = message.role === "user" && messages[index + 1]?.role === "user"

@@ -7,13 +7,10 @@ import { tellWait } from "./admissions.ts"
 import { emit } from "./emit.ts"
 import { leavePlace } from "./queue.ts"
 
-/** A shorter pause is over before anybody has read why. */
+/** Milliseconds. A shorter pause is over before anybody has read its reason. */
 const worthTelling = 2000
 
-/**
- * Pauses a run. The chat shows meanwhile what it waits for, as it shows the work of a tool, and others may run in its
- * place.
- */
+/** Pauses a run before a retry. The chat shows the reason like a tool call, and another run can use the slot. */
 export async function waitShown(run: ActiveRun, pause: number, reason: string) {
   const { signal } = run.stop
   if (pause < worthTelling) return await wait(pause, undefined, { signal })
@@ -31,7 +28,7 @@ export async function waitShown(run: ActiveRun, pause: number, reason: string) {
   }
 }
 
-/** Tells in the same way who gets to read the chat now. */
+/** Shows in the same way that a fallback model takes over, since another provider gets to read the chat. */
 export function tellStandIn(run: ActiveRun, { provider, name = provider, id }: Model, reason: string) {
   const call = asTool("ask", `ask instead: ${id} (${name})`)
   emit(run, { type: "tool started", ...call })

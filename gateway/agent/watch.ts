@@ -5,7 +5,7 @@ import { type ActiveRun, activeRuns, stopRun } from "./active-run.ts"
 
 const warned = new WeakMap<ActiveRun, number>()
 
-/** Called every few seconds. */
+/** Called every few seconds. Ends runs that are stalled or whose chat was deleted. */
 export function watchRuns(now = Date.now()) {
   const { stuckSessionWarnMs = 0, stuckSessionAbortMs = 0 } = currentConfig().diagnostics ?? {}
   for (const run of activeRuns()) {
@@ -18,14 +18,14 @@ export function watchRuns(now = Date.now()) {
       warned.set(run, run.lastEventAt)
       log.info(`warning: run ${run.runId} has told nothing for ${Math.round(silence / 1000)} s`)
     }
-    // A model, a tool and a question end by themselves, and so does the wait for another run.
+    // Waiting for a model, a tool, the user or another run is no stall.
     const mayEnd = run.waitsFor || !run.startedAt
     if (stuckSessionAbortMs && silence > stuckSessionAbortMs && !mayEnd)
       stopRun(run, new Error("The run made no progress and was ended"))
   }
 }
 
-/** The application deletes a chat by taking it out of the index. */
+/** The application deletes a chat by removing it from the index. */
 function isDeleted(run: ActiveRun): boolean {
   try {
     return !readEntry(run.sessionKey)

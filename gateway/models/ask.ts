@@ -1,8 +1,7 @@
 import { type Model, ModelError } from "./model.ts"
 
-/** The model had no room for the whole answer: a question that just fits leaves hardly any. */
+/** The answer was truncated: a question that just fits leaves hardly any of the context window. */
 export class CutAnswer extends ModelError {
-  /** As far as it came. */
   answer: string
 
   constructor(provider: string, answer: string) {
@@ -11,7 +10,7 @@ export class CutAnswer extends ModelError {
   }
 }
 
-/** One question outside of any chat. Answers the text alone. */
+/** Asks a single question outside of any chat. */
 export async function ask(
   model: Model,
   instructions: string,

@@ -5,8 +5,9 @@ import type { Reader } from "./to-prompt.ts"
 type Parts = Extract<CallOptions["prompt"][number], { role: "assistant" }>["content"]
 
 /**
- * Thoughts and the provider's notes go back only within the turn at work, and only to the model that had them:
- * some providers insist on them there, and others refuse foreign or old ones. Those that want it otherwise say so.
+ * Reasoning and provider metadata, such as signatures, are sent back only during the current turn and only to the model
+ * that produced them: some providers require them there, others reject foreign or old ones. `habits` holds the
+ * exceptions.
  */
 export function assistantParts(
   message: AssistantMessage,
@@ -26,12 +27,12 @@ export function assistantParts(
     const call = { toolCallId: block.id, toolName: sendable(block.name), input: block.arguments }
     return [{ type: "tool-call", ...call, ...notes }]
   })
-  // Providers refuse a thought that nothing follows, which a call that was cut leaves behind.
+  // Providers reject reasoning at the end of a message, which a truncated call leaves behind.
   const whole = parts.slice(0, parts.findLastIndex(part => part.type !== "reasoning") + 1)
   return whole.length && habits.has("allThoughts") ? withThought(whole) : whole
 }
 
-/** Services that speak as Anthropic get a thought only with a signature, and not all of them give one. */
+/** The SDK drops reasoning without a signature, and not every service with Anthropic's API sends one. */
 function withThought(parts: Parts): Parts {
   const hasThought = parts.some(part => part.type === "reasoning" && part.text)
   const all: Parts = hasThought ? parts : [{ type: "reasoning", text: " " }, ...parts]
@@ -42,6 +43,6 @@ function withThought(parts: Parts): Parts {
   )
 }
 
-/** Some models make up names that no provider takes back. */
+/** Some models invent tool names that every provider rejects. */
 export const sendable = (toolName: string) =>
   toolName.replace(/^[^a-z_]|[^\w-]/gi, "_").slice(0, 64) || "unknown"

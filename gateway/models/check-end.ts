@@ -4,22 +4,22 @@ import { CutReply } from "./provider-errors.ts"
 
 export type FinishReason = Extract<StreamPart, { type: "finish" }>["finishReason"]
 
-/** How services say that they broke off: DeepSeek, OpenRouter, some local servers, Zhipu, Google. */
+/** Finish reasons for a reply that broke off: DeepSeek, OpenRouter, some local servers, Zhipu, Google. */
 const gaveUp =
   /^(insufficient_system_resource|error|abort|network_error|other|malformed_\w+|\w+_tool_calls?|missing_thought_signature)$/i
 
-/** Google's word for a language that the model does not speak. Another try would end alike. */
+/** Google's finish reason for an unsupported language. A retry would end the same way. */
 const cannotGoOn = /^language$/i
 
-/** Relays pass on the words of other services, which the package doesn't know. */
+/** Relays pass on the finish reasons of other services, which the SDK doesn't know. */
 const atLimit = /^(max_(output_)?tokens|model_context_window_exceeded)$/i
 export const reachedLimit = ({ unified, raw = "" }: FinishReason) => unified === "length" || atLimit.test(raw)
 
-/** Throws for a reply that is over without being whole. */
+/** Throws if the reply ended before it was complete. */
 export function checkEnd(name: string, end: FinishReason | undefined, hasCalls: boolean) {
   if (!end || end.unified === "interrupted") throw new CutReply()
   const { unified, raw = "" } = end
-  // A refusal in words is a whole reply.
+  // A refusal in the model's own words is a complete reply: the raw reason is "stop", or missing.
   if ((unified === "content-filter" && raw && raw !== "stop") || raw === "sensitive")
     throw new ModelError("other", `${name} held back the rest of its reply (${raw})`)
   if (hasCalls || !/^(other|error)$/.test(unified)) return

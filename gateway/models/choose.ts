@@ -7,12 +7,12 @@ import { modelOfChat, modelReferences, resolveModel } from "./resolve.ts"
 
 let standIn: () => Model | undefined = () => undefined
 
-/** Has something else answer in place of all models, whenever it is there. */
+/** Replaces all models while `model` returns one, for scripted replies in tests. */
 export function letAnswer(model: typeof standIn) {
   standIn = model
 }
 
-/** The models that answer a run of this session: the chosen one, then those to fall back on. */
+/** Returns the models for a session: the chosen one, then its fallbacks. */
 export function modelsFor(sessionKey: string): Model[] {
   const other = standIn()
   if (other) return [other]

@@ -12,15 +12,15 @@ type Profiles = {
 }
 type Pause = { cooldownUntil?: number; disabledUntil?: number; blockedUntil?: number }
 
-/** Stands for the sign-in in the profiles. */
+/** The `apiKey` of a provider whose token is in the profiles. */
 const placeholder = "minimax-oauth"
 
-/** A key, or the name of the variable that holds it. The application may have taken such a name for a key. */
+/** Returns the value if the key names an environment variable: the application may have stored the name as a key. */
 const keyBehind = (key: string) => process.env[key] || key
 
 /**
- * The key or token for a provider; none is fine for an endpoint on this machine. `folders` are those of all agents: a
- * renewed token is written there.
+ * Returns the API key or token for a provider, or undefined if there is none: a local endpoint needs none. A renewed
+ * token is written to `folders`, those of all agents.
  */
 export async function credentialFor(
   settings: ModelSettings,
@@ -43,7 +43,7 @@ export async function credentialFor(
   return undefined
 }
 
-/** The first that may be used now, or until when all of them are paused. */
+/** Returns the first profile that may be used now, or the time until which all of them are paused. */
 function findProfile({ provider, agentDir }: ModelSettings, now: number) {
   const { profiles = {}, order, lastGood } = readJson<Profiles>(join(agentDir, "auth-profiles.json"))
   const { usageStats = {} } = readJson<{ usageStats?: Record<string, Pause> }>(
@@ -69,8 +69,8 @@ function findProfile({ provider, agentDir }: ModelSettings, now: number) {
 }
 
 /**
- * The variable that the settings name in place of a key and that is not set: its name was sent as the key. A local
- * endpoint ignores it, so this is worth a word only once the key was refused.
+ * Returns the environment variable that the settings name as the key if it isn't set: its name was sent instead. Local
+ * endpoints ignore the key, so this matters only once a key was rejected.
  */
 export function unsetVariable(settings: ModelSettings): string | undefined {
   const { apiKey = "" } = settings.entry
@@ -78,7 +78,7 @@ export function unsetVariable(settings: ModelSettings): string | undefined {
   return isName && !process.env[apiKey] && !findProfile(settings, Date.now()).profile ? apiKey : undefined
 }
 
-/** Every key and token that a request to this provider may carry. */
+/** Every key and token that a request to this provider may contain. */
 export function secretsOf({ entry, agentDir }: ModelSettings): string[] {
   const { profiles = {} } = readJson<Profiles>(join(agentDir, "auth-profiles.json"))
   const headers = Object.entries(entry.headers ?? {}).filter(([name]) => /auth|key|token|secret/i.test(name))

@@ -4,7 +4,10 @@ const longestError = 10_000
 
 export class ErrorInPlace extends Error {}
 
-/** Some services report an error with status 200, as JSON in place of the stream. Without this it is no answer at all. */
+/**
+ * Some services report an error with status 200, as JSON instead of an event stream. The SDK finds no events in it, and
+ * the reason would be lost.
+ */
 export function throwErrorInPlace(answer: Response): Response {
   if (!answer.ok || !answer.body || !answer.headers.get("content-type")?.startsWith("application/json"))
     return answer
@@ -27,6 +30,6 @@ export function throwErrorInPlace(answer: Response): Response {
 function errorIn(text: string): string | undefined {
   const { error, base_resp } = Object(parseAnswer(text))
   if (error) return errorText(error)
-  // MiniMax's own form.
+  // MiniMax has a format of its own.
   return base_resp?.status_code ? String(base_resp.status_msg) : undefined
 }

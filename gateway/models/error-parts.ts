@@ -1,10 +1,13 @@
 import type { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
 
-/** The packages read the reason out of most answers in JSON. A plain text is one itself, a web page is none. */
+/**
+ * Returns the reason in an error response. The SDK finds it in most JSON. Plain text is the reason itself, a web page
+ * isn't.
+ */
 export function answerText({ data, responseBody = "", message, url, responseHeaders }: APICallError): string {
   const answer = parseAnswer(responseBody)
-  // OpenRouter's own words only say that there was an error.
+  // OpenRouter's own message only says that there was an error.
   const { raw } = Object(Object(Object(answer).error).metadata) as { raw?: unknown }
   if (message === "Provider returned error" && raw && typeof raw === "string" && !isPage(raw))
     return errorText(parseAnswer(raw) ?? raw)
@@ -17,7 +20,7 @@ export function answerText({ data, responseBody = "", message, url, responseHead
 
 export const isPage = (text: string) => /^\s*</.test(text)
 
-/** Errors that come in the middle of a stream are plain objects of the provider. */
+/** Returns an error's message. Errors in the middle of a stream are plain objects. */
 export function errorText(error: unknown): string {
   if (typeof error === "string") return error
   const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: unknown }
@@ -26,7 +29,7 @@ export function errorText(error: unknown): string {
 
 export function parseAnswer(text = ""): unknown {
   try {
-    // Vertex sends its errors in a list.
+    // Vertex sends its errors in an array.
     return [JSON.parse(text)].flat()[0]
   } catch {
     return undefined
@@ -34,8 +37,8 @@ export function parseAnswer(text = ""): unknown {
 }
 
 /**
- * Without a name and password that may stand in it. The application's own proxy, which the user knows nothing of, names
- * in the headers of an answer the address that it was for.
+ * Returns a URL without its credentials and query. Responses through the application's own proxy, which the user
+ * doesn't know of, name the real URL in a header.
  */
 export function addressOf(asked = "", headers: Record<string, string> = {}): string {
   const url = headers["x-upstream-base-url"] ?? asked
@@ -46,7 +49,7 @@ export function addressOf(asked = "", headers: Record<string, string> = {}): str
 
 export const hostOf = (url = "") => (URL.canParse(url) ? new URL(url).host : url || "its address")
 
-/** Milliseconds that the provider asks to wait: it says so in seconds or as a date. */
+/** Returns the requested delay in milliseconds. `retry-after` holds seconds or a date. */
 export function pauseIn(headers: Record<string, string>): number | undefined {
   const exact = Number(headers["retry-after-ms"] || Number.NaN)
   if (exact >= 0) return exact
@@ -60,7 +63,7 @@ export function pauseIn(headers: Record<string, string>): number | undefined {
 const pauseWords = /\b(?:try again|retry) (?:in|after) ((?:\d+(?:\.\d+)? ?(?:ms|[smh])[a-z]* ?)+)/i
 const units: Record<string, number> = { ms: 1, s: 1000, m: 60_000, h: 3_600_000 }
 
-/** Some say it in their text alone: "Please try again in 7m12s." */
+/** Some providers name the delay only in their message: "Please try again in 7m12s." */
 export function pauseInWords(text: string): number | undefined {
   const [, told] = pauseWords.exec(text) ?? []
   const parts = told?.toLowerCase().matchAll(/([\d.]+) ?(ms|[smh])/g)

@@ -3,12 +3,12 @@ import { isIP } from "node:net"
 interface Attempt {
   message?: string
   cause?: unknown
-  /** One for each address of the same name. */
+  /** One for each address that the host name resolves to. */
   errors?: unknown[]
-  /** Where nobody took the connection. */
+  /** Set if the connection failed. */
   port?: number
   address?: string
-  /** A name that wasn't found. */
+  /** Set if the DNS lookup failed. */
   hostname?: string
 }
 
@@ -26,7 +26,7 @@ export function hasFailedAtProxy(error: unknown, server: unknown): boolean {
   return port !== (Number(url.port) || usualPort) || (isIP(host) !== 0 && address !== host)
 }
 
-/** Whether the user's proxy wants another login: no way to a server says so but that through a proxy. */
+/** Whether the user's proxy rejected the login. Connections without a proxy never fail with these messages. */
 export function isLoginRefused(error: unknown): boolean {
   const { message = "", cause } = Object(error) as Attempt
   return /\(407\)|authentication/i.test(message) || (cause !== undefined && isLoginRefused(cause))

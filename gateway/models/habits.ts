@@ -1,31 +1,31 @@
 import { ModelError, type ModelPart } from "./model.ts"
 
-/** What a model wants otherwise than most, by the words with which it refuses the usual. */
+/** Quirks: what a model wants that others don't, recognised by the error with which it rejects the usual request. */
 const refusals = {
-  /** All its thoughts, also those of earlier turns, and something in the place of those that it did not have. */
+  /** Wants the reasoning of all turns back, with a placeholder where there was none. */
   allThoughts: /(reasoning_content|\.thinking)\b.{0,60}(passed back|is missing)/i,
   noThoughts:
     /reasoning_content\b.{0,80}(unsupported|not (supported|permitted)|unexpected)|not permitted.*reasoning_content/is,
-  /** A word of its own between a tool's result and what the user says next. */
+  /** Wants an assistant message between a tool's result and the next user message. */
   answerToTools: /role '?user'? after role '?tool/i,
-  /** Behind OpenRouter, Google's models want a seal with their calls, which the package loses. */
+  /** Behind OpenRouter, Google's models want a thought signature with their calls, which the SDK loses. */
   sealedCalls: /reasoning details to be preserved|missing an? .?thought_signature/i,
   /**
-   * OpenAI's newer models know the limit of a reply by another name. Claude's older ones take less than the usual. And
-   * where an account has little for each minute, the limit counts as if all of it were used: then not even "Hi" fits.
+   * Wants no output limit. Newer OpenAI models have another name for the field, older Claude models allow less than the
+   * default, and a low rate limit counts all of it in advance, so that not even "Hi" fits.
    */
   noLimit: /max_completion_tokens|max_tokens: \d+ > \d+|request too large.{0,300}requested/is,
-  /** Older servers, and proxies that let through only what they know, refuse to be asked for the count of tokens. */
+  /** Older servers, and proxies that pass on only what they know, reject the option that requests token usage. */
   noUsage: /stream_options/i,
 }
 
 export type Habit = keyof typeof refusals
 export type Habits = ReadonlySet<Habit>
 
-/** By the model's name. Forgotten with the end of this program. */
+/** By provider and model. Lost when the program ends. */
 const learned = new Map<string, Habits>()
 
-/** Asks again each time that a refusal tells something new of what the model wants. */
+/** Retries a request each time its rejection reveals a new quirk. */
 export async function* withHabits(
   model: { provider: string; id: string },
   ask: (habits: Habits) => AsyncIterable<ModelPart>,
@@ -39,7 +39,7 @@ export async function* withHabits(
     const isNew = (habit: Habit) => refusal && !known.has(habit) && refusals[habit].test(refusal)
     const told = (Object.keys(refusals) as Habit[]).filter(isNew)
     if (!told.length) throw error
-    // Another chat may have learned meanwhile.
+    // Another chat may have learned some in the meantime.
     learned.set(name, new Set([...(learned.get(name) ?? []), ...told]))
     yield* withHabits(model, ask)
   }

@@ -1,4 +1,7 @@
-/** Those that the application offers by name. They answer in JSON: a web page comes from somebody on the way there. */
+/**
+ * The providers that the application offers by name. They answer in JSON, so a web page comes from something in
+ * between, such as a firewall.
+ */
 const hosts = new Set([
   "api.anthropic.com",
   "api.openai.com",

@@ -2,22 +2,22 @@ import { addressOf } from "./error-parts.ts"
 import type { ModelErrorKind } from "./model.ts"
 
 /**
- * Servers that have answered since this program began. Their address is right: when such a one can't be reached, it is
- * the line that fails. A provider can get another address at any time, so what counts is the server.
+ * Servers that have answered since the program started, so their address is right. If one can't be reached, the network
+ * is down. Stored by origin, since a provider can get another address at any time.
  */
 const known = new Set<string>()
 
 type Headers = Record<string, string>
 
-/** Behind the application's own proxy there are two, and each can be the one that is missing later. */
+/** The application's own proxy and the provider behind it are two servers, and either can be missing later. */
 export function noteAnswer(asked: string, headers?: Headers): void {
   for (const address of [asked, addressOf(asked, headers)]) known.add(originOf(address))
 }
 
-/** Only who is there says so. */
+/** Errors that only a running server produces. */
 const signsOfLife: ModelErrorKind[] = ["busy", "cut", "unfinished", "context", "no tools"]
 
-/** Whether the server that an error is about has ever answered, be it with this error. */
+/** Whether the server of an error has ever answered, this error included. */
 export function hasAnswered(kind: ModelErrorKind, asked: string, headers?: Headers): boolean {
   if (signsOfLife.includes(kind)) noteAnswer(asked, headers)
   return known.has(originOf(addressOf(asked, headers)))

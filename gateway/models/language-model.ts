@@ -7,7 +7,7 @@ import { isOllama, ollamaFetch } from "./ollama/fetch.ts"
 import { patientFetch } from "./patient-fetch.ts"
 import type { ModelSettings } from "./resolve.ts"
 
-/** What the packages of all providers have in common. */
+/** The interface that the SDK's packages for all providers share. */
 export type LanguageModel = ReturnType<ReturnType<typeof createOpenAICompatible>["chatModel"]>
 export type CallOptions = Parameters<LanguageModel["doStream"]>[0]
 export type StreamPart =
@@ -24,7 +24,7 @@ type Access = {
   fetch: typeof fetch
 }
 
-/** The packages refuse to work without a key; an endpoint that needs none ignores this one. */
+/** The SDK requires a key. An endpoint that needs none ignores this one. */
 const noKey = "none"
 
 const withVersion = (url: string) => (url.endsWith("/v1") ? url : `${url}/v1`)
@@ -50,7 +50,7 @@ async function openAIResponses({ settings, secret, ...access }: Access): Promise
   return { model: provider.responses(settings.id), providerOptions: { openai: { store: false } } }
 }
 
-/** The client for each `api` of the settings, loaded when it is first needed. */
+/** Clients by the `api` of the settings, loaded on first use. */
 const clients: Record<string, (access: Access) => Promise<Prepared>> = {
   "openai-completions": openAICompatible,
   ollama: access => openAICompatible({ ...access, baseURL: withVersion(access.baseURL!) }),
@@ -60,7 +60,8 @@ const clients: Record<string, (access: Access) => Promise<Prepared>> = {
     const { createAnthropic } = await import("@ai-sdk/anthropic")
     const auth = settings.entry.authHeader && secret ? { authToken: secret } : { apiKey: secret ?? noKey }
     const provider = createAnthropic({ ...access, baseURL: baseURL && withVersion(baseURL), ...auth })
-    // Else a long call comes only when all of it is written, after minutes of silence. Other services don't know the wish.
+    // Streams the arguments of tool calls. Otherwise a long call arrives in one piece after minutes of silence. Other
+    // services don't know this option.
     const toolStreaming = !baseURL || URL.parse(baseURL)?.hostname === "api.anthropic.com"
     return { model: provider(settings.id), providerOptions: { anthropic: { toolStreaming } } }
   },
@@ -70,10 +71,10 @@ const clients: Record<string, (access: Access) => Promise<Prepared>> = {
   },
 }
 
-/** These have no address of their own. */
+/** APIs without a default URL. */
 const needAddress = ["openai-completions", "ollama"]
 
-/** The kind of endpoint and its address. Throws for settings with which no message could ever be answered. */
+/** Returns the type of API and its URL. Throws for settings that can never work. */
 export function endpointOf({ name, entry }: ModelSettings): { api: string; baseURL?: string } {
   const { api = "openai-completions" } = entry
   const baseURL = entry.baseUrl?.trim().replace(/\/+$/, "") || undefined
@@ -89,7 +90,7 @@ export function endpointOf({ name, entry }: ModelSettings): { api: string; baseU
   return { api, baseURL }
 }
 
-/** The client of a provider. Made anew for each request: settings change. */
+/** Creates a client for each request, since settings change. */
 export async function prepareModel(
   settings: ModelSettings,
   habits: Habits,

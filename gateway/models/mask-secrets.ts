@@ -1,19 +1,23 @@
-/** How keys look that this program does not know: another program may have put one into the request on its way. */
+/** Patterns for keys that the settings don't contain: another program may have added one to the request. */
 const lookalikes = [
-  // One of its parts has letters and digits mixed: "sk-learn-demo" is a folder.
+  // OpenAI and others: finds `sk-proj-a1b2c3d4e5`, but not the folder `sk-learn-demo`, since a part must mix letters
+  // and digits.
   /(?<![A-Za-z0-9])sk-(?=[\w-]{0,100}?(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z0-9]{8,})[\w-]{8,}/g,
+  // Google.
   /(?<![A-Za-z0-9])AIza[\w-]{30,}/g,
-  // A Telegram bot's.
+  // Telegram bots.
   /(?<!\d)\d{6,12}:[\w-]{35}(?![\w-])/g,
+  // Any word of 32 characters or more with a digit.
   /\b(?=[a-z_]*\d)\w{32,}/gi,
-  // Behind such a word, whatever has a digit and is long enough.
+  // A value with a digit after "key", "token" and the like: finds "Incorrect API key provided: abc12345", but not "key
+  // expired".
   /(?<=(?<![a-z])(?:bearer|key|token|secret|password)\b(?: provided| is)?["'`]?[\s:=]{1,3}["'`]?)(?=[^\s\d]*\d)[^\s"'`,;)]{8,}/gi,
 ]
 
-/** What people write where a key is asked for and none is needed. In a text it is an ordinary word. */
+/** What people enter where no key is needed, such as "none". Masking it would hide ordinary words. */
 const isWord = (secret: string) => /^[a-z]{1,7}$/i.test(secret)
 
-/** For what a provider says: many repeat the key that they refuse. */
+/** Masks API keys in a provider's message, since many repeat the key that they reject. */
 export function maskSecrets(text: string, known: string[]): string {
   const keys = known.filter(secret => !isWord(secret))
   const withoutKnown = keys.reduce((rest, secret) => rest.replaceAll(secret, "…"), text)

@@ -1,20 +1,23 @@
 import type { Config } from "../config/config.ts"
 import { ModelError } from "./model.ts"
 
-/** The application makes such an id for each account: nobody sees it, and who adds the account again gets another. */
+/**
+ * Ids that the application generates for each account. Nobody sees them, and adding the account again creates another
+ * one.
+ */
 const isMadeUp = (provider: string) => /^(custom|ollama)-[^-]{8}$/.test(provider)
 
 const anotherModel = (isOfChat: boolean) =>
   isOfChat ? "choose another model in this chat" : "choose another model for the agent on the page Agents"
 
 /**
- * What helps when a provider no longer has a model. Once the settings name a newer one, chats and agents that chose the
- * old one still ask for it.
+ * What to do if a provider no longer has a model. If the settings already name a newer one, a chat or an agent still
+ * asks for the old one.
  */
 export const adviceWhenGone = (isInSettings: boolean, isOfChat: boolean) =>
   isInSettings ? "enter another one in Settings → AI Providers" : anotherModel(isOfChat)
 
-/** Says that a model's provider is gone, and what helps. */
+/** The error for a model whose provider is gone, with what to do about it. */
 export function missingProvider(
   provider: string,
   id: string,
@@ -29,7 +32,7 @@ export function missingProvider(
   const hasOthers = Object.keys(models?.providers ?? {}).length > 0
   const advice = hasOthers ? wayOut : "add one in Settings → AI Providers"
 
-  // Whole sentences: the application finds their translations by them.
+  // Written as whole sentences, by which the application finds their translations.
   let told = `The provider "${provider}" of the model ${model} is not set up: ${advice}`
   if (isHidden) told = `The provider of the agent's model ${model} is gone: ${advice}`
   if (isOfChat) told = `The provider of this chat's model ${model} is gone: ${advice}`
@@ -37,8 +40,8 @@ export function missingProvider(
 }
 
 /**
- * The application reaches some providers through a proxy of its own, and puts port 0 there when it no longer knows where
- * they are. Nobody can listen on that port.
+ * The application reaches some providers through its own proxy, and writes port 0 if it no longer knows their address.
+ * Nothing can listen on that port.
  */
 export const hasLostAddress = (baseUrl = "") => baseUrl.startsWith("http://127.0.0.1:0/")
 

@@ -8,28 +8,28 @@ import type {
 } from "../protocol/messages.ts"
 import type { RunEvent } from "../protocol/run-events.ts"
 
-/** One thing that answers: a provider's model, the offline agent, or a scripted turn. */
+/** Anything that answers requests: a provider's model, the offline agent, or a scripted reply. */
 export type Model = {
   provider: string
-  /** What the user calls the provider. */
+  /** The provider's display name. */
   name?: string
   id: string
-  /** Tokens that fit into one request, when known. */
+  /** Tokens. Undefined if unknown. */
   contextWindow?: number
-  /** Answers one step. Throws `ModelError` for what the user should read. */
+  /** Streams the reply to one request. Throws `ModelError` for what the user should read. */
   reply(request: ModelRequest, signal: AbortSignal): AsyncIterable<ModelPart>
 }
 
 export type ModelRequest = {
   instructions: string
-  /** Every tool call in here has its result. */
+  /** Each tool call in here has its result. */
   messages: RequestMessage[]
   tools: ToolDeclaration[]
-  /** Behind a tool's result or a half reply it is fair to have nothing to add. */
+  /** Allows an empty reply: after a tool's result or an interrupted reply, there may be nothing to add. */
   mayStaySilent?: boolean
 }
 
-/** In a request the pictures of a prompt stand beside its text. */
+/** Unlike in the transcript, a user message contains its images. */
 export type RequestMessage =
   | AssistantMessage
   | ToolResultMessage
@@ -40,9 +40,8 @@ export type ToolDeclaration = { name: string; description: string; inputSchema: 
 export type ModelPart =
   | { type: "text"; delta: string }
   | { type: "thought"; delta: string }
-  /** Closes the thought before it. */
   | { type: "thought ended"; providerOptions?: Record<string, unknown> }
-  /** `invalid` says why the arguments could not be read; the call is then answered with that. */
+  /** `invalid` says why the arguments couldn't be parsed. The model gets it as the result. */
   | {
       type: "tool call"
       name: string
@@ -52,37 +51,41 @@ export type ModelPart =
       asText?: boolean
       providerOptions?: Record<string, unknown>
     }
-  /** The reply that begins goes by a request without its pictures. */
+  /** The reply is based on a request without its images. */
   | { type: "pictures missed" }
   | { type: "finished"; stopReason: AssistantMessage["stopReason"]; usage?: Usage }
-  /** Passed on to the listeners as it is. */
+  /** Passed on to the listeners unchanged. */
   | { type: "event"; event: RunEvent }
 
 export type ModelErrorKind =
+  /** The read timeout has expired. */
   | "silent"
+  /** The API key or the sign-in was rejected. */
   | "refused"
+  /** A rate limit, or an overloaded server. */
   | "busy"
-  /** It failed by itself, which may pass or not. */
+  /** The server failed, which may be transient or not. */
   | "faulty"
-  /** No answer came at all. */
+  /** No connection was possible. */
   | "unreachable"
-  /** The answer broke off. */
+  /** The reply broke off. */
   | "cut"
-  /** The model ended without being done. Asked again, it mostly does better. */
+  /** The model stopped before it was done. A retry mostly helps. */
   | "unfinished"
+  /** The request exceeds the context window. */
   | "context"
   | "no tools"
   | "other"
 
 export class ModelError extends Error {
   kind: ModelErrorKind
-  /** Sent to the application beside the text. */
+  /** An error code for the application. */
   code?: string
   /** Milliseconds that the provider asked to wait. */
   retryAfter?: number
-  /** All that the provider said when it refused the request. */
+  /** The provider's full response to a request that it rejected. */
   refusal?: string
-  /** Its server has answered before, so the address is right. */
+  /** The server has answered before, so its address is right. */
   hasAnswered?: boolean
 
   constructor(kind: ModelErrorKind, message: string, details: { code?: string; retryAfter?: number } = {}) {

@@ -5,7 +5,7 @@ export interface OfflineTexts {
   commands: string
   failed: string
   addModel: string
-  /** The settings can't be read. */
+  /** Used if the settings can't be read. */
   correctFile(file: string, reason: string): string
 }
 
@@ -71,7 +71,7 @@ const russian: OfflineTexts = {
     `Чтобы общаться с настоящей моделью, сначала исправьте файл \`${file}\`, который не удается прочитать: ${reason}.`,
 }
 
-/** The gateway knows the user's language only by what they write. A foreign word in a question doesn't count. */
+/** Guesses the user's language from what they write, the only sign of it here. A few foreign words don't matter. */
 export function textsFor(question: string): OfflineTexts {
   const count = (pattern: RegExp) => question.match(pattern)?.length ?? 0
   const latin = count(/\p{Script=Latin}+/gu)
@@ -79,6 +79,6 @@ export function textsFor(question: string): OfflineTexts {
   const kana = count(/[\p{Script=Hiragana}\p{Script=Katakana}]/gu)
   const eastAsian = kana + count(/\p{Script=Han}/gu)
   if (eastAsian > latin) return kana ? japanese : chinese
-  // Others write in these letters, too, and would rather read English.
+  // Other languages are written in Cyrillic, too, and their readers would rather read English.
   return cyrillic > latin && !/[іїєґўј]/i.test(question) ? russian : english
 }

@@ -6,14 +6,14 @@ import { withoutFolderLine } from "../sessions/summary.ts"
 import type { Model, ModelPart, RequestMessage } from "./model.ts"
 import { type OfflineTexts, textsFor } from "./offline-texts.ts"
 
-/** Answers on a machine without any model: a handful of commands, carried out with the same tools. */
+/** Answers while no model is configured. It understands a few commands and runs them with the usual tools. */
 export const offlineModel: Model = {
   provider: "offline",
   id: "offline-agent",
   async *reply({ messages }) {
     const last = messages.at(-1)
     const questions = messages.flatMap(message => (message.role === "user" ? userText(message) : []))
-    // A command is the same in all languages.
+    // Commands are the same in all languages, so they don't reveal the user's.
     const texts = textsFor(questions.findLast(question => !isCommand.test(question)) ?? "")
     yield* last?.role === "toolResult" ? tell(report(last, texts)) : answer(userText(last), texts)
   },
@@ -33,7 +33,7 @@ function* answer(text: string, texts: OfflineTexts): Generator<ModelPart> {
   const path = argument.trim()
   if (/^list$/i.test(command)) return yield* call("list", path ? { path } : {})
   if (/^read$/i.test(command) && path) return yield* call("read", { path })
-  // "Write a poem" names no file.
+  // "Write a poem" isn't a command: no text for a file follows.
   if (/^write$/i.test(command) && path && content !== undefined)
     return yield* call("write", { path, content })
   const isUnfinished = /^(help|read|write)$/i.test(text)
@@ -54,7 +54,7 @@ function report({ toolName, content, isError }: ToolResultMessage, texts: Offlin
   const text = textOf(content)
   if (isError) return `${texts.failed} ${text}\n\n${texts.commands}`
   if (toolName === "write") return `${text}.`
-  // Longer than any fence in the text, or a Markdown file would end its own frame.
+  // Longer than any fence in the text, or a Markdown file would close this one.
   const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(ticks => ticks.length))
   const fence = "`".repeat(longest + 1)
   return `${fence}\n${text}\n${fence}`

@@ -7,8 +7,8 @@ const miniMaxHosts = /\/\/api\.minimaxi?\.(io|com|chat)\b/
 const miniMaxModels = ["minimax-m2.7", "minimax-m2.7-highspeed"]
 
 /**
- * How many tokens a reply may have, nothing where the provider decides. One that speaks as Anthropic has to be told:
- * too few, and no longer file can be written.
+ * Returns the maximum number of tokens in a reply, or undefined to let the provider decide. Anthropic's API requires
+ * one, and a low one keeps the model from writing longer files.
  */
 export function outputLimit(settings: ModelSettings): number | undefined {
   const { entry, model } = settings

@@ -3,13 +3,14 @@ import { throwErrorInPlace } from "./error-in-place.ts"
 
 type Dispatcher = { dispatch(options: object, handler: unknown): boolean }
 
-/** How long `fetch` waits for the first byte and between two pieces, unless told otherwise. */
+/** Milliseconds. The default timeout of `fetch` for the first byte, and between two chunks. */
 const usualLimit = 300_000
 
 /**
- * For an endpoint that may be silent for longer than `fetch` allows: a large local model can need many minutes
- * before its first word. The global `fetch` is looked up at each call, since the application may replace it.
- * `onPiece` hears also of what is no part of a reply: services say so that they are still at work.
+ * Returns a `fetch` without its default timeouts if `silence` exceeds them: a large local model can need many minutes
+ * for its first word. `onPiece` is called for each chunk, including keep-alive messages that aren't part of a reply.
+ *
+ * Looks up the global `fetch` at each call, since the application may replace it.
  */
 export function patientFetch(silence: number, onPiece: () => void): typeof fetch {
   return async (input, init) => {
@@ -23,7 +24,7 @@ export function patientFetch(silence: number, onPiece: () => void): typeof fetch
       onPiece()
       to.enqueue(piece)
     }
-    // Without the status in words: some servers have it in letters that are refused here.
+    // Leaves out `statusText`, in which some servers send characters that `Response` rejects.
     return new Response(body.pipeThrough(new TransformStream({ transform })), { status, headers })
   }
 }

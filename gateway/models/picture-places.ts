@@ -6,7 +6,7 @@ export const hasPicture = (messages: RequestMessage[], index: number, isWanted =
   !isUnanswered(messages, index)
 
 /**
- * No reply came to such a message. If that was for its picture, the provider would refuse each later request with it
+ * Whether a message got no reply. If its image was the reason, the provider would reject every later request with it,
  * too.
  */
 export function isUnanswered(messages: RequestMessage[], index: number): boolean {
@@ -15,13 +15,16 @@ export function isUnanswered(messages: RequestMessage[], index: number): boolean
   return messages[next]?.role === "user"
 }
 
-/** Where those begin that came last: the results of one answer stand in a row. */
+/** Returns the index where the newest images begin. The results of one reply belong together. */
 export function newestPictures(messages: RequestMessage[]): number {
   const last = messages.findLastIndex((_, index) => hasPicture(messages, index))
   return messages.slice(0, Math.max(last, 0)).findLastIndex(({ role }) => role === "assistant") + 1
 }
 
-/** Of a chart that was drawn again, the file holds the newest alone: each earlier look at it would show that one, too. */
+/**
+ * Whether a later tool result shows the same file. If a chart was drawn again, the file has only the newest version,
+ * and an earlier result would show that one, too.
+ */
 export function isSeenAgain(messages: RequestMessage[], index: number, { path }: ImageBlock): boolean {
   const isSame = (block: ImageBlock) => block.path === path
   return messages.some(
@@ -29,7 +32,10 @@ export function isSeenAgain(messages: RequestMessage[], index: number, { path }:
   )
 }
 
-/** Whether all the pictures of a request came together, in the turn at work. Of several, a summary leaves out the older. */
+/**
+ * Whether all images of a request came together, in the current turn. Otherwise compaction can leave out the older
+ * ones.
+ */
 export function hasOnlyNewPictures(messages: RequestMessage[]): boolean {
   const places = messages.flatMap((_, index) => (hasPicture(messages, index) ? [index] : []))
   return places.length === 1 && places[0]! >= newestPrompt(messages)

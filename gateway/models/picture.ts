@@ -2,29 +2,32 @@ import { readFile, stat } from "node:fs/promises"
 import { imageSize } from "image-size"
 
 /**
- * What the strictest of the large providers takes: 5 MB, counted as they are sent, and so many pixels a side in a
- * request with more than 20 pictures. It is enough for the small print of a screenshot.
+ * The limits of the strictest large provider: 5 MB as base64, and this many pixels a side in a request with more than
+ * 20 images. That is enough for the small print of a screenshot.
  */
 const mostBytes = (5 * 1024 * 1024 * 3) / 4
 export const longestSide = 2000
 
-/** Those that every provider takes. */
+/** Formats that every provider accepts. */
 export const usualTypes = ["image/png", "image/jpeg", "image/webp"]
 
 type Picture = {
   data: Uint8Array
   mediaType: string
-  /** In pixels, of a long one that became smaller: a screenshot of a whole chat can't be read then. */
+  /**
+   * The original size of a very long image that was scaled down, such as a screenshot of a whole chat: its text may be
+   * illegible.
+   */
   longFrom?: string
 }
 
-/** What became of the latest ones, nothing for one that is fine as it is: each step of a run sends them again. */
+/** Caches converted images, since each step of a run sends them again. Undefined for those that need no conversion. */
 const known = new Map<string, Picture | undefined>()
 const mostKept = 200
 
 /**
- * A picture as providers take it: one above their limits would end the run. Nothing for a file that holds none; throws
- * when it is gone.
+ * Reads an image and converts it to what providers accept, since one above their limits would end the run. Returns
+ * undefined if the file isn't an image. Throws if it is missing.
  */
 export async function readPicture(path: string, longest = longestSide): Promise<Picture | undefined> {
   const { mtimeMs, size } = await stat(path)
@@ -52,26 +55,28 @@ export async function readPicture(path: string, longest = longestSide): Promise<
   return picture ?? (mediaType ? { data, mediaType } : undefined)
 }
 
-/** Files often have a wrong ending, and providers refuse a picture that is not what it is called. */
+/** Detects the format: file extensions are often wrong, and providers reject an image that doesn't match its type. */
 function look(data: Uint8Array): { mediaType: string; side: number; isTurned: boolean; longFrom?: string } {
   try {
     const { width, height, type, orientation = 1 } = imageSize(data)
     const mediaType = `image/${type === "jpg" ? "jpeg" : type}`
     const side = Math.max(width, height)
     const longFrom = side > 3 * Math.min(width, height) ? `${width}x${height}` : undefined
-    // A camera held upright only notes it beside the picture, where models don't look.
+    // Cameras only note the rotation in the metadata, which models ignore.
     return { mediaType, side, isTurned: orientation > 1, longFrom }
   } catch {
     return { mediaType: "", side: 0, isTurned: false }
   }
 }
 
-// Many phones write a wrong number into a photo that every program shows. The decoder takes its time to load.
+// Many phones write an invalid number into a JPEG's scan header, which viewers tolerate. `sharp` is loaded on first
+// use, since that takes a while.
 const decode = async (data: Uint8Array) => (await import("sharp")).default(data, { failOn: "none" })
 
 /**
- * What a transparent picture is put on: some servers leave transparency out, and the model then sees a black logo on
- * black, or noise. Nothing for a picture that is transparent at most at its corners, as a window's is.
+ * Returns a background colour for a transparent image. Some servers drop the transparency, and the model then sees a
+ * black logo on black, or noise. Returns undefined if at most the corners are transparent, as in a screenshot of a
+ * window.
  */
 async function groundFor(data: Uint8Array): Promise<string | undefined> {
   const picture = await decode(data)
@@ -82,7 +87,8 @@ async function groundFor(data: Uint8Array): Promise<string | undefined> {
   let [covered, outline, brightness] = [0, 0, 0]
   for (let at = 0; at < pixels.length; at += 4) {
     const opacity = pixels[at + 3]! / 255
-    // Half transparent is what borders on the ground. Black lines between white boxes need a white one.
+    // Half-transparent pixels are the outline, which has to contrast. Black lines between white boxes need a white
+    // background.
     const weight = opacity * (1 - opacity)
     covered += opacity
     outline += weight

@@ -19,7 +19,7 @@ import { fromConnection, fromProxy, isPageOfProxy, notLedByProxy, refusedByProxy
 
 const longestQuote = 600
 
-/** Whoever reads of a refused key makes new ones in vain. */
+/** Says that the key isn't the reason, or users would create new ones in vain. */
 const blockedError = (name: string) =>
   new ModelError(
     "other",
@@ -37,7 +37,7 @@ const wrongAddress = (name: string, address: string) =>
 
 export class CutReply extends Error {}
 
-/** The request was accepted, and then the answer broke off. */
+/** The request was accepted, but the reply broke off. */
 const isCut = (error: unknown) =>
   error instanceof CutReply ||
   (APICallError.isInstance(error) && error.statusCode === 200) ||
@@ -47,22 +47,25 @@ const isUnreadable = (error: unknown) =>
   JSONParseError.isInstance(error) || TypeValidationError.isInstance(error)
 
 type Exchange = {
-  /** What the user calls the provider. */
+  /** The provider's display name. */
   name: string
   url?: string
   secrets: string[]
-  /** Of an answer that was accepted. */
+  /** Set if the request was accepted. */
   headers?: Record<string, string>
-  /** Its name was sent as the key. */
+  /** An environment variable whose name was sent as the key. */
   unsetVariable?: string
   model?: string
-  /** For a model that the provider doesn't have. */
+  /** What to do if the provider doesn't have the model. */
   adviceWhenGone?: string
-  /** No summary makes the request smaller, and one would take away the picture that the user asks about. */
+  /**
+   * Whether new images are most of the request. If it is too large, compaction wouldn't help, and would remove the
+   * image that the user asks about.
+   */
   isLargeByPicture?: boolean
 }
 
-/** Turns what a provider's package throws into a text for the user. A key never gets into it. */
+/** Converts an error of the SDK to a message for the user, with API keys masked. */
 export function toModelError(error: unknown, exchange: Exchange): ModelError {
   if (error instanceof ModelError) return error
   const { name, url, secrets, headers = {} } = exchange
@@ -93,14 +96,14 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
 
 const kindOf = (status: number) => (status === 500 ? "faulty" : "busy")
 
-/** An error that came in the middle of the reply. */
+/** Converts an error in the middle of a reply. */
 function fromStream(error: unknown, name: string, quote: (text: string) => string): ModelError {
   const message = quote(error instanceof Error ? error.message : errorText(error))
   const { type, code, statusCode } = Object(error) as Record<string, unknown>
   const status = Number(statusCode ?? code)
   const about = `${type} ${code} ${message}`
   const text = message ? `${name} could not finish its reply: ${message}` : `${name} failed without a reason`
-  // It quotes the call, whose words can be about anything.
+  // The message quotes the call, whose text could match the other patterns by chance.
   if (brokenCall.test(about)) return new ModelError("unfinished", text)
   if (status !== 429 && !/rate.?limit/i.test(about) && tooLong.test(message))
     return new ModelError("context", message)
@@ -140,16 +143,16 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
   if (brokenCall.test(all)) return new ModelError("unfinished", answer)
   if (statusCode === 413 && exchange.isLargeByPicture)
     return new ModelError("other", `${answer.replace(/\.$/, "")}. Send a smaller picture, or fewer at once.`)
-  // The application knows these texts and shows its own advice: they stay as they are. A limit of tokens in a
-  // minute reads alike, and passes.
+  // The application recognises these messages and shows its own advice, so they stay unchanged. A rate limit for tokens
+  // per minute reads alike, but is transient.
   if (statusCode === 413 || (tooLong.test(all) && (statusCode !== 429 || neverFits.test(text))))
     return new ModelError("context", text)
   if (withoutTools.test(text)) return new ModelError("no tools", answer)
-  // Google promises it also where none are left for today, or at all.
+  // Google suggests a retry even if the quota for the day is used up, or zero.
   if (lasts(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))
   const retryAfter = pauseIn(responseHeaders) ?? pauseInWords(text)
   const mayPass = [408, 425, 429].includes(statusCode) || statusCode >= 500
-  // Else it is about the address, or a local server has loaded no model.
+  // Otherwise the address is wrong, or a local server has loaded no model.
   const namesModel = [404, 410].includes(statusCode) && model && text.includes(model)
   if (adviceWhenGone && !mayPass && (namesModel || noSuchModel.test(text))) {
     const words = text.replace(/[.。]$/, "")

@@ -24,7 +24,10 @@ import { toUsage } from "./usage.ts"
 import { windowOf } from "./window.ts"
 import { writtenCalls } from "./written-calls.ts"
 
-/** Milliseconds for which a service may say only that it is still at work: it thinks in secret, or has many to serve. */
+/**
+ * Milliseconds for which keep-alive messages alone extend the timeout: the model reasons without output, or the service
+ * is busy.
+ */
 const longestWork = 30 * 60_000
 
 export function providerModel(settings: ModelSettings): Model {
@@ -45,7 +48,10 @@ export function providerModel(settings: ModelSettings): Model {
   return self
 }
 
-/** One request. The loop of steps is not the package's: permissions and recovery hang on each step's end. */
+/**
+ * Sends one request and streams the reply. The agent loop isn't the SDK's, since permissions and recovery need to act
+ * after each step.
+ */
 async function* reply(
   settings: ModelSettings,
   request: ModelRequest,
@@ -122,9 +128,10 @@ async function* reply(
     }
     const told = tooSilent.signal.aborted ? silentError() : toModelError(error, exchange)
     const sender = APICallError.isInstance(error) ? error.responseHeaders : headers
-    // The model may well have answered, on a connection that was dead by then: it is asked once more in any case.
+    // The model may have answered on a connection that was already dead, so a retry is always worth it.
     if (/silent|unreachable/.test(told.kind) && hasNetworkChanged()) {
-      // On waking, the network often comes later: who has taken the question is waited for.
+      // After waking up, the network often takes a while. If the server accepted the request, its address is right, and
+      // retries get the long period.
       if (headers || told.kind === "silent") noteAnswer(address, sender)
       const reason = `The connection to ${name} was lost when this computer slept or its network changed`
       throw Object.assign(new ModelError("cut", reason), { hasAnswered: true })
@@ -136,7 +143,10 @@ async function* reply(
   }
 }
 
-/** What the provider wants to see again with a thought. It comes with any of its pieces, also with an empty one. */
+/**
+ * Metadata of each thought that the provider wants back, such as a signature. It can come with any chunk, even an empty
+ * one.
+ */
 type Notes = Map<string, CallOptions["providerOptions"]>
 
 function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Generator<ModelPart> {
@@ -165,15 +175,15 @@ function* translate(part: StreamPart, settings: ModelSettings, notes: Notes): Ge
   }
 }
 
-/** Arguments are not repaired: the model is told what is wrong and sends them again. */
+/** Doesn't repair broken arguments: the model is told what is wrong and sends them again. */
 function parseInput(input: string): { arguments: Record<string, unknown>; invalid?: string } {
   try {
     const value = JSON.parse(input || "{}", (_, field) =>
       typeof field === "string" ? field.toWellFormed() : field,
     )
-    // Some put all of it between quotes.
+    // Some models wrap the object in a string.
     if (typeof value === "string" && value.startsWith("{")) return parseInput(value)
-    // Some models write null for what they leave out.
+    // Some models send null for what they omit.
     if (isObject(value))
       return { arguments: Object.fromEntries(Object.entries(value).filter(([, field]) => field !== null)) }
     return { arguments: {}, invalid: "an object is expected" }

@@ -15,23 +15,22 @@ import { agentFolder } from "./agent-folders.ts"
 import { adviceWhenGone, missingProvider } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
 
-/** A model as the settings describe it. */
 export type ModelSettings = {
   provider: string
-  /** What the user calls the provider. */
+  /** The provider's display name. */
   name: string
   id: string
   entry: ProviderEntry
   model: Partial<ModelEntry>
   adviceWhenGone?: string
-  /** Where the agent's credentials are. */
+  /** The folder with the agent's credentials. */
   agentDir: string
 }
 
 /** The model that the user chose for this chat alone. */
 export const modelOfChat = (sessionKey: string) => readEntry(sessionKey)?.modelOverride
 
-/** What answers a session: the model and those to fall back on, as "provider/model". None when none is set. */
+/** Returns a session's model and its fallbacks, as "provider/model". Empty if none is configured. */
 export function modelReferences(sessionKey: string): string[] {
   const own = modelOfChat(sessionKey)
   if (own) return [own]
@@ -40,17 +39,15 @@ export function modelReferences(sessionKey: string): string[] {
   return ofAgent.length ? ofAgent : referencesIn(currentConfig().agents?.defaults?.model)
 }
 
-/** The model and those to fall back on. */
 export function referencesIn(choice: ModelChoice | undefined): string[] {
   const { primary, fallbacks = [] } = typeof choice === "string" ? { primary: choice } : (choice ?? {})
   return primary ? [...new Set([primary, ...fallbacks])] : []
 }
 
-/** `isOfChat` for a model that no settings name, but the chat itself. */
+/** `isOfChat` means that the chat itself chose the model, not the settings. */
 export const resolveModel = (reference: string, agentId: string, isOfChat = false) =>
   findModel(reference, currentConfig(), agentFolder(agentId), isOfChat)
 
-/** The same where no configuration is in force. */
 export function findModel(
   reference: string,
   config: Config,
@@ -80,14 +77,14 @@ export function findModel(
 }
 
 /**
- * Some services have models whose own names begin like their provider's: written once, "nvidia/nemotron" is meant whole.
- * At OpenRouter every name has a maker, and those without one are its own: "openrouter/auto".
+ * Whether the whole reference is the model's id: some services repeat their name in it, as in "nvidia/nemotron". At
+ * OpenRouter every id begins with a maker, and in "openrouter/auto" that is OpenRouter itself.
  */
 const isOwnName = (reference: string, { models, baseUrl = "" }: ProviderEntry) =>
   models?.some(({ id }) => id === reference) ||
   (/^openrouter\/[^/]+$/.test(reference) && URL.parse(baseUrl)?.hostname === "openrouter.ai")
 
-/** What the agent's own registry knows of a provider: it fills the gaps of the configuration. */
+/** Reads a provider from the agent's own registry, which fills the gaps of the configuration. */
 function registeredProvider(agentDir: string, provider: string): ProviderEntry | undefined {
   try {
     const models = JSON.parse(readFileSync(join(agentDir, "models.json"), "utf8"))

@@ -1,11 +1,11 @@
 import { cutMiddle } from "../tools/cut-middle.ts"
 import { tokensIn } from "./window.ts"
 
-/** One result takes at most a quarter of what the model can take, or a small one has no room left for the work. */
+/** Limits a tool result to a quarter of the context window. Otherwise a small model has no space left for the work. */
 export function shortenResult(text: string, window: number): string {
   const part = window / 4 / tokensIn(text)
   if (!text || part >= 1) return text.toWellFormed()
-  // Where the tool has left something out already, it says how to come by it.
+  // If the tool itself left something out, keeps its note on how to get it.
   const [, note] = /\n(\[… .* …\])\n/.exec(text) ?? []
   const short = cutMiddle(text, Math.floor(text.length * part))
   return note ? `${short}\n${note}` : short

@@ -3,22 +3,25 @@ import { ModelError, type ModelPart, type RequestMessage } from "./model.ts"
 import { hasPicture, newestPictures, newestPrompt } from "./picture-places.ts"
 import type { ModelSettings } from "./resolve.ts"
 
-/** Which of the pictures a model is shown. */
+/** Which images a model is sent. */
 export type Sight = {
   seesPictures: boolean
-  /** Of several messages with pictures, those of the last. */
+  /** Only those from `newestPictures` on. */
   onlyNewest?: boolean
-  /** None of another kind than everybody takes. */
+  /** Only formats that every provider accepts. */
   onlyUsual?: boolean
 }
 
-/** Whether a model takes pictures, by what it did with the first. Forgotten with the end of this program. */
+/** Whether a model accepts images, learned from the first one. Lost when the program ends. */
 const known = new Map<string, boolean>()
-/** Where the pictures begin that a model took alone: else each step of a run sends all of them first, in vain. */
+/**
+ * For models that accept only the newest images: the id of the message where these begin. Otherwise each step would
+ * send all images first, in vain.
+ */
 const onlyNewestFrom = new Map<string, string>()
 const takesOnlyUsual = new Set<string>()
 
-/** One picture is at fault, or there are too many: the model takes others. */
+/** The error is about a single image, or about their number: the model accepts others. */
 const badPicture = new RegExp(
   [
     "too (large|big|small|many)|exceed|limit\\b|at most [1-9]|dimension|pixel|corrupt|safety|policy|sensitive|inspect|moderat",
@@ -28,15 +31,15 @@ const badPicture = new RegExp(
   ].join("|"),
   "i",
 )
-/** A summary would help, too, and take more away. */
+/** Compaction would help as well, but remove more. */
 const tooManyBytes = /request_too_large|(entity|payload|body).{0,20}too.large|exceeds the maximum size/i
 const aboutPictures = /image|picture|vision|multi-?modal|mmproj|图/i
-/** "Provider returned error" says nothing of the model, which may well take the next picture. */
+/** "Provider returned error" doesn't mean that the model rejects images. */
 const namesReason = (text: string) => aboutPictures.test(text) || /\bcontent\b/i.test(text)
 
 /**
- * Most settings don't tell whether a model takes pictures, so they are sent, and once more left out when it refuses. A
- * chat that holds one goes on with any model then.
+ * Sends images unless the model is known not to accept them, which most settings don't say. If the request is rejected,
+ * retries with fewer images, then without any. So a chat with images can continue with any model.
  */
 export async function* withSight(
   { provider, id, model }: ModelSettings,
@@ -66,7 +69,7 @@ export async function* withSight(
       const fault = faultOf(error)
       const isTooLarge = error.kind === "context" && tooManyBytes.test(error.refusal ?? error.message)
       if ((fault === "picture" || isTooLarge) && sight !== sights.at(-1)) continue
-      // The user hears what is wrong with a picture that has just come. An older one must not end the chat.
+      // The user is told what is wrong with a new image. An old one must not block the chat.
       const isNew = hasPicture(messages, newestPrompt(messages))
       if (!fault || (fault === "picture" && isNew)) throw error
       isBlind = fault === "model" && !known.get(name) && namesReason(error.refusal ?? error.message)
@@ -83,7 +86,10 @@ export async function* withSight(
   }
 }
 
-/** What to try, one after the other: many services take only some kinds, or a few at once, and a chat collects them. */
+/**
+ * Returns what to try in turn: many services accept only some formats, or a few images at once, and a chat collects
+ * them.
+ */
 function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boolean): Sight[] {
   const all: Sight = { seesPictures: true, onlyUsual: takesOnlyUsual.has(name) }
   const usual: Sight = { seesPictures: true, onlyUsual: true }
@@ -95,7 +101,7 @@ function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boole
   return onlyNewestFrom.get(name) === messages[newest]!.id ? [last] : [...kinds, last]
 }
 
-/** What a request with pictures was refused for, when it may do without them. */
+/** Returns what caused the rejection, if the request may succeed without images. */
 function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | undefined {
   const text = refusal ?? message
   const isRefused = kind === "other" && refusal !== undefined
@@ -103,10 +109,10 @@ function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | 
   return badPicture.test(text) ? "picture" : "model"
 }
 
-/** Those of many phones, and others that can't always be sent as usual ones. */
+/** Formats that can't always be converted, such as those of many phones. */
 const isUnusual = ({ mimeType }: ImageBlock) => /avif|bmp|hei[cf]|ico|svg|tiff/i.test(mimeType)
 
-/** Once for each turn and each model is enough, and only when there is a new picture or another model. */
+/** Whether the user has been told that this model sees no images, in this turn or since the newest image. */
 function isTold(messages: RequestMessage[], id: string): boolean {
   const newest = messages.findLastIndex((_, index) => hasPicture(messages, index))
   const tells = (message: RequestMessage) =>

@@ -5,12 +5,12 @@ import { isObject } from "../config/parse.ts"
 import { agentFolders } from "./agent-folders.ts"
 import { ModelError } from "./model.ts"
 
-/** What a sign-in through the browser leaves in `auth-profiles.json`. */
+/** The OAuth tokens of a profile in `auth-profiles.json`. */
 export type SignIn = {
   access?: string
   refresh?: string
   expires?: number
-  /** Where a new token is fetched, and in whose name. */
+  /** Where the token is refreshed, and for which client. */
   tokenUrl?: string
   clientId?: string
 }
@@ -19,13 +19,13 @@ type Tokens = Required<Pick<SignIn, "access" | "refresh" | "expires">>
 
 const renewBefore = 5 * 60_000
 const longestAnswer = 15_000
-/** For a service that doesn't tell how long its token holds. */
+/** For a service that doesn't say when its token expires. */
 const usualLife = 60 * 60_000
 
-/** By the refresh token: it is often void after its use, so two runs must not use the same one. */
+/** Pending refreshes, by refresh token: it is often void after its first use, so two runs must not race for it. */
 const renewals = new Map<string, Promise<Tokens>>()
 
-/** The token of a sign-in, renewed first when it is about to lapse. `name` is the provider's, for the user. */
+/** Returns the access token, refreshed if it is about to expire. `name` is the provider's display name. */
 export async function accessToken(
   signIn: SignIn,
   name: string,
@@ -40,7 +40,7 @@ export async function accessToken(
   try {
     return (await renewal).access
   } catch (error) {
-    // The service is away for now, and the token still good.
+    // The service is unavailable, but the token is still valid.
     if (expires > now && error instanceof ModelError && error.kind === "unreachable") return access
     throw error
   } finally {
@@ -94,7 +94,7 @@ async function ask(signIn: SignIn, refresh: string, name: string): Promise<Recor
 const away = (name: string) =>
   new ModelError("unreachable", `The sign-in to ${name} could not be renewed: its service does not answer`)
 
-/** Writes the new tokens into every profile that held the old ones. */
+/** Writes the new tokens to every profile that held the old ones. */
 function keep(path: string, refresh: string, tokens: Tokens) {
   try {
     if (readText(path) === undefined) return

@@ -6,9 +6,9 @@ const usual = 180
 const long = 900
 
 /**
- * For how many seconds a provider may be silent. Google thinks in secret, and sends a call only when all of it is
- * written: a file of 40 KB takes it minutes. Ollama is silent while it loads a model or reads a long chat. And either
- * can stand behind an address that somebody typed.
+ * Returns the read timeout in seconds. Google's models reason without output, and send a tool call only when it is
+ * complete: a file of 40 KB takes minutes. Ollama is silent while it loads a model or reads a long chat. Both can be
+ * behind a custom address, which gets the long timeout as well.
  */
 export function silenceOf(settings: ModelSettings): number {
   const { api, baseUrl, request } = settings.entry

@@ -1,25 +1,25 @@
 import type { ModelPart } from "./model.ts"
 
 const usualTag = "<think>"
-/** Amazon's for this model. Others write it where the user asks for it, and then it belongs to the answer. */
+/** Amazon puts gpt-oss's reasoning into its own tag. Other models write it only on request, as part of the answer. */
 const tagsOf = (model: string) => (/gpt-oss/i.test(model) ? [usualTag, "<reasoning>"] : [usualTag])
 
-/** Models that close a thought which they have not begun: LM Studio loses their first tag. Forgotten with the program's end. */
+/** Models whose replies begin inside a thought, because LM Studio drops the opening tag. Lost when the program ends. */
 const beginInThought = new Set<string>()
 
 const code = /```.*?(```|$)|`[^`\n]*`?/gs
 
-/** Words that end a thought without its beginning. In quotes or in code the tag is only written about. */
+/** Whether a text has a closing tag but no opening one. In quotes or code, a tag is only mentioned. */
 function isTagLost(words: string): boolean {
   const bare = words.replace(code, "")
   return /[^"']<\/think>/.test(` ${bare}`) && !bare.includes(usualTag)
 }
 
-/** LM Studio, among others, leaves a model's thought in its words, between two tags at their beginning. */
+/** Separates a reply from the reasoning before it, which LM Studio and others leave in the text, between tags. */
 export function takeThoughtsApart(model: string) {
   const tags = tagsOf(model)
   let place: "before" | "thought" | "behind" | "words" = "before"
-  /** What may become a tag, or blanks that may be all there is. */
+  /** Text that may become a tag, or whitespace that may be all there is. */
   let held = ""
   let thought = ""
   let words = ""
@@ -29,7 +29,7 @@ export function takeThoughtsApart(model: string) {
       if (held) yield { type: place === "thought" ? "thought" : "text", delta: held }
       if (part.type === "tool call") place = "words"
       if (part.type === "finished" && isTagLost(words)) beginInThought.add(model)
-      // Who never closes a thought has given the answer in it.
+      // A thought that never ends contains the answer.
       if (part.type === "finished" && part.stopReason === "stop" && place === "thought" && thought + held) {
         beginInThought.delete(model)
         yield { type: "text", delta: thought + held }

@@ -1,15 +1,15 @@
 import type { CallOptions } from "./language-model.ts"
 
-/** Bytes in a millisecond, on a slow line. */
+/** Bytes per millisecond of a slow connection. */
 const slowest = 10
-/** So that a model that hangs is noticed also in a chat full of pictures. */
+/** Milliseconds. Limits the extra time, so that a model that hangs is noticed in a chat full of images, too. */
 const longest = 10 * 60_000
 
-/** How many milliseconds the pictures of a request may need on their way: that is no silence of the provider. */
+/** Returns the milliseconds that uploading the images of a request may take, by which the timeout is extended. */
 export const timeToSend = (prompt: CallOptions["prompt"]): number =>
   Math.min(bytesOfPictures(prompt) / slowest, longest)
 
-/** As they are sent, in the form of a text. */
+/** The size of all images as base64. */
 export function bytesOfPictures(prompt: CallOptions["prompt"]): number {
   let bytes = 0
   for (const { content } of prompt) {

@@ -12,23 +12,26 @@ import { joinTexts, userParts } from "./user-parts.ts"
 
 type Prompt = CallOptions["prompt"]
 
-/** The model that a request is for, and how it wants it. */
+/** The model that a request is for, with its quirks and limits. */
 export type Reader = Sight & {
   provider: string
   id: string
   habits: Habits
-  /** Tokens that fit into one request. */
+  /** The context window, in tokens. */
   window: number
 }
 
-/** All pictures together, as they are sent: 32 MB is the most that Claude takes in one request. */
+/** All images together, as base64: Claude accepts requests of up to 32 MB. */
 const mostBytes = 28 * 1024 * 1024
-/** Thirty photos of a camera become smaller until they fit. */
+/** Pixels. The longest sides to try until all images fit, for instance thirty photos. */
 const sides = [longestSide, 1400, 1000, 700]
-/** The one that was enough, by the message with a conversation's first picture: each step would else try all again. */
+/**
+ * Caches the size that fitted, by the id of the first message with an image: otherwise each step would try all sizes
+ * again.
+ */
 const enough = new Map<string, number>()
 
-/** The conversation in the form of the providers' packages. */
+/** Converts a conversation to the SDK's format. */
 export async function toPrompt(request: ModelRequest, reader: Reader): Promise<Prompt> {
   const { messages } = request
   const first = messages.find(
@@ -69,7 +72,7 @@ async function withPictures(
         output,
       }
       const last = prompt.at(-1)
-      // Google wants the results of one answer together.
+      // Google wants the results of one reply in one message.
       if (last?.role === "tool") last.content.push(result)
       else prompt.push({ role: "tool", content: [result] })
       for (const block of message.content) {
@@ -77,7 +80,8 @@ async function withPictures(
         const text = `[Picture ${block.path}: only your latest look at this file shows it]`
         results.push(!hidden && isSeenAgain(messages, index, block) ? { type: "text", text } : block)
       }
-      // Not every provider takes pictures as a result, and nothing may stand between two results.
+      // Not every provider accepts images as a result, and nothing may come between two results, so the images follow
+      // in a user message.
       if (messages[index + 1]?.role !== "toolResult" && results.length) {
         add(prompt, { role: "user", content: await userParts(results, { hidden, onlyUsual, side }) })
         results = []
@@ -92,14 +96,14 @@ async function withPictures(
   for (const message of prompt) if (message.role === "user") message.content = joinTexts(message.content)
   if (reader.habits.has("sealedCalls")) sealCalls(prompt)
   if (reader.habits.has("answerToTools")) answerTools(prompt)
-  // Makes the provider keep what stands before these places, where it has to be told. Others ignore it.
+  // Enables Anthropic's prompt caching up to these messages. Other providers ignore it.
   for (const message of [prompt[0]!, prompt.at(-1)!]) {
     message.providerOptions = { anthropic: { cacheControl: { type: "ephemeral" } } }
   }
   return prompt
 }
 
-/** Some local models refuse two messages in a row from one side, which a failed reply leaves behind. */
+/** Merges messages from the same side. Some local models reject two in a row, which a failed reply leaves behind. */
 function add(prompt: Prompt, message: Extract<Prompt[number], { role: "user" | "assistant" }>) {
   const last = prompt.at(-1)
   if (last?.role === message.role) (last.content as object[]).push(...message.content)
@@ -119,7 +123,10 @@ function whyHidden(
   return isLeftOut ? "which the tool read can show again" : undefined
 }
 
-/** Google's own word for a seal that is lost, in the form of OpenRouter: one for all calls of an answer. */
+/**
+ * Replaces lost thought signatures with Google's value for skipping the check, in OpenRouter's format. One covers all
+ * calls of a reply.
+ */
 function sealCalls(prompt: Prompt) {
   for (const message of prompt) {
     const call = message.role === "assistant" && message.content.find(part => part.type === "tool-call")

@@ -5,12 +5,12 @@ import { ModelError } from "./model.ts"
 
 /* Errors of requests that no provider has answered. */
 
-/** With it the application keeps the question, to be sent again. */
+/** With this code, the application keeps the prompt so that it can be sent again. */
 const timeout = { code: "upstream_timeout" }
 
 export const silentError = () => new ModelError("silent", "Model provider request timed out", timeout)
 
-/** Whoever took the connection may be the provider or a firewall: that it broke proves no address right. */
+/** What accepted the connection can be a firewall, so this doesn't prove that the address is right. */
 const brokenError = () =>
   new ModelError("faulty", "The connection to the provider broke before an answer came")
 
@@ -19,7 +19,7 @@ const isBroken = (errorCode: unknown) =>
 
 const proxyIsGone = "the proxy can't be reached. Is it running, and is its address right?"
 
-/** Another try would be refused, too. */
+/** Not retried, since the proxy would refuse again. */
 export const refusedByProxy = (name: string) =>
   new ModelError(
     "other",
@@ -28,7 +28,7 @@ export const refusedByProxy = (name: string) =>
 
 const isInOwnNetwork = (host: string) => /^(?:10|192\.168|172\.(?:1[6-9]|2\d|3[01]))\.[\d.]+$/.test(host)
 
-/** The proxy of a school or a company often leads only out of its network, and says so with a web page. */
+/** The proxy of a school or company often leads only out of its network, and answers other requests with a web page. */
 export function isPageOfProxy({ url, responseHeaders, responseBody = "" }: APICallError): boolean {
   const { HTTP_PROXY, NO_PROXY = "" } = process.env
   const host = URL.parse(addressOf(url, responseHeaders))?.hostname ?? ""
@@ -37,14 +37,14 @@ export function isPageOfProxy({ url, responseHeaders, responseBody = "" }: APICa
   )
 }
 
-/** A page that tells of trouble can come from the provider's own server all the same, and pass. */
+/** Except for status 403, the page may come from the provider's own server, and a retry may help. */
 export const notLedByProxy = (name: string, statusCode: number) =>
   new ModelError(
     statusCode === 403 ? "other" : "busy",
     `${name} could not be reached: the proxy does not lead to its address. Is that in your own network? Then add it to the proxy's Bypass Rules.`,
   )
 
-/** Why the application's proxy could not reach a provider, by the code in its answer. */
+/** Reasons by the error code of the application's own proxy. */
 const proxyReasons: Record<string, string> = {
   upstream_dns_error: "its host name is not found. Is this computer online?",
   upstream_connection_error: "it does not accept the connection",
@@ -54,12 +54,12 @@ const proxyReasons: Record<string, string> = {
   upstream_error: "the request failed on its way",
 }
 
-/** The application's own proxy answers in place of a provider that it could not reach. */
+/** Converts the response of the application's own proxy, which stands in for a provider that it couldn't reach. */
 export function fromProxy(error: APICallError, name: string): ModelError | undefined {
   const { statusCode, responseBody, responseHeaders } = error
   if (statusCode !== 502 && statusCode !== 504) return undefined
   const { code, errorCode, attempt } = Object(parseAnswer(responseBody)) as Record<string, unknown>
-  // The provider has taken the request and said nothing. With a reason of the system there was no connection.
+  // The provider accepted the request and stayed silent. An `errorCode` would mean that there was no connection.
   if (code === "upstream_timeout" && !errorCode) return silentError()
   const known = typeof code === "string" && Object.hasOwn(proxyReasons, code) ? proxyReasons[code] : undefined
   if (!known) return undefined
@@ -73,7 +73,7 @@ export function fromProxy(error: APICallError, name: string): ModelError | undef
 const isHere = (address = "") =>
   ["localhost", "127.0.0.1", "[::1]"].includes(URL.parse(address)?.hostname ?? "")
 
-/** Why no answer came at all. */
+/** Converts the error of a request that got no response. */
 export function fromConnection(error: APICallError, name: string, address?: string): ModelError {
   if (isLoginRefused(error)) return refusedByProxy(name)
   if (isBroken(Object(error.cause).code)) return brokenError()

@@ -4,7 +4,7 @@ import type { ModelSettings } from "./resolve.ts"
 
 type ProviderUsage = Extract<StreamPart, { type: "finish" }>["usage"]
 
-/** Nothing for a provider that tells nothing. */
+/** Returns undefined if the provider reports no usage. */
 export function toUsage(
   { inputTokens, outputTokens }: ProviderUsage,
   cost: ModelSettings["model"]["cost"],

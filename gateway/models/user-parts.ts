@@ -5,14 +5,14 @@ import { readPicture, usualTypes } from "./picture.ts"
 type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
 
 type Look = {
-  /** Why no picture is sent. */
+  /** The reason for leaving out the images, as the model reads it. */
   hidden?: string
   onlyUsual?: boolean
-  /** The longest of a picture, in pixels. */
+  /** The maximum length of an image's sides, in pixels. */
   side: number
 }
 
-/** Each picture behind its path, which tools need, or that alone when there is a reason not to send it. */
+/** Puts each image after its path, which tools need. If it can't be sent, the reason takes its place. */
 export async function userParts(
   blocks: (TextBlock | ImageBlock)[],
   { hidden, onlyUsual, side }: Look,
@@ -37,7 +37,7 @@ export async function userParts(
 
 const howToSeeAll = "to read its letters, cut it into parts with a command, and read those"
 
-/** Some endpoints take the words of a message only as one text, and some refuse an empty one. */
+/** Some endpoints accept only one text per message, and some reject an empty one. */
 export function joinTexts(parts: Parts): Parts {
   const joined: Parts = []
   for (const part of parts) {

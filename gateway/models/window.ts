@@ -2,19 +2,19 @@ import type { Model } from "./model.ts"
 import { roomOf } from "./ollama/room.ts"
 
 /**
- * The shortest texts that a model refused as too long, in tokens: few settings tell how much it takes, and some are
- * wrong. Forgotten with the end of this program.
+ * The shortest text that each model has rejected as too long, in tokens: few settings know the context window, and some
+ * are wrong. Lost when the program ends.
  */
 const refused = new Map<string, number>()
 
 const nameOf = ({ provider, id }: Model) => `${provider}/${id}`
 
-/** How many tokens fit into one request, as far as that is known. */
+/** Returns the context window in tokens, or Infinity if it is unknown. */
 export const windowOf = (model: Model): number =>
   Math.min(model.contextWindow || Infinity, refused.get(nameOf(model)) ?? Infinity, roomOf(model) ?? Infinity)
 
 export const noteRefused = (model: Model, tokens: number) =>
   void refused.set(nameOf(model), Math.min(tokens, windowOf(model)))
 
-/** Estimated: code has about one for three bytes, and so has Chinese. English prose takes fewer. */
+/** An estimate: a token is about three bytes of code or Chinese, and more of English prose. */
 export const tokensIn = (text: string) => Math.ceil(Buffer.byteLength(text) / 3)

@@ -1,14 +1,14 @@
 import { sep } from "node:path"
 import { realTarget } from "../../config/real-target.ts"
 
-/** Whether a file is this place or lies in it, in whatever way both are written. */
+/** Whether `file` is `place` or lies below it. Follows links and ignores case. */
 export function isAt(place: string, file: string): boolean {
   const path = realTarget(file).toLowerCase()
   const target = targetOf(place)?.toLowerCase()
   return target !== undefined && (path === target || path.startsWith(target + sep))
 }
 
-/** Nothing for a place that can't be reached: no file is there. */
+/** Returns undefined if the place can't be reached: then no file is below it. */
 function targetOf(place: string): string | undefined {
   try {
     return realTarget(place)

@@ -5,25 +5,28 @@ import { closestWith } from "../../tools/paths.ts"
 
 const manifest = "package.json"
 
-/** How often agents have written one. */
+/** Counts how often agents have written a `package.json`. */
 let written = 0
 
 export function notePackages(files: string[]) {
   if (files.some(file => basename(realTarget(file)).toLowerCase() === manifest)) written++
 }
 
-/** What a package runs for a known command: once that has changed, the user has not allowed it. */
+/**
+ * Returns the package scripts that a known command runs. They are part of what the user allows: a changed script is
+ * asked about again.
+ */
 export function scriptsOf(knownCommand: string, folder: string): unknown[] {
   if (knownCommand === "git commit") return scriptsOfHooks(realTarget(folder))
   const [, name, options] = /^(?:p?npm|yarn) +(?:run +)?([^ ]+)(.*)/.exec(knownCommand) ?? []
   if (!name) return []
-  // An option can lead to any other package.
+  // Options can select any other package, so each `package.json` that an agent writes ends the permission.
   if (options) return [written]
   const scripts = closestPackage(realTarget(folder))?.scripts
   return ["pre", "", "post"].map(when => scripts?.[when + name])
 }
 
-/** Hooks mostly run `npm test` or lint-staged, at the top of the repository. */
+/** `git commit` runs hooks, and these mostly run `npm test` or lint-staged at the top of the repository. */
 function scriptsOfHooks(folder: string): unknown[] {
   const found = closestPackage(closestWith(".git", folder) ?? folder)
   return [found?.scripts, found?.["lint-staged"]]
@@ -31,7 +34,6 @@ function scriptsOfHooks(folder: string): unknown[] {
 
 type Package = { scripts?: Record<string, unknown>; "lint-staged"?: unknown }
 
-/** The one in this folder or above it. */
 function closestPackage(folder: string): Package | undefined {
   const top = closestWith(manifest, folder)
   if (!top) return undefined

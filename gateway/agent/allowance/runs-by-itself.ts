@@ -7,15 +7,15 @@ import { realTarget } from "../../config/real-target.ts"
 import { closestWith, isInside } from "../../tools/paths.ts"
 import { isAt } from "./is-at.ts"
 
-/** In them stands what git, npm, ssh and their like start at the next command, whoever gives it. */
+/** Files and folders from which git, npm, ssh and the like start programs at their next command, whoever runs it. */
 const names = [
   ...[".git", ".gitconfig", ".husky", ".lintstagedrc", ".pre-commit-config.yaml"],
   ...[".npmrc", ".yarnrc", ".yarnrc.yml", "pnpm-workspace.yaml", ".cargo", ".ssh"],
 ]
-/** The same, in several formats. */
+/** The same for tools that accept several formats, such as `lefthook.yml` and `.lintstagedrc.json`. */
 const namesWithAnyEnding = /^(\.?lefthook(-local)?|\.lintstagedrc|lint-staged\.config|\.pnpmfile)\.\w+$/
 
-/** Whether another program would run what is written there without being told to. */
+/** Whether writing this file can make another program execute code later, like a git hook or a shell profile does. */
 export async function runsByItself(file: string, chatFolder: string): Promise<boolean> {
   const paths = [file, realTarget(file)]
   const isNamed = (path: string) =>
@@ -30,7 +30,10 @@ export async function runsByItself(file: string, chatFolder: string): Promise<bo
   )
 }
 
-/** Git takes any folder with a HEAD for a repository, also the one that it works in. */
+/**
+ * A folder with a `HEAD` file can be a bare repository, even the one in which git is started: git then obeys the
+ * `config` and `hooks` there.
+ */
 function isOfRepository(path: string): boolean {
   const [name, folder] = [basename(path).toLowerCase(), dirname(path)]
   const repository = basename(folder).toLowerCase() === "hooks" ? dirname(folder) : folder
@@ -38,30 +41,33 @@ function isOfRepository(path: string): boolean {
   return name === "head" || (canRun && existsSync(join(repository, "HEAD")))
 }
 
-/** `~/.name`: what the shell and the desktop start, and the settings of all programs. */
+/** Whether a file is in the home folder's dotfiles: shell profiles, autostart entries, the settings of all programs. */
 function isOfHome(file: string): boolean {
   const home = homedir()
   const [top, path] = [home, file].map(place => realTarget(place).toLowerCase())
   if (/^\.[^.]/.test(relative(top!, path!))) return true
-  // Some keep these files elsewhere, with links to them.
+  // Dotfiles can be links to files that are kept elsewhere.
   return readdirSync(home, { withFileTypes: true }).some(
     entry => entry.name.startsWith(".") && entry.isSymbolicLink() && isAt(join(home, entry.name), file),
   )
 }
 
-/** Hooks can be in any folder of a repository. */
+/** The setting `core.hooksPath` can move a repository's hooks to any folder. */
 async function isHook(file: string): Promise<boolean> {
   const repository = closestWith(".git", dirname(realTarget(file)))
-  // Git is not even started elsewhere: a Mac that has none would offer to install it, at each file.
+  // Starts git only in a repository: on a Mac without git, each start offers to install it.
   const hooks = repository && (await hooksOf(repository))
   return hooks ? isAt(resolve(repository, hooks), file) : false
 }
 
 const run = promisify(execFile)
-/** A patch can change hundreds of files at once, and each start of git takes some milliseconds. */
+/**
+ * Shares one git process between concurrent calls: a patch can change hundreds of files, and each start takes
+ * milliseconds.
+ */
 const asked = new Map<string, Promise<string>>()
 
-/** Only git knows all of its settings. Empty when there is no such one, or no git. */
+/** Returns "" if `core.hooksPath` isn't set or git is missing. Only git itself can resolve all of its settings. */
 function hooksOf(repository: string): Promise<string> {
   const known = asked.get(repository)
   if (known) return known

@@ -1,6 +1,6 @@
 import { currentConfig } from "../../config/config.ts"
 
-/** Whether commands run where nobody can be asked. */
+/** Whether the settings let commands run where nobody can be asked. */
 export function runsUnasked(): boolean {
   const { security, ask } = currentConfig().tools?.exec ?? {}
   return security === "full" && ask === "off"

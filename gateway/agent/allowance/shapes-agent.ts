@@ -7,14 +7,14 @@ import { agentWorkspace, allWorkspaces } from "../../sessions/workspaces.ts"
 import { workspaceFiles } from "../instructions.ts"
 import { isAt } from "./is-at.ts"
 
-/** Whether an agent is told the file in all its chats, also where nobody is asked what it may do. */
+/** Whether a file is part of an agent's instructions in all its chats, even where nobody is asked for permission. */
 export async function shapesAgent(file: string): Promise<boolean> {
   const names = [...workspaceFiles, ...Object.values(workspaceSkills)]
   const folders = await allWorkspaces()
   return folders.some(folder => names.some(name => isAt(join(folder, name), file))) || isNotesOfTask(file)
 }
 
-/** A scheduled task reads its notes first, and runs commands unasked. */
+/** A scheduled task reads its notes first, and runs commands without asking. */
 async function isNotesOfTask(file: string): Promise<boolean> {
   for (const { id, agentId = "main" } of knownJobs()) {
     const folder = agentWorkspace(agentId)

@@ -13,7 +13,7 @@ type Line = {
   }
 }
 
-/** Ollama's answer, which is a line of JSON for each piece, as the events that OpenAI sends. */
+/** Converts Ollama's response, a line of JSON for each piece, to the events that OpenAI sends. */
 export function toEvents(): TransformStream<string, string> {
   let rest = ""
   let calls = 0
@@ -27,7 +27,8 @@ export function toEvents(): TransformStream<string, string> {
     const { done_reason = "stop", prompt_eval_count: input, eval_count: output = 0 } = end
     return {
       choices: [{ index: 0, delta, finish_reason: done ? done_reason : null }],
-      // Older versions leave out what they still knew of the last request: half a count is worse than none.
+      // Older versions omit the prompt's tokens if they are cached from the last request. Half a count is worse than
+      // none.
       ...(input && {
         usage: { prompt_tokens: input, completion_tokens: output, total_tokens: input + output },
       }),

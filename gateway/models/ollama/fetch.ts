@@ -7,8 +7,8 @@ export const isOllama = ({ provider, entry }: Pick<ModelSettings, "provider" | "
   entry.api === "ollama" || /^ollama(-|$)/.test(provider) || URL.parse(entry.baseUrl ?? "")?.port === "11434"
 
 /**
- * Takes requests in the form of OpenAI to Ollama's own interface: only there a model can be given more room than the
- * usual. Other programs that somebody entered as Ollama get them as they are.
+ * Translates OpenAI's requests to Ollama's own API, the only one that can enlarge the context window. Other programs
+ * that were entered as Ollama get them unchanged.
  */
 export const ollamaFetch =
   (settings: ModelSettings, send: typeof fetch): typeof fetch =>
@@ -31,9 +31,9 @@ export const ollamaFetch =
     if (!answer.ok) {
       const text = await answer.text()
       const isShort = isMemoryShort(text)
-      // What it has now may do for less.
+      // Less memory is free than before, but it may do for a smaller context window.
       if (isShort && known && forgetRoom(settings)) return ollamaFetch(settings, send)(input, init)
-      // Its 500 would have it asked again, for minutes.
+      // With Ollama's status 500, the request would be retried for minutes.
       return new Response(text, { status: isShort ? 400 : answer.status, headers: answer.headers })
     }
     const events = answer.body!.pipeThrough(new TextDecoderStream()).pipeThrough(toEvents())

@@ -1,4 +1,4 @@
-/* A request in the form of OpenAI, and what Ollama wants in its place. */
+/* Converts a request from OpenAI's format to Ollama's. */
 
 type Part = { type: string; text?: string; image_url?: { url: string } }
 type Call = { id: string; function: { name: string; arguments: string } }
@@ -19,7 +19,7 @@ export function toOllama({ model, messages, max_tokens, tools }: Request, room: 
     tools,
     stream: true,
     options: { num_ctx: Number.isFinite(room) ? room : undefined, num_predict: max_tokens },
-    // What is too long is refused then, as others do. Older versions drop its beginning all the same.
+    // Makes Ollama reject a prompt that is too long, as others do. Older versions cut off its beginning all the same.
     truncate: false,
     shift: false,
   }
@@ -43,6 +43,6 @@ function toMessage(message: Message, calls: Map<string, Call>) {
   }
 }
 
-/** Rather too low. Pictures don't count: nobody knows how many tokens a model makes of one. */
+/** A low estimate. Images don't count: nobody knows how many tokens a model makes of one. */
 export const tokensOf = ({ messages, tools }: ReturnType<typeof toOllama>) =>
   Buffer.byteLength(JSON.stringify([messages.map(one => ({ ...one, images: undefined })), tools])) / 4

@@ -1,11 +1,11 @@
 import type { ModelSettings } from "../resolve.ts"
 
-/** Tokens. With less a chat is summed up again and again. */
+/** Tokens. With a smaller context window, a chat is compacted again and again. */
 const usualRoom = 16_384
 const leastRoom = 4096
 const anHour = 3_600_000
 
-/** How many tokens Ollama gives to a model. Forgotten with the end of this program. */
+/** The context window that Ollama gives to each model. Lost when the program ends. */
 const rooms = new Map<string, number>()
 
 type Named = Pick<ModelSettings, "provider" | "id">
@@ -18,7 +18,7 @@ export const forgetRoom = (model: Named) => rooms.delete(nameOf(model))
 
 const told = new Set<string>()
 
-/** True only once for each model: then its user is told. */
+/** Returns true once for each model with a small context window, so that the user is told. */
 export function mustTellOfRoom(model: Named): boolean {
   const name = nameOf(model)
   if (told.has(name) || (rooms.get(name) ?? Infinity) >= usualRoom) return false
@@ -26,12 +26,15 @@ export function mustTellOfRoom(model: Named): boolean {
   return true
 }
 
-/** Sends something below Ollama's address, or only asks. */
+/** Sends a request to a path of Ollama's API: POST with a body, GET without. */
 export type Ask = (path: string, body?: object) => Promise<Response>
 
 const searches = new Map<string, Promise<unknown>>()
 
-/** One search at a time for each model: two would load it by turns, and each find the room that the other has set. */
+/**
+ * Finds out a model's context window, one search at a time (a lock): two would reload the model in turn, and each would
+ * measure what the other has set.
+ */
 export async function findRoom(model: Asked, ask: Ask, signal?: AbortSignal | null) {
   const name = nameOf(model)
   while (searches.has(name)) await endOf(searches.get(name)!, signal)
@@ -42,7 +45,7 @@ export async function findRoom(model: Asked, ask: Ask, signal?: AbortSignal | nu
   return await search
 }
 
-/** Or fails when the signal comes first. */
+/** Waits for a search, and rejects if the signal aborts first. */
 async function endOf(search: Promise<unknown>, signal?: AbortSignal | null) {
   signal?.throwIfAborted()
   const stopped = Promise.withResolvers<never>()
@@ -56,36 +59,39 @@ async function endOf(search: Promise<unknown>, signal?: AbortSignal | null) {
 }
 
 /**
- * On most machines Ollama gives a model 4,096 tokens, drops the beginning of what is longer and says nothing. Whoever
- * has set more keeps that, and the others get the usual room, or what of it the memory allows. Undefined for another
- * program that somebody entered as Ollama; Infinity where nothing is to be asked for, as in Ollama's cloud.
+ * On most machines Ollama gives a model a context window of 4,096 tokens, and silently drops the beginning of anything
+ * longer. A larger one that the user has set stays. Otherwise this requests the usual one, or as much of it as the
+ * memory allows.
+ *
+ * Returns undefined if the server isn't Ollama, and Infinity if there is nothing to request, as in Ollama's cloud.
  */
 async function lookForRoom(model: Asked, ask: Ask): Promise<number | undefined> {
   if (!(await listLoaded(ask))) return undefined
   const given = await load(model, ask)
-  // It will say the reason when it is asked for an answer.
+  // The chat request will fail as well, and show the reason.
   if (given === undefined) return Infinity
   let room = given
   for (let wanted = usualRoom; wanted > room && wanted >= leastRoom; wanted /= 2)
     room = Math.max(given, (await load(model, ask, wanted)) ?? 0)
   if (!room) return Infinity
   rooms.set(nameOf(model), room)
-  // By then there may be more memory, and each look costs time.
+  // More memory may be free by then. Searching takes too long to do it more often.
   if (room < usualRoom) setTimeout(() => forgetRoom(model), anHour).unref()
   return room
 }
 
-/** Answers how much room the model has then: none where the memory is too small for it, undefined when it failed. */
+/** Loads a model and returns its context window: 0 if there is too little memory, undefined if it failed. */
 async function load({ id: model, entry }: Asked, ask: Ask, num_ctx?: number): Promise<number | undefined> {
-  // Without messages Ollama only loads it. Some have it leave the memory at once, and then it can't be looked at.
+  // Without messages Ollama only loads the model. `keep_alive` overrides a setting that unloads it at once, before it
+  // can be listed.
   const answer = await ask("chat", { model, messages: [], options: { num_ctx }, keep_alive: "5m" })
   if (isMemoryShort(await answer.text())) return 0
   if (!answer.ok) return undefined
   const loaded = (await listLoaded(ask))?.find(one => withTag(one.model) === withTag(model))
-  // One in Ollama's cloud is never there. Any other has just given way to the model of another chat.
+  // A model in Ollama's cloud is never listed. A local one that is missing has just been unloaded for another chat.
   const isInCloud = model.endsWith("cloud") || URL.parse(entry.baseUrl ?? "")?.hostname === "ollama.com"
   if (!loaded) return num_ctx ?? (isInCloud ? Infinity : 0)
-  // Older versions don't tell, or add up what several questions at once would get.
+  // Older versions don't report it, or add up the context windows of parallel requests.
   const size = loaded.context_length || num_ctx || 0
   return Math.min(size, num_ctx ?? size)
 }

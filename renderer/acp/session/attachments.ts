@@ -20,7 +20,7 @@ interface Place {
 
 const beingResolved = new Set<string>()
 
-/** Asks the host where the files are. Each is asked for once at a time, and nobody waits for the answers. */
+/** Resolves attachments through the host, in the background. Skips those that are already being resolved. */
 export function resolvePendingAttachments(place: Place, entries: readonly PendingAttachment[]): void {
   for (const { attachment, fingerprint: expectedFingerprint } of entries) {
     const { attachmentId } = attachment
@@ -45,7 +45,7 @@ interface AttachmentReference extends Place {
   transcriptMessageId?: string
 }
 
-/** Never fails: a file that can't be found is an answer as well. */
+/** Never rejects: a missing file is a result as well. */
 export async function resolveAttachment(
   { sessionKey, generation, uri, stagingId, transcriptMessageId }: AttachmentReference,
   details: { name: string; mimeType?: string; size?: number },
@@ -58,7 +58,7 @@ export async function resolveAttachment(
   }
 }
 
-/** Shows a changed timeline, and asks where the files are that are new in it. */
+/** Shows a changed timeline and resolves its new attachments. */
 export function setTimeline(timeline: AcpTimeline, changes: Partial<AcpSessionState> = {}): void {
   const { activeSessionKey: sessionKey, generation, timeline: before } = getSession()
   setSession({ ...changes, timeline })
@@ -67,7 +67,7 @@ export function setTimeline(timeline: AcpTimeline, changes: Partial<AcpSessionSt
   }
 }
 
-/** The session goes on under another number; what is shown stays. */
+/** Continues the session under a new generation. What is shown stays. */
 export function adoptGeneration(generation: number | undefined): void {
   const { activeSessionKey: sessionKey, timeline, generation: known } = getSession()
   if (!sessionKey || generation === undefined || generation === known) return

@@ -5,23 +5,22 @@ import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, isShown } from "./state.ts"
 import type { AcpSessionState } from "./types.ts"
 
-/** What the page has of a session beside its prompts. */
+/** The part of a session's state that is kept while another session is shown. `keptPrompts` holds its prompts. */
 export type SessionContent = Pick<
   AcpSessionState,
   "generation" | "pendingImageGenerationTaskIds" | "timeline" | "turnTimingsByUserMessageId"
 >
 
 /**
- * The sessions with work in flight that aren't shown, or are being loaded again, by session key. Their events keep
- * them current.
+ * Sessions with work in progress that aren't shown or are being reloaded, by session key. Events keep them up to date.
  */
 export const backgroundSessions = new Map<string, SessionContent>()
 
-/** Before another session is shown: what this one has in flight goes on in the background. */
+/** To be called before another session is shown: work in progress continues in the background. */
 export function keepInBackground(): void {
   const session = getSession()
   const { activeSessionKey: key, loading, recovery, pendingImageGenerationTaskIds: images } = session
-  // While it loads, the session in the background is the whole one.
+  // While a session loads, its background copy is the complete one.
   if (!key || loading) return
   const isAtWork = promptsOf(key).some(prompt => prompt.stage === "waiting" || isReplyGoing(prompt))
   if (isAtWork || recovery || images.length > 0) backgroundSessions.set(key, contentOf(session))
@@ -32,7 +31,7 @@ export function contentOf(session: SessionContent): SessionContent {
   return { generation, pendingImageGenerationTaskIds, timeline, turnTimingsByUserMessageId }
 }
 
-/** Loading the session again brings all of it. */
+/** Drops a session whose work is done. Loading it again restores all of it. */
 export function forgetBackground({ sessionKey, generation }: Place): void {
   if (backgroundSessions.get(sessionKey)?.generation === generation) backgroundSessions.delete(sessionKey)
 }
@@ -42,7 +41,7 @@ interface Place {
   generation?: number
 }
 
-/** Changes what this load of the session built, wherever it is. Answers where that was. */
+/** Changes the session if this generation of it is shown or in the background. Returns where it was. */
 export function changeSession(
   { sessionKey, generation = -1 }: Place,
   change: (session: SessionContent) => Partial<SessionContent>,

@@ -5,7 +5,7 @@ import { sendWaitingPrompt } from "./prompts.ts"
 import { getSession, setSession } from "./state.ts"
 import { visit } from "./visit.ts"
 
-/** Asks the agent to stop. The reply ends when the prompt's own answer comes. */
+/** Asks the agent to stop. The reply stays in progress until the host reports its end. */
 export async function cancelPrompt(): Promise<void> {
   const { activeSessionKey: sessionKey, recovery } = getSession()
   if (!sessionKey) return
@@ -14,7 +14,7 @@ export async function cancelPrompt(): Promise<void> {
   const answer = await hostAnswer(() => hostApi.chat.cancelAcpSession({ sessionKey }), "ACP cancel failed")
   if (visit.number !== number) return
   setSession({ cancelling: false })
-  // With its process gone, a run that was being recovered has ended all the same.
+  // If the agent's process is gone, the host reports an error although it has cancelled the recovery.
   const hasFailed = !answer.success && !(recovery && answer.error === sessionNotLoaded)
   if (hasFailed) setSession({ error: answer.error })
   sendWaitingPrompt(sessionKey)

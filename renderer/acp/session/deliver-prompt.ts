@@ -20,8 +20,8 @@ import type { KeptPrompt, PromptMedia } from "./types.ts"
 import { withdrawPrompt } from "./withdrawn-prompts.ts"
 
 /**
- * Sends a prompt of a session that the host has open, and sees its turn through. False when the composer has to take
- * it back.
+ * Sends a prompt to the session that the host has open. Settles when its turn ends, or when a recovery takes over.
+ * Returns false if the composer has to take the prompt back.
  */
 export async function deliverPrompt(prompt: KeptPrompt, generation: number): Promise<boolean> {
   let sending = begin(prompt, generation)
@@ -61,7 +61,7 @@ function begin(prompt: KeptPrompt, generation: number): KeptPrompt {
   return sending
 }
 
-/** The chat goes on, and with it the time is over in which an earlier prompt could still be answered. */
+/** Gives up on an earlier prompt: once the chat continues, it can't be answered any more. */
 function leaveBehind(prompt: KeptPrompt, generation: number): void {
   const { messageId, stage, sentAt, isFromTranscript } = prompt
   if (stage === "sent") changePrompt(messageId, { stage: "unclear", run: undefined })
@@ -75,7 +75,7 @@ function send({ sessionKey, cwd, message, modelRef, media, messageId, promptAtte
   return hostAnswer<AcpPromptResult>(ask, "ACP prompt failed")
 }
 
-/** The transcript stays on screen: only the agent's process has to get to know the session again. */
+/** Makes the agent's new process load the session. The transcript stays on screen. */
 async function reopenSession({ sessionKey, generation = -1 }: KeptPrompt): Promise<AcpLoadResult> {
   const refusal: AcpFailure = { success: false, error: sessionNotLoaded }
   const { workspaceRoot, cwd } = getSession()
@@ -87,7 +87,7 @@ async function reopenSession({ sessionKey, generation = -1 }: KeptPrompt): Promi
   return answer
 }
 
-/** The host knows only what was attached since it began. */
+/** Stages the files again: a restarted host no longer knows the copies, which are still on disk. */
 async function attachAgain({
   media = [],
 }: KeptPrompt): Promise<{ success: true; media: PromptMedia[] } | AcpFailure> {
@@ -109,7 +109,7 @@ function settle({ messageId, promptAttemptId }: KeptPrompt, answer: AcpPromptRes
   changePrompt(messageId, { isOpen: false })
   const { run, stage } = prompt
   if (stage === "waiting") return true
-  // Reports tell the rest.
+  // The run isn't over: recovery events will report its end.
   if (run && run.state !== "terminal") return answer.success
   if (!run && answer.success && answer.recovery) applyRun(prompt, answer.recovery)
   else if (answer.success) endTurn(prompt)

@@ -8,18 +8,18 @@ import { setSession } from "./state.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
 import type { KeptPrompt } from "./types.ts"
 
-/** The host has answered the prompt: all of its reply is there. */
+/** Called when the host has answered the prompt, and its reply is complete. */
 export function endTurn(prompt: KeptPrompt): void {
   const { sessionKey, messageId, generation = -1, stage } = prompt
   finishTiming(prompt)
-  // A reply that was stopped can be asked for again.
+  // A prompt whose reply was stopped can be retried.
   if (stage !== "failed") forgetPrompt(messageId)
   const place = changeTimelineOf(prompt, cancelOpenPermissions)
   if (place === "shown") supplementTurn({ sessionKey, generation }, messageId)
   else forgetBackground(prompt)
 }
 
-/** True when the prompt stays on the page, to be repeated there. Otherwise the composer takes it back. */
+/** Returns true if the prompt stays in the chat for a retry. Otherwise the composer takes it back. */
 export function failTurn(prompt: KeptPrompt, { error: text, errorCode }: AcpFailure): boolean {
   const { messageId, goesBack } = prompt
   const hasTimedOut = errorCode === "upstream_timeout"

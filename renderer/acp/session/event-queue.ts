@@ -18,7 +18,7 @@ export function onWaitingEvents(listener: typeof apply): void {
   apply = listener
 }
 
-/** Events are applied in the order of their arrival, all that came since the last frame at once. */
+/** Applies events in order, batched by animation frame. */
 export function queueHostEvent(event: HostEvent): void {
   waiting.push(event)
   if (waiting.length > 1) return

@@ -3,7 +3,7 @@ import { type HostEvent, onWaitingEvents, queueHostEvent } from "./event-queue.t
 import { applyRecoveryEnvelope } from "./recovery.ts"
 import { applyPermissionRequest, applyUpdates } from "./updates.ts"
 
-/** Applies events in their order, neighbouring updates at once. */
+/** Applies events in order, with consecutive updates in one batch. */
 export function applyEvents(events: readonly HostEvent[]): void {
   let updates: Extract<HostEvent, { kind: "update" }>["envelope"][] = []
   const applyCollected = () => {
@@ -26,7 +26,6 @@ onWaitingEvents(applyEvents)
 
 let isSubscribed = false
 
-/** For the life of the window, however often it is called. */
 export function subscribeAcpHostEvents(): void {
   if (isSubscribed) return
   isSubscribed = true

@@ -6,9 +6,9 @@ import { showLoadedSession } from "./show-loaded.ts"
 import { visit } from "./visit.ts"
 
 /**
- * The answer to a prompt of an earlier page never comes to this one. Once its reply has ended, the session is loaded
- * like any other; what is shown stays until then. The host is also asked now and then: a report that never comes must
- * not leave the chat at work for ever.
+ * Follows a run that began before the page was reloaded: the host's response to its prompt is lost. When the run ends,
+ * the session is loaded again; until then, what is shown stays. Also polls the host with backoff, in case the event for
+ * the end gets lost.
  */
 export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void> {
   const { sessionKey } = request
@@ -24,7 +24,7 @@ export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void
   })
 
   for (let delay = 250; ; delay = Math.min(2 * delay, 30_000)) {
-    // The report of a run's end comes a little before the host counts its prompt as answered.
+    // The event for a run's end comes shortly before the host counts its prompt as answered.
     if (hasEnded) await pause(250)
     else await Promise.race([ended, pause(delay)])
     if (visit.number !== number || !keptPrompts.get(messageId)?.isOpen) return

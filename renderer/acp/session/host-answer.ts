@@ -3,15 +3,15 @@ import { applyWaitingEvents } from "./event-queue.ts"
 import { promptsSaved } from "./kept-prompts.ts"
 
 /**
- * Asks the host, and waits for its answer. A failure always has a text. What the host sent before the answer is applied
- * first: the last words of a reply arrive just ahead of it.
+ * Calls the host, and makes sure that a failure has a message. Applies pending events before it returns: the last words
+ * of a reply arrive just ahead of the host's response.
  */
 export async function hostAnswer<Answer extends { success: true } | AcpFailure>(
   ask: () => Promise<Answer>,
   fallback: string,
 ): Promise<Answer | AcpFailure> {
-  // If all ends now, the next page must not find a prompt in the composer and in the chat. Everything else waits with it,
-  // so that nothing overtakes it.
+  // After a crash, a prompt must not be both in the composer and in the chat, so it is saved before the host gets it.
+  // Other calls wait as well, which keeps their order.
   await promptsSaved
   const answer = await ask().catch(
     (error: unknown): AcpFailure => ({ success: false, error: exceptionText(error) }),

@@ -9,7 +9,7 @@ import { visit } from "./visit.ts"
 export const askToLoad = (request: AcpLoadRequest) =>
   hostAnswer(() => hostApi.chat.loadAcpSession(request), "ACP session load failed")
 
-/** No session is open then, so that the page can load it again. */
+/** Shows the error and clears the active session, so that the page can load it again. */
 export function endLoad({ sessionKey }: AcpLoadRequest, error: string): void {
   visit.heldEvents = []
   const returned = returnWaitingPrompt(sessionKey)
@@ -22,7 +22,7 @@ export function endLoad({ sessionKey }: AcpLoadRequest, error: string): void {
   })
 }
 
-/** What was written for a chat that doesn't come goes back to the composer. Answers its message id. */
+/** Gives the prompt that waited for a failed load back to the composer. Returns its message id. */
 export function returnWaitingPrompt(sessionKey: string): string | undefined {
   const prompt = promptAt(sessionKey, "waiting")
   if (!prompt?.onSettled) return undefined

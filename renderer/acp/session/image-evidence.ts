@@ -1,34 +1,33 @@
 import type { AcpSessionUpdateEnvelope } from "../../../common/acp-events.ts"
 
 /**
- * Pictures of background tasks reach the page outside the conversation. Whoever brings them into the transcript
- * puts itself in `imageEvidence.source`; as long as nobody does, the calls are skipped.
+ * Images of background tasks reach the page outside of the conversation. The module that adds them to the timeline
+ * registers itself as `imageEvidence.source`. Without one, the calls are skipped.
  */
 export interface ImageEvidenceSource {
-  /** The session is shown from its beginning: what was known of its tasks no longer holds. */
+  /** Called when the session's timeline is built from scratch: what was known of its tasks is void. */
   sessionStarted(sessionKey: string): void
-  /** Updates of a session that isn't shown, to be looked at when it is. */
+  /** Updates of a session in the background. Their images are added when it is shown. */
   updatesInBackground(updates: readonly AcpSessionUpdateEnvelope[]): void
-  /** Updates that are now in the shown timeline. */
   updatesShown(updates: readonly AcpSessionUpdateEnvelope[]): void
-  /** The session is shown again, with all that came for it in the background. */
+  /** Adds the images that arrived before the session was shown. */
   sessionShown(sessionKey: string): void
-  /** Looks for pictures in the gateway's transcript. */
+  /** Searches the gateway's transcript for images. */
   readTranscript(request: {
     sessionKey: string
     messages: readonly unknown[]
-    /** The message that began the reply in question; without it, the whole session is. */
+    /** The prompt whose reply has just ended. Undefined after a load. */
     liveMessageId?: string
     isCurrent: () => boolean
   }): TranscriptImages
-  /** A task of the session's last reply hasn't delivered its picture yet. */
+  /** Whether a task of the shown session has yet to deliver its image. */
   hasOpenTasks(sessionKey: string): boolean
 }
 
 export interface TranscriptImages {
-  /** The paths and addresses of the pictures: they aren't shown a second time as files. */
+  /** Paths and URLs of the images, which must not be shown again as files. */
   candidates: ReadonlySet<string>
-  /** Brings the pictures into the timeline. */
+  /** Adds the images to the timeline. */
   project(): Promise<void>
 }
 

@@ -6,8 +6,9 @@ import type { KeptPrompt, SentPrompt } from "./types.ts"
 import { endUnsentNotice } from "./unsent-notice.ts"
 
 /**
- * Every prompt from the moment it is given until the chat's transcript has its answer. All that the page knows of its
- * way stands here and nowhere else. The composer has let go of it, so it also outlives the page.
+ * The outbox: holds every prompt from the moment it is submitted until the transcript has its reply. No other module
+ * stores a prompt's delivery state. Prompts survive a reload of the page, since the composer no longer has their
+ * text, but are `unclear` afterwards.
  */
 
 const {
@@ -22,7 +23,8 @@ const {
     const kept = { sessionKey, cwd, message, modelRef, media, messageId, sentAt }
     return stage === "withdrawn" ? { ...kept, stage } : kept
   },
-  // Earlier versions kept no time. Today `undefined` is kept for a prompt that went back to the composer.
+  // Earlier versions didn't store `sentAt`. Today an explicit `undefined` means that the prompt went back to the
+  // composer.
   fromKept: prompt => ({ sentAt: Date.now(), stage: "unclear", ...prompt }),
 })
 export const keptPrompts: ReadonlyMap<string, KeptPrompt> = prompts
@@ -54,7 +56,7 @@ export function forgetPrompt(messageId: string): void {
   changed(prompt.sessionKey)
 }
 
-/** With a chat its prompts go, and while it has one it isn't taken for an unused chat. */
+/** Deletes a chat's prompts with the chat. A chat that has some doesn't count as unused. */
 historyLoaders.add({
   forget: sessionKeys => {
     for (const { messageId } of sessionKeys.flatMap(promptsOf)) {
@@ -73,7 +75,7 @@ historyLoaders.add({
   },
 })
 
-/** The shown chat goes on under another number. What was sent before keeps the one that the host knows it by. */
+/** Moves the shown chat's prompts to a new generation. Sent prompts keep theirs, by which the host knows them. */
 export function movePrompts(sessionKey: string, generation: number): void {
   for (const { messageId, stage } of promptsOf(sessionKey)) {
     if (stage !== "sent") changePrompt(messageId, { generation })
@@ -85,7 +87,7 @@ export function showPromptsOf(sessionKey: string): void {
   if (activeSessionKey === sessionKey) setSession(viewOfPrompts(promptsOf(sessionKey), timings))
 }
 
-/** The disk has all that is kept by now when this settles. */
+/** Settles when all changes up to now are on disk. */
 export let promptsSaved: Promise<void> = Promise.resolve()
 
 function changed(sessionKey: string): void {

@@ -15,24 +15,24 @@ import { cancelSupplements } from "./transcript/supplement.ts"
 import type { KeptPrompt, SessionPlace } from "./types.ts"
 import { visit } from "./visit.ts"
 
-/** Shows a session that only this page knows yet. Its first prompt has the agent create it. */
+/** Shows a new session that only this page knows. The agent creates it with the first prompt. */
 export function prepareLocalSession(place: SessionPlace): void {
   leaveSession()
   imageEvidence.source?.sessionStarted(place.sessionKey)
   setSession(emptySession(place))
 }
 
-/** Loads the session that is shown once more. It stays as it is until the answer is there. */
+/** Reloads the shown session, which stays as it is until the response arrives. */
 export async function reloadSession(): Promise<void> {
   const { activeSessionKey: sessionKey, workspaceRoot, cwd, withoutFolder } = getSession()
   if (!sessionKey || !workspaceRoot || !cwd) return
   await loadSession({ sessionKey, workspaceRoot, cwd, ...(withoutFolder && { withoutFolder }) }, true)
 }
 
-/** True when the session is shown, false on failure or when another session was asked for meanwhile. */
+/** Returns false if it failed, or if another session was requested in the meantime. */
 export async function loadSession(request: AcpLoadRequest, isShownAlready = false): Promise<boolean> {
   const { sessionKey } = request
-  // The host sends a prompt only in the session that it has open: what was written for another one goes out first.
+  // The host accepts prompts only for the session that it has open, so prompts for the previous session go first.
   const before = keptPrompts.values().some(awaitsLoad) ? visit.arrival : undefined
   leaveSession()
   const { number } = visit
@@ -54,7 +54,7 @@ export async function loadSession(request: AcpLoadRequest, isShownAlready = fals
   }
   const cronUpdates = request.createIfMissing ? [] : await readCronHistory(sessionKey)
   if (isOvertaken()) return false
-  // A page that began anew while the reply was running.
+  // The page was reloaded during the reply, and lacks its beginning.
   const isUnknownRun =
     first.resumedActivePrompt === true && backgroundSessions.get(sessionKey)?.generation !== first.generation
   const answer = isUnknownRun ? await askToLoad({ ...request, replay: true }) : first
@@ -63,7 +63,7 @@ export async function loadSession(request: AcpLoadRequest, isShownAlready = fals
     endLoad(request, answer.error)
     return false
   }
-  // The answer holds all that was said before it.
+  // The replay includes these updates.
   if (isUnknownRun) visit.heldEvents = visit.heldEvents.filter(({ kind }) => kind !== "update")
   showLoadedSession(request, { answer, cronUpdates })
   followUnfinishedRun(request).catch(error =>
@@ -72,7 +72,7 @@ export async function loadSession(request: AcpLoadRequest, isShownAlready = fals
   return true
 }
 
-/** The host still has the session open as it was. */
+/** Called when a reload failed: the host still has the session open as it was. */
 function stayAsBefore({ sessionKey }: AcpLoadRequest): void {
   backgroundSessions.delete(sessionKey)
   setSession({ loading: false })
@@ -89,7 +89,9 @@ function leaveSession(): void {
 
 const awaitsLoad = ({ stage, generation }: KeptPrompt) => stage === "waiting" && generation === undefined
 
-/** Has the host open the session. When the user has left it meanwhile, what was written for it is sent all the same. */
+/**
+ * Makes the host open the session. If the user has left it by then, prompts that waited for it are sent all the same.
+ */
 async function arrive(
   request: AcpLoadRequest,
   before: Promise<unknown> | undefined,

@@ -12,7 +12,7 @@ export function addPermissionItem(
   const { toolCallId, title } = request.toolCall ?? {}
   return changeTimeline(timeline, draft => {
     draft.closeSegments()
-    // Asked again after a process died: the question that was withdrawn with it has no place any more.
+    // A question that is repeated after a process died replaces the cancelled one.
     for (const id of timeline.itemOrder) {
       const item = draft.item(id)
       const isWithdrawn = item?.kind === "permission" && item.status === "cancelled"
@@ -35,7 +35,7 @@ export function openPermission(timeline: AcpTimeline, requestId: string): AcpPer
   return item?.kind === "permission" && item.status === "pending" ? item : undefined
 }
 
-/** Changes the question as long as it is open. */
+/** Does nothing if the question is no longer open. */
 export function changeOpenPermission(
   timeline: AcpTimeline,
   requestId: string,
@@ -45,7 +45,7 @@ export function changeOpenPermission(
   return item ? changeTimeline(timeline, draft => draft.put({ ...item, ...change })) : timeline
 }
 
-/** Nobody waits for the answers any more. */
+/** To be called when nobody waits for the answers any more. */
 export function cancelOpenPermissions(timeline: AcpTimeline): AcpTimeline {
   return changeTimeline(timeline, draft => {
     for (const id of timeline.itemOrder) {

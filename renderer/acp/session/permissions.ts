@@ -5,10 +5,10 @@ import { hostAnswer } from "./host-answer.ts"
 import { changeOpenPermission, openPermission } from "./permission-items.ts"
 import { getSession, setSession } from "./state.ts"
 
-/** Stands for the user's refusal to choose. */
+/** The option id for closing the question without a choice. */
 export const permissionCancelled = "__cancelled__"
 
-/** The question stays open until the agent has taken the answer. */
+/** Sends the user's answer. The question stays open until the agent has accepted it. */
 export async function respondPermission(requestId: string, optionId: string): Promise<void> {
   const { activeSessionKey: sessionKey, generation, timeline } = getSession()
   const item = openPermission(timeline, requestId)
@@ -32,6 +32,6 @@ export async function respondPermission(requestId: string, optionId: string): Pr
     isOpen = openPermission(current, requestId) !== undefined
     return changeOpenPermission(current, requestId, change)
   })
-  // A question that its run has taken back needs no answer.
+  // If the run has withdrawn the question, the error doesn't matter.
   if (place === "shown") setSession({ error: answer.success || !isOpen ? null : answer.error })
 }

@@ -5,15 +5,15 @@ import { hasLaterQuestion } from "../timeline/segments.ts"
 import type { AcpMessagePart, AcpMessageSegment, AcpTimeline } from "../timeline/types.ts"
 import type { SentPrompt } from "./types.ts"
 
-/** Shows a prompt the moment it is given, as the agent's own copy of it will look. */
+/** Shows a prompt before the agent confirms it (an optimistic update), looking like the agent's own copy. */
 export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued = false } = {}): AcpTimeline {
   const { messageId } = prompt
   return changeTimeline(timeline, draft => {
     const known = findLastEcho(draft, messageId)
-    // The reply to a repeated prompt must not look like the reply to a later question.
+    // A repeated prompt moves to the end, or its reply would seem to answer a later question.
     const isOutOfPlace = known !== undefined && hasLaterQuestion(draft, known.id)
     if (isOutOfPlace && known.optimistic) draft.remove(known.id)
-    // What the agent has of it already stays: it is asked a second time then.
+    // The agent's own copy stays in its place, and the repeated prompt gets a new one.
     const isNew = !known || (isOutOfPlace && !known.optimistic)
     const segmentIndex = isNew ? draft.segmentCount(messageId) : known.segmentIndex
     const id = isNew ? `${messageId}:${segmentIndex}` : known.id
@@ -23,7 +23,7 @@ export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued =
       role: "user",
       messageId,
       segmentIndex,
-      // What the transcript has of a prompt can name files that the prompt itself no longer does.
+      // The transcript's copy can name files that the prompt itself no longer does.
       ...(known && !prompt.media ? withoutEcho(known) : promptContent(prompt)),
       userPromptTextBlocksOptimistic: true,
       blockCount: 0,
@@ -35,7 +35,7 @@ export function showPrompt(timeline: AcpTimeline, prompt: SentPrompt, { queued =
   })
 }
 
-/** A question can have been asked more than once. */
+/** Returns the newest copy, since a prompt can have been sent more than once. */
 function findLastEcho(draft: TimelineDraft, messageId: string): AcpMessageSegment | undefined {
   for (let index = draft.segmentCount(messageId) - 1; index >= 0; index--) {
     const item = draft.item(`${messageId}:${index}`)
@@ -72,7 +72,7 @@ function promptParts({ messageId, media = [] }: SentPrompt, text: string): AcpMe
   return text || files.length === 0 ? [{ kind: "markdown", text }, ...files] : files
 }
 
-/** Takes a refused prompt back. */
+/** Removes the newest copy of a prompt that goes back to the composer. */
 export function removePrompt(timeline: AcpTimeline, messageId: string): AcpTimeline {
   return changeTimeline(timeline, draft => {
     const question = findLastEcho(draft, messageId)
@@ -83,7 +83,7 @@ export function removePrompt(timeline: AcpTimeline, messageId: string): AcpTimel
   })
 }
 
-/** If only the beginning of one. */
+/** Whether at least the beginning of a reply follows the prompt. */
 export function hasReply({ itemOrder, itemsById }: AcpTimeline, messageId: string): boolean {
   const isQuestion = (id: string) => {
     const item = itemsById.get(id)

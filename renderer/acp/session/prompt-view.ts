@@ -3,7 +3,7 @@ import type { AcpSessionState, KeptPrompt, PromptDelivery } from "./types.ts"
 
 type Timings = AcpSessionState["turnTimingsByUserMessageId"]
 
-/** What the page shows of the prompts of its chat. */
+/** Derives the state that the page shows from the prompts of its chat. */
 export function viewOfPrompts(prompts: readonly KeptPrompt[], timings: Timings) {
   const sent = prompts.find(({ stage }) => stage === "sent")
   const run = sent?.run

@@ -15,14 +15,16 @@ export async function sendPrompt(prompt: AcpPrompt): Promise<boolean> {
   return submit({ ...prompt, messageId, sentAt: Date.now(), stage: "waiting", goesBack: true })
 }
 
-/** Sends a prompt again that is shown as failed. */
 export async function retryPrompt(messageId: string): Promise<boolean> {
   const prompt = keptPrompts.get(messageId)
   if (prompt?.stage !== "failed") return false
   return submit({ ...prompt, sentAt: prompt.sentAt ?? Date.now(), stage: "waiting", goesBack: false })
 }
 
-/** The same words once more after they were refused: the gateway has them already, and shall not have them twice. */
+/**
+ * Finds the last prompt if it failed or was rejected, and has the same content. With the same id, the gateway doesn't
+ * store it twice.
+ */
 function findRefused({ sessionKey, message, media = [] }: AcpPrompt): KeptPrompt | undefined {
   const last = promptsOf(sessionKey).at(-1)
   const ids = (files: typeof media = []) => files.map(({ stagingId }) => stagingId).join()
@@ -45,30 +47,30 @@ async function submit(prompt: KeptPrompt): Promise<boolean> {
   return true
 }
 
-/** A reply runs, or the host hasn't yet answered the prompt before. */
+/** Whether a reply is running, or the host has yet to answer the last prompt. */
 const isBusy = (sessionKey: string) => promptsOf(sessionKey).some(one => one.isOpen || isReplyGoing(one))
 
 function wait(prompt: KeptPrompt): void {
   const { sessionKey, messageId } = prompt
   const { generation, timeline } = getSession()
-  // One that is repeated is the newest again.
+  // A repeated prompt becomes the newest one.
   forgetPrompt(messageId)
   keepPrompt(prompt)
   setTimeline(showPrompt(timeline, prompt, { queued: true }), { error: null })
   trace("prompt:queued", "prompt", { sessionKey, generation }, { messageId })
 }
 
-/** Sends what waits in the session, once the session is shown and nothing runs in it. */
+/** Sends the queued prompt if its session is shown and idle. */
 export function sendWaitingPrompt(sessionKey: string): void {
   const { activeSessionKey, loading, cancelling, generation } = getSession()
   if (activeSessionKey !== sessionKey) giveUpWaiting(sessionKey)
   else if (!loading && !cancelling) sendWaitingUnder(sessionKey, generation)
 }
 
-/** The same for a session that the host has open, whether the page shows it or not. */
+/** Sends the queued prompt if its session is idle. The host must have the session open; the page needn't show it. */
 export function sendWaitingUnder(sessionKey: string, generation: number): void {
   const prompt = promptAt(sessionKey, "waiting")
-  // A chat's reply ends when it is deleted. The next prompt would bring the chat back.
+  // Deleting a chat ends its reply. The next prompt would create the chat again.
   if (deletingSessions.has(sessionKey)) return
   if (!prompt || isBusy(sessionKey) || (prompt.generation ?? generation) !== generation) return
   trace("prompt:dequeued", "prompt", { sessionKey, generation }, { messageId: prompt.messageId })
@@ -82,12 +84,12 @@ async function deliver(prompt: KeptPrompt, generation: number): Promise<boolean>
   return isAccepted
 }
 
-/** The reply has ended behind another chat, and what waits is sent only while its own is shown. */
+/** Marks the queued prompt as failed if the reply before it has ended while another chat is shown. */
 function giveUpWaiting(sessionKey: string): void {
   const prompt = promptAt(sessionKey, "waiting")
-  // Without a number it goes out when its chat is loaded.
+  // Without a generation, it is sent when its chat is loaded.
   if (prompt?.generation === undefined || isBusy(sessionKey)) return
-  // A chat's reply also ends when it is deleted.
+  // A chat that is being deleted needs no notice of its unsent prompt.
   if (deletingSessions.has(sessionKey)) return
   changeTimelineOf(prompt, timeline => showPrompt(timeline, prompt))
   changePrompt(prompt.messageId, { stage: "failed", error: "chat:acp.promptRetryFailed" })

@@ -11,10 +11,9 @@ import { getSession } from "./state.ts"
 import type { KeptPrompt } from "./types.ts"
 import { holdEvents } from "./updates.ts"
 
-/** Takes the host's report on the run of a prompt. */
 export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
   const { sessionKey } = report
-  // What came before it may be held too.
+  // Held back while the session loads, like the events before it.
   if (!backgroundSessions.has(sessionKey) && holdEvents([{ kind: "recovery", envelope: report }])) return
   const prompt = findPrompt(report)
   if (!prompt) return
@@ -26,29 +25,29 @@ export function applyRecoveryEnvelope(report: AcpRunRecoveryEnvelope): void {
   if (!isRunActive(report)) sendWaitingPrompt(sessionKey)
 }
 
-/** A report on an attempt that a newer one has replaced concerns none. */
+/** Returns undefined if the report is about an attempt that a newer one has replaced. */
 function findPrompt(report: AcpRunRecoveryEnvelope): KeptPrompt | undefined {
   const prompt = promptAt(report.sessionKey, "sent")
   if (prompt?.generation !== report.generation) return undefined
   const { messageId, promptAttemptId } = prompt
-  // Begun by an earlier page: its place is all that is known for sure.
+  // Sent before the page was reloaded: only its session and generation are known.
   if (!promptAttemptId) return prompt
-  // The host leaves the attempt's id out when it never got one.
+  // The host omits the attempt's id if it never got one.
   const isSame = (report.promptAttemptId ?? promptAttemptId) === promptAttemptId
   return isSame && report.messageId === messageId ? prompt : undefined
 }
 
 const recentMessages = 100
-/** A process that dies of this very prompt must not get it for ever. */
+/** Limits the retries of a prompt that crashes the process each time. */
 const mostResendings = 3
 
-/** The gateway knows nothing of the run, or could not be asked. Nobody can confirm anything then. */
+/** Whether the gateway doesn't know the run, or couldn't be asked: there is nothing for the user to confirm. */
 const isLost = ({ state, reason = "" }: AcpRunRecoveryEnvelope) =>
   state === "blocked" && /^recovery_(not_found|failed)/.test(reason)
 
 /**
- * The prompt may have been on its way when a process died. Sent again under the same message id it is answered once,
- * whatever the gateway has of it and its reply.
+ * Sends a prompt again that may have been lost when a process died. With the same message id this is idempotent: it is
+ * answered once, whatever the gateway already has.
  */
 async function sendAgain(prompt: KeptPrompt, report: AcpRunRecoveryEnvelope): Promise<void> {
   const { sessionKey, messageId, promptAttemptId } = prompt
@@ -64,7 +63,7 @@ async function sendAgain(prompt: KeptPrompt, report: AcpRunRecoveryEnvelope): Pr
   } else repeat(current)
 }
 
-/** The user confirms that the shown chat's run goes on, whatever a command that was cut off has done. */
+/** Resumes the shown chat's run after the user has confirmed it: an interrupted command may have had any effect. */
 export function continueRun(): void {
   const { activeSessionKey } = getSession()
   const prompt = activeSessionKey && promptAt(activeSessionKey, "sent")
@@ -74,7 +73,7 @@ export function continueRun(): void {
 function repeat(prompt: KeptPrompt): void {
   const { sessionKey, messageId, resendings = 0 } = prompt
   changeTimelineOf(prompt, timeline => showPrompt(timeline, prompt, { queued: true }))
-  // Also when its chat is shown again only later.
+  // Without a generation, it is also sent if its chat is shown again only later.
   const again = { stage: "waiting", generation: undefined, run: undefined, goesBack: false } as const
   changePrompt(messageId, { ...again, resendings: resendings + 1 })
   sendWaitingPrompt(sessionKey)

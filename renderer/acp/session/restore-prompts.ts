@@ -7,8 +7,8 @@ import { endUnsentNotice } from "./unsent-notice.ts"
 import { hideWithdrawn } from "./withdrawn-prompts.ts"
 
 /**
- * Brings a session's prompts in line with what the host has loaded of it. Those that the agent never got are shown again:
- * one that is still to be sent, the others for the user to repeat. What became of the rest stands in the transcript.
+ * Reconciles a session's prompts with what the host has loaded. Prompts that never reached the agent are shown again:
+ * one as queued, the others as failed. The transcript tells what became of the rest.
  */
 export function restorePrompts(sessionKey: string): void {
   for (const prompt of promptsOf(sessionKey)) {
@@ -23,7 +23,7 @@ export function restorePrompts(sessionKey: string): void {
       showAgain({ ...prompt, stage: "failed" })
       changePrompt(messageId, {
         stage: "failed",
-        // Coming back to this load, its copy on the page is no sign that the agent has it.
+        // Otherwise the copy just added would prove that the agent has the prompt, if this load is shown again.
         generation: getSession().generation,
         error: error || "chat:acp.promptRetryFailed",
         run: undefined,
@@ -34,7 +34,7 @@ export function restorePrompts(sessionKey: string): void {
 
 function isOfThisLoad({ stage, generation, run }: KeptPrompt): boolean {
   if (generation === getSession().generation || (stage === "waiting" && generation === undefined)) return true
-  // A run that waits for the user to confirm it can still end.
+  // A blocked run is followed across loads: it can still end, or be confirmed by the user.
   return stage === "sent" && run?.state === "blocked"
 }
 

@@ -4,7 +4,7 @@ export function isRunActive({ state }: AcpRunRecoveryEnvelope): boolean {
   return state === "recovering" || state === "running"
 }
 
-/** How agents name the end of a reply that nobody broke off. */
+/** Reasons that agents give for the normal end of a reply. */
 const normalEnds = new Set(["stop", "end_turn", "completed", "done"])
 
 export function isBrokenOff({ state, reason }: AcpRunRecoveryEnvelope): boolean {

@@ -8,17 +8,16 @@ import { trace } from "./trace.ts"
 import { supplementTurn } from "./transcript/supplement.ts"
 import type { KeptPrompt } from "./types.ts"
 
-/** Takes a report on the run of a prompt that was sent. */
 export function applyRun({ messageId }: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
   const prompt = keptPrompts.get(messageId)
-  // A run that needs the user's confirmation doesn't go on by itself.
+  // A run that needs the user's confirmation doesn't continue by itself.
   if (!prompt || (prompt.run?.state === "blocked" && isRunActive(run))) return
   if (!isRunActive(run)) finishTiming(prompt)
   changePrompt(messageId, { run })
-  // The host has withdrawn the run's questions. Those that still matter are asked again.
+  // The host has withdrawn the run's questions. The agent repeats those that still matter.
   const place = run.state === "running" ? undefined : changeTimelineOf(prompt, cancelOpenPermissions)
   if (run.state === "terminal") endRun(prompt, run)
-  // Otherwise the prompt's own answer does the rest.
+  // If the host has yet to answer the prompt, `endTurn` does this.
   if (place === "shown" && !isRunActive(run) && !prompt.isOpen) {
     supplementTurn({ sessionKey: prompt.sessionKey, generation: getSession().generation }, messageId)
   }
@@ -27,15 +26,15 @@ export function applyRun({ messageId }: KeptPrompt, run: AcpRunRecoveryEnvelope)
 function endRun(prompt: KeptPrompt, run: AcpRunRecoveryEnvelope): void {
   const { sessionKey, messageId, isOpen, onRunEnd } = prompt
   if (isBrokenOff(run)) {
-    // Most reasons are codes, and some a failure in words.
+    // Most reasons are codes, some are messages.
     const error = run.reason?.includes(" ") ? run.reason : "chat:acp.runCancelled"
     const { activeSessionKey, cancelling } = getSession()
     changePrompt(messageId, { stage: "failed", error, run: undefined })
     trace("prompt:cancelled", "prompt", run, { messageId })
-    // To whoever has just stopped the reply it is no news.
+    // A user who has just stopped the reply needs no error.
     if (activeSessionKey === sessionKey && !cancelling) setSession({ error })
   } else if (!isOpen) forgetPrompt(messageId)
-  // As long as the prompt has no answer, the host still counts it as running.
+  // Until the host has answered the prompt, a load continues from the background copy.
   if (!isOpen) forgetBackground(prompt)
   onRunEnd?.()
 }

@@ -18,11 +18,11 @@ type LoadAnswer = Extract<AcpLoadResult, { success: true }>
 
 interface Loaded {
   answer: LoadAnswer
-  /** What a scheduled task wrote, for a session that the agent knows nothing of. */
+  /** What a scheduled task wrote, in case the agent doesn't know the session. */
   cronUpdates?: readonly SessionUpdate[]
 }
 
-/** Shows what the host has loaded, together with what went on in the background. */
+/** Shows the loaded session, merged with its background updates. */
 export function showLoadedSession(request: AcpLoadRequest, { answer, cronUpdates = [] }: Loaded): void {
   const { sessionKey } = request
   const known = backgroundSessions.get(sessionKey)
@@ -48,7 +48,7 @@ export function showLoadedSession(request: AcpLoadRequest, { answer, cronUpdates
   sendWaitingPrompt(sessionKey)
 }
 
-/** What the host has loaded. A session whose reply still runs goes on from what was heard of it in the background. */
+/** Builds the session's state from the response. If its reply is still running, continues from the background copy. */
 export function contentOfLoaded(sessionKey: string, answer: LoadAnswer): SessionContent {
   const known = backgroundSessions.get(sessionKey)
   const generation = answer.generation ?? known?.generation ?? getSession().generation

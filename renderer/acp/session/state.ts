@@ -20,11 +20,10 @@ const initialSession: AcpSessionState = {
   promptDeliveries: {},
 }
 
-/** The session that is shown. Its actions join it in `store.ts`. */
+/** The shown session. `useAcpSessionStore` adds its actions. */
 export const sessionStore = create<AcpSessionState>()(() => initialSession)
 export const { getState: getSession, setState: setSession } = sessionStore
 
-/** A session of which nothing is known yet. */
 export function emptySession(place: SessionPlace): AcpSessionState {
   const { sessionKey, workspaceRoot, cwd, withoutFolder = false } = place
   const { generation } = getSession()
@@ -39,7 +38,7 @@ export function emptySession(place: SessionPlace): AcpSessionState {
   }
 }
 
-/** Whether what belongs to this load of the session changes what is shown. */
+/** Whether this generation of the session is shown and loaded. */
 export function isShown(sessionKey: string, generation: number): boolean {
   const session = getSession()
   return !session.loading && session.activeSessionKey === sessionKey && session.generation === generation

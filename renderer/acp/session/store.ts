@@ -7,7 +7,7 @@ import { applyRecoveryEnvelope, continueRun } from "./recovery.ts"
 import { sessionStore, setSession } from "./state.ts"
 import type { AcpSessionActions, AcpSessionStore } from "./types.ts"
 import { applyPermissionRequest, applyUpdates } from "./updates.ts"
-// Follows every chat from its first load on.
+// These follow every chat from its first load on.
 import "../images/index.ts"
 import "./written-elsewhere.ts"
 
@@ -26,12 +26,11 @@ const actions: AcpSessionActions = {
 }
 
 /**
- * The chat that is shown, and what can be done with it. The actions work on the state, so they join it here.
+ * The shown chat with its actions, which are added here to avoid an import cycle.
  *
- * `state.ts` holds what is shown, `background.ts` the sessions behind it, and `kept-prompts.ts` every prompt until it is
- * answered. `load.ts` goes from one session to another. `prompts.ts` says when a prompt goes out, `deliver-prompt.ts`
- * sees it through, and `runs.ts` tells how its reply fares. What the host tells by itself comes through `events.ts`, in
- * its order.
+ * `state.ts` holds the shown session, `background.ts` others with work in progress, and `kept-prompts.ts` every prompt
+ * until it is answered. `load.ts` switches between sessions. `prompts.ts` decides when a prompt is sent,
+ * `deliver-prompt.ts` sends it, and `runs.ts` tracks its reply. The host's events arrive in order through `events.ts`.
  */
 export const useAcpSessionStore = sessionStore as unknown as UseBoundStore<StoreApi<AcpSessionStore>>
 useAcpSessionStore.setState(actions)

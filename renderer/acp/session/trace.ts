@@ -5,7 +5,7 @@ interface Traced {
   generation: number
 }
 
-/** Leaves a line in the host's trace, for whoever looks for the reason of a fault. Its own failure is none. */
+/** Writes to the host's trace log, for debugging. Errors are ignored. */
 export function trace(
   event: string,
   direction: "prompt" | "projection",

@@ -6,7 +6,7 @@ import type {
 import type { AcpTimeline } from "../timeline/types.ts"
 
 export interface TurnTiming {
-  /** Measured here, or read from the gateway's transcript. */
+  /** Measured by this page, or read from the gateway's transcript. */
   source: "live" | "transcript"
   status: "running" | "complete"
   startedAtMs?: number
@@ -22,7 +22,7 @@ export interface PromptMedia {
   mimeType: string
 }
 
-/** What the composer hands over; every sending of it gets an attempt id of its own. */
+/** What the composer submits. */
 export interface AcpPrompt {
   sessionKey: string
   cwd: string
@@ -34,48 +34,50 @@ export interface AcpPrompt {
 
 export interface SentPrompt extends AcpPrompt {
   messageId: string
-  /** Milliseconds. Nothing for one that went back to the composer: only a prompt that stands in its chat makes it one. */
+  /**
+   * Milliseconds. Undefined if the prompt went back to the composer: such a prompt alone doesn't put its chat into the
+   * list.
+   */
   sentAt?: number
 }
 
-/** What the page knows of a prompt on its way. `kept-prompts.ts` has them all. */
+/** A prompt with its delivery state. `keptPrompts` holds all of them. */
 export interface KeptPrompt extends SentPrompt {
   /**
-   * - waiting: goes out as soon as its chat is open and nothing runs in it.
-   * - sent: the host has it. `run` says how it fares once that is not simply well.
-   * - failed: shown as such, for the user to repeat.
-   * - returned: refused, and back in the composer. Sent again it is still the same message.
-   * - withdrawn: returned, and another one was sent in its place. Of both, the chat shows only that one.
-   * - unclear: an earlier page or load left it behind. The transcript tells what became of it.
+   * - waiting: queued until its chat is loaded and idle.
+   * - sent: the host has it. `run` is set once the run is lost, blocked or over.
+   * - failed: shown as failed, for the user to retry.
+   * - returned: rejected, and back in the composer. Sent again unchanged, it keeps its message id.
+   * - withdrawn: returned, then replaced by another prompt. The chat shows only the other one.
+   * - unclear: left behind by an earlier page or load, or by a later prompt. The transcript tells what became of it.
    */
   stage: "waiting" | "sent" | "failed" | "returned" | "withdrawn" | "unclear"
-  /** The load of the chat that it belongs to; without one, whichever comes next. */
+  /** The load of the chat that it belongs to. If absent, the next one. */
   generation?: number
-  /** Each sending has one of its own. None for a prompt whose answer goes to an earlier page. */
+  /** New for each attempt. Undefined if the response goes to an earlier page. */
   promptAttemptId?: string
   startedAtMs?: number
-  /** The host's answer to the sending hasn't come. */
+  /** The host has yet to answer it. */
   isOpen?: boolean
   run?: AcpRunRecoveryEnvelope
   error?: string
-  /** Read from the transcript, where it is kept already. */
+  /** Read from the transcript, so it needn't be stored. */
   isFromTranscript?: boolean
-  /** How often the page has sent it again by itself. */
+  /** How often it was sent again to recover its run. */
   resendings?: number
-  /** The composer takes it back when it is refused. */
+  /** The composer takes it back if it is rejected. */
   goesBack?: boolean
-  /** Called when the first sending is over. */
+  /** Called after the first attempt. */
   onSettled?: (isAccepted: boolean) => void
-  /** Called when a report tells the end of the run. */
   onRunEnd?: () => void
 }
 
-/** The chat that is shown. */
+/** The shown chat. */
 export interface AcpSessionState {
   activeSessionKey: string | null
   workspaceRoot: string | null
   cwd: string | null
-  /** It was loaded to be read: its folder is gone. */
+  /** The chat's folder is gone, so it can only be read. */
   withoutFolder: boolean
   generation: number
   loading: boolean
@@ -99,11 +101,11 @@ export interface SessionPlace {
 
 export interface AcpSessionActions {
   prepareLocalSession(place: SessionPlace): void
-  /** True when the session is shown, false on failure or when a newer load overtook this one. */
+  /** Returns false if it failed, or if a newer load replaced this one. */
   loadSession(place: SessionPlace & { createIfMissing?: boolean }): Promise<boolean>
   /**
-   * Takes a prompt for the session that is shown, also while it is still being loaded. Settles at the end of the whole
-   * turn, or at once when the prompt has to wait for another. False when the prompt has to be given again.
+   * Accepts a prompt for the shown session, even while it is loading. Settles at the end of the turn, or at once if
+   * another prompt has to finish first. Returns false if it has to be submitted again.
    */
   sendPrompt(prompt: AcpPrompt): Promise<boolean>
   retryPrompt(messageId: string): Promise<boolean>

@@ -3,7 +3,7 @@ import { keepPrompt, keptPrompts, promptAt } from "./kept-prompts.ts"
 import { getSession } from "./state.ts"
 import type { KeptPrompt } from "./types.ts"
 
-/** The reply that runs in the shown session was asked for by an earlier page: from now on this one follows it. */
+/** Marks the last question as sent: its reply is still running, but was requested before the page was reloaded. */
 export function adoptUnknownRun(sessionKey: string): void {
   const { generation } = getSession()
   if (promptAt(sessionKey, "sent")?.generation === generation) return
@@ -18,7 +18,7 @@ export function adoptUnknownRun(sessionKey: string): void {
   })
 }
 
-/** What the user wrote in the shown session. */
+/** Returns the user's messages in the shown session. */
 export function questions(): AcpMessageSegment[] {
   const { itemOrder, itemsById } = getSession().timeline
   return itemOrder.flatMap(id => {
@@ -27,7 +27,7 @@ export function questions(): AcpMessageSegment[] {
   })
 }
 
-/** A prompt as the transcript has it. */
+/** Recreates a prompt from its message in the transcript. */
 export function promptOf(
   sessionKey: string,
   question: AcpMessageSegment | undefined,

@@ -4,7 +4,7 @@ import { typedPrompt } from "../../chat-state/message-text/typed-prompt.ts"
 import { openSession } from "../../core/chat-list/open-session.ts"
 import type { KeptPrompt } from "./types.ts"
 
-/** Its user has gone to another chat and takes the message for sent: this stays until they have seen it. */
+/** Shows an error without a timeout: users who have switched to another chat take the message for sent. */
 export function tellUnsent({ sessionKey, messageId, message, media = [] }: KeptPrompt): void {
   toast.error(i18next.t("chat:acp.promptRetryFailed"), {
     id: messageId,
@@ -15,5 +15,5 @@ export function tellUnsent({ sessionKey, messageId, message, media = [] }: KeptP
   })
 }
 
-/** The chat itself tells it now, or is gone. */
+/** To be called when the chat shows the failure itself, or is gone. */
 export const endUnsentNotice = (messageId: string) => void toast.dismiss(messageId)

@@ -9,7 +9,6 @@ import { visit } from "./visit.ts"
 
 type Updates = readonly AcpSessionUpdateEnvelope[]
 
-/** Folds updates into the sessions that they belong to, all of a session at once. */
 export function applyUpdates(updates: Updates): void {
   const bySession = Map.groupBy(updates, ({ sessionKey, generation }) => `${generation} ${sessionKey}`)
   for (const envelopes of bySession.values()) applyToSession(envelopes)
@@ -27,7 +26,7 @@ export function applyPermissionRequest(envelope: AcpPermissionRequestEnvelope): 
   if (!place) holdEvents([{ kind: "permission", envelope }])
 }
 
-/** Keeps what belongs to the session being loaded until it is there. Anything else is out of date. */
+/** Holds events back while their session loads. Returns false if it isn't loading. */
 export function holdEvents(events: readonly HostEvent[]): boolean {
   const { loading, activeSessionKey } = getSession()
   if (!loading || events[0]?.envelope.sessionKey !== activeSessionKey) return false

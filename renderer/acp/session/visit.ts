@@ -1,10 +1,13 @@
 import type { HostEvent } from "./event-queue.ts"
 
 export const visit = {
-  /** Counts the sessions that were shown: an answer to an older visit changes nothing. */
+  /** Changes each time a session is shown. Responses to requests from before are outdated. */
   number: 0,
-  /** What came for the session while it was being loaded. */
+  /** Events that arrived while the session was loading. */
   heldEvents: [] as HostEvent[],
-  /** Settles when the host has answered the latest load, and has got what was written for its chat meanwhile. */
+  /**
+   * Settles when the host has answered the latest load. If the user has left that session, its waiting prompt is on its
+   * way by then.
+   */
   arrival: Promise.resolve() as Promise<unknown>,
 }

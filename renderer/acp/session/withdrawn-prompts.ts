@@ -5,14 +5,17 @@ import { changePrompt } from "./kept-prompts.ts"
 import { hasReply } from "./prompt-echo.ts"
 import type { KeptPrompt } from "./types.ts"
 
-/** Another one is sent in place of a prompt that went back to the composer, perhaps on an earlier page. */
+/** Hides a prompt that went back to the composer, perhaps before a reload, when another one replaces it. */
 export function withdrawPrompt({ sessionKey, messageId }: KeptPrompt, generation: number): void {
-  // The transcript has it for ever, and so the page has to know of it for ever.
+  // The transcript keeps the prompt forever, so its id has to be stored forever as well.
   changePrompt(messageId, { stage: "withdrawn", message: "", media: undefined, error: undefined })
   changeTimelineOf({ sessionKey, generation }, timeline => hideWithdrawn(timeline, messageId))
 }
 
-/** It stays in the timeline: the gateway counts it among the turns. One that was answered all the same is shown. */
+/**
+ * Hides a prompt without removing it, since the gateway counts it among the turns. If it was answered after all, it
+ * stays visible.
+ */
 export function hideWithdrawn(timeline: AcpTimeline, messageId: string): AcpTimeline {
   if (hasReply(timeline, messageId)) return timeline
   return changeTimeline(timeline, draft => {

@@ -6,8 +6,8 @@ import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, sessionStore } from "./state.ts"
 
 /**
- * Chats in which somebody wrote past this page: a messenger, a task, or the user on the other chat page. The agent
- * tells nothing of it before the session is loaded again.
+ * Chats that were written to from elsewhere: a messenger, a task, or the other chat page. The agent reports this only
+ * when the session is loaded again.
  */
 const outdated = new Set<string>()
 
@@ -16,7 +16,7 @@ const isShown = () => useSettingsStore.getState().chatRuntime === "acp"
 function bringUpToDate(): void {
   const { activeSessionKey: key, loading } = getSession()
   if (!key || !outdated.has(key) || !isShown() || useChatStore.getState().currentSessionKey !== key) return
-  // Once the prompt has its answer, this is called again.
+  // This is called again when the prompt has been answered.
   if (
     loading ||
     promptsOf(key).some(prompt => prompt.isOpen || prompt.stage === "waiting" || isReplyGoing(prompt))
@@ -32,7 +32,7 @@ useChatStore.subscribe(({ runtimeRuns }, { runtimeRuns: before }) => {
   if (runtimeRuns === before) return
   for (const run of Object.values(runtimeRuns)) {
     const { sessionKey, origin = "acp" } = run
-    // The origin is told when the run has ended.
+    // The origin is known once the run has ended.
     if (sessionKey && origin !== "acp" && !before[run.runId]?.origin) outdated.add(sessionKey)
   }
   bringUpToDate()
@@ -41,7 +41,7 @@ useChatStore.subscribe(({ runtimeRuns }, { runtimeRuns: before }) => {
 useSettingsStore.subscribe(({ chatRuntime }, before) => {
   if (chatRuntime !== "acp" || before.chatRuntime === "acp") return
   const { currentSessionKey: key, sessions } = useChatStore.getState()
-  // A reply that began on the other page may still run.
+  // A reply that began on the other page may still be running.
   if (!sessions.find(session => session.key === key)?.createdLocally) outdated.add(key)
   bringUpToDate()
 })

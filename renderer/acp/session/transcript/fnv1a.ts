@@ -1,4 +1,4 @@
-/** A short, steady name for a text: 32-bit FNV-1a over its UTF-16 units. */
+/** The 32-bit FNV-1a hash of a text's UTF-16 units. */
 export function fnv1aHex(text: string): string {
   let hash = 2166136261
   for (let index = 0; index < text.length; index++) {

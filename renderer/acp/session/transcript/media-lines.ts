@@ -1,10 +1,10 @@
 export interface MediaLine {
-  /** The line's number in the text, from 0. */
+  /** Counted from 0. */
   line: number
   uri: string
 }
 
-/** The files that a reply names on lines of their own, as "MEDIA:/some/file". Code is no such line. */
+/** Finds the files that a reply names on lines of their own, such as `MEDIA:/some/file`. Ignores code blocks. */
 export function findMediaLines(text: string, executionCwd: string): MediaLine[] {
   return linesOutsideCodeFences(text).flatMap(({ line, text }) => {
     const uri = parseMediaLine(text, executionCwd)
@@ -31,7 +31,7 @@ function linesOutsideCodeFences(text: string): { line: number; text: string }[] 
 
 const maxLength = 4096
 
-/** The path or address that the line names. */
+/** Returns the path or URL that a line names. */
 export function parseMediaLine(line: string, executionCwd: string): string | undefined {
   const named = /^\s*media:\s*(\S.*?)\s*$/i.exec(line)?.[1]
   const value = named && unquote(named)

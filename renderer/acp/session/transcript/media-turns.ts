@@ -13,17 +13,16 @@ export interface MediaCandidate {
   evidenceId: string
   transcriptMessageId?: string
   uri: string
-  /** Its place among the files of the turn. */
+  /** Its index among the files of the turn. */
   order: number
 }
 
 export interface TranscriptTurn {
   key: string
-  /** The user's message and all that follows up to the next one. */
+  /** The user's message and everything up to the next one. */
   messages: readonly Record<string, unknown>[]
 }
 
-/** Cuts the gateway's transcript at the user's messages. */
 export function collectTranscriptTurns(messages: readonly unknown[]): TranscriptTurn[] {
   const turns: Record<string, unknown>[][] = []
   for (const message of messages.map(asRecord)) {
@@ -35,7 +34,7 @@ export function collectTranscriptTurns(messages: readonly unknown[]): Transcript
   return turns.map((messages, index) => ({ key: keys[index]!, messages }))
 }
 
-/** Said between the gateway's tasks and the agent: neither a question nor an answer. */
+/** Whether a message was exchanged between the gateway's tasks and the agent, and is no part of the conversation. */
 export function isInterSession(message: unknown): boolean {
   const { content, provenance } = asRecord(message) ?? {}
   return isInterSessionUserMessage({ content, provenance })
@@ -45,7 +44,7 @@ const roleOf = ({ role }: Record<string, unknown>) => asText(role)?.toLowerCase(
 
 interface Options {
   executionCwd: string
-  /** Pictures that are shown as such. */
+  /** Paths and URLs that are shown as images, not as files. */
   suppressed?: ReadonlySet<string>
 }
 
@@ -76,7 +75,10 @@ export interface MediaTurn {
   candidates: MediaCandidate[]
 }
 
-/** Finds the turns of the timeline that the files belong to: all of them, or the one that began with a message. */
+/**
+ * Finds the timeline's turns that the files belong to, or only the one that `liveMessageId` began. Skips ambiguous
+ * matches.
+ */
 export function matchMediaTurns(
   timeline: AcpTimeline,
   mediaTurns: readonly MediaTurn[],

@@ -13,7 +13,7 @@ import { fnv1aHex } from "./fnv1a.ts"
 import type { MediaCandidate } from "./media-turns.ts"
 import type { TranscriptReading } from "./read-transcript.ts"
 
-/** Shows a file that a reply names, at the end of its turn. */
+/** Adds a file that a reply names to the end of its turn. */
 export async function projectMedia(
   reading: TranscriptReading,
   turnId: string,
@@ -54,7 +54,7 @@ export async function projectMedia(
     result,
   })
   setSession({ timeline })
-  // The same file may be there already, from the conversation itself.
+  // The conversation itself may already show the same file.
   const attachmentCount = partsOf(timeline.itemsById.get(`${messageId}:0`)).length
   if (attachmentCount > 0) record("projection-appended", "projected", { attachmentCount })
   else record("projection-deduped", "identity-priority", { attachmentCount })

@@ -4,12 +4,11 @@ import type { ChatMessage } from "../../../chat-state/types.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { trace } from "../trace.ts"
 
-/** One look into the transcript. */
 export interface TranscriptReading {
   id: number
   sessionKey: string
   generation: number
-  /** The message whose turn it is about; without it, all turns. */
+  /** The id of the prompt whose turn is supplemented. If absent, all turns are. */
   liveMessageId?: string
   isCurrent(): boolean
 }
@@ -21,7 +20,7 @@ export interface Transcript {
 
 const limit = 1000
 
-/** Reads what the gateway wrote of the session. Nothing when it can't be read, or isn't wanted any more. */
+/** Reads the gateway's transcript of the session. Returns undefined if that failed, or if the result is outdated. */
 export async function readTranscript(reading: TranscriptReading): Promise<Transcript | undefined> {
   const { sessionKey, liveMessageId } = reading
   const record = (event: string, reason?: string) =>
@@ -32,7 +31,7 @@ export async function readTranscript(reading: TranscriptReading): Promise<Transc
   record("history-request-started", liveMessageId ? "live" : "historical")
   const [history, durations] = await Promise.allSettled([
     hostApi.sessions.history({ sessionKey, limit }),
-    // A running page measures its own turns.
+    // The page itself measures the turns that it follows.
     liveMessageId ? undefined : hostApi.sessions.turnTimings({ sessionKey, limit }),
   ])
   const timings =

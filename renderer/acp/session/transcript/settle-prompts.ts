@@ -4,8 +4,8 @@ import { getSession } from "../state.ts"
 import { promptOf, questions } from "../unknown-run.ts"
 
 /**
- * The transcript knows which replies were cut off or failed, also when nobody was there any more to tell the page. Their
- * questions are shown as failed, to be asked again. All others are answered, and need not be kept any longer.
+ * Shows prompts as failed whose replies failed or were interrupted. The transcript knows of these even if nobody was
+ * left to report them, such as after a crash. Other `unclear` prompts have been answered, and are dropped.
  */
 export function settlePrompts(sessionKey: string, messages: readonly unknown[]): void {
   if (messages.length === 0) return
@@ -18,17 +18,17 @@ export function settlePrompts(sessionKey: string, messages: readonly unknown[]):
     if (!replies.has(messageId) || (known && known.stage !== "unclear")) continue
     const isLast = question === asked.at(-1)
     const error = isLast && sending ? undefined : failureOf(replies.get(messageId), known !== undefined)
-    // Of files that this page doesn't have, the gateway still has those of the last question.
+    // Without the files, a prompt can't be retried. The gateway still has those of the last one.
     const hasFiles = isLast || known?.media || parts.every(({ kind }) => kind === "markdown")
     if (!error || !hasFiles) continue
-    // One of this page's own stays kept: the transcript doesn't tell the next page that nobody is about to answer it.
+    // A prompt of this page stays in storage: the transcript doesn't tell the next page that nobody is answering it.
     const prompt = known ?? promptOf(sessionKey, question, messageId)
     keepPrompt({ ...prompt, stage: "failed", generation, error, goesBack: false })
   }
   for (const { messageId, stage } of promptsOf(sessionKey)) if (stage === "unclear") forgetPrompt(messageId)
 }
 
-/** Only of this page's own prompts it is sure that nobody is about to answer them. */
+/** Only for this page's own prompts is it certain that nobody is still answering them. */
 function failureOf(reply: StoredMessage | undefined, isOwn: boolean): string | undefined {
   const { stopReason, errorMessage } = reply ?? {}
   if (stopReason === "error" && typeof errorMessage === "string") return errorMessage

@@ -17,8 +17,8 @@ import { settlePrompts } from "./settle-prompts.ts"
 import { turnTimingsFromTranscript } from "./user-turns.ts"
 
 /**
- * The gateway's own transcript knows what the agent doesn't tell: how long the turns took, and the files that
- * replies name. It is read after a load and after each reply.
+ * Adds what only the gateway's transcript knows: how long the turns took, and the files that replies name. It is read
+ * after each load and each reply.
  */
 
 interface Place {
@@ -26,11 +26,11 @@ interface Place {
   generation: number
 }
 
-/** After a reply the transcript is read at once and again after each delay, as long as pictures are missing. */
+/** Milliseconds. The transcript is read at least twice after a reply, and again as long as images are missing. */
 const retryDelays = [1500, 3000, 5000, 8000, 13000, 21000, 30000, 30000, 30000, 30000]
 
 let counter = 0
-/** The numbers of the latest reading of all turns and of a single one. */
+/** The ids of the latest reads, of all turns and of a single one. Older ones are outdated. */
 const latest = { session: 0, turn: 0 }
 
 export function cancelSupplements(): void {
@@ -78,7 +78,7 @@ async function supplement(reading: TranscriptReading): Promise<void> {
   await showFiles(reading, transcript)
 }
 
-/** A session that the agent has forgotten still shows its conversation. */
+/** Shows the gateway's transcript if the agent has forgotten the session. */
 function showStoredMessages(reading: TranscriptReading, { messages }: Transcript): void {
   const { timeline } = getSession()
   if (timeline.itemOrder.length > 0) return

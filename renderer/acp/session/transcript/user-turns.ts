@@ -7,7 +7,7 @@ import {
 import type { AcpMessageSegment, AcpTimeline } from "../../timeline/types.ts"
 import type { AcpSessionState } from "../types.ts"
 
-/** A turn is known by its text and by how many turns with that text there are from the end up to it. */
+/** Identifies a turn by its text, and by its position among turns with the same text, counted from the end. */
 export const turnKey = (normalizedUserText: string, userOccurrenceFromTail: number) =>
   JSON.stringify([normalizedUserText, userOccurrenceFromTail])
 
@@ -17,7 +17,7 @@ export function turnKeys(texts: readonly string[]): string[] {
 }
 
 export interface AcpUserTurn {
-  /** The message that began the turn. */
+  /** The id of the message that began the turn. */
   turnId: string
   key: string
 }
@@ -27,7 +27,7 @@ export function collectAcpUserTurns(timeline: AcpTimeline): AcpUserTurn[] {
   let open: { turnId: string; text: string } | undefined
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
-    // The gateway hasn't heard of a prompt that still waits.
+    // The gateway doesn't know a queued prompt yet.
     if (item?.kind !== "message-segment" || item.role !== "user" || item.queued) {
       open = undefined
       continue
@@ -47,7 +47,7 @@ function segmentText({ userPromptTextBlocks, parts }: AcpMessageSegment): string
   return parts.map(part => (part.kind === "markdown" ? part.text : "")).join("")
 }
 
-/** How long the turns took that exactly one record is about. */
+/** Returns the durations of turns that match exactly one record. */
 export function turnTimingsFromTranscript(
   timeline: AcpTimeline,
   records: readonly TranscriptTurnTiming[],
