@@ -26,7 +26,7 @@ export default defineConfig({
     silent: "passed-only",
     projects: [
       {
-        resolve: { alias: { "#shell": here("./shell/double.ts") } },
+        resolve: { alias: { "#shell": here("./shell/fake-shell.ts") } },
         test: {
           name: "unit",
           include: ["**/*.test.{ts,tsx}"],
@@ -45,7 +45,7 @@ export default defineConfig({
         },
       },
       {
-        resolve: { alias: { "#shell": here("./shell/double.ts") } },
+        resolve: { alias: { "#shell": here("./shell/fake-shell.ts") } },
         test: {
           name: "application",
           include: wholeApplication,

@@ -1,4 +1,4 @@
-import "../shell/quick-imports.ts"
+import "../shell/import-resolve-hook.ts"
 
 const { launch } = await import("./core/startup/launch.ts")
 await launch()

@@ -4,7 +4,7 @@ import { PassThrough } from "node:stream"
 import { type Dispatcher, request as send } from "undici"
 import type { ProxyRoute } from "../common/model-proxy-messages.ts"
 import { classifyUpstreamFailure, timeoutFailure } from "../common/upstream-failure.ts"
-import { onWaking } from "../gateway/config/watch-sleep.ts"
+import { onWaking } from "../gateway/network/watch-sleep.ts"
 import { findUpstream } from "./find-upstream.ts"
 import { passedHeaders } from "./passed-headers.ts"
 

@@ -1,5 +1,5 @@
 import { type Dispatcher, EnvHttpProxyAgent } from "undici"
-import { watchNetwork } from "../gateway/config/watch-network.ts"
+import { watchNetwork } from "../gateway/network/watch-network.ts"
 
 /** A model on this machine is never behind the proxy. */
 const thisMachine = "localhost,127.0.0.1,::1"

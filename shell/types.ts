@@ -3,7 +3,7 @@ import type { Readable } from "node:stream"
 import type { MessageBoxOptions, OpenDialogOptions } from "../common/host/dialog.ts"
 import type { UpdateInfo, UpdateProgress } from "../common/update-status.ts"
 
-/** What the desktop shell offers to the application. `index.ts` has the real one, `double.ts` one for tests. */
+/** What the desktop shell offers to the application. `index.ts` has the real one, `fake-shell.ts` one for tests. */
 
 export type EventsOf<T> = T extends EventEmitter<infer E> ? E : never
 

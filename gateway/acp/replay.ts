@@ -1,9 +1,9 @@
-import { imageTool, readDelivery, taskOfOrder, taskOfSource } from "../features/images/told-texts.ts"
+import { imageTool, readDelivery, taskOfOrder, taskOfSource } from "../features/images/transcript-texts.ts"
 import type { AssistantMessage, TextBlock } from "../protocol/messages.ts"
 import type { PlanEntry, ToolCall } from "../protocol/run-events.ts"
-import { followsCutText } from "../sessions/cut-text.ts"
 import { messageText } from "../sessions/summary.ts"
 import { isNotice, type MessageRecord, readRecords, waitingIn } from "../sessions/transcript.ts"
+import { followsCutText } from "../sessions/truncate-text.ts"
 import { sessionFolder } from "../sessions/workspaces.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
 import {

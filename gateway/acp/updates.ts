@@ -1,4 +1,4 @@
-import { paragraphs } from "../protocol/join-text.ts"
+import { paragraphs } from "../protocol/batch-text.ts"
 import type { ImageBlock, TextBlock, ToolDetails } from "../protocol/messages.ts"
 import type { PlanEntry, RunEvent, ToolCall } from "../protocol/run-events.ts"
 

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, statSync } from "node:fs"
 import { basename, join } from "node:path"
-import { stateDir, statePath } from "../config/paths.ts"
+import { stateDir, statePath } from "../core/paths.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 
 /** How a file in the chat's folder with an attachment's name compares to it: same content, or another file. */

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { basename } from "node:path"
-import { statePath } from "../config/paths.ts"
+import { statePath } from "../core/paths.ts"
 import type { PromptBlock } from "../protocol/messages.ts"
 import { type Methods, optionalText, type Params, textParam } from "../server/methods.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"

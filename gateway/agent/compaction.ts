@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto"
-import { log } from "../config/log.ts"
-import { messageOf } from "../config/message-of.ts"
+import { messageOf } from "../core/error-message.ts"
+import { log } from "../core/log.ts"
 import { ask, CutAnswer } from "../models/ask.ts"
+import { noteRefused, tokensIn } from "../models/context-window.ts"
 import { type Model, ModelError, type RequestMessage } from "../models/model.ts"
-import { noteRefused, tokensIn } from "../models/window.ts"
 import { appendRecord, isNotice, readRecords, type TranscriptRecord } from "../sessions/transcript.ts"
-import { cutMiddle } from "../tools/cut-middle.ts"
+import { cutMiddle } from "../tools/truncate-middle.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { askPatiently } from "./ask-patiently.ts"
+import { askWithRetry } from "./ask-with-retry.ts"
 import { newestPrompt, readConversation } from "./conversation.ts"
 import { latestTurns } from "./latest-turns.ts"
 import { withoutWithdrawn } from "./unanswered.ts"
@@ -33,7 +33,7 @@ export async function compact(run: ActiveRun, model: Model, hasSpare: boolean) {
   const keepTurn = sizeOf(older) > sizeOf(current)
   const text = (keepTurn ? older : messages).map(describe).join("\n\n")
   const summary = await sumUp(model, text, part =>
-    askPatiently(run, hasSpare, () => ask(model, instructions, part, run.stop.signal)),
+    askWithRetry(run, hasSpare, () => ask(model, instructions, part, run.stop.signal)),
   )
 
   // In a long turn the conversation can begin with an earlier summary, which isn't the user's message.

@@ -1,8 +1,8 @@
-import { log } from "../config/log.ts"
+import { log } from "../core/log.ts"
 import type { RunEvent, RunListener } from "../protocol/run-events.ts"
 import { appendMessage } from "../sessions/transcript.ts"
 import type { ActiveRun } from "./active-run.ts"
-import { dropDraft, keepPiece } from "./drafts.ts"
+import { dropDraft, keepPiece } from "./partial-replies.ts"
 
 const listeners = new Set<RunListener>()
 

@@ -1,4 +1,4 @@
-import { messageOf } from "../config/message-of.ts"
+import { messageOf } from "../core/error-message.ts"
 
 /** The application takes these texts for a lost connection. In an error message they would start a recovery. */
 const misread: [RegExp, string][] = [

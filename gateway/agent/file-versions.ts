@@ -1,6 +1,6 @@
-import { realTarget } from "../config/real-target.ts"
+import { realTarget } from "../core/files/real-path.ts"
+import { contextWindowOf } from "../models/context-window.ts"
 import { shortenResult } from "../models/shorten-result.ts"
-import { windowOf } from "../models/window.ts"
 import type { ToolResultMessage } from "../protocol/messages.ts"
 import type { SeenFiles } from "../tools/seen-files.ts"
 import type { ActiveRun } from "./active-run.ts"
@@ -41,5 +41,5 @@ function seenResults({ sessionKey }: ActiveRun): ToolResultMessage[] {
 /** Whether the model was sent only a part of a long result, because its context window is small. */
 function isShortened({ content }: ToolResultMessage, { model }: ActiveRun): boolean {
   const text = content.map(block => (block.type === "text" ? block.text : "")).join("\n")
-  return model !== undefined && shortenResult(text, windowOf(model)) !== text.toWellFormed()
+  return model !== undefined && shortenResult(text, contextWindowOf(model)) !== text.toWellFormed()
 }

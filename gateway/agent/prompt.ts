@@ -11,8 +11,8 @@ import {
 import { answeringFolder } from "../sessions/workspaces.ts"
 import { type ActiveRun, runsOf } from "./active-run.ts"
 import { noteNamesakes } from "./attached-files.ts"
-import { restoreDrafts } from "./drafts.ts"
 import { emit } from "./emit.ts"
+import { restoreDrafts } from "./partial-replies.ts"
 
 export type Prompt = {
   /** As stored in the transcript. Undefined for a run that resumes an earlier prompt. */

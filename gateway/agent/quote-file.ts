@@ -1,5 +1,5 @@
 import { readFileSync, statSync } from "node:fs"
-import { cutMiddle } from "../tools/cut-middle.ts"
+import { cutMiddle } from "../tools/truncate-middle.ts"
 
 const longestFile = 32 * 1024
 

@@ -1,14 +1,14 @@
 import { randomUUID } from "node:crypto"
-import { log } from "../config/log.ts"
+import { log } from "../core/log.ts"
 import { ModelError } from "../models/model.ts"
 import type { AssistantMessage } from "../protocol/messages.ts"
 import type { RunEnd } from "../protocol/run-events.ts"
 import { SessionGone } from "../sessions/transcript.ts"
 import { type ActiveRun, removeRun } from "./active-run.ts"
 import { admit } from "./admissions.ts"
-import { dropDraft, leaveDraft } from "./drafts.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
+import { dropDraft, leaveDraft } from "./partial-replies.ts"
 
 /** Returns how a stopped or failed run ended, and saves what it had written so far. */
 export function endAfter(run: ActiveRun, error: unknown): RunEnd {

@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync } from "node:fs"
 import { DatabaseSync, type SQLInputValue } from "node:sqlite"
-import { log } from "../config/log.ts"
-import { statePath } from "../config/paths.ts"
+import { log } from "../core/log.ts"
+import { statePath } from "../core/paths.ts"
 import type { RunEnd, RunOrigin } from "../protocol/run-events.ts"
 
 const keptRuns = 1000

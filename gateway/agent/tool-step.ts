@@ -1,19 +1,19 @@
 import { randomUUID } from "node:crypto"
-import { requireAnswer } from "../config/require-answer.ts"
+import { requireResponsiveDrive } from "../core/files/network-drives.ts"
 import type { ToolCallBlock, ToolResultMessage } from "../protocol/messages.ts"
 import type { ToolCall } from "../protocol/run-events.ts"
 import { requireFolder } from "../sessions/workspaces.ts"
-import { cutMiddle } from "../tools/cut-middle.ts"
 import { describeCall, isShownAsCall } from "../tools/describe.ts"
-import { foreignArguments } from "../tools/foreign-arguments.ts"
 import { findTool, toolNames } from "../tools/index.ts"
 import { namedPath, withOwnLetters } from "../tools/paths.ts"
 import type { Tool, ToolContext, ToolResult } from "../tools/tool.ts"
+import { cutMiddle } from "../tools/truncate-middle.ts"
+import { foreignArguments } from "../tools/unsupported-arguments.ts"
 import type { ActiveRun } from "./active-run.ts"
 import { emit } from "./emit.ts"
 import { failureText } from "./failures.ts"
 import { knownVersion } from "./file-versions.ts"
-import { noteBegin } from "./open-calls.ts"
+import { noteBegin } from "./interrupted-tool-calls.ts"
 import { requirePermission } from "./permissions.ts"
 import { leavePlaceLater } from "./queue.ts"
 
@@ -85,7 +85,7 @@ async function execute(
   const folder = namedPath(String(call.input.cwd ?? "."), run.cwd)
   // Mostly the same path several times, and each check takes a moment.
   const places = new Set([run.cwd, folder, ...call.locations])
-  await Promise.all(Array.from(places, place => requireAnswer(place)))
+  await Promise.all(Array.from(places, place => requireResponsiveDrive(place)))
   // Corrects Unicode variants in the names, so that the user is asked about the files that the tool will find.
   call.locations = call.locations.map(withOwnLetters)
   await requirePermission(run, tool, call, tool.check?.(input.data, context))

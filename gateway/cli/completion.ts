@@ -2,9 +2,9 @@ import { appendFileSync, mkdirSync } from "node:fs"
 import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import { parseArgs } from "node:util"
-import { readText } from "../config/edit-file.ts"
-import { statePath } from "../config/paths.ts"
-import { writeFileAtomic } from "../config/write-file.ts"
+import { readText } from "../core/files/edit-json-file.ts"
+import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { statePath } from "../core/paths.ts"
 import { type Commands, quote, scripts } from "./completion-scripts.ts"
 
 type Shell = keyof typeof scripts

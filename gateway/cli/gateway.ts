@@ -2,9 +2,9 @@ import { existsSync } from "node:fs"
 import { parseArgs } from "node:util"
 import { currentConfig, lastGoodFile, loadConfig } from "../config/config.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
-import { sendThroughProxy } from "../config/send-through-proxy.ts"
 import { features } from "../features/index.ts"
-import { addFeatures } from "../features/known.ts"
+import { addFeatures } from "../features/registry.ts"
+import { setGlobalProxy } from "../network/global-proxy.ts"
 import { runServer } from "../server/server.ts"
 
 /** Ends only when the program is told to stop. */
@@ -27,7 +27,7 @@ export async function gateway(args: string[]): Promise<number> {
     )
     return 1
   }
-  await sendThroughProxy()
+  await setGlobalProxy()
   addFeatures(features)
   return runServer(options.port, token)
 }

@@ -1,4 +1,4 @@
-import { version } from "../config/version.ts"
+import { version } from "../core/version.ts"
 
 type Command = {
   /** What stands behind the name on the command line. */
@@ -16,7 +16,7 @@ const commands: Record<string, Command> = {
   },
   acp: {
     help: "speak ACP on standard input and output",
-    run: async () => (await import("../acp/child.ts")).acp(),
+    run: async () => (await import("../acp/acp-server.ts")).acp(),
   },
   devices: {
     usage: "approve <request id> [--token <text>]",

@@ -1,11 +1,11 @@
 import { statSync } from "node:fs"
-import { editJsonFile, readText } from "./edit-file.ts"
-import { log } from "./log.ts"
+import { editJsonFile, readText } from "../core/files/edit-json-file.ts"
+import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { log } from "../core/log.ts"
+import { configFile } from "../core/paths.ts"
 import { parseSettings } from "./parse.ts"
-import { configFile } from "./paths.ts"
 import { findRefusedKeys } from "./refused-keys.ts"
 import { type Config, configSchema } from "./schema.ts"
-import { writeFileAtomic } from "./write-file.ts"
 
 export type { Config, ModelChoice, ModelEntry, ProviderEntry } from "./schema.ts"
 

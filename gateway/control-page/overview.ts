@@ -1,4 +1,4 @@
-import { version } from "../config/version.ts"
+import { version } from "../core/version.ts"
 import { channelName } from "../features/channels/list.ts"
 import { channelsStatus } from "../features/channels/status.ts"
 import { knownJobs } from "../features/cron/jobs-file.ts"

@@ -1,10 +1,10 @@
 import { createHash } from "node:crypto"
 import { readConfigText, refreshConfig } from "../config/config.ts"
-import { log } from "../config/log.ts"
 import { isObject, parseSettings } from "../config/parse.ts"
-import { configFile } from "../config/paths.ts"
 import { findRefusedKeys } from "../config/refused-keys.ts"
-import { writeFileAtomic } from "../config/write-file.ts"
+import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { log } from "../core/log.ts"
+import { configFile } from "../core/paths.ts"
 import { optionalText, type Params, textParam } from "../server/methods.ts"
 import type { Feature } from "./feature.ts"
 

@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs"
 import { type Config, currentConfig } from "../config/config.ts"
 import { findAgent } from "../config/find-agent.ts"
-import { expandPath, statePath } from "../config/paths.ts"
+import { expandPath, statePath } from "../core/paths.ts"
 
 /** The folder with an agent's credentials and model registry. */
 export function agentFolder(agentId: string, config = currentConfig()): string {

@@ -1,4 +1,4 @@
-import { log } from "../config/log.ts"
+import { log } from "../core/log.ts"
 import { parseSessionKey } from "../sessions/session-key.ts"
 import type { Model } from "./model.ts"
 import { offlineModel } from "./offline.ts"

@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { ModelError } from "./model.ts"
+import { accessToken, type SignIn } from "./oauth-tokens.ts"
 import type { ModelSettings } from "./resolve.ts"
-import { accessToken, type SignIn } from "./sign-ins.ts"
 
 type Profile = SignIn & { type?: string; provider?: string; key?: string }
 type Profiles = {

@@ -1,5 +1,5 @@
-import { addressOf } from "./error-parts.ts"
 import type { ModelErrorKind } from "./model.ts"
+import { addressOf } from "./parse-error.ts"
 
 /**
  * Servers that have answered since the program started, so their address is right. If one can't be reached, the network

@@ -1,10 +1,10 @@
 import type { createOpenAICompatible } from "@ai-sdk/openai-compatible"
 import { credentialFor } from "./credentials.ts"
-import type { Habits } from "./habits.ts"
+import { fetchWithReadTimeout } from "./fetch-with-read-timeout.ts"
 import { hasLostAddress, missingAddress } from "./missing-provider.ts"
 import { ModelError } from "./model.ts"
+import type { Habits } from "./model-quirks.ts"
 import { isOllama, ollamaFetch } from "./ollama/fetch.ts"
-import { patientFetch } from "./patient-fetch.ts"
 import type { ModelSettings } from "./resolve.ts"
 
 /** The interface that the SDK's packages for all providers share. */
@@ -107,6 +107,6 @@ export async function prepareModel(
     baseURL,
     secret,
     headers,
-    fetch: patientFetch(silence, onPiece),
+    fetch: fetchWithReadTimeout(silence, onPiece),
   })
 }

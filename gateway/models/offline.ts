@@ -1,6 +1,6 @@
 import { readConfigText } from "../config/config.ts"
 import { parseObject } from "../config/parse.ts"
-import { configFile } from "../config/paths.ts"
+import { configFile } from "../core/paths.ts"
 import type { TextBlock, ToolResultMessage } from "../protocol/messages.ts"
 import { withoutFolderLine } from "../sessions/summary.ts"
 import type { Model, ModelPart, RequestMessage } from "./model.ts"

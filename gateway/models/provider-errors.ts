@@ -1,21 +1,27 @@
 import { APICallError, JSONParseError, TypeValidationError } from "@ai-sdk/provider"
-import { ErrorInPlace } from "./error-in-place.ts"
-import { addressOf, answerText, errorText, isPage, pauseIn, pauseInWords } from "./error-parts.ts"
+import {
+  fromConnection,
+  fromProxy,
+  isPageOfProxy,
+  notLedByProxy,
+  refusedByProxy,
+} from "./connection-errors.ts"
 import {
   brokenCall,
-  lasts,
+  isPermanentError,
   neverFits,
   noSuchModel,
   noSuchPage,
   notTheKey,
-  passing,
   tooLong,
+  transientError,
   withoutTools,
-} from "./error-words.ts"
+} from "./error-patterns.ts"
+import { ErrorWithStatus200 } from "./error-with-status-200.ts"
 import { isHosted } from "./hosted-services.ts"
 import { maskSecrets } from "./mask-secrets.ts"
 import { ModelError } from "./model.ts"
-import { fromConnection, fromProxy, isPageOfProxy, notLedByProxy, refusedByProxy } from "./unreached.ts"
+import { addressOf, answerText, errorText, isPage, pauseIn, pauseInWords } from "./parse-error.ts"
 
 const longestQuote = 600
 
@@ -71,7 +77,7 @@ export function toModelError(error: unknown, exchange: Exchange): ModelError {
   const { name, url, secrets, headers = {} } = exchange
   const quote = (text: string) => maskSecrets(text, secrets).trim().slice(0, longestQuote)
   const { cause } = Object(error) as { cause?: unknown }
-  if (cause instanceof ErrorInPlace)
+  if (cause instanceof ErrorWithStatus200)
     return noSuchPage.test(cause.message)
       ? wrongAddress(name, addressOf(url, headers))
       : fromStream(cause, name, quote)
@@ -107,7 +113,7 @@ function fromStream(error: unknown, name: string, quote: (text: string) => strin
   if (brokenCall.test(about)) return new ModelError("unfinished", text)
   if (status !== 429 && !/rate.?limit/i.test(about) && tooLong.test(message))
     return new ModelError("context", message)
-  const mayPass = (status === 429 || status >= 500 || passing.test(about)) && !lasts(about)
+  const mayPass = (status === 429 || status >= 500 || transientError.test(about)) && !isPermanentError(about)
   return new ModelError(mayPass ? kindOf(status) : "other", text, { retryAfter: pauseInWords(message) })
 }
 
@@ -149,7 +155,7 @@ function fromAnswer(error: APICallError, exchange: Exchange, text: string): Mode
     return new ModelError("context", text)
   if (withoutTools.test(text)) return new ModelError("no tools", answer)
   // Google suggests a retry even if the quota for the day is used up, or zero.
-  if (lasts(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))
+  if (isPermanentError(all)) return new ModelError("other", answer.replace(/\s*Please retry in \S+s\.?$/, ""))
   const retryAfter = pauseIn(responseHeaders) ?? pauseInWords(text)
   const mayPass = [408, 425, 429].includes(statusCode) || statusCode >= 500
   // Otherwise the address is wrong, or a local server has loaded no model.

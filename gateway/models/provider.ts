@@ -1,28 +1,28 @@
 import { APICallError } from "@ai-sdk/provider"
 import { isObject } from "../config/parse.ts"
-import { watchNetwork } from "../config/watch-network.ts"
-import { onWaking } from "../config/watch-sleep.ts"
-import { checkEnd, type FinishReason, reachedLimit } from "./check-end.ts"
+import { watchNetwork } from "../network/watch-network.ts"
+import { onWaking } from "../network/watch-sleep.ts"
+import { timeoutError } from "./connection-errors.ts"
+import { contextWindowOf } from "./context-window.ts"
 import { secretsOf, unsetVariable } from "./credentials.ts"
-import { addressOf } from "./error-parts.ts"
-import { withHabits } from "./habits.ts"
+import { checkEnd, type FinishReason, reachedLimit } from "./finish-reason.ts"
 import { isHosted } from "./hosted-services.ts"
+import { hasOnlyNewPictures } from "./image-history.ts"
 import { hasAnswered, noteAnswer } from "./known-servers.ts"
 import { type CallOptions, prepareModel, type StreamPart } from "./language-model.ts"
 import { type Model, ModelError, type ModelPart, type ModelRequest } from "./model.ts"
+import { withHabits } from "./model-quirks.ts"
 import { outputLimit } from "./output-limit.ts"
-import { hasOnlyNewPictures } from "./picture-places.ts"
+import { addressOf } from "./parse-error.ts"
 import { toModelError } from "./provider-errors.ts"
+import { readTimeoutOf } from "./read-timeout.ts"
 import type { ModelSettings } from "./resolve.ts"
-import { withSight } from "./sight.ts"
-import { silenceOf } from "./silence.ts"
+import { textToolCalls } from "./text-tool-calls.ts"
 import { takeThoughtsApart } from "./think-tags.ts"
-import { bytesOfPictures, timeToSend } from "./time-to-send.ts"
 import { type Reader, toPrompt } from "./to-prompt.ts"
-import { silentError } from "./unreached.ts"
+import { bytesOfPictures, timeToSend } from "./upload-timeout.ts"
 import { toUsage } from "./usage.ts"
-import { windowOf } from "./window.ts"
-import { writtenCalls } from "./written-calls.ts"
+import { withVisionSupport } from "./vision-support.ts"
 
 /**
  * Milliseconds for which keep-alive messages alone extend the timeout: the model reasons without output, or the service
@@ -38,9 +38,9 @@ export function providerModel(settings: ModelSettings): Model {
     id,
     contextWindow: model.contextWindow ?? model.maxInputTokens,
     reply: (request, signal) =>
-      withSight(settings, request.messages, sight =>
+      withVisionSupport(settings, request.messages, sight =>
         withHabits(settings, habits => {
-          const reader = { provider, id, habits, ...sight, window: windowOf(self) }
+          const reader = { provider, id, habits, ...sight, window: contextWindowOf(self) }
           return reply(settings, request, reader, signal)
         }),
       ),
@@ -59,7 +59,7 @@ async function* reply(
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
   const { name, entry } = settings
-  const silence = silenceOf(settings) * 1000
+  const silence = readTimeoutOf(settings) * 1000
   const address = entry.baseUrl ?? name
   const hasNetworkChanged = watchNetwork()
   const tooSilent = new AbortController()
@@ -103,7 +103,7 @@ async function* reply(
         if (one.type === "text" || one.type === "tool call") isEmpty = false
         if (one.type === "text") words += one.delta
         if (one.type === "finished" && one.stopReason === "stop" && !hasCalls && mayMissCalls)
-          for (const { name, input } of writtenCalls(words, request.tools))
+          for (const { name, input } of textToolCalls(words, request.tools))
             yield { type: "tool call", name, ...parseInput(input), asText: true }
         yield one
       }
@@ -126,7 +126,7 @@ async function* reply(
       isLargeByPicture:
         hasOnlyNewPictures(request.messages) && bytesOfPictures(prompt) > JSON.stringify(request).length,
     }
-    const told = tooSilent.signal.aborted ? silentError() : toModelError(error, exchange)
+    const told = tooSilent.signal.aborted ? timeoutError() : toModelError(error, exchange)
     const sender = APICallError.isInstance(error) ? error.responseHeaders : headers
     // The model may have answered on a connection that was already dead, so a retry is always worth it.
     if (/silent|unreachable/.test(told.kind) && hasNetworkChanged()) {

@@ -1,5 +1,5 @@
-import { cutMiddle } from "../tools/cut-middle.ts"
-import { tokensIn } from "./window.ts"
+import { cutMiddle } from "../tools/truncate-middle.ts"
+import { tokensIn } from "./context-window.ts"
 
 /** Limits a tool result to a quarter of the context window. Otherwise a small model has no space left for the work. */
 export function shortenResult(text: string, window: number): string {

@@ -1,19 +1,19 @@
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
 import { assistantParts, sendable } from "./assistant-parts.ts"
-import type { Habits } from "./habits.ts"
+import { longestSide } from "./image.ts"
+import { hasPicture, isSeenAgain, isUnanswered, newestPictures } from "./image-history.ts"
 import type { CallOptions } from "./language-model.ts"
 import type { ModelRequest, RequestMessage } from "./model.ts"
-import { longestSide } from "./picture.ts"
-import { hasPicture, isSeenAgain, isUnanswered, newestPictures } from "./picture-places.ts"
+import type { Habits } from "./model-quirks.ts"
 import { shortenResult } from "./shorten-result.ts"
-import type { Sight } from "./sight.ts"
-import { bytesOfPictures } from "./time-to-send.ts"
+import { bytesOfPictures } from "./upload-timeout.ts"
 import { joinTexts, userParts } from "./user-parts.ts"
+import type { VisionSupport } from "./vision-support.ts"
 
 type Prompt = CallOptions["prompt"]
 
 /** The model that a request is for, with its quirks and limits. */
-export type Reader = Sight & {
+export type Reader = VisionSupport & {
   provider: string
   id: string
   habits: Habits
@@ -114,7 +114,7 @@ const textOf = (message: RequestMessage) =>
   message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
 
 function whyHidden(
-  { seesPictures, onlyNewest }: Sight,
+  { seesPictures, onlyNewest }: VisionSupport,
   messages: RequestMessage[],
   index: number,
 ): string | undefined {

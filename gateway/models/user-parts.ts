@@ -1,6 +1,6 @@
 import type { ImageBlock, TextBlock } from "../protocol/messages.ts"
+import { readPicture, usualTypes } from "./image.ts"
 import type { CallOptions } from "./language-model.ts"
-import { readPicture, usualTypes } from "./picture.ts"
 
 type Parts = Extract<CallOptions["prompt"][number], { role: "user" }>["content"]
 

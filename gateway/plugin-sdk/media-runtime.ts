@@ -1,4 +1,4 @@
-import { pictureKind } from "../features/images/picture-kind.ts"
+import { pictureKind } from "../features/images/image-type.ts"
 
 /** Throws for bytes that are no picture. */
 export async function getImageMetadata(bytes: Uint8Array): Promise<{ width: number; height: number }> {

@@ -1,5 +1,5 @@
-import { pictureKind } from "../features/images/picture-kind.ts"
-import { savePicture } from "../features/images/save-picture.ts"
+import { pictureKind } from "../features/images/image-type.ts"
+import { savePicture } from "../features/images/save-image.ts"
 
 /** Keeps a picture where the gateway keeps its own. Its bytes tell its kind, whatever was said of it. */
 export async function saveMediaBuffer(

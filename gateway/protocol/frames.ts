@@ -1,5 +1,5 @@
-import { messageOf } from "../config/message-of.ts"
 import { isObject } from "../config/parse.ts"
+import { messageOf } from "../core/error-message.ts"
 
 export type AnswerFrame =
   | { type: "res"; id: string; ok: true; payload: unknown }

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest"
-import { joinText } from "../protocol/join-text.ts"
+import { joinText } from "../protocol/batch-text.ts"
 import type { RunEvent, RunOrigin } from "../protocol/run-events.ts"
 import { broadcastChatEvents, pauseForChat } from "./chat-events.ts"
 import { type Connection, connections } from "./connection.ts"

@@ -1,7 +1,7 @@
 import { activeRuns } from "../agent/active-run.ts"
 import { currentConfig } from "../config/config.ts"
-import { configFile, homeDir, stateDir } from "../config/paths.ts"
-import { version } from "../config/version.ts"
+import { configFile, homeDir, stateDir } from "../core/paths.ts"
+import { version } from "../core/version.ts"
 import { state } from "./state.ts"
 
 export function health() {

@@ -1,8 +1,8 @@
 import { once } from "node:events"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
-import { log } from "../config/log.ts"
 import { answerPage } from "../control-page/answer.ts"
+import { log } from "../core/log.ts"
 import { isOtherUsers } from "./peer-user.ts"
 
 /** Whoever connects and then asks for nothing is not kept for long. */

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { readFileSync } from "node:fs"
-import { homePath } from "../config/paths.ts"
-import { writeFileAtomic } from "../config/write-file.ts"
+import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { homePath } from "../core/paths.ts"
 import type { Connection } from "./connection.ts"
 import { type Methods, textParam } from "./methods.ts"
 

@@ -1,6 +1,6 @@
 import { onRunEvent } from "../agent/emit.ts"
 import type { Feature } from "../features/feature.ts"
-import { joinText } from "../protocol/join-text.ts"
+import { joinText } from "../protocol/batch-text.ts"
 import { broadcastAgentEvents } from "./agent-events.ts"
 import { broadcastChatEvents, pauseForChat } from "./chat-events.ts"
 

@@ -1,6 +1,6 @@
 import { readFileSync, rmSync } from "node:fs"
-import { statePath } from "../config/paths.ts"
-import { writeFileAtomic } from "../config/write-file.ts"
+import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { statePath } from "../core/paths.ts"
 import { state } from "./state.ts"
 
 /** Where the running gateway can be reached: read by the ACP children. */

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { runAtWork, stopRun } from "../agent/active-run.ts"
 import { keepLastGood, onConfigChange, refreshConfig } from "../config/config.ts"
-import { log } from "../config/log.ts"
+import { log } from "../core/log.ts"
 import { createWorkspaces } from "../sessions/workspaces.ts"
 import { broadcast, connections } from "./connection.ts"
 import { createHttpServer, listen } from "./http.ts"

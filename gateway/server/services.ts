@@ -1,5 +1,5 @@
 import { acpRelay } from "../acp/relay.ts"
-import { agentRuns } from "../agent/service.ts"
+import { agentRuns } from "../agent/feature.ts"
 import type { Feature } from "../features/feature.ts"
 import { features } from "../features/index.ts"
 import { sessions } from "../sessions/feature.ts"

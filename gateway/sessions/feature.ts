@@ -3,7 +3,7 @@ import { countParam, optionalText, textParam } from "../server/methods.ts"
 import { readHistory } from "./history.ts"
 import { changeEntry, ensureEntry, readEntry } from "./index-file.ts"
 import { listSessions } from "./list.ts"
-import { followHome } from "./replay-table.ts"
+import { followHome } from "./session-folders.ts"
 import { withRecords } from "./transcript.ts"
 
 export const sessions: Feature = {

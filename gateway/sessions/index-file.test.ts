@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { changeEntry, ensureEntry, readIndex } from "./index-file.ts"
-import { recordFolder } from "./replay-table.ts"
+import { recordFolder } from "./session-folders.ts"
 import { appendMessage, readMessages, SessionGone } from "./transcript.ts"
 
 let state: string

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
-import { statePath } from "../config/paths.ts"
-import { summarise } from "./late-summaries.ts"
+import { statePath } from "../core/paths.ts"
+import { summarise } from "./deferred-summaries.ts"
+import { editIndex, entryIn, type Index, loadIndex } from "./index-cache.ts"
 import { parseSessionKey } from "./session-key.ts"
-import { editIndex, entryIn, type Index, loadIndex } from "./stored-index.ts"
 import type { Summary } from "./summary.ts"
 
 /** What is kept of a session beside its transcript. Fields of other writers are carried along unchanged. */

@@ -1,9 +1,9 @@
 import { readdirSync } from "node:fs"
 import { activeRuns } from "../agent/active-run.ts"
-import { log } from "../config/log.ts"
-import { statePath } from "../config/paths.ts"
+import { log } from "../core/log.ts"
+import { statePath } from "../core/paths.ts"
 import { readIndex, type SessionEntry } from "./index-file.ts"
-import { recordedFolders } from "./replay-table.ts"
+import { recordedFolders } from "./session-folders.ts"
 import { agentWorkspace, workspaceSpellings } from "./workspaces.ts"
 
 /** Every session of every agent, the latest first. Reads no transcript. */

@@ -1,7 +1,7 @@
 import { statSync } from "node:fs"
 import { dirname } from "node:path"
-import { log } from "../config/log.ts"
-import type { Index } from "./stored-index.ts"
+import { log } from "../core/log.ts"
+import type { Index } from "./index-cache.ts"
 import { type Summary, summaryOf } from "./summary.ts"
 import { readableRecordsOf, transcriptOf } from "./transcript-file.ts"
 

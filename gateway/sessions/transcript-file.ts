@@ -1,7 +1,7 @@
 import { closeSync, fstatSync, openSync, readSync, statSync } from "node:fs"
 import { isAbsolute, join } from "node:path"
 import { setImmediate } from "node:timers/promises"
-import { log } from "../config/log.ts"
+import { log } from "../core/log.ts"
 import type { SessionEntry } from "./index-file.ts"
 import type { TranscriptRecord } from "./transcript.ts"
 

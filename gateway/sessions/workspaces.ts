@@ -1,12 +1,12 @@
 import { existsSync, mkdirSync } from "node:fs"
 import { currentConfig } from "../config/config.ts"
 import { findAgent } from "../config/find-agent.ts"
-import { expandPath } from "../config/paths.ts"
-import { realTarget } from "../config/real-target.ts"
-import { requireAnswer } from "../config/require-answer.ts"
-import { recordedFolder } from "./replay-table.ts"
+import { requireResponsiveDrive } from "../core/files/network-drives.ts"
+import { realTarget } from "../core/files/real-path.ts"
+import { expandPath } from "../core/paths.ts"
+import { recordedFolder } from "./session-folders.ts"
 import { parseSessionKey } from "./session-key.ts"
-import { findSilent, isSilent } from "./silent-folders.ts"
+import { findSilent, isSilent } from "./unreachable-folders.ts"
 
 const defaultWorkspace = "~/.brantlix/workspace"
 
@@ -47,7 +47,7 @@ export async function openSessionFolder(sessionKey: string): Promise<string> {
   const folder = sessionFolder(sessionKey)
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
   // In the agent's own are its rules, wherever it works.
-  for (const place of [folder, workspace]) await requireAnswer(place)
+  for (const place of [folder, workspace]) await requireResponsiveDrive(place)
   // The agent's own is this program's to make.
   if (folder === workspace) mkdirSync(folder, { recursive: true })
   else requireFolder(folder)

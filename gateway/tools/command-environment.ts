@@ -1,5 +1,5 @@
 import { delimiter, dirname } from "node:path"
-import { knownFeatures } from "../features/known.ts"
+import { knownFeatures } from "../features/registry.ts"
 import { terminalEnvironment } from "./terminal-environment.ts"
 import type { ToolContext } from "./tool.ts"
 

@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer"
 import { StringDecoder } from "node:string_decoder"
-import { cutMiddle } from "./cut-middle.ts"
+import { cutMiddle } from "./truncate-middle.ts"
 
 const lost = "\uFFFD"
 const longestLine = 64 * 1024

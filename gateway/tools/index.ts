@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { knownFeatures } from "../features/known.ts"
+import { knownFeatures } from "../features/registry.ts"
 import type { ToolDeclaration } from "../models/model.ts"
 import type { RunOrigin } from "../protocol/run-events.ts"
 import { applyPatch } from "./apply-patch.ts"

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { appendFileSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from "node:fs"
 import { join } from "node:path"
 import { stripVTControlCharacters } from "node:util"
-import { statePath } from "../config/paths.ts"
+import { statePath } from "../core/paths.ts"
 
 const longestBeginning = 4 * 1024
 const longestEnd = 20 * 1024

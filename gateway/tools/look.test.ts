@@ -3,10 +3,10 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterAll, expect, test } from "vitest"
 import { toolContext } from "../testing/tool-context.ts"
-import { cutMiddle } from "./cut-middle.ts"
 import { read } from "./read.ts"
 import { search } from "./search.ts"
 import type { ToolResult } from "./tool.ts"
+import { cutMiddle } from "./truncate-middle.ts"
 
 const cwd = mkdtempSync(join(tmpdir(), "look-"))
 const context = toolContext(cwd)

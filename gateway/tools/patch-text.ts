@@ -1,4 +1,4 @@
-import { howItStands } from "./look-alike.ts"
+import { howItStands } from "./near-match.ts"
 import type { PatchChunk } from "./patch-grammar.ts"
 import { fitBelow, placesOf, plainLine } from "./patch-places.ts"
 import { withMarkOf } from "./replaced-text.ts"

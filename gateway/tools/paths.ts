@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from "node:fs"
 import { homedir } from "node:os"
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
 import { fileURLToPath } from "node:url"
-import { realTarget } from "../config/real-target.ts"
+import { realTarget } from "../core/files/real-path.ts"
 
 /** The file that a model means by a path. */
 export const resolvePath = (path: string, cwd: string) => withOwnLetters(namedPath(path, cwd))

@@ -2,8 +2,8 @@ import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from "node:chi
 import { openSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { cancelStatements } from "./cancel-statements.ts"
-import { endLeftovers, type Mark, newMark, watchGroups } from "./group-watcher.ts"
+import { cancelStatements } from "./cancel-sql-statements.ts"
+import { endLeftovers, type Mark, newMark, watchGroups } from "./process-group-watcher.ts"
 
 const windows = process.platform === "win32"
 
@@ -37,7 +37,7 @@ echo 5 2>/dev/null >/proc/self/autogroup
 for folder in "$2"/*; do command -v "\${folder##*/}" >/dev/null && PATH=$folder:$PATH; done
 exec nice -n 5 "$0" -c "$1"`
 /** What the programs there open for the user doesn't end with the command. Each stands in for an installed one. */
-const programs = join(import.meta.dirname, "first-on-path")
+const programs = join(import.meta.dirname, "path-shims")
 /** PATH can't name a folder with ":" in its name, but the way to it through this program. */
 const firstOnPath = programs.includes(delimiter)
   ? `/proc/${process.pid}/fd/${openSync(programs, "r")}`

@@ -1,14 +1,14 @@
 import { readFile, stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { z } from "zod"
-import { cutMiddle } from "./cut-middle.ts"
 import { damaged, decodeText, withoutMark } from "./decode-text.ts"
-import { lineEndsIn, type Piece, withoutData } from "./encoded-data.ts"
 import { resolvePath } from "./paths.ts"
 import { readPart } from "./read-part.ts"
 import { seenFile } from "./seen-files.ts"
+import { lineEndsIn, type Piece, withoutData } from "./strip-base64.ts"
 import { largestShown, versionOf } from "./text-file.ts"
 import { defineTool } from "./tool.ts"
+import { cutMiddle } from "./truncate-middle.ts"
 
 /** A little less than what a result may hold. */
 const longest = 62 * 1024

@@ -1,6 +1,6 @@
 import { Worker } from "node:worker_threads"
 import { z } from "zod"
-import { silentBelow } from "../config/require-answer.ts"
+import { silentBelow } from "../core/files/network-drives.ts"
 import { resolvePath } from "./paths.ts"
 import { defineTool } from "./tool.ts"
 

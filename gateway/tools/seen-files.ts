@@ -1,4 +1,4 @@
-import { realTarget } from "../config/real-target.ts"
+import { realTarget } from "../core/files/real-path.ts"
 import { versionOf } from "./text-file.ts"
 
 /** Kept with the result of a call: by it a later one knows whether the model has seen all that a file holds. */

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { homedir } from "node:os"
 import { delimiter } from "node:path"
-import { log } from "../config/log.ts"
+import { log } from "../core/log.ts"
 import { endGroup } from "./process-groups.ts"
 
 /** What the user's files for the shell do may take a while, or wait for an answer. */

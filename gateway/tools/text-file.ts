@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer"
 import { accessSync, constants, readFileSync, statSync } from "node:fs"
-import { replaceFile } from "../config/write-file.ts"
+import { replaceFile } from "../core/files/write-file-atomic.ts"
 import { decodeText, howToConvert } from "./decode-text.ts"
 
 /*

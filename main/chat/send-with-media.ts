@@ -2,7 +2,7 @@ import { existsSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import type { ChatMediaItem } from "../../common/file-refs.ts"
 import type { SendWithMediaResult } from "../../common/host/chat.ts"
-import { answers } from "../core/files/require-answer.ts"
+import { isDriveResponsive } from "../core/files/network-drives.ts"
 import { logger } from "../core/logger.ts"
 import { maskSecrets } from "../core/mask-secrets.ts"
 import { isPlainObject } from "../core/plain-object.ts"
@@ -11,8 +11,8 @@ import type { GatewayManager } from "../gateway/manager/gateway-manager.ts"
 import { parseChatAdmission } from "../gateway/protocol/chat-admission.ts"
 import { forgetNameOfCopy, noteNameOfCopy } from "./attachments/copy-names.ts"
 import type { ComposedMessage, ComposeMediaMessage } from "./compose-message.ts"
-import { fitIntoMessage } from "./fit-into-message.ts"
 import { describableMediaTypes, inlineImageTypes } from "./media-items.ts"
+import { fitIntoMessage } from "./message-size-limit.ts"
 
 const timeoutMs = 120_000
 
@@ -77,7 +77,7 @@ async function addMedia({ mode, message, media }: ComposedMessage) {
   for (const item of media) {
     const { filePath, fileName, mimeType } = item
     // An attached folder is no copy, and its drive may be gone.
-    const exists = (await answers(filePath)) && existsSync(filePath)
+    const exists = (await isDriveResponsive(filePath)) && existsSync(filePath)
     const isVision = describableMediaTypes.has(mimeType)
     log(`Processing file: ${mimeType}, path: ${filePath}, exists: ${exists}, isVision: ${isVision}`)
     if (mode !== "native") continue

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { BrowserWindow, safeStorage } from "../../shell/double.ts"
+import { BrowserWindow, safeStorage } from "../../shell/fake-shell.ts"
 import type { KeyRingState } from "../../shell/types.ts"
 import { askForKeyRing } from "./ask-for-key-ring.ts"
 import * as mainWindow from "./window/main-window.ts"

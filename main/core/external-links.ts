@@ -1,7 +1,7 @@
 import { createHmac } from "node:crypto"
 import { shell } from "#shell"
-import { writeLeadingPage } from "./leading-page.ts"
 import { logger } from "./logger.ts"
+import { writeLeadingPage } from "./redirect-page.ts"
 import { getSetting } from "./settings/settings-store.ts"
 
 export type LinkOutcome = { opened: true } | { opened: false; reason: string }

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
-import { app } from "../../shell/double.ts"
+import { app } from "../../shell/fake-shell.ts"
 import { createLogsHostService } from "../features/desktop/logs.ts"
 import { formatLogLine } from "./log-line.ts"
 import { createLogger, logger } from "./logger.ts"

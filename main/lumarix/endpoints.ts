@@ -1,4 +1,4 @@
-import { outsideSetting } from "../core/outside-setting.ts"
+import { envSetting } from "../core/env-setting.ts"
 
 /** What is to be known of LumarixAI, each with the environment variable that sets it. */
 const settings = {
@@ -19,7 +19,7 @@ const settings = {
 
 export function platformSetting(name: keyof typeof settings): string {
   const { value, variable } = settings[name]
-  return outsideSetting(variable, value)
+  return envSetting(variable, value)
 }
 
 /** Whether this version knows where the platform is. */

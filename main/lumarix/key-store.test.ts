@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import { app, safeStorage } from "../../shell/double.ts"
+import { app, safeStorage } from "../../shell/fake-shell.ts"
 import { temporaryHome } from "../testing/temporary-home.ts"
 import * as store from "./key-store.ts"
 

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { app } from "#shell"
+import { decryptSecret, encryptSecret } from "../core/encrypt-secret.ts"
 import { logger } from "../core/logger.ts"
-import { openSecret, sealSecret } from "../core/secret-text.ts"
 import { type JsonStore, openJsonStore } from "../core/settings/json-store.ts"
 
 type Listener = (key: string | undefined) => void
@@ -27,7 +27,7 @@ function store() {
 export function loadPlatformApiKey(): void {
   if (state !== "not loaded") return
   try {
-    current = openSecret(store().read().apiKey ?? "") || undefined
+    current = decryptSecret(store().read().apiKey ?? "") || undefined
     state = "loaded"
   } catch (error) {
     state = "unreadable"
@@ -45,7 +45,7 @@ export const isSignedOut = () => state === "loaded" && current === undefined
 
 /** Fails, and changes nothing, when it can't be stored. */
 export function savePlatformApiKey(key: string): void {
-  store().write({ apiKey: sealSecret(key), formerKeys: withCurrent() })
+  store().write({ apiKey: encryptSecret(key), formerKeys: withCurrent() })
   become(key)
 }
 
@@ -75,7 +75,7 @@ export async function forgetFormerKeys(remove: (keys: string[]) => Promise<void>
 /** None while the desktop doesn't give it out. */
 function readFormerKey(stored: string): [stored: string, key: string][] {
   try {
-    return [[stored, openSecret(stored)]]
+    return [[stored, decryptSecret(stored)]]
   } catch {
     return []
   }

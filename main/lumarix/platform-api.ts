@@ -1,6 +1,6 @@
 import { platformSetting } from "./endpoints.ts"
-import { hideValues } from "./hide-values.ts"
 import { getPlatformApiKey } from "./key-store.ts"
+import { hideValues } from "./redact-values.ts"
 import { sendToPlatform } from "./send.ts"
 
 class LumarixApiKeyMissingError extends Error {

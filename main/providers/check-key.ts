@@ -1,4 +1,4 @@
-import { fitsHeader } from "../../common/fits-header.ts"
+import { fitsHeader } from "../../common/header-value.ts"
 import type { KeyCheck, ValidateKeyRequest } from "../../common/host/providers.ts"
 import { messageOf } from "../core/text-of.ts"
 import { getProviderAccount } from "./accounts/records.ts"

@@ -1,4 +1,4 @@
-import { outsideSetting } from "../core/outside-setting.ts"
+import { envSetting } from "../core/env-setting.ts"
 
 /** The services outside this machine, each with the environment variable that replaces its address. */
 const endpoints = {
@@ -28,7 +28,7 @@ const endpoints = {
 
 export function endpoint(name: keyof typeof endpoints): string {
   const { address, variable } = endpoints[name]
-  return outsideSetting(variable, address)
+  return envSetting(variable, address)
 }
 
 /**
@@ -42,5 +42,5 @@ const clientIds = {
 
 export function oauthClientId(name: keyof typeof clientIds): string {
   const { id, variable } = clientIds[name]
-  return outsideSetting(variable, id)
+  return envSetting(variable, id)
 }

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { ProviderAccount } from "../../common/provider-account.ts"
-import { safeStorage } from "../../shell/double.ts"
+import { safeStorage } from "../../shell/fake-shell.ts"
 import { logger } from "../core/logger.ts"
 import { getProviderAccount, saveProviderAccount } from "./accounts/records.ts"
 import { getProviderSecret } from "./accounts/secrets.ts"

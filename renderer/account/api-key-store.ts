@@ -4,7 +4,7 @@ import type { PlatformUserInfo, SignInAnswer } from "../../common/host/apiKey.ts
 import { resetChatStateForAccountSwitch } from "../chat-state/account-switch.ts"
 import { errorMessage } from "../core/errors.ts"
 import { hostApi } from "../core/host/host-api.ts"
-import { pause } from "../core/pause.ts"
+import { sleep } from "../core/sleep.ts"
 import { useProvidersStore } from "../core/stores/providers.ts"
 import { useSettingsStore } from "../core/stores/settings.ts"
 
@@ -86,7 +86,7 @@ export const usePlatformApiKeyStore = create<PlatformApiKeyStore>()(
       const followProfile = async () => {
         const current = changes
         for (let tries = 0; tries < profileTries; tries++) {
-          await pause(tries === 0 ? firstProfileWaitMs : profileWaitMs)
+          await sleep(tries === 0 ? firstProfileWaitMs : profileWaitMs)
           if (current !== changes || !get().saved) return
           const info = await get().refreshInfo()
           if (info?.userId || info?.userName || info?.nickName) return

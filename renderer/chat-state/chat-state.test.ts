@@ -8,11 +8,11 @@ import { resetChatStateForAccountSwitch } from "./account-switch.ts"
 import { extractMessageText } from "./message-text/display-text.ts"
 import { useChatStore } from "./store.ts"
 import { settled, simulatedGateway } from "./testing/simulated-gateway.ts"
-import { forgetMessage, useKeptMessages } from "./turn/send/kept-messages.ts"
+import { forgetMessage, useKeptMessages } from "./turn/send/message-outbox.ts"
 
-vi.mock("../core/lasting-storage.ts", () => ({
-  readLasting: async () => undefined,
-  writeLasting: async () => {},
+vi.mock("../core/persistent-storage.ts", () => ({
+  readPersistent: async () => undefined,
+  writePersistent: async () => {},
 }))
 
 const host = fakeHost()

@@ -1,6 +1,6 @@
 import type { TFunction } from "i18next"
 import type { ChatAdmission } from "../../common/chat-admission.ts"
-import { messageText } from "../core/message-text.ts"
+import { messageText } from "../core/translate-message.ts"
 
 const reasons = {
   no_effective_progress: "admission.noEffectiveProgress",

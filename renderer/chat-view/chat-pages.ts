@@ -1,6 +1,6 @@
 import type { ComponentType } from "react"
 import { AcpChatPage } from "../acp/page/acp-chat-page.tsx"
-import { onDemand } from "../files/on-demand.tsx"
+import { onDemand } from "../files/lazy-load.tsx"
 import type { ChatRuntime } from "./chat-runtimes.ts"
 
 /** The chat page of each runtime that there is. A setting that names another one leads to the first. */

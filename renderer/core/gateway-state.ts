@@ -1,5 +1,5 @@
 import type { GatewayStatus } from "../../common/gateway-status.ts"
-import { messageText } from "./message-text.ts"
+import { messageText } from "./translate-message.ts"
 
 export const isGatewayTransitioning = (status: GatewayStatus) =>
   status.state === "starting" || status.state === "reconnecting"

@@ -1,7 +1,7 @@
 import { Navigate, useLocation, useRoutes } from "react-router"
 import { MainLayout } from "./layout/main-layout.tsx"
 import { allRoutes, type PageRoute } from "./routes.tsx"
-import { leadsToSetup } from "./setup-first.ts"
+import { leadsToSetup } from "./setup-redirect.ts"
 import { useSettingsStore } from "./stores/settings.ts"
 
 /** Shows the page that the address names. */

@@ -4,7 +4,7 @@ import { fakeSignIns } from "./fake-sign-ins.ts"
 import { fakeUsage } from "./fake-usage.ts"
 import { fakeWallet } from "./fake-wallet.ts"
 import type { PlatformRows } from "./platform-rows.ts"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 /**
  * The LumarixAI platform, as far as the pages ask it. With "?account=out" in the page's address nobody is signed in, and

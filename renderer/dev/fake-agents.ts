@@ -1,7 +1,7 @@
 import type { AgentRecord, AgentsSnapshot } from "../../common/host/agents.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { agentSessionKey } from "../../common/session-keys.ts"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 /**
  * Agents with models and messengers. A name or id with "gone" in it can't be changed; with "?agents=1" in the page's

@@ -2,8 +2,8 @@ import { toDataURL } from "qrcode"
 import type { ChannelAccountsView, ChannelAccountView, ChannelView } from "../../common/channel-accounts.ts"
 import type { ChannelCheck } from "../../common/host/channels.ts"
 import type { HostService } from "../../common/host-api.ts"
-import { pause } from "../core/pause.ts"
-import { wishes } from "./wishes.ts"
+import { sleep } from "../core/sleep.ts"
+import { wishes } from "./url-options.ts"
 
 /**
  * Messengers in every state. In the page's address, "?channels=0" leaves none of them, and "?health=degraded" or
@@ -64,7 +64,7 @@ const stored = new Map<string, Record<string, string>>([
 ])
 
 async function work({ accountId }: { accountId?: string }) {
-  await pause(300)
+  await sleep(300)
   if (accountId?.includes("stuck")) throw new Error("The disk is full.")
 }
 
@@ -89,12 +89,12 @@ let login = 0
 
 async function linkPhone(accountId = "default") {
   const own = ++login
-  await pause(400)
+  await sleep(400)
   const raw = `https://example.com/link/${accountId}/${own}`
   const qr = await toDataURL(raw, { margin: 4, scale: 6 })
   if (own !== login) return
   window.sendHostEvent("channel:whatsapp-qr", { qr: qr.split(",")[1]!, raw })
-  await pause(10_000)
+  await sleep(10_000)
   if (own === login) window.sendHostEvent("channel:whatsapp-success", { accountId })
 }
 
@@ -105,7 +105,7 @@ export const fakeChannels: Partial<HostService<"channels">> = {
     values: stored.get(`${channelType}-${accountId}`),
   }),
   validateCredentials: async ({ config }) => {
-    await pause(500)
+    await sleep(500)
     return { success: true, ...checkOf(config) }
   },
   saveConfig: async ({ channelType, accountId = "default", agentId, config }) => {
@@ -138,7 +138,7 @@ export const fakeChannels: Partial<HostService<"channels">> = {
     return { success: true }
   },
   startLogin: async ({ channelType, accountId }) => {
-    await pause(300)
+    await sleep(300)
     if (channelType === "wechat") throw new Error("WeChat can't be connected in this version of Tessro.")
     linkPhone(accountId)
     return { success: true }

@@ -1,10 +1,10 @@
 import type { AcpSessionUpdateEnvelope } from "../../common/acp-events.ts"
 import type { HostService } from "../../common/host-api.ts"
 import type { HostEventArguments, PageEventChannel } from "../../common/host-events.ts"
-import { pause } from "../core/pause.ts"
+import { sleep } from "../core/sleep.ts"
 import { sampleTexts, sampleThoughts } from "./sample-texts.ts"
 import { longChat, sampleTool, sampleUpdates } from "./transcripts.ts"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 /**
  * An agent that answers every prompt with tools, a permission question and some text. In the page's address,
@@ -51,7 +51,7 @@ export const fakeChat: Partial<HostService<"chat">> = {
     const isStopped = () => !running.has(sessionKey)
     const turn = crypto.randomUUID()
 
-    await pause(500)
+    await sleep(500)
     send({
       sessionUpdate: "agent_thought_chunk",
       messageId: `${turn}/0`,
@@ -69,7 +69,7 @@ export const fakeChat: Partial<HostService<"chat">> = {
         status: "in_progress",
         rawInput: input,
       })
-      await pause(400)
+      await sleep(400)
       const content = [{ type: "content", content: { type: "text", text: output } }]
       send({ sessionUpdate: "tool_call_update", toolCallId, status: "completed", content })
     }
@@ -80,7 +80,7 @@ export const fakeChat: Partial<HostService<"chat">> = {
     for (let index = 0; index < words.length && !isStopped(); index += step) {
       const content = { type: "text", text: words.slice(index, index + step).join("") }
       send({ sessionUpdate: "agent_message_chunk", messageId: `${turn}/1`, content })
-      await pause(30)
+      await sleep(30)
     }
     running.delete(sessionKey)
     return { success: true, generation: generations.get(sessionKey)! }

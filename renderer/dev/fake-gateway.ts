@@ -1,7 +1,7 @@
 import type { GatewayStatus } from "../../common/gateway-status.ts"
 import type { HostService } from "../../common/host-api.ts"
-import { pause } from "../core/pause.ts"
-import { wishes } from "./wishes.ts"
+import { sleep } from "../core/sleep.ts"
+import { wishes } from "./url-options.ts"
 
 /** With "?gateway=stopped" in the page's address it waits to be started, and with "?gateway=failing" it can't be. */
 const wish = wishes.get("gateway")
@@ -23,7 +23,7 @@ let status: GatewayStatus =
       : running
 
 async function start(): Promise<{ success: true }> {
-  if (wish) await pause(1000)
+  if (wish) await sleep(1000)
   if (wish === "failing") throw new Error(error)
   status = running
   return { success: true }

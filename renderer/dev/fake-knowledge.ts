@@ -1,7 +1,7 @@
 import type { KnowledgeEntry } from "../../common/host/knowledge.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { cloudRoot, localRoot, noteTitle } from "../../common/knowledge-notes.ts"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 const officeMove = `We move from Mill Lane to Harbour Street 12 on **Friday, 26 February**. The old rooms must be handed over by the end of that month.
 

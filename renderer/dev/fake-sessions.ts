@@ -1,5 +1,5 @@
 import type { HostService } from "../../common/host-api.ts"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 const hourMs = 3_600_000
 const folders = ["~/.brantlix/workspace", "/home/anna/site-redesign", "/home/anna/notes", "/home/anna/gone"]

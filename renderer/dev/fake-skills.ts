@@ -2,7 +2,7 @@ import type { InstalledSkill, MarketplaceSkill } from "../../common/host/skills.
 import type { HostService } from "../../common/host-api.ts"
 import type { SkillRecord, SkillSource } from "../../common/skill-record.ts"
 import { fakeFiles } from "./fake-files.ts"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 /**
  * Skills from all places. With "?skills=2" in the page's address there are only the first two, as after a first start,

@@ -1,7 +1,7 @@
 import type { CronJobView } from "../../common/host/cron.ts"
 import type { HostService } from "../../common/host-api.ts"
 import { given } from "../core/host/methods.ts"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 /**
  * Tasks of every kind, and more of them with "?tasks=500" in the page's address. A schedule with 61 in it is refused,

@@ -1,6 +1,6 @@
 import type { HostService } from "../../common/host-api.ts"
-import { pause } from "../core/pause.ts"
-import { wishes } from "./wishes.ts"
+import { sleep } from "../core/sleep.ts"
+import { wishes } from "./url-options.ts"
 
 /**
  * With "?package=missing" in the page's address the gateway's entry script is gone; with "?python=failing" the
@@ -31,13 +31,13 @@ let hasPython = true
 export const fakeUv: HostService<"uv"> = {
   async installAll() {
     const wish = wishes.get("python")
-    await pause(wish === "slow" ? 600_000 : 1500)
+    await sleep(wish === "slow" ? 600_000 : 1500)
     if (wish === "failing") return { success: false, error: installError }
     hasPython = true
     return { success: true }
   },
   async resetPython() {
-    await pause(800)
+    await sleep(800)
     const removed = hasPython
     hasPython = false
     return { success: true, removed, path: "/home/you/.local/share/uv/python" }
@@ -47,7 +47,7 @@ export const fakeUv: HostService<"uv"> = {
 /** "Run Doctor" finds nothing; "Run Doctor Fix" fails, and prints as much as can be. */
 export const fakeApp: HostService<"app"> = {
   async brantlixDoctor({ mode }) {
-    await pause(600)
+    await sleep(600)
     const isFix = mode === "fix"
     return {
       mode,

@@ -1,7 +1,7 @@
 import type { HostService } from "../../common/host-api.ts"
 import type { UpdateStatus } from "../../common/update-status.ts"
-import { pause } from "../core/pause.ts"
-import { wishes } from "./wishes.ts"
+import { sleep } from "../core/sleep.ts"
+import { wishes } from "./url-options.ts"
 
 /** With "?update=offered" in the page's address there is a newer version, which can be downloaded. */
 const isOffered = wishes.get("update") === "offered"
@@ -24,7 +24,7 @@ export const fakeUpdates: HostService<"updates"> = {
   status: () => status,
   async check() {
     show({ status: "checking" })
-    await pause(600)
+    await sleep(600)
     show(isOffered ? { status: "available", info } : { status: "not-available" })
     return { success: true, status }
   },
@@ -38,7 +38,7 @@ export const fakeUpdates: HostService<"updates"> = {
         bytesPerSecond: 9e6,
       }
       show({ status: "downloading", progress })
-      await pause(200)
+      await sleep(200)
     }
     show({ status: "downloaded", info })
     return { success: true }

@@ -1,6 +1,6 @@
-import { pause } from "../core/pause.ts"
+import { sleep } from "../core/sleep.ts"
 import type { PlatformRows } from "./platform-rows.ts"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 /**
  * A company's account with 26 charges. "?usage=staff" in the page's address makes it that of one of its staff, and with
@@ -99,7 +99,7 @@ export const fakeUsage: PlatformRows = Object.fromEntries(
   Object.entries(answers).map(([name, answer]) => [
     name,
     async request => {
-      await pause(150)
+      await sleep(150)
       // Not `navigator.onLine`: a machine without any network runs this too.
       await fetch(location.pathname, { method: "HEAD" })
       return answer(request)

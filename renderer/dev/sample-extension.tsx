@@ -1,9 +1,9 @@
 import { CloudSun } from "lucide-react"
-import { pause } from "../core/pause.ts"
+import { sleep } from "../core/sleep.ts"
 import type { RendererExtension } from "../extensions/extension.ts"
 import { rendererExtensions } from "../extensions/registry.ts"
 import { Badge } from "../ui/badge.tsx"
-import { wishes } from "./wishes.ts"
+import { wishes } from "./url-options.ts"
 
 /** Uses every place of the page that an extension has. */
 const weather: RendererExtension = {
@@ -17,7 +17,7 @@ const weather: RendererExtension = {
   chat: {
     composerStatusComponents: [({ gatewayStatus }) => `Weather: ${gatewayStatus.state}`],
     async beforeSend({ text }) {
-      await pause(text.includes("slow") ? 1000 : 100)
+      await sleep(text.includes("slow") ? 1000 : 100)
       if (text.includes("storm")) throw new Error("The weather service is down.")
       return text.includes("rain") ? { ok: false, message: "No rain, please." } : undefined
     },

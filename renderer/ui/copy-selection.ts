@@ -1,4 +1,4 @@
-import { portableAddress } from "./held-pictures.ts"
+import { portableAddress } from "./object-urls.ts"
 import { directionOf } from "./text-direction.ts"
 
 /** Around a selection, these make it what it is. Of a cell or an item of a list only the words are meant. */

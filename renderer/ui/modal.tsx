@@ -2,10 +2,10 @@ import { X } from "lucide-react"
 import { Dialog as Radix } from "radix-ui"
 import { type ReactNode, useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
+import { announce } from "./announce.ts"
 import { Button } from "./button.tsx"
 import { cx } from "./cx.ts"
 import { useFocusReturn } from "./focus-return.ts"
-import { speak } from "./speak.ts"
 
 export interface ModalProps {
   open: boolean
@@ -70,7 +70,7 @@ export function Modal({
           onOpenAutoFocus={event => {
             focus.remember()
             // The focus goes to a button, which is all that a screen reader would say.
-            speak([...heading.current!.children].map(({ textContent }) => textContent).join(". "))
+            announce([...heading.current!.children].map(({ textContent }) => textContent).join(". "))
             if (!initialFocus) return
             event.preventDefault()
             initialFocus(event.target as HTMLElement)

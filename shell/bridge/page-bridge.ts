@@ -1,6 +1,6 @@
 import type { CDPSession } from "../browser/connect.ts"
 import type { BridgeMessage, PageMessage, SentValue } from "../page/messages.ts"
-import { packValue, unpackValue } from "../page/values.ts"
+import { packValue, unpackValue } from "../page/serialize-values.ts"
 import type { WebContents } from "../types.ts"
 import { handleRequest } from "./ipc-main.ts"
 import { LargeValues } from "./large-values.ts"

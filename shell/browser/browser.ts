@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "puppeteer-core"
 import { type CDPSession, type Connection, connect } from "./connect.ts"
-import { followWords, isForbidden, startFailure } from "./last-words.ts"
+import { followWords, isForbidden, startFailure } from "./start-failure.ts"
 import { startPage, startPageId } from "./start-page.ts"
 
 export interface BrowserCommand {

@@ -5,7 +5,7 @@ import { judgeChoice } from "./choice.ts"
 import { folderContent } from "./folder-content.ts"
 import { absolutePath, kindOf } from "./paths.ts"
 import { showDialog } from "./show-dialog.ts"
-import { dialogWords } from "./words.ts"
+import { dialogWords } from "./translations.ts"
 
 export type FileDialogOptions = Omit<FileDialogContent, "language" | "words" | "start"> & {
   /** In which it begins. */

@@ -2,11 +2,11 @@ import { homedir } from "node:os"
 import type { FileFilter } from "../../common/host/dialog.ts"
 import { notify } from "../desktop/notify.ts"
 import type { Dialog } from "../types.ts"
-import { answers } from "./answers.ts"
 import { type FileDialogOptions, showFileDialog } from "./file-dialog.ts"
 import { showMessageBox } from "./message-box.ts"
+import { isDriveResponsive } from "./network-drives.ts"
 import { startingPoint } from "./paths.ts"
-import { dialogWords } from "./words.ts"
+import { dialogWords } from "./translations.ts"
 
 const allFiles = (): FileFilter => ({ name: dialogWords().allFiles, extensions: ["*"] })
 
@@ -17,7 +17,7 @@ async function choose(
   defaultPath: string | undefined,
   options: Omit<FileDialogOptions, "folder" | "fileName">,
 ): Promise<string[]> {
-  if (!(await answers(lastFolder))) lastFolder = homedir()
+  if (!(await isDriveResponsive(lastFolder))) lastFolder = homedir()
   const { folder, name } = startingPoint(defaultPath ?? "", lastFolder)
   const wish = { ...options, folder, fileName: name }
   // Not before it is wanted: it brings the packages for the session bus.

@@ -2,7 +2,7 @@ import type { MessageBoxOptions } from "../../common/host/dialog.ts"
 import type { MessageBoxAnswer, MessageBoxContent } from "../page/dialogs/contents.ts"
 import type { Dialog } from "../types.ts"
 import { showDialog } from "./show-dialog.ts"
-import { dialogWords } from "./words.ts"
+import { dialogWords } from "./translations.ts"
 
 export const showMessageBox: Dialog["showMessageBox"] = options => {
   const { ok, language } = dialogWords()

@@ -5,10 +5,10 @@ import { cancellableEvent } from "../cancellable-event.ts"
 import type { Session } from "../session/session.ts"
 import type { EventsOf, GuestContents as GuestContentsShape } from "../types.ts"
 import type { FrameElement } from "./frame-element.ts"
-import { hurry } from "./hurry.ts"
 import { insertSheet } from "./insert-sheet.ts"
+import { hurry } from "./interrupt-page.ts"
 import { loadError } from "./load-error.ts"
-import { type FrameRules, ShutInFrame } from "./shut-in-frame.ts"
+import { type FrameRules, SandboxedFrame } from "./sandboxed-frame.ts"
 
 interface Load {
   address: string
@@ -21,7 +21,7 @@ interface Load {
 export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> implements GuestContentsShape {
   readonly session: Session
   #element: Promise<FrameElement>
-  #frame: ShutInFrame | undefined
+  #frame: SandboxedFrame | undefined
   #process: CDPSession | undefined
   #url = "about:blank"
   #load: Load | undefined
@@ -85,7 +85,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
   }
 
   /** The page's frame, once it is found. */
-  frameIn(element: FrameElement): ShutInFrame {
+  frameIn(element: FrameElement): SandboxedFrame {
     const rules: FrameRules = {
       session: this.session,
       isGuest: true,
@@ -95,7 +95,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
       onAddress: url => this.#openAddress({ url }),
       onProcess: session => this.#watch(session, element.frameId),
     }
-    this.#frame = new ShutInFrame(element, rules)
+    this.#frame = new SandboxedFrame(element, rules)
     return this.#frame
   }
 

@@ -7,7 +7,7 @@ import type { WebContents } from "../types.ts"
 import { FrameElement } from "./frame-element.ts"
 import { GuestContents } from "./guest-contents.ts"
 import { findPlainFrame } from "./plain-frame.ts"
-import type { ShutInFrame } from "./shut-in-frame.ts"
+import type { SandboxedFrame } from "./sandboxed-frame.ts"
 
 /** All frames of a page that show untrusted ones. They are known by their frame's id: any frame can ask for an address. */
 export class PageGuests {
@@ -15,7 +15,7 @@ export class PageGuests {
   #port: () => Promise<string | undefined>
   #contents: WebContents
   #guests = new Map<number, GuestContents>()
-  #frames = new Map<string, ShutInFrame>()
+  #frames = new Map<string, SandboxedFrame>()
 
   /** `port` is the bridge's, in the page. */
   constructor(session: CDPSession, port: () => Promise<string | undefined>, contents: WebContents) {
@@ -30,7 +30,7 @@ export class PageGuests {
     })
   }
 
-  frame = (id: string): ShutInFrame | undefined => this.#frames.get(id)
+  frame = (id: string): SandboxedFrame | undefined => this.#frames.get(id)
 
   /** The page's document has gone, and all frames with it. */
   clear(): void {

@@ -1,7 +1,7 @@
 import type { CDPSession } from "../browser/connect.ts"
 import { session as sessions } from "../session/session.ts"
 import { FrameElement } from "./frame-element.ts"
-import { ShutInFrame } from "./shut-in-frame.ts"
+import { SandboxedFrame } from "./sandboxed-frame.ts"
 
 /**
  * A frame that the page itself has made for an untrusted one, without the element: its attributes name the address
@@ -11,7 +11,7 @@ export async function findPlainFrame(
   session: CDPSession,
   frameId: string,
   address: string,
-): Promise<ShutInFrame | undefined> {
+): Promise<SandboxedFrame | undefined> {
   const { frameTree } = await session.send("Page.getFrameTree")
   if (!frameTree.childFrames?.some(({ frame }) => frame.id === frameId)) return undefined
   const { backendNodeId } = await session.send("DOM.getFrameOwner", { frameId })
@@ -22,7 +22,7 @@ export async function findPlainFrame(
   const { object } = await session.send("DOM.resolveNode", { backendNodeId })
   const element = new FrameElement(session, frameId, object.objectId!)
   let isFilled = false
-  return new ShutInFrame(element, {
+  return new SandboxedFrame(element, {
     session: sessions.fromPartition(partition),
     isGuest: false,
     mayGo() {

@@ -1,7 +1,7 @@
 import type { MenuAnswer, MenuContent } from "../page/menu/entries.ts"
 import type { MenuClass, MenuItemOptions, Menu as MenuShape } from "../types.ts"
 import type { OpenWindow } from "../window/open-windows.ts"
-import { unusedInput } from "../window/unused-input.ts"
+import { unusedInput } from "../window/unhandled-input.ts"
 import { contextMenuItems } from "./context-menu.ts"
 import { drawableEntries, findByKeys, itemAt, runItem } from "./menu-items.ts"
 import { setMenuLanguage } from "./menu-language.ts"

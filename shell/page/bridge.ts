@@ -2,7 +2,7 @@ import type { IpcRenderer } from "../types.ts"
 import { fetchLarge } from "./fetch-large.ts"
 import { Listeners } from "./listeners.ts"
 import type { BridgeMessage, PageMessage, SentValue } from "./messages.ts"
-import { packValue, unpackValue } from "./values.ts"
+import { packValue, unpackValue } from "./serialize-values.ts"
 
 type Waiting = { resolve(value: unknown): void; reject(error: Error): void }
 

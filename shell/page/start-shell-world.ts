@@ -1,13 +1,13 @@
 import { watchBackground } from "./background.ts"
+import { refuseStrayDrops, watchLeaving } from "./block-navigation.ts"
 import { watchEscape } from "./guest-page.ts"
 import { watchKeys } from "./keys.ts"
-import { refuseStrayDrops, watchLeaving } from "./leaving.ts"
 import { watchLinks } from "./links.ts"
 import { watchContextMenu } from "./menu/context-menu.ts"
 import type { OverlayMessage, ScriptStart, ShellMessage } from "./messages.ts"
 import { watchWishes } from "./new-windows.ts"
-import { oneForEachClick } from "./one-for-each-click.ts"
 import { createOverlays, overlayFrameName } from "./overlay.ts"
+import { oneForEachClick } from "./popup-blocker.ts"
 import { watchWindowState } from "./window-state.ts"
 
 /** Watches a frame for what concerns the window, from a world that the page's scripts can't reach. */

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util"
 import type { Browser } from "../browser/browser.ts"
 import type { ProxyConfig } from "../types.ts"
-import { remember, remembered } from "../window/remembered.ts"
+import { remember, remembered } from "../window/persisted-state.ts"
 import { loginsIn, setBrowserProxy, withoutLogins } from "./browser-proxy.ts"
 import { introduceLogins, type ProxyLogins } from "./proxy-logins.ts"
 

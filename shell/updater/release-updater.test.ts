@@ -16,7 +16,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import type { UpdateProgress } from "../../common/update-status.ts"
-import { app } from "../double.ts"
+import { app } from "../fake-shell.ts"
 import { Installation } from "./installation.ts"
 import { ReleaseUpdater } from "./release-updater.ts"
 

@@ -4,7 +4,7 @@ import { constants } from "node:os"
 import type { Readable } from "node:stream"
 import type { UtilityProcess, UtilityProcessEvents, UtilityProcessOptions } from "../types.ts"
 
-const inTheChild = new URL("./in-the-child.ts", import.meta.url).href
+const inTheChild = new URL("./child-preload.ts", import.meta.url).href
 /**
  * A company's certificate authority is known to the system, and Node asks that only when told to. By a variable it would
  * be told in the commands of the agents too.

@@ -1,5 +1,5 @@
 import type { PageRequestHandler } from "./page-requests.ts"
-import { remembered } from "./remembered.ts"
+import { remembered } from "./persisted-state.ts"
 
 /** A page with nothing on it, for what the shell draws itself, in the colour of the application's page. */
 export function blankPage(title: string): PageRequestHandler {

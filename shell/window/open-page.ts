@@ -2,10 +2,10 @@ import type { Protocol } from "puppeteer-core"
 import { isGuestAddress } from "../../common/web-preview.ts"
 import type { BrowserPage } from "../browser/browser.ts"
 import type { CDPSession } from "../browser/connect.ts"
-import { addressAdvice } from "../browser/last-words.ts"
-import { hurry } from "../guest/hurry.ts"
+import { addressAdvice } from "../browser/start-failure.ts"
+import { hurry } from "../guest/interrupt-page.ts"
 import type { PageGuests } from "../guest/page-guests.ts"
-import type { ShutInFrame } from "../guest/shut-in-frame.ts"
+import type { SandboxedFrame } from "../guest/sandboxed-frame.ts"
 import type { BridgeMessage, ShellMessage } from "../page/messages.ts"
 import type { InputEvent, WebContents } from "../types.ts"
 import { FrameContexts } from "./frame-contexts.ts"
@@ -221,7 +221,7 @@ export class OpenPage {
   }
 
   /** A foreign page in a frame has a process and a session of its own. */
-  #watchFrames(session: CDPSession, script: string, guest?: ShutInFrame): Promise<unknown> {
+  #watchFrames(session: CDPSession, script: string, guest?: SandboxedFrame): Promise<unknown> {
     session.on("Runtime.bindingCalled", event => {
       if (guest) guest.receive(event, input => this.#events.onFrameKey(input))
       else this.#receive(session, event)

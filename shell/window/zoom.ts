@@ -1,6 +1,6 @@
 import type { CDPSession, Connection } from "../browser/connect.ts"
 import { openExtensionPage } from "./extension-page.ts"
-import { remember, remembered } from "./remembered.ts"
+import { remember, remembered } from "./persisted-state.ts"
 
 const factorOfLevel = 1.2
 /** Beyond these the browser zooms no further, and the keys would seem dead on the way back. */

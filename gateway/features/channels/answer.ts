@@ -1,11 +1,11 @@
 import type { ActiveRun } from "../../agent/active-run.ts"
 import { runById } from "../../agent/runs-table.ts"
-import { log } from "../../config/log.ts"
+import { log } from "../../core/log.ts"
 import { lastReply } from "../../sessions/last-reply.ts"
-import { cutMiddle } from "../../tools/cut-middle.ts"
+import { cutMiddle } from "../../tools/truncate-middle.ts"
 import { type Incoming, quoted } from "./channel.ts"
 import { deliver, type Recipient, tooLateMs } from "./deliver.ts"
-import { ownWords } from "./own-words.ts"
+import { translations } from "./translations.ts"
 import { allUnanswered, dropUnanswered } from "./unanswered.ts"
 
 /** Sends what a run answers to a message, once it has ended. `hint` stands below it. */
@@ -15,11 +15,14 @@ export async function answer(run: ActiveRun, recipient: Recipient, message: Inco
   // The next start tells the sender.
   if (run.stop.signal.reason === "gateway stops") return
   try {
-    const failure = end.outcome === "failed" && (run.isGuest ? ownWords(message).failedForGuest : end.message)
+    const failure =
+      end.outcome === "failed" && (run.isGuest ? translations(message).failedForGuest : end.message)
     // Of a long answer only the end may be missing.
     const said = lastReply(sessionKey, runId)
     const note =
-      end.outcome === "aborted" ? stopNote(run, message) : failure || (!said && ownWords(message).saidNothing)
+      end.outcome === "aborted"
+        ? stopNote(run, message)
+        : failure || (!said && translations(message).saidNothing)
     await deliver(recipient, [said, note, hint].filter(Boolean).join("\n\n"), message)
   } finally {
     dropUnanswered(runId)
@@ -27,7 +30,7 @@ export async function answer(run: ActiveRun, recipient: Recipient, message: Inco
 }
 
 function stopNote({ startedAt }: ActiveRun, message: Incoming): string {
-  const { wasStopped, notBegun } = ownWords(message)
+  const { wasStopped, notBegun } = translations(message)
   return startedAt ? wasStopped : `${notBegun}\n${quoted(cutMiddle(message.text ?? "", 200))}`
 }
 
@@ -42,7 +45,11 @@ export function answerLeftOver() {
       continue
     }
     const isReady = run?.outcome === "completed"
-    deliver(recipient, (isReady && lastReply(sessionKey, runId)) || ownWords(message).wasInterrupted, message)
+    deliver(
+      recipient,
+      (isReady && lastReply(sessionKey, runId)) || translations(message).wasInterrupted,
+      message,
+    )
       .finally(() => dropUnanswered(runId))
       .catch(error => log.error(`Nobody could be told of an interrupted answer: ${error.message}`))
   }

@@ -1,8 +1,8 @@
-import { log } from "../../config/log.ts"
-import { messageOf } from "../../config/message-of.ts"
+import { messageOf } from "../../core/error-message.ts"
+import { log } from "../../core/log.ts"
 import { type Channel, type Client, type Incoming, type Link, LoginRefused } from "./channel.ts"
-import { clientInTime } from "./client-in-time.ts"
-import { inOrder } from "./in-order.ts"
+import { inOrder } from "./connect-queue.ts"
+import { clientInTime } from "./connect-timeout.ts"
 import { loginOf, policyProblem } from "./problems.ts"
 import type { AccountSettings } from "./settings.ts"
 

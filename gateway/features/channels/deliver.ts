@@ -3,10 +3,10 @@ import { clockTime } from "../cron/clock.ts"
 import { whyUnusable } from "./available.ts"
 import type { Incoming } from "./channel.ts"
 import { findConnection } from "./connections.ts"
-import { cutAtParagraphs } from "./cut-at-paragraphs.ts"
 import { channelName, findChannel } from "./list.ts"
-import { within } from "./within.ts"
-import { withoutStars } from "./without-stars.ts"
+import { cutAtParagraphs } from "./split-message.ts"
+import { withoutStars } from "./strip-emphasis.ts"
+import { withTimeout } from "./with-timeout.ts"
 
 const tryForMs = 10 * 60_000
 /** After a weekend somebody may still wait for an answer, after months nobody does. */
@@ -98,7 +98,7 @@ async function send(text: Text) {
     const connection = findConnection(channelId, accountId)
     if (!connection) throw new Error(`${channelName(channelId)} is not connected`)
     const [piece, behind] = cutAtParagraphs(text.rest, connection.channel.longestText)
-    await within(
+    await withTimeout(
       longestSendMs,
       connection.send(to, piece, answered),
       `${channelName(channelId)} doesn't answer`,

@@ -2,7 +2,7 @@ import { textParam } from "../../server/methods.ts"
 import type { Feature } from "../feature.ts"
 
 /** Every command loads this file, and only the running program needs the rest. */
-const work = () => import("./work.ts")
+const work = () => import("./runtime.ts")
 
 export const channels: Feature = {
   name: "channels",

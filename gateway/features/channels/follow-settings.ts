@@ -1,14 +1,14 @@
 import { currentConfig, onConfigChange } from "../../config/config.ts"
-import { log } from "../../config/log.ts"
+import { log } from "../../core/log.ts"
 import { answerLeftOver } from "./answer.ts"
 import { usableChannel } from "./available.ts"
 import { Connection } from "./connection.ts"
 import { connections } from "./connections.ts"
+import { mutePackageLogs } from "./mute-package-logs.ts"
+import { tellStatus } from "./notify-status.ts"
 import { accountProblem, loginOf } from "./problems.ts"
 import { receive } from "./receive.ts"
 import { type AccountSettings, configuredAccounts } from "./settings.ts"
-import { silencePackages } from "./silence-packages.ts"
-import { tellStatus } from "./tell-status.ts"
 
 let stopFollowing = () => {}
 
@@ -36,7 +36,7 @@ function follow() {
   for (const [key, account] of wanted) {
     const channel = usableChannel(account.channelId)
     if (connections.has(key) || !channel || accountProblem(account)) continue
-    silencePackages()
+    mutePackageLogs()
     const connection = new Connection(channel, account, { received: receive, changed: tellStatus })
     connections.set(key, connection)
     connection.open().catch(() => {})

@@ -1,8 +1,8 @@
 import { currentConfig } from "../../config/config.ts"
+import { policies } from "./access-policy.ts"
 import type { Channel } from "./channel.ts"
 import { channelName, findChannel } from "./list.ts"
 import { type AccountSettings, configuredAccounts, textOf } from "./settings.ts"
-import { policies } from "./who-may-speak.ts"
 
 /** The credentials of an account, as far as they are there. */
 export function loginOf(channel: Channel, { accountId, fields }: AccountSettings) {

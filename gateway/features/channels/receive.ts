@@ -1,19 +1,19 @@
 import { acceptRun } from "../../agent/run.ts"
 import { runById } from "../../agent/runs-table.ts"
-import { log } from "../../config/log.ts"
-import { cutMiddle } from "../../tools/cut-middle.ts"
+import { log } from "../../core/log.ts"
+import { cutMiddle } from "../../tools/truncate-middle.ts"
+import { speakerOf } from "./access-policy.ts"
 import { answer } from "./answer.ts"
 import { type Incoming, quoted } from "./channel.ts"
 import type { Connection } from "./connection.ts"
 import { isTooMuch } from "./guest-limit.ts"
-import { ownWords } from "./own-words.ts"
+import { tellOfLongWork } from "./notify-long-run.ts"
+import { tellOfQuestion } from "./notify-question.ts"
 import { refuse } from "./refuse.ts"
 import { mayBeOwner, openSession, sessionKeyFor } from "./session.ts"
 import { stopWork } from "./stop-work.ts"
-import { tellOfLongWork } from "./tell-of-long-work.ts"
-import { tellOfQuestion } from "./tell-of-question.ts"
+import { translations } from "./translations.ts"
 import { keepUnanswered } from "./unanswered.ts"
-import { speakerOf } from "./who-may-speak.ts"
 
 /** The latest messages: services send some twice when a receipt was late. */
 const known = new Set<string>()
@@ -31,12 +31,12 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
   // It can be the owner, with a wrong id in the settings. Told on the page, a stranger's could be taken for theirs.
   // WhatsApp knows its owner, and friends write there.
   if (!speaker && !group && sender.isOwner === undefined && mayBeOwner(settings, sessionKey))
-    refuse(recipient, ownWords(message).howToTrust(sender.id, settings.place), message)
+    refuse(recipient, translations(message).howToTrust(sender.id, settings.place), message)
   if (!speaker || known.has(runId)) return
   const isGuest = speaker === "guest"
-  if (!message.text) refuse(recipient, ownWords(message).onlyText, message)
+  if (!message.text) refuse(recipient, translations(message).onlyText, message)
   else if (!stopWork(sessionKey, isGuest, recipient, message) && !runById(sessionKey, runId)) {
-    if (isGuest && isTooMuch(sessionKey)) refuse(recipient, ownWords(message).tooMuch, message)
+    if (isGuest && isTooMuch(sessionKey)) refuse(recipient, translations(message).tooMuch, message)
     else {
       const { isNew, beginsAnew } = openSession(sessionKey, settings, message)
       keepUnanswered({ runId, sessionKey, recipient, message })
@@ -50,7 +50,7 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
       })
       const hint =
         isGuest && isNew && mayBeOwner(settings, sessionKey)
-          ? ownWords(message).howToTrust(sender.id, settings.place)
+          ? translations(message).howToTrust(sender.id, settings.place)
           : undefined
       tellOfQuestion(run, recipient, message)
       tellOfLongWork(run, recipient, message)

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest"
+import { speakerOf } from "./access-policy.ts"
 import type { Channel, Incoming } from "./channel.ts"
-import { cutAtParagraphs } from "./cut-at-paragraphs.ts"
 import { admits, limitsOfChannel } from "./messengers/discord-servers.ts"
 import { configuredAccounts, defaultAccountId } from "./settings.ts"
-import { speakerOf } from "./who-may-speak.ts"
+import { cutAtParagraphs } from "./split-message.ts"
 
 const message = (id: string, more: Partial<Incoming> = {}): Incoming => ({
   id: "1",

@@ -1,11 +1,11 @@
 import { currentConfig, refreshConfig } from "../../config/config.ts"
-import { messageOf } from "../../config/message-of.ts"
+import { messageOf } from "../../core/error-message.ts"
 import { whyNotYet, whyUnusable } from "./available.ts"
 import type { Connection } from "./connection.ts"
 import { findConnection } from "./connections.ts"
 import { accountProblem } from "./problems.ts"
 import { type AccountSettings, configuredAccounts, defaultAccountId } from "./settings.ts"
-import { within } from "./within.ts"
+import { withTimeout } from "./with-timeout.ts"
 
 /** The caller waits five seconds. */
 const probeLimitMs = 4000
@@ -60,7 +60,7 @@ const whyNotConnected = (account: AccountSettings) =>
   whyUnusable(account.channelId) ?? accountProblem(account) ?? whyNotYet(account.channelId)
 
 const ask = (connection: Connection): Promise<{ ok: boolean; error?: string }> =>
-  within(probeLimitMs, connection.check(), "No answer").then(
+  withTimeout(probeLimitMs, connection.check(), "No answer").then(
     () => ({ ok: true }),
     error => ({ ok: false, error: messageOf(error) }),
   )

@@ -1,9 +1,9 @@
 import { runsOf, stopRun } from "../../agent/active-run.ts"
 import { cancelRuns } from "../../agent/run.ts"
-import { log } from "../../config/log.ts"
+import { log } from "../../core/log.ts"
 import type { Incoming } from "./channel.ts"
 import { deliver, type Recipient } from "./deliver.ts"
-import { ownWords } from "./own-words.ts"
+import { translations } from "./translations.ts"
 
 /** In the languages of the application, as people write it behind a mention, or as a command of the messenger. */
 const stop =
@@ -22,7 +22,7 @@ export function stopWork(sessionKey: string, isGuest: boolean, recipient: Recipi
   if (running && running.origin !== "channel" && !isGuest) {
     // It was begun in the application, and the messages from here go on behind it.
     stopRun(running, "user")
-    deliver(recipient, ownWords(message).wasStopped, message).catch(() => {})
+    deliver(recipient, translations(message).wasStopped, message).catch(() => {})
   } else if (!cancelRuns(sessionKey, run => run.origin === "channel" && (!isGuest || run.isGuest === true))) {
     return false
   }

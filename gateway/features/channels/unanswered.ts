@@ -1,11 +1,11 @@
-import { lastingRecords } from "../../config/lasting-records.ts"
+import { persistentRecords } from "../../core/files/persistent-records.ts"
 import type { Incoming } from "./channel.ts"
 import type { Recipient } from "./deliver.ts"
 
 /** A message whose answer has not been sent yet, for a program that is ended in the meantime. */
 export type Unanswered = { runId: string; sessionKey: string; recipient: Recipient; message: Incoming }
 
-const records = lastingRecords<Unanswered>("unanswered")
+const records = persistentRecords<Unanswered>("unanswered")
 
 export const keepUnanswered = (entry: Unanswered) => records.keep(entry.runId, entry)
 export const dropUnanswered = records.drop

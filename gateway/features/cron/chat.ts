@@ -1,10 +1,10 @@
 import { readdirSync, rmSync } from "node:fs"
 import { basename, dirname, join } from "node:path"
-import { replaceFile } from "../../config/write-file.ts"
+import { replaceFile } from "../../core/files/write-file-atomic.ts"
 import { changeEntry, ensureEntry } from "../../sessions/index-file.ts"
 import { readRecords, type TranscriptRecord, transcriptPath } from "../../sessions/transcript.ts"
 import { type Job, sessionKeyOf } from "./job.ts"
-import { countRuns, partOldRuns } from "./older-runs.ts"
+import { countRuns, partOldRuns } from "./prune-runs.ts"
 
 const mostRuns = 200
 const keptRuns = 100

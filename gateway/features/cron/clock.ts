@@ -1,4 +1,4 @@
-import { log } from "../../config/log.ts"
+import { log } from "../../core/log.ts"
 
 /** A timer stands still while the machine sleeps, and knows nothing of a clock that was put right. */
 const longestPause = 30_000

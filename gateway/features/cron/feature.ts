@@ -3,7 +3,7 @@ import { taskInstructions } from "./instructions.ts"
 import { jobFaults } from "./jobs-file.ts"
 
 /** Every command loads this file, and only the running program needs the rest. */
-const work = () => import("./work.ts")
+const work = () => import("./runtime.ts")
 
 let leaveClock = () => {}
 

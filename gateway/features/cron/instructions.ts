@@ -1,5 +1,5 @@
 import { readEntry } from "../../sessions/index-file.ts"
-import { cutMiddle } from "../../tools/cut-middle.ts"
+import { cutMiddle } from "../../tools/truncate-middle.ts"
 import { quoted } from "../channels/channel.ts"
 import type { RunScene } from "../feature.ts"
 import { clockTime } from "./clock.ts"

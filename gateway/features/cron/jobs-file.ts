@@ -1,7 +1,7 @@
-import { readText } from "../../config/edit-file.ts"
 import { parseObject } from "../../config/parse.ts"
-import { homePath } from "../../config/paths.ts"
-import { writeFileAtomic } from "../../config/write-file.ts"
+import { readText } from "../../core/files/edit-json-file.ts"
+import { writeFileAtomic } from "../../core/files/write-file-atomic.ts"
+import { homePath } from "../../core/paths.ts"
 import { clockTime } from "./clock.ts"
 import { type Job, type JobState, jobSchema, nextRun } from "./job.ts"
 

@@ -1,9 +1,9 @@
-import { log } from "../../config/log.ts"
+import { log } from "../../core/log.ts"
 import { clockTime } from "./clock.ts"
 import type { Job } from "./job.ts"
 import { changeState, readJobs } from "./jobs-file.ts"
+import { tellFailure } from "./notify-failure.ts"
 import { findRunLine, logRun, type RunLine } from "./run-log.ts"
-import { tellFailure } from "./tell-failure.ts"
 
 /** Brings the result of a run to the messenger, for minutes when that cannot be reached. */
 export async function report(job: Job, line: RunLine) {

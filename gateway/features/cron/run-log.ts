@@ -1,7 +1,7 @@
 import { rmSync } from "node:fs"
-import { readText } from "../../config/edit-file.ts"
-import { homePath } from "../../config/paths.ts"
-import { replaceFile } from "../../config/write-file.ts"
+import { readText } from "../../core/files/edit-json-file.ts"
+import { replaceFile } from "../../core/files/write-file-atomic.ts"
+import { homePath } from "../../core/paths.ts"
 import { knownJobs } from "./jobs-file.ts"
 
 const keptLines = 200

@@ -7,11 +7,11 @@ import { openChat } from "./chat.ts"
 import { clockTime } from "./clock.ts"
 import { type Job, scheduleOf, sessionKeyOf } from "./job.ts"
 import { changeState, findJob } from "./jobs-file.ts"
+import { tellFailure } from "./notify-failure.ts"
 import { failureTold, report } from "./report.ts"
 import { findRunLine, logRun, type RunLine, type RunResult, type TaskRun } from "./run-log.ts"
 import { resultOf, wasInterrupted } from "./run-result.ts"
 import { lastTime } from "./schedule.ts"
-import { tellFailure } from "./tell-failure.ts"
 
 const lateMs = 60 * 60_000
 

@@ -1,12 +1,12 @@
 import { z } from "zod"
 import { isObject } from "../../config/parse.ts"
 import { credentialFor, secretsOf, unsetVariable } from "../../models/credentials.ts"
-import { addressOf, errorText } from "../../models/error-parts.ts"
 import { endpointOf } from "../../models/language-model.ts"
 import { ModelError } from "../../models/model.ts"
+import { addressOf, errorText } from "../../models/parse-error.ts"
 import { toModelError } from "../../models/provider-errors.ts"
 import type { ModelSettings } from "../../models/resolve.ts"
-import { type PictureKind, pictureKind } from "./picture-kind.ts"
+import { type PictureKind, pictureKind } from "./image-type.ts"
 import { download, request } from "./request.ts"
 
 /** The provider that stands for whatever service the user has named for pictures. */

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { failureText } from "../../agent/failures.ts"
 import { betweenTurns } from "../../agent/queue.ts"
-import { lastingRecords } from "../../config/lasting-records.ts"
-import { log } from "../../config/log.ts"
+import { persistentRecords } from "../../core/files/persistent-records.ts"
+import { log } from "../../core/log.ts"
 import { onJoin } from "../../server/presence.ts"
 import { isStopping } from "../../server/stop.ts"
 import { readEntry } from "../../sessions/index-file.ts"
@@ -12,7 +12,7 @@ import { type Outcome, tellOutcome } from "./notice.ts"
 /** A picture that a chat waits for, from its order until the chat has been told. */
 type Task = { id: string; sessionKey: string; sessionId?: string; outcome?: Outcome }
 
-const tasks = lastingRecords<Task>("pictures")
+const tasks = persistentRecords<Task>("pictures")
 const tryAgainAfter = 30_000
 
 /** Answers the id of the task at once. */
@@ -20,7 +20,7 @@ export function beginPicture(wish: Wish, sessionKey: string): string {
   const task: Task = { id: randomUUID(), sessionKey, sessionId: readEntry(sessionKey)?.sessionId }
   tasks.keep(task.id, task)
   // Each start loads this file, and few starts make pictures.
-  import("./make-picture.ts")
+  import("./generate-image.ts")
     .then(({ makePicture }) => makePicture(wish, sessionKey))
     .then(
       path => finish(task, { path }),

@@ -1,7 +1,7 @@
 import type { AssistantMessage, Provenance, UserMessage } from "../../protocol/messages.ts"
 import { broadcast } from "../../server/connection.ts"
 import { appendMessage, readMessages } from "../../sessions/transcript.ts"
-import { deliveryText, imageTool, sourceOf } from "./told-texts.ts"
+import { deliveryText, imageTool, sourceOf } from "./transcript-texts.ts"
 
 /** What came of a picture: its path, or why there is none. */
 export type Outcome = { path: string } | { reason: string }

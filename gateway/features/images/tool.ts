@@ -2,7 +2,7 @@ import { z } from "zod"
 import { currentConfig } from "../../config/config.ts"
 import { referencesIn } from "../../models/resolve.ts"
 import { defineTool } from "../../tools/tool.ts"
-import { imageTool, orderText } from "./told-texts.ts"
+import { imageTool, orderText } from "./transcript-texts.ts"
 
 const inBackground = ["acp", "chat"]
 
@@ -26,7 +26,7 @@ export const imageGenerate = defineTool({
       const { beginPicture } = await import("./background.ts")
       return orderText(beginPicture(wish, run.sessionKey))
     }
-    const { makePicture } = await import("./make-picture.ts")
+    const { makePicture } = await import("./generate-image.ts")
     return `The picture is ready: ${await makePicture(wish, run.sessionKey, signal)}`
   },
 })

@@ -1,8 +1,8 @@
-import { readText } from "../../config/edit-file.ts"
-import { replaceFile } from "../../config/write-file.ts"
+import { readText } from "../../core/files/edit-json-file.ts"
+import { replaceFile } from "../../core/files/write-file-atomic.ts"
 import { modeOf, readText as readEditable } from "../../tools/text-file.ts"
 import { emptyDiary, entriesIn } from "./diary.ts"
-import { diaryFile } from "./places.ts"
+import { diaryFile } from "./paths.ts"
 
 export function readDiary(workspace: string) {
   const path = diaryFile(workspace)

@@ -1,13 +1,13 @@
 import { onConfigChange } from "../../config/config.ts"
-import { log } from "../../config/log.ts"
-import { requireAnswer } from "../../config/require-answer.ts"
-import { atTimes } from "../cron/at-times.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
+import { log } from "../../core/log.ts"
 import { clockTime } from "../cron/clock.ts"
-import { keepForGood } from "./deep.ts"
+import { atTimes } from "../cron/cron-timer.ts"
+import { keepForGood } from "./deep-phase.ts"
 import { dreamer, isDreaming } from "./dreamer.ts"
-import { takeInNotes } from "./light.ts"
+import { takeInNotes } from "./light-phase.ts"
 import { type Phase, phases, phaseTimes } from "./phases.ts"
-import { writeDiary } from "./rem.ts"
+import { writeDiary } from "./rem-phase.ts"
 import { beginNow, editSignals, mendSignals, type Signals } from "./signals.ts"
 
 const work: Record<Phase, (agentId: string, workspace: string, stop: AbortSignal) => Promise<void>> = {
@@ -63,7 +63,7 @@ function beginNights(prepare: (signals: Signals) => void): () => void {
 async function dream(phase: Phase, stop: AbortSignal) {
   const { agentId, workspace } = dreamer()
   try {
-    await requireAnswer(workspace)
+    await requireResponsiveDrive(workspace)
     mendSignals(workspace)
     await work[phase](agentId, workspace, stop)
     editSignals(workspace, ({ doneAt }) => {

@@ -1,14 +1,14 @@
-import { requireAnswer } from "../../config/require-answer.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import type { Feature } from "../feature.ts"
 import { dreamer } from "./dreamer.ts"
+import { tellMemory } from "./instructions.ts"
 import { recall } from "./recall.ts"
 import { remember } from "./remember.ts"
-import { tellMemory } from "./told.ts"
 
 /** Every command loads this file, and only the running program needs the rest. All of that is done in one folder. */
 async function work() {
-  await requireAnswer(dreamer().workspace)
-  return await import("./work.ts")
+  await requireResponsiveDrive(dreamer().workspace)
+  return await import("./runtime.ts")
 }
 
 let endDreams = () => {}

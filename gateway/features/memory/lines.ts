@@ -1,7 +1,7 @@
 import { existsSync, promises } from "node:fs"
 import { join, relative, sep } from "node:path"
-import { readText } from "../../config/edit-file.ts"
-import { dayOfNote, memoryFile, notesFolder } from "./places.ts"
+import { readText } from "../../core/files/edit-json-file.ts"
+import { dayOfNote, memoryFile, notesFolder } from "./paths.ts"
 
 /** A line of the memory, with its file as a path in the workspace. */
 export type Line = { path: string; number: number; text: string }

@@ -1,9 +1,9 @@
 import { addEntries, entriesIn, isRepeated, listOf, removeEntries } from "./diary.ts"
 import { backfilledDays, editDiary } from "./diary-file.ts"
 import { dreamer } from "./dreamer.ts"
-import { ground, takeInNotes } from "./light.ts"
+import { ground, takeInNotes } from "./light-phase.ts"
 import { readNotes } from "./lines.ts"
-import { today } from "./places.ts"
+import { today } from "./paths.ts"
 import { archiveSignals, editSignals, readSignals } from "./signals.ts"
 
 /** Writes what the diary lacks of past days. */

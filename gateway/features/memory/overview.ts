@@ -1,7 +1,7 @@
-import { readText } from "../../config/edit-file.ts"
+import { readText } from "../../core/files/edit-json-file.ts"
 import { readDiary } from "./diary-file.ts"
 import { dreamer } from "./dreamer.ts"
-import { memoryFile } from "./places.ts"
+import { memoryFile } from "./paths.ts"
 import { memoryStatus } from "./status.ts"
 
 /** All that the default agent dreamt and kept, for a page that shows it. */

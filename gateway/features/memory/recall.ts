@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { log } from "../../config/log.ts"
+import { log } from "../../core/log.ts"
 import { sessionsDir } from "../../sessions/index-file.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"

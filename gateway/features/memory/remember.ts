@@ -4,7 +4,7 @@ import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import { defineTool } from "../../tools/tool.ts"
 import { appendLines } from "./append-lines.ts"
-import { memoryFile, noteOf, today } from "./places.ts"
+import { memoryFile, noteOf, today } from "./paths.ts"
 
 export const remember = defineTool({
   name: "remember",

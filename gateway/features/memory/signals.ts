@@ -1,16 +1,16 @@
 import { existsSync, renameSync } from "node:fs"
 import { z } from "zod"
-import { editJsonFile, readText } from "../../config/edit-file.ts"
-import { log } from "../../config/log.ts"
 import { parseObject } from "../../config/parse.ts"
-import { statePath } from "../../config/paths.ts"
+import { editJsonFile, readText } from "../../core/files/edit-json-file.ts"
+import { log } from "../../core/log.ts"
+import { statePath } from "../../core/paths.ts"
 import { clockTime } from "../cron/clock.ts"
 import { entriesIn } from "./diary.ts"
 import { readDiary } from "./diary-file.ts"
 import { dreamer, isDreaming } from "./dreamer.ts"
 import { type Line, type Note, notesIn } from "./lines.ts"
+import { today } from "./paths.ts"
 import { phases } from "./phases.ts"
-import { today } from "./places.ts"
 
 /** A line of the notes that may be worth keeping for good. */
 const signalSchema = z.object({

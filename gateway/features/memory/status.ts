@@ -2,8 +2,8 @@ import { clockTime } from "../cron/clock.ts"
 import { nextTime } from "../cron/schedule.ts"
 import { dreamer, isDreaming } from "./dreamer.ts"
 import { dreamFault } from "./dreams.ts"
+import { dayAt, today } from "./paths.ts"
 import { phases, phaseTimes } from "./phases.ts"
-import { dayAt, today } from "./places.ts"
 import { readSignals, type Signal, weightOf } from "./signals.ts"
 
 /** What the application shows of the dreams. It has room for a few signals, and after years there are thousands. */

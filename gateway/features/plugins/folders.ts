@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { parseObject } from "../../config/parse.ts"
-import { statePath } from "../../config/paths.ts"
+import { statePath } from "../../core/paths.ts"
 import { textOf } from "../channels/settings.ts"
 
 export type PluginFolder = {

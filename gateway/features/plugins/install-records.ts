@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs"
 import { DatabaseSync } from "node:sqlite"
-import { log } from "../../config/log.ts"
 import { parseObject } from "../../config/parse.ts"
-import { statePath } from "../../config/paths.ts"
+import { log } from "../../core/log.ts"
+import { statePath } from "../../core/paths.ts"
 
 export type InstallRecord = { installPath?: string; version?: string }
 

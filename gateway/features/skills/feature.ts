@@ -1,5 +1,5 @@
 import type { Feature } from "../feature.ts"
-import { chosenSkill, listSkills, skillEnvironment } from "./told.ts"
+import { chosenSkill, listSkills, skillEnvironment } from "./instructions.ts"
 import { skillWorkshop } from "./workshop.ts"
 
 /** Every command loads this file, and only the running program needs the rest. */

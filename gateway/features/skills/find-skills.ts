@@ -4,8 +4,8 @@ import { currentConfig } from "../../config/config.ts"
 import { parseSessionKey } from "../../sessions/session-key.ts"
 import { agentWorkspace } from "../../sessions/workspaces.ts"
 import type { RunScene } from "../feature.ts"
-import { type Place, placesFor } from "./places.ts"
 import { readSkill, type Skill } from "./skill.ts"
+import { type Place, placesFor } from "./skill-folders.ts"
 
 /** The skills of these workspaces and of the whole machine, as they lie on the disk now. */
 export function findSkills(workspaces: string[]): Skill[] {

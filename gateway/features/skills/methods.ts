@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { editSettings, refreshConfig } from "../../config/config.ts"
-import { readText } from "../../config/edit-file.ts"
 import { isObject, parseObject } from "../../config/parse.ts"
+import { readText } from "../../core/files/edit-json-file.ts"
 import { type Params, textParam } from "../../server/methods.ts"
 import { allWorkspaces } from "../../sessions/workspaces.ts"
 import { entryOf, findSkills, isEnabled } from "./find-skills.ts"

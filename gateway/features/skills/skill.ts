@@ -4,7 +4,7 @@ import { isObject } from "../../config/parse.ts"
 import { isInside } from "../../tools/paths.ts"
 import { versionOf } from "../../tools/text-file.ts"
 import { describeBody, readFrontMatter } from "./front-matter.ts"
-import type { Place } from "./places.ts"
+import type { Place } from "./skill-folders.ts"
 
 /** What the file of a skill says of it. */
 type Description = {

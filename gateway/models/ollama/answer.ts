@@ -1,4 +1,4 @@
-import { parseAnswer } from "../error-parts.ts"
+import { parseAnswer } from "../parse-error.ts"
 
 type Line = {
   error?: string

@@ -1,7 +1,13 @@
 import type { ModelSettings } from "../resolve.ts"
 import { toEvents } from "./answer.ts"
+import {
+  type Ask,
+  findContextWindow,
+  forgetRoom,
+  isMemoryShort,
+  ollamaContextWindow,
+} from "./context-window.ts"
 import { tokensOf, toOllama } from "./request.ts"
-import { type Ask, findRoom, forgetRoom, isMemoryShort, roomOf } from "./room.ts"
 
 export const isOllama = ({ provider, entry }: Pick<ModelSettings, "provider" | "entry">) =>
   entry.api === "ollama" || /^ollama(-|$)/.test(provider) || URL.parse(entry.baseUrl ?? "")?.port === "11434"
@@ -17,8 +23,8 @@ export const ollamaFetch =
     const { headers, signal } = init
     const ask: Ask = (path, body) =>
       send(`${api}/${path}`, body ? { ...init, body: JSON.stringify(body) } : { headers, signal })
-    const known = roomOf(settings)
-    const room = known ?? (await findRoom(settings, ask, signal))
+    const known = ollamaContextWindow(settings)
+    const room = known ?? (await findContextWindow(settings, ask, signal))
     if (room === undefined) return send(input, init)
 
     const request = toOllama(JSON.parse(String(init.body)), room)

@@ -7,9 +7,9 @@ import { chat, messages, send, start } from "../../testing/chat.ts"
 import { startHttpService } from "../../testing/services/http-service.ts"
 import { line, type Message, startOllama } from "../../testing/services/ollama.ts"
 import { redCircle } from "../../testing/services/red-circle.ts"
+import { contextWindowOf } from "../context-window.ts"
 import type { RequestMessage } from "../model.ts"
 import { providerModel } from "../provider.ts"
-import { windowOf } from "../window.ts"
 
 const open: { close: () => void }[] = []
 afterEach(() => {
@@ -111,7 +111,7 @@ test.each([
   await ask()
   await ask()
   expect(asked.map(({ num_ctx }) => num_ctx)).toEqual([room, room])
-  expect(windowOf(model)).toBe(room ?? Infinity)
+  expect(contextWindowOf(model)).toBe(room ?? Infinity)
 })
 
 test("chats that begin at once leave a model its room", async () => {

@@ -32,7 +32,7 @@ async function initialize(acp: AcpState): Promise<AcpLink> {
 
 async function initializeOnce(acp: AcpState, attempt: number): Promise<AcpLink> {
   // The protocol's library takes a tenth of a second to load, which the start of the application has no time for.
-  const { greetAgent, openLink } = await import("./open-link.ts")
+  const { greetAgent, openLink } = await import("./start-agent.ts")
   if (acp.isClosed) throw new Error("The application is closing")
   acp.link ??= openLink(acp)
   const { link } = acp

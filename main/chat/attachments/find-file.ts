@@ -1,8 +1,8 @@
 import { realpath } from "node:fs/promises"
 import { join } from "node:path"
-import { realPathByLook } from "../../core/files/alike-names.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
-import { requireAnswer } from "../../core/files/require-answer.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
+import { realPathByLook } from "../../core/files/unicode-names.ts"
 
 type MediaRoots = () => Promise<string[]>
 
@@ -11,7 +11,7 @@ type MediaRoots = () => Promise<string[]>
  * back from a backup.
  */
 export async function findFile(path: string, mediaRoots: MediaRoots): Promise<string> {
-  await requireAnswer(path)
+  await requireResponsiveDrive(path)
   try {
     return await realPathByLook(path)
   } catch (error) {

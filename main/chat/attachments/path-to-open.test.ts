@@ -2,12 +2,12 @@ import { mkdtempSync, readFileSync, realpathSync, rmSync, statSync, writeFileSyn
 import { tmpdir } from "node:os"
 import { basename, dirname, join } from "node:path"
 import { expect, test, vi } from "vitest"
-import { answers } from "../../core/files/require-answer.ts"
+import { isDriveResponsive } from "../../core/files/network-drives.ts"
 import { pathToOpen } from "./path-to-open.ts"
 import { createStagingActions } from "./stage-files.ts"
 import { createStagedAttachments } from "./staged-attachments.ts"
 
-vi.mock("../../core/files/require-answer.ts", { spy: true })
+vi.mock("../../core/files/network-drives.ts", { spy: true })
 
 const home = realpathSync(mkdtempSync(join(tmpdir(), "open-")))
 vi.stubEnv("HOME", home)
@@ -42,7 +42,11 @@ test("an attached file opens where its user has it, also when they have gone on 
 test.each([
   ["has changed", () => writeFileSync(letter, "Dear Eva"), attach],
   ["is gone", () => rmSync(letter), attach],
-  ["is on a drive that is gone", () => void vi.mocked(answers).mockResolvedValueOnce(false), attach],
+  [
+    "is on a drive that is gone",
+    () => void vi.mocked(isDriveResponsive).mockResolvedValueOnce(false),
+    attach,
+  ],
   ["was pasted in an earlier run", () => {}, pasteAndAttachAgain],
 ])("the copy can only be read where the original %s", async (_, happens, send) => {
   const copy = await send()

@@ -3,7 +3,7 @@ import { createReadStream } from "node:fs"
 import { chmod, copyFile, mkdir, realpath, rm, stat } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
-import { answers, requireAnswer } from "../../core/files/require-answer.ts"
+import { isDriveResponsive, requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { stagingRoot } from "../files/path-gate.ts"
 import { notedSource, noteOpened, wasOpened } from "./copy-sources.ts"
 
@@ -15,10 +15,11 @@ const mostRead = 512 * 1024 * 1024
  * their own file while that is still the same, and else a copy that can only be read.
  */
 export async function pathToOpen(path: string): Promise<string> {
-  await requireAnswer(path)
+  await requireResponsiveDrive(path)
   if (!(await isStagedFile(path))) return path
   const own = await notedSource(path)
-  if (own && (await answers(own)) && !(await isStagedFile(own)) && (await isUsersOwn(own, path))) return own
+  if (own && (await isDriveResponsive(own)) && !(await isStagedFile(own)) && (await isUsersOwn(own, path)))
+    return own
   const copy = await copyAgain(path).catch(() => path)
   // Where a disk knows no such rights the file still opens.
   await chmod(copy, 0o400).catch(() => {})

@@ -2,7 +2,7 @@ import type { Dirent } from "node:fs"
 import { readdir, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import type { FileTreeNode } from "../../../common/file-refs.ts"
-import { isFarAway, silentBelow } from "../../core/files/require-answer.ts"
+import { isFarAway, silentBelow } from "../../core/files/network-drives.ts"
 
 /** What programs put there, in such numbers that nothing else would be seen. */
 const skippedFolders = new Set([

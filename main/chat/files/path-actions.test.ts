@@ -10,7 +10,7 @@ import {
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
-import { ipcMain } from "../../../shell/double.ts"
+import { ipcMain } from "../../../shell/fake-shell.ts"
 import { registerLegacyFileChannels } from "./legacy-ipc-channels.ts"
 import { createPathActions } from "./path-actions.ts"
 import { writableRoots } from "./path-gate.ts"

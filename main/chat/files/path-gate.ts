@@ -1,9 +1,9 @@
 import { join, resolve } from "node:path"
 import { app } from "#shell"
-import { realPathByLook } from "../../core/files/alike-names.ts"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
-import { requireAnswer } from "../../core/files/require-answer.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
+import { realPathByLook } from "../../core/files/unicode-names.ts"
 import { getBrantlixHome, getBrantlixStateDir } from "../../gateway/config/paths.ts"
 
 export type Intent = "read" | "write"
@@ -31,7 +31,7 @@ export async function resolveSandboxedPath(
   roots: readonly string[],
 ): Promise<AdmittedPath> {
   const named = expandTildePath(path)
-  await requireAnswer(named)
+  await requireResponsiveDrive(named)
   const canonical = await realPathOf(named)
   // A folder of ours may itself be reached through a link.
   const places = [...roots.map(root => resolve(root)), ...(await Promise.all(roots.map(realPathOf)))]

@@ -1,11 +1,11 @@
 import { realpath, stat } from "node:fs/promises"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
-import { requireAnswer } from "../../core/files/require-answer.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 
 /** The folder's real path. `label` names it in the error of a path that leads to something else. */
 export async function realDirectory(path: string, label: string): Promise<string> {
   const folder = expandTildePath(path)
-  await requireAnswer(folder)
+  await requireResponsiveDrive(folder)
   const real = await realpath(folder)
   if ((await stat(real)).isDirectory()) return real
   throw Object.assign(new Error(`${label} must be a directory`), { code: "ENOTDIR" })

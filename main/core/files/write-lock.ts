@@ -8,7 +8,7 @@ const patienceMs = 250
 /**
  * The gateway writes some of the application's files too. Whoever looks at one and replaces it does so under this
  * lock, in one step. The system frees it when its holder dies. What can't be locked is written all the same. Its
- * other half, `gateway/config/write-lock.ts`, has to name the same file.
+ * other half, `gateway/core/files/write-lock.ts`, has to name the same file.
  */
 export function underWriteLock<T>(step: () => T): T {
   const lock = takeLock()

@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest"
-import { ipcMain, shell } from "../../../shell/double.ts"
+import { ipcMain, shell } from "../../../shell/fake-shell.ts"
 import { hostAsker } from "./ask-host.ts"
 import { HostApiRegistry } from "./host-registry.ts"
 import { registerLegacyChannels } from "./legacy-ipc-channels.ts"

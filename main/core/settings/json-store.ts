@@ -1,5 +1,5 @@
 import { readFileSync, statSync } from "node:fs"
-import { setAside } from "../files/set-aside.ts"
+import { setAside } from "../files/quarantine-file.ts"
 import { writeFileAtomicSync } from "../files/write-file-atomic.ts"
 import { parseJson, parseJsonObject } from "../parse-json.ts"
 

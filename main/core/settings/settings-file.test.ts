@@ -10,7 +10,7 @@ import {
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
-import { app, safeStorage } from "../../../shell/double.ts"
+import { app, safeStorage } from "../../../shell/fake-shell.ts"
 import { defaultSettings } from "./default-settings.ts"
 import { openSettings } from "./settings-file.ts"
 

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto"
 import type { AppSettings } from "../../../common/app-settings.ts"
+import { decryptSecret, encryptSecret, isKeyRingOpen, isSealed } from "../encrypt-secret.ts"
 import { logger } from "../logger.ts"
-import { isKeyRingOpen, isSealed, openSecret, sealSecret } from "../secret-text.ts"
 import { textIn } from "../text-of.ts"
 import { defaultSettings } from "./default-settings.ts"
 import { openJsonStore } from "./json-store.ts"
@@ -33,7 +33,7 @@ export function openSettings(path: string) {
   function readToken(): string {
     const kept = textIn(stored().gatewayToken) || newToken
     try {
-      return isSealed(kept) ? openSecret(kept) : keepToken(kept)
+      return isSealed(kept) ? decryptSecret(kept) : keepToken(kept)
     } catch (error) {
       if (!isKeyRingOpen()) {
         logger.warn("The gateway token can't be decrypted now; another one holds for this run:", error)
@@ -46,7 +46,7 @@ export function openSettings(path: string) {
 
   function keepToken(token: string): string {
     try {
-      const sealed = sealSecret(token)
+      const sealed = encryptSecret(token)
       if (sealed !== stored().gatewayToken) store.write({ ...stored(), gatewayToken: sealed })
     } catch (error) {
       logger.warn("The gateway token can't be saved and holds for this run only:", error)
@@ -67,7 +67,11 @@ export function openSettings(path: string) {
 
   function patch(changes: Partial<AppSettings>): void {
     const { gatewayToken, ...rest } = changes
-    store.write({ ...store.read(), ...rest, ...(gatewayToken && { gatewayToken: sealSecret(gatewayToken) }) })
+    store.write({
+      ...store.read(),
+      ...rest,
+      ...(gatewayToken && { gatewayToken: encryptSecret(gatewayToken) }),
+    })
     token = gatewayToken || token
   }
 

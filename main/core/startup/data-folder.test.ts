@@ -2,7 +2,7 @@ import { mkdtempSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
-import { app, dialog } from "../../../shell/double.ts"
+import { app, dialog } from "../../../shell/fake-shell.ts"
 import { hasDataFolder } from "./data-folder.ts"
 
 afterEach(() => {

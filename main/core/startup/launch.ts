@@ -1,12 +1,12 @@
 import { app } from "#shell"
-import { bePatientWithSlowNetworks } from "../../../shell/net/slow-networks.ts"
+import { raiseConnectTimeout } from "../../../shell/net/connect-timeout.ts"
 import { hasDataFolder } from "./data-folder.ts"
 import { readLaunchSwitches } from "./launch-switches.ts"
 import { takeLocks } from "./take-locks.ts"
 
 /** The very beginning. What the application consists of is loaded while the shell gets ready. */
 export async function launch(): Promise<void> {
-  bePatientWithSlowNetworks()
+  raiseConnectTimeout()
   const switches = readLaunchSwitches(process.env)
   const { testMode, userDataDir, remoteDebuggingPort } = switches
   if (remoteDebuggingPort) app.commandLine.appendSwitch("remote-debugging-port", remoteDebuggingPort)

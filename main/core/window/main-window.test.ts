@@ -2,18 +2,18 @@ import { mkdtempSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
-import type { BrowserWindow } from "../../../shell/double.ts"
+import type { BrowserWindow } from "../../../shell/fake-shell.ts"
 import { readLaunchSwitches } from "../startup/launch-switches.ts"
 
 let core: typeof import("./main-window.ts")
 let quitting: typeof import("../shutdown/quitting.ts")
-let double: typeof import("../../../shell/double.ts")
+let double: typeof import("../../../shell/fake-shell.ts")
 
 // Each test starts the application anew: it has one window, and quitting can't be taken back.
 beforeEach(async () => {
   for (const level of ["debug", "warn"] as const) vi.spyOn(console, level).mockReturnValue()
   vi.resetModules()
-  double = await import("../../../shell/double.ts")
+  double = await import("../../../shell/fake-shell.ts")
   double.app.setPath("userData", mkdtempSync(join(tmpdir(), "window-")))
   core = await import("./main-window.ts")
   quitting = await import("../shutdown/quitting.ts")

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import * as double from "../../../shell/double.ts"
+import * as double from "../../../shell/fake-shell.ts"
 import { readLaunchSwitches } from "../startup/launch-switches.ts"
 import { getMainWindow, showMainWindow } from "./main-window.ts"
 import { buildTrayMenu, createTray } from "./tray.ts"

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { cancellableEvent } from "../../../shell/cancellable-event.ts"
-import { BrowserWindow } from "../../../shell/double.ts"
+import { BrowserWindow } from "../../../shell/fake-shell.ts"
 import { installZoomShortcuts } from "./zoom-keys.ts"
 
 const ctrl = {

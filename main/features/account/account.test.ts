@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { startPlatform } from "../../../gateway/testing/services/platform.ts"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { withConfigLock } from "../../gateway/config/config-lock.ts"
 import { clearPlatformApiKey, savePlatformApiKey } from "../../lumarix/key-store.ts"
 import {

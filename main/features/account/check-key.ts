@@ -1,7 +1,7 @@
 import type { PlatformUserInfo } from "../../../common/host/apiKey.ts"
 import { fieldsOf, isPlainObject, type JsonObject } from "../../core/plain-object.ts"
-import { hideValues } from "../../lumarix/hide-values.ts"
 import { requestPlatformApi } from "../../lumarix/platform-api.ts"
+import { hideValues } from "../../lumarix/redact-values.ts"
 import { answerOf, ownTimeout, platformErrorText } from "./answers.ts"
 
 export type KeyCheck =

@@ -6,7 +6,6 @@ import { fieldsOf } from "../../core/plain-object.ts"
 import { messageOf, trimmedText } from "../../core/text-of.ts"
 import type { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { hasPlatformAddress, platformSetting } from "../../lumarix/endpoints.ts"
-import { hideValues } from "../../lumarix/hide-values.ts"
 import {
   getPlatformApiKey,
   hasPlatformApiKey,
@@ -14,6 +13,7 @@ import {
   savePlatformApiKey,
 } from "../../lumarix/key-store.ts"
 import { requestPlatformApi } from "../../lumarix/platform-api.ts"
+import { hideValues } from "../../lumarix/redact-values.ts"
 import { maskKey } from "../../providers/accounts/key-info.ts"
 import { answerOf, ownTimeout, parseBody } from "./answers.ts"
 import { verifyPlatformApiKey } from "./check-key.ts"

@@ -14,7 +14,7 @@ import { clearProviderAuthLockouts } from "../../providers/gateway-files/auth-lo
 import { fetchPlatformModelCatalog } from "./catalog/fetch-catalog.ts"
 import { describePlatformProvider, isStored } from "./catalog/platform-provider.ts"
 import { healModelChoices } from "./models/heal-models.ts"
-import { paintOverKeys } from "./paint-over-keys.ts"
+import { paintOverKeys } from "./redact-old-keys.ts"
 
 interface Occasion {
   /** The user has just signed in: from now on the platform answers. Otherwise it does when nobody else can. */

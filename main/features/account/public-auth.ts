@@ -2,8 +2,8 @@ import type { PlatformAnswer, PlatformRequest } from "../../../common/host/apiKe
 import { isPlainObject } from "../../core/plain-object.ts"
 import { textIn } from "../../core/text-of.ts"
 import { platformSetting } from "../../lumarix/endpoints.ts"
-import { hideValues } from "../../lumarix/hide-values.ts"
 import { joinPlatformUrl } from "../../lumarix/platform-api.ts"
+import { hideValues } from "../../lumarix/redact-values.ts"
 import { sendToPlatform } from "../../lumarix/send.ts"
 import { answerOf, ownTimeout, parseBody } from "./answers.ts"
 

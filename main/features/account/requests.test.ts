@@ -1,8 +1,8 @@
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { startHttpService } from "../../../gateway/testing/services/http-service.ts"
 import { startPlatform } from "../../../gateway/testing/services/platform.ts"
-import { hideValues } from "../../lumarix/hide-values.ts"
 import { joinPlatformUrl, requestPlatformApi, requestPlatformApiJson } from "../../lumarix/platform-api.ts"
+import { hideValues } from "../../lumarix/redact-values.ts"
 import { isPublicAuthPath, requestPublicAuth } from "./public-auth.ts"
 
 const platform = await startPlatform()

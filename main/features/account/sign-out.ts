@@ -15,7 +15,7 @@ import { deleteProviderSecret } from "../../providers/accounts/secrets.ts"
 import { handOverDefault } from "../../providers/changes.ts"
 import { removeProviderEverywhere } from "../../providers/gateway-files/remove-provider.ts"
 import { forgetPlatformModels } from "./models/heal-models.ts"
-import { paintOverKeys } from "./paint-over-keys.ts"
+import { paintOverKeys } from "./redact-old-keys.ts"
 import { distributePlatformApiKey, syncPlatformApiKeyEnv } from "./skill-keys.ts"
 
 /** Fails when the key can't be removed; then the user stays signed in. Its copies go in the background. */

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs"
 import { copyFile, mkdir, rm } from "node:fs/promises"
 import { join } from "node:path"
-import { requireAnswer } from "../../core/files/require-answer.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { logger } from "../../core/logger.ts"
 import type { JsonObject } from "../../core/plain-object.ts"
 import { managedWorkspaceOf, runtimeDirOf } from "../../gateway/config/agent-folders.ts"
@@ -38,7 +38,7 @@ export async function makeFolders(
 }
 
 async function copyFiles(names: string[], from: string, to: string): Promise<void> {
-  await requireAnswer(from)
+  await requireResponsiveDrive(from)
   for (const name of names) {
     if (existsSync(join(from, name))) await copyFile(join(from, name), join(to, name))
   }

@@ -1,4 +1,4 @@
-import { outsideSetting } from "../../core/outside-setting.ts"
+import { envSetting } from "../../core/env-setting.ts"
 
 /** The messengers' services. The gateway reads the first four variables too, so that both speak with the same. */
 const endpoints = {
@@ -13,5 +13,5 @@ const endpoints = {
 
 export function endpoint(name: keyof typeof endpoints): string {
   const { address, variable } = endpoints[name]
-  return outsideSetting(variable, address)
+  return envSetting(variable, address)
 }

@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 import type { RefreshableGateway } from "../../providers/gateway-files/gateway-refresh.ts"
 import type { createLoginActions } from "./login-actions.ts"

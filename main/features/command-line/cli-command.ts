@@ -6,7 +6,7 @@ import { getBrantlixPackageStatus } from "../../gateway/config/package-status.ts
 import { getBrantlixEntryScript, getBrantlixPackageDir } from "../../gateway/config/paths.ts"
 import { resolveCliRuntime } from "../../gateway/process/cli-fork-options.ts"
 import { leadsToTessro } from "./cli-link.ts"
-import { findCliWrapper, getUserCliLink } from "./places.ts"
+import { findCliWrapper, getUserCliLink } from "./paths.ts"
 import { quotePosixPath, quotePowerShell } from "./quote.ts"
 
 const systemLink = "/usr/local/bin/brantlix"

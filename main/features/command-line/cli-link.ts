@@ -3,7 +3,7 @@ import { dirname } from "node:path"
 import { app } from "#shell"
 import { logger } from "../../core/logger.ts"
 import { textOf } from "../../core/text-of.ts"
-import { findCliWrapper, getUserCliLink } from "./places.ts"
+import { findCliWrapper, getUserCliLink } from "./paths.ts"
 
 type LinkResult = { success: true; path: string } | { success: false; error: string }
 

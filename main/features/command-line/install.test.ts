@@ -1,6 +1,6 @@
 import { lstatSync, mkdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs"
 import { beforeEach, expect, test, vi } from "vitest"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { describeCliCommand } from "./cli-command.ts"
 import { installCliLink } from "./cli-link.ts"

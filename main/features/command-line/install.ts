@@ -4,7 +4,7 @@ import { logger } from "../../core/logger.ts"
 import { getMainWindow } from "../../core/window/main-window.ts"
 import { installCliLink, leadsToTessro, linkTo } from "./cli-link.ts"
 import { generateCompletionCache, installShellCompletion } from "./completion.ts"
-import { findCliWrapper, getUserCliLink } from "./places.ts"
+import { findCliWrapper, getUserCliLink } from "./paths.ts"
 import { ensureUserBinOnPath } from "./shell-profile.ts"
 import { ensureWindowsCliOnPath } from "./windows-path.ts"
 

@@ -3,7 +3,7 @@ import { once } from "node:events"
 import { existsSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { text } from "node:stream/consumers"
-import { findCliWrapper } from "./places.ts"
+import { findCliWrapper } from "./paths.ts"
 
 const powerShell = "System32\\WindowsPowerShell\\v1.0\\powershell.exe"
 

@@ -1,5 +1,5 @@
 import { pathToOpen } from "../../chat/attachments/path-to-open.ts"
-import { removeLeadingPage } from "../../core/leading-page.ts"
+import { removeLeadingPage } from "../../core/redirect-page.ts"
 import { buildAppMenu } from "../../core/window/app-menu.ts"
 import type { Feature } from "../../feature.ts"
 import { createDialogHostService } from "./dialog.ts"

@@ -8,7 +8,7 @@ import { Parts } from "../../feature.ts"
 
 async function startService() {
   vi.resetModules()
-  const { app } = await import("../../../shell/double.ts")
+  const { app } = await import("../../../shell/fake-shell.ts")
   app.setPath("userData", mkdtempSync(join(tmpdir(), "settings-module-")))
   const { createSettingsHostService } = await import("./settings.ts")
   const calls: unknown[][] = []

@@ -1,6 +1,6 @@
 import { basename } from "node:path"
 import { beforeEach, expect, it, vi } from "vitest"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { logger } from "../../core/logger.ts"
 import { GatewayManager } from "../../gateway/manager/gateway-manager.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"

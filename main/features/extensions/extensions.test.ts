@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { createHostDispatcher } from "../../core/host-api/host-dispatcher.ts"
 import { HostApiRegistry } from "../../core/host-api/host-registry.ts"
 import type { Parts } from "../../feature.ts"

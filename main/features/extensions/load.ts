@@ -4,7 +4,7 @@ import type { ExtensionContext } from "./extension.ts"
 import { loadExtensionModule } from "./load-module.ts"
 import { readExtensionIds } from "./manifest.ts"
 import type { ExtensionRegistry } from "./registry.ts"
-import { waitPatiently } from "./wait-patiently.ts"
+import { waitWithTimeout } from "./wait-with-timeout.ts"
 
 /**
  * Registers what the manifest names, and all built-in extensions when it names none. Answers nothing when no code had
@@ -31,5 +31,5 @@ async function registerListed(
     const extension = makeBuiltinExtension(id, context) ?? (await loadExtensionModule(id))
     if (extension) registry.register(extension)
   }
-  for (const id of ids) await waitPatiently(add(id), `Loading "${id}"`)
+  for (const id of ids) await waitWithTimeout(add(id), `Loading "${id}"`)
 }

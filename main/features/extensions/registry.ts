@@ -1,7 +1,7 @@
 import { logger } from "../../core/logger.ts"
 import type { MarketplaceProvider } from "../skills/marketplace/provider.ts"
 import type { Extension, ExtensionContext } from "./extension.ts"
-import { waitPatiently } from "./wait-patiently.ts"
+import { waitWithTimeout } from "./wait-with-timeout.ts"
 
 export class ExtensionRegistry {
   /** In the order in which they came. */
@@ -19,7 +19,7 @@ export class ExtensionRegistry {
     for (const extension of this.getAll()) {
       if (this.ctx !== context) return
       const rest = this.#setUp(extension, context)
-      if (rest) await waitPatiently(rest, `The setup of "${extension.id}"`)
+      if (rest) await waitWithTimeout(rest, `The setup of "${extension.id}"`)
     }
   }
 

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs"
 import { isAbsolute, resolve } from "node:path"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { isPathInside } from "../../core/files/is-path-inside.ts"
-import { answers } from "../../core/files/require-answer.ts"
+import { isDriveResponsive } from "../../core/files/network-drives.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { readGatewayConfig } from "../../gateway/config/gateway-config.ts"
 import { getBrantlixHome } from "../../gateway/config/paths.ts"
@@ -16,7 +16,7 @@ export async function findFile(path: string): Promise<string | undefined> {
     return isPathInside(candidate, workspace) ? candidate : []
   })
   for (const candidate of candidates)
-    if ((await answers(candidate)) && existsSync(candidate)) return candidate
+    if ((await isDriveResponsive(candidate)) && existsSync(candidate)) return candidate
   return candidates[0]
 }
 

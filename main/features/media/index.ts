@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 
 /** Pictures of the chat: small previews, copies in the user's folders, and the service that makes them. */

@@ -4,7 +4,7 @@ import type { Thumbnail } from "../../../common/host/media.ts"
 import { readImagePreviewCache, writeImagePreviewCache } from "../../chat/attachments/image-preview-cache.ts"
 import type { AttachmentAccess } from "../../chat/attachments/types.ts"
 import { unknownMimeType } from "../../chat/mime-types.ts"
-import { answers } from "../../core/files/require-answer.ts"
+import { isDriveResponsive } from "../../core/files/network-drives.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { findFile } from "./find-file.ts"
 import { findSentFile } from "./find-sent-file.ts"
@@ -57,7 +57,7 @@ async function ofAttachment(
 
 async function ofFile(filePath: string, mimeType: string): Promise<Thumbnail> {
   const path = await findFile(filePath)
-  return path && (await answers(path)) ? thumbnailOf(path, mimeType) : nothing
+  return path && (await isDriveResponsive(path)) ? thumbnailOf(path, mimeType) : nothing
 }
 
 /** The gateway may delete what it has sent, so that its look is remembered. */

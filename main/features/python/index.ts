@@ -1,5 +1,5 @@
 import { mkdir } from "node:fs/promises"
-import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 import { getResourceBinDir } from "../../gateway/config/paths.ts"
 import { applyRecordedPythonDir } from "./fallback-record.ts"

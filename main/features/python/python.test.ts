@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { beforeEach, expect, it, vi } from "vitest"
 import type { AppSettings } from "../../../common/app-settings.ts"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { ensureManagedPythonInBackground } from "./background-check.ts"
 import { uvActions } from "./host.ts"

@@ -1,4 +1,4 @@
-import { outsideSetting } from "../../core/outside-setting.ts"
+import { envSetting } from "../../core/env-setting.ts"
 
 /** Where the platform publishes its own skills, each with the environment variable that sets it. */
 const endpoints = {
@@ -14,5 +14,5 @@ const endpoints = {
 
 export function skillBundleSetting(name: keyof typeof endpoints): string {
   const { value, variable } = endpoints[name]
-  return outsideSetting(variable, value)
+  return envSetting(variable, value)
 }

@@ -1,4 +1,4 @@
-import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import { logger } from "../../core/logger.ts"
 import type { Feature } from "../../feature.ts"
 

@@ -1,5 +1,5 @@
 import { buildSettings } from "../../../common/build-settings.ts"
-import { outsideSetting } from "../../core/outside-setting.ts"
+import { envSetting } from "../../core/env-setting.ts"
 import { proxyAwareFetch } from "../../network/proxy-aware-fetch.ts"
 
 interface AnalyticsEvent {
@@ -17,8 +17,8 @@ const timeLimitMs = 5000
 
 /** None without an address and a key. */
 export function openAnalyticsClient(): AnalyticsClient | undefined {
-  const url = outsideSetting("TESSRO_ANALYTICS_URL", buildSettings.analyticsUrl)
-  const key = outsideSetting("TESSRO_ANALYTICS_KEY", buildSettings.analyticsKey)
+  const url = envSetting("TESSRO_ANALYTICS_URL", buildSettings.analyticsUrl)
+  const key = envSetting("TESSRO_ANALYTICS_KEY", buildSettings.analyticsKey)
   if (!url || !key) return undefined
   return {
     async send(event) {

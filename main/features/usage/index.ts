@@ -1,5 +1,5 @@
 import { ipcMain } from "#shell"
-import { loadedOnUse } from "../../core/host-api/loaded-on-use.ts"
+import { loadedOnUse } from "../../core/host-api/lazy-actions.ts"
 import type { Feature } from "../../feature.ts"
 
 const history = () => import("./token-history.ts")

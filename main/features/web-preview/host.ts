@@ -5,10 +5,10 @@ import type { HostService } from "../../../common/host-api.ts"
 import { openExternalLink } from "../../core/external-links.ts"
 import { expandTildePath } from "../../core/files/expand-tilde.ts"
 import { canonicalLocalHtmlUrl } from "../../core/files/local-html-url.ts"
-import { requireAnswer } from "../../core/files/require-answer.ts"
+import { requireResponsiveDrive } from "../../core/files/network-drives.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
+import { isOvertaken } from "./block-navigation.ts"
 import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
-import { isOvertaken } from "./keep-in-place.ts"
 
 interface WebBrowserHostOptions {
   registry: WebBrowserGuestRegistry
@@ -66,7 +66,7 @@ function withHome(url: string): string {
 
 async function folderOf(url: string): Promise<string | undefined> {
   try {
-    await requireAnswer(fileURLToPath(url))
+    await requireResponsiveDrive(fileURLToPath(url))
     const path = await realpath(fileURLToPath(url))
     return (await stat(path)).isFile() ? dirname(path) : undefined
   } catch {

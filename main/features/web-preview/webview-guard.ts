@@ -1,8 +1,8 @@
 import { previewPartition } from "../../../common/web-preview.ts"
 import type { GuestContents, Session, WebContents } from "../../../shell/types.ts"
 import { logger } from "../../core/logger.ts"
+import { keepGuestInPlace } from "./block-navigation.ts"
 import type { WebBrowserGuestRegistry } from "./guest-registry.ts"
-import { keepGuestInPlace } from "./keep-in-place.ts"
 
 interface GuardOptions {
   session: Session

@@ -19,7 +19,7 @@ import {
   updateGatewayConfig,
   updateGatewayConfigRaw,
 } from "./gateway-config.ts"
-import { keepCopyAside } from "./set-aside.ts"
+import { keepCopyAside } from "./quarantine-config.ts"
 import { syncGatewayRuntimeDefaults } from "./sync-before-launch.ts"
 
 let home: string

@@ -3,7 +3,7 @@ import { deepMerge } from "./deep-merge.ts"
 import { readJsonFile, writeJsonFile } from "./json-files.ts"
 import { getPrivateConfigPath } from "./paths.ts"
 import { splitPrivateConfig } from "./private-keys.ts"
-import { setDamagedFileAside } from "./set-aside.ts"
+import { setDamagedFileAside } from "./quarantine-config.ts"
 
 export async function readPrivateConfig(): Promise<JsonObject> {
   const file = await readJsonFile(getPrivateConfigPath())

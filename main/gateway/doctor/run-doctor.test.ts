@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from "node:fs"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { temporaryHome } from "../../testing/temporary-home.ts"
 import { runBrantlixDoctor } from "./run-doctor.ts"
 

@@ -10,7 +10,7 @@ import {
   getBrantlixPackageDir,
   getResourceBinDir,
 } from "../config/paths.ts"
-import { keepCopyAside } from "../config/set-aside.ts"
+import { keepCopyAside } from "../config/quarantine-config.ts"
 import { startGatewayCommand } from "../process/gateway-command.ts"
 import { forceKillProcessTree } from "../process/stop-process-tree.ts"
 

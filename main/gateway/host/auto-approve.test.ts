@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { getSetting } from "../../core/settings/settings-store.ts"
 import { approvePairingRequest } from "./approve-pairing.ts"
 import { autoApproveLocalDevices } from "./auto-approve.ts"

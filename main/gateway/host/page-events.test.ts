@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events"
 import { expect, test } from "vitest"
-import type { BrowserWindow } from "../../../shell/double.ts"
+import type { BrowserWindow } from "../../../shell/fake-shell.ts"
 import { readLaunchSwitches } from "../../core/startup/launch-switches.ts"
 import { getMainWindow, showMainWindow } from "../../core/window/main-window.ts"
 import type { GatewayManagerEvents } from "../protocol/manager-events.ts"

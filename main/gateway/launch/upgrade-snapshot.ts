@@ -1,10 +1,10 @@
-import { setAside } from "../../core/files/set-aside.ts"
+import { setAside } from "../../core/files/quarantine-file.ts"
 import { logger } from "../../core/logger.ts"
 import { getBrantlixStateDir } from "../config/paths.ts"
-import { isRefusedBySystem, repairFailure } from "../upkeep/repair-failure.ts"
-import { completeUpgradeSnapshotOnce } from "../upkeep/snapshot/complete.ts"
-import { createUpgradeSnapshot } from "../upkeep/snapshot/create.ts"
-import { targetVersion, upgradePaths } from "../upkeep/snapshot/marker.ts"
+import { isRefusedBySystem, repairFailure } from "../maintenance/repair-failure.ts"
+import { completeUpgradeSnapshotOnce } from "../maintenance/snapshot/complete.ts"
+import { createUpgradeSnapshot } from "../maintenance/snapshot/create.ts"
+import { targetVersion, upgradePaths } from "../maintenance/snapshot/marker.ts"
 
 /** Before anything of the gateway's is touched. A marker that makes no sense would otherwise end every start. */
 export async function takeUpgradeSnapshot(): Promise<void> {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest"
 import { startGateway, type TestGateway } from "../../../gateway/testing/gateway.ts"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { defaultSettings } from "../../core/settings/default-settings.ts"
 import { getBrantlixPackageDir } from "../config/paths.ts"
 import { runPrelaunchMaintenance } from "../launch/maintenance.ts"

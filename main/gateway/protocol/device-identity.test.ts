@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
-import { safeStorage } from "../../../shell/double.ts"
+import { safeStorage } from "../../../shell/fake-shell.ts"
 import { buildConnectRequest } from "./connect-request.ts"
 import { loadOrCreateDeviceIdentity } from "./device-identity.ts"
 

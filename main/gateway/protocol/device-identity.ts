@@ -1,11 +1,11 @@
 import { readFileSync } from "node:fs"
+import { decryptSecret, encryptSecret, isKeyRingOpen, isSealed } from "../../core/encrypt-secret.ts"
 import { writeFileAtomicSync } from "../../core/files/write-file-atomic.ts"
 import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
-import { isKeyRingOpen, isSealed, openSecret, sealSecret } from "../../core/secret-text.ts"
 import { type DeviceIdentity, deriveDeviceId, generateDeviceIdentity } from "./device-keys.ts"
 
-/** The private key in the form of `sealSecret`. */
+/** The private key in the form of `encryptSecret`. */
 type StoredIdentity = DeviceIdentity & { version: 1 }
 
 const write = (path: string, stored: object) =>
@@ -29,7 +29,7 @@ export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
   write(path, {
     version: 1,
     ...identity,
-    privateKeyPem: sealSecret(identity.privateKeyPem),
+    privateKeyPem: encryptSecret(identity.privateKeyPem),
     createdAtMs: Date.now(),
   })
   return identity
@@ -50,8 +50,8 @@ function read(path: string): StoredIdentity | undefined {
 function open(path: string, stored: StoredIdentity): DeviceIdentity {
   const { publicKeyPem } = stored
   const deviceId = deriveDeviceId(publicKeyPem)
-  const privateKeyPem = openSecret(stored.privateKeyPem)
-  const sealed = isSealed(stored.privateKeyPem) ? stored.privateKeyPem : sealSecret(privateKeyPem)
+  const privateKeyPem = decryptSecret(stored.privateKeyPem)
+  const sealed = isSealed(stored.privateKeyPem) ? stored.privateKeyPem : encryptSecret(privateKeyPem)
   if (deviceId !== stored.deviceId || sealed !== stored.privateKeyPem) {
     write(path, { ...stored, deviceId, privateKeyPem: sealed })
   }

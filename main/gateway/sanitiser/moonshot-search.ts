@@ -2,7 +2,7 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { applyMoonshotWebSearch } from "../../providers/gateway-files/moonshot-search.ts"
 import { valueAt } from "../config/object-path.ts"
 import { getBrantlixConfigPath } from "../config/paths.ts"
-import { keepCopyAside } from "../config/set-aside.ts"
+import { keepCopyAside } from "../config/quarantine-config.ts"
 import type { Rule } from "./rule.ts"
 
 /** The search of this vendor has become a plug-in, which takes its key from the provider. */

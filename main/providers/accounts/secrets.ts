@@ -1,5 +1,5 @@
+import { decryptSecret, encryptSecret } from "../../core/encrypt-secret.ts"
 import { logger } from "../../core/logger.ts"
-import { openSecret, sealSecret } from "../../core/secret-text.ts"
 import { changeProviderStore, type ProviderSecret, readProviderStore } from "./store.ts"
 
 /**
@@ -10,7 +10,7 @@ export function getProviderSecret(accountId: string): ProviderSecret | null {
   const stored = storedSecret(accountId)
   if (!stored) return null
   try {
-    return withTexts(stored, openSecret)
+    return withTexts(stored, decryptSecret)
   } catch (error) {
     logger.error("Failed to retrieve API key:", error)
     return null
@@ -20,7 +20,7 @@ export function getProviderSecret(accountId: string): ProviderSecret | null {
 export const hasProviderSecret = (accountId: string) => storedSecret(accountId) !== null
 
 export function setProviderSecret(secret: ProviderSecret): void {
-  putBack(secret.accountId, withTexts(secret, sealSecret))
+  putBack(secret.accountId, withTexts(secret, encryptSecret))
 }
 
 export function deleteProviderSecret(accountId: string): void {

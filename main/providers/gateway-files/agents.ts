@@ -4,7 +4,7 @@ import { runtimeDirOf } from "../../gateway/config/agent-folders.ts"
 import { readGatewayConfigRaw } from "../../gateway/config/gateway-config.ts"
 import { updateJsonFile } from "../../gateway/config/json-files.ts"
 import { valueAt } from "../../gateway/config/object-path.ts"
-import { setDamagedFileAside } from "../../gateway/config/set-aside.ts"
+import { setDamagedFileAside } from "../../gateway/config/quarantine-config.ts"
 
 export interface AgentModel {
   id: string

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { beforeEach, vi } from "vitest"
-import { app } from "../../../shell/double.ts"
+import { app } from "../../../shell/fake-shell.ts"
 import { changeProviderStore } from "../accounts/store.ts"
 
 /** Empty folders for the application and the gateway before each test, and a look into their files. */

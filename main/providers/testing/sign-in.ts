@@ -1,6 +1,6 @@
 import { once } from "node:events"
 import { afterEach, beforeEach, vi } from "vitest"
-import { shell } from "../../../shell/double.ts"
+import { shell } from "../../../shell/fake-shell.ts"
 import { logger } from "../../core/logger.ts"
 import type { SignIn } from "../sign-in/sign-in.ts"
 

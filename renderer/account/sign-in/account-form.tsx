@@ -5,8 +5,8 @@ import { askPlatform } from "./ask-platform.ts"
 import { StepForm } from "./step-form.tsx"
 import { TextField } from "./text-field.tsx"
 import { useCaptcha } from "./use-captcha.ts"
-import { codeFault, useChecks } from "./use-checks.ts"
 import type { SignIn } from "./use-sign-in.ts"
+import { codeFault, useValidation } from "./use-validation.ts"
 
 interface AccountFormProps extends SignIn {
   account: string
@@ -18,7 +18,7 @@ export function AccountForm({ account, onAccount, busy, signIn, fail, clearError
   const [code, setCode] = useState("")
   const [captcha, loadCaptcha] = useCaptcha(error => fail(error, "获取验证码失败"))
 
-  const { check, faultOf } = useChecks({
+  const { check, faultOf } = useValidation({
     account: !account.trim() && "请输入账号、手机号或邮箱",
     password: !password.trim() && "请输入密码",
     code: !captcha.isOff && codeFault(code),

@@ -5,9 +5,9 @@ import { inChinese } from "../in-chinese.tsx"
 import { askPlatform, type Fields, textIn } from "./ask-platform.ts"
 import { StepForm } from "./step-form.tsx"
 import { TextField } from "./text-field.tsx"
-import { codeFault, phoneFault, useChecks } from "./use-checks.ts"
 import { useMessageCode } from "./use-message-code.ts"
 import type { SignIn } from "./use-sign-in.ts"
+import { codeFault, phoneFault, useValidation } from "./use-validation.ts"
 
 interface PhoneFormProps extends SignIn {
   /** Registration asks for more, and signs in with the same code. "bind" joins a phone to a WeChat user. */
@@ -61,7 +61,7 @@ export function PhoneForm({ purpose, wechatUser = {}, phone, onPhone, busy, ...t
       "绑定手机号失败",
     )
 
-  const { check, faultOf } = useChecks({
+  const { check, faultOf } = useValidation({
     ticket: purpose === "bind" && !authTicket && "微信授权已失效，请刷新二维码后重试",
     company: isRegistering && !company.trim() && "请输入公司名称",
     phone: phoneFault(phone),

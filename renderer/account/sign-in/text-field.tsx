@@ -1,7 +1,7 @@
 import type { ReactNode } from "react"
 import { Field } from "../../ui/field.tsx"
 import { Input, type InputProps } from "../../ui/input.tsx"
-import type { Fault } from "../../ui/use-faults.ts"
+import type { Fault } from "../../ui/use-form-errors.ts"
 
 interface TextFieldProps extends Omit<InputProps, "onChange"> {
   label: string

@@ -1,6 +1,6 @@
 import { toast } from "sonner"
 import { errorMessage } from "../../core/errors.ts"
-import { pause } from "../../core/pause.ts"
+import { sleep } from "../../core/sleep.ts"
 import { currentUserId } from "../current-user.ts"
 import { inChinese } from "../in-chinese.tsx"
 import { clearBillingErrors, refreshGatewayAfterRecharge } from "./after-payment.ts"
@@ -56,7 +56,7 @@ export async function startBuy(): Promise<void> {
 async function followOrder(orderNo: string): Promise<void> {
   const isOpen = () => getWallet().orderNo === orderNo
   while (isOpen()) {
-    await pause(pollMs)
+    await sleep(pollMs)
     const outcome = isOpen() && (await askOrder(orderNo).catch(() => undefined))
     if (outcome && isOpen()) await endOrder(orderNo, outcome)
   }

@@ -1,5 +1,5 @@
 import { useState } from "react"
-import { onDemand } from "../../files/on-demand.tsx"
+import { onDemand } from "../../files/lazy-load.tsx"
 import { useWalletStore } from "./store.ts"
 
 const RechargeDialog = onDemand(() => import("./recharge-dialog.tsx"))

@@ -1,8 +1,8 @@
 import { Diff } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
+import { LazyRows } from "../../chat-view/lazy-rows.tsx"
 import { LineCounts } from "../../chat-view/line-counts.tsx"
-import { RowsNearView } from "../../chat-view/rows-near-view.tsx"
 import { fileTypeFields } from "../../files/file-types.ts"
 import { buildWorkspacePreviewFile } from "../../files/open-modes.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
@@ -20,14 +20,14 @@ interface FileActivityProps {
 /** The files that a turn created, changed or deleted. */
 export const AcpTurnFileActivity = ({ summaries, workspaceRoot }: FileActivityProps) =>
   summaries.length > 0 && (
-    <RowsNearView
+    <LazyRows
       data-testid="acp-turn-file-activity"
       items={summaries}
       rowHeight={34}
       nameOf={({ relativePath }) => showHidden(relativePath)}
     >
       {summary => <FileRow key={summary.relativePath} summary={summary} workspaceRoot={workspaceRoot} />}
-    </RowsNearView>
+    </LazyRows>
   )
 
 function FileRow({ summary, workspaceRoot }: { summary: TurnFileSummary; workspaceRoot: string }) {

@@ -1,5 +1,5 @@
 import i18next from "i18next"
-import { oneByOne } from "../../chat-view/media/one-by-one.ts"
+import { oneByOne } from "../../chat-view/media/image-queue.ts"
 import { setTimeline } from "../session/attachments.ts"
 import { getSession, isShown } from "../session/state.ts"
 import { trace } from "../session/trace.ts"
@@ -20,7 +20,7 @@ import {
   type ImageGenerationEvidence,
   imageGenerationEvidenceKey,
 } from "./evidence/evidence.ts"
-import { drawPictures, findFiles } from "./find-pictures.ts"
+import { drawPictures, findFiles } from "./find-images.ts"
 import {
   findImageSegmentByMedia,
   pictureItemId,

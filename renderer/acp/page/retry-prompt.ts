@@ -1,6 +1,6 @@
 import { clearDraft, getDraft, holdsSentText } from "../../chat-view/composer/draft.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
-import { keptPrompts } from "../session/kept-prompts.ts"
+import { keptPrompts } from "../session/prompt-outbox.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 
 /** Sends a prompt again that is shown as failed. */

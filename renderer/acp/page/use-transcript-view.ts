@@ -1,4 +1,4 @@
-import { loadedOnDemand } from "../../files/on-demand.tsx"
+import { loadedOnDemand } from "../../files/lazy-load.tsx"
 
 /** Most of the page's code, and an empty chat needs none of it. */
 export const useTranscriptView = loadedOnDemand(

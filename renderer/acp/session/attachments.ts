@@ -9,7 +9,7 @@ import {
   type PendingAttachment,
 } from "../timeline/attachments.ts"
 import type { AcpTimeline } from "../timeline/types.ts"
-import { movePrompts } from "./kept-prompts.ts"
+import { movePrompts } from "./prompt-outbox.ts"
 import { getSession, isShown, setSession } from "./state.ts"
 import type { AcpSessionState } from "./types.ts"
 

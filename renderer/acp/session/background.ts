@@ -1,6 +1,6 @@
 import type { AcpTimeline } from "../timeline/types.ts"
 import { setTimeline } from "./attachments.ts"
-import { promptsOf } from "./kept-prompts.ts"
+import { promptsOf } from "./prompt-outbox.ts"
 import { isReplyGoing } from "./prompt-view.ts"
 import { getSession, isShown } from "./state.ts"
 import type { AcpSessionState } from "./types.ts"

@@ -1,7 +1,7 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
-import { pause } from "../../core/pause.ts"
+import { sleep } from "../../core/sleep.ts"
 import { askToLoad, endLoad } from "./host-load.ts"
-import { changePrompt, forgetPrompt, keptPrompts, promptAt } from "./kept-prompts.ts"
+import { changePrompt, forgetPrompt, keptPrompts, promptAt } from "./prompt-outbox.ts"
 import { showLoadedSession } from "./show-loaded.ts"
 import { visit } from "./visit.ts"
 
@@ -25,8 +25,8 @@ export async function followUnfinishedRun(request: AcpLoadRequest): Promise<void
 
   for (let delay = 250; ; delay = Math.min(2 * delay, 30_000)) {
     // The event for a run's end comes shortly before the host counts its prompt as answered.
-    if (hasEnded) await pause(250)
-    else await Promise.race([ended, pause(delay)])
+    if (hasEnded) await sleep(250)
+    else await Promise.race([ended, sleep(delay)])
     if (visit.number !== number || !keptPrompts.get(messageId)?.isOpen) return
 
     const answer = await askToLoad(request)

@@ -1,6 +1,6 @@
 import type { AcpFailure } from "../../../common/host/chat.ts"
 import { applyWaitingEvents } from "./event-queue.ts"
-import { promptsSaved } from "./kept-prompts.ts"
+import { promptsSaved } from "./prompt-outbox.ts"
 
 /**
  * Calls the host, and makes sure that a failure has a message. Applies pending events before it returns: the last words

@@ -1,8 +1,8 @@
 import type { AcpLoadRequest } from "../../../common/host/chat.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { hostAnswer } from "./host-answer.ts"
-import { changePrompt, promptAt, wentBack } from "./kept-prompts.ts"
 import { removePrompt } from "./prompt-echo.ts"
+import { changePrompt, promptAt, wentBack } from "./prompt-outbox.ts"
 import { getSession, setSession } from "./state.ts"
 import { visit } from "./visit.ts"
 

@@ -71,7 +71,7 @@ describe("a prompt that was given during a reply", () => {
     await page.open(a, 3, [says(a, 3, "all")])
     expect(await notices()).toEqual([])
 
-    const { deletingSessions } = await import("../../chat-state/sessions/memory.ts")
+    const { deletingSessions } = await import("../../chat-state/sessions/session-tracking.ts")
     deletingSessions.add(b)
     await other.call.answer(done)
     expect(await notices()).toEqual([])

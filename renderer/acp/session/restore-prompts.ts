@@ -1,6 +1,6 @@
 import { setTimeline } from "./attachments.ts"
-import { changePrompt, promptsOf } from "./kept-prompts.ts"
 import { showPrompt } from "./prompt-echo.ts"
+import { changePrompt, promptsOf } from "./prompt-outbox.ts"
 import { getSession } from "./state.ts"
 import type { KeptPrompt } from "./types.ts"
 import { endUnsentNotice } from "./unsent-notice.ts"

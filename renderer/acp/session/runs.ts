@@ -1,7 +1,7 @@
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import { changeSession, changeTimelineOf, forgetBackground } from "./background.ts"
-import { changePrompt, forgetPrompt, keptPrompts } from "./kept-prompts.ts"
 import { cancelOpenPermissions } from "./permission-items.ts"
+import { changePrompt, forgetPrompt, keptPrompts } from "./prompt-outbox.ts"
 import { isBrokenOff, isRunActive } from "./run-state.ts"
 import { getSession, setSession } from "./state.ts"
 import { trace } from "./trace.ts"

@@ -9,7 +9,7 @@ import type { AcpSessionActions, AcpSessionStore } from "./types.ts"
 import { applyPermissionRequest, applyUpdates } from "./updates.ts"
 // These follow every chat from its first load on.
 import "../images/index.ts"
-import "./written-elsewhere.ts"
+import "./external-changes.ts"
 
 const actions: AcpSessionActions = {
   prepareLocalSession,
@@ -28,7 +28,7 @@ const actions: AcpSessionActions = {
 /**
  * The shown chat with its actions, which are added here to avoid an import cycle.
  *
- * `state.ts` holds the shown session, `background.ts` others with work in progress, and `kept-prompts.ts` every prompt
+ * `state.ts` holds the shown session, `background.ts` others with work in progress, and `prompt-outbox.ts` every prompt
  * until it is answered. `load.ts` switches between sessions. `prompts.ts` decides when a prompt is sent,
  * `deliver-prompt.ts` sends it, and `runs.ts` tracks its reply. The host's events arrive in order through `events.ts`.
  */

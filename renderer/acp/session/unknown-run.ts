@@ -1,5 +1,5 @@
 import type { AcpMessageSegment } from "../timeline/types.ts"
-import { keepPrompt, keptPrompts, promptAt } from "./kept-prompts.ts"
+import { keepPrompt, keptPrompts, promptAt } from "./prompt-outbox.ts"
 import { getSession } from "./state.ts"
 import type { KeptPrompt } from "./types.ts"
 

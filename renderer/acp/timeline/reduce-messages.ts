@@ -4,7 +4,6 @@ import {
   contentBlockParts,
   describedFiles,
 } from "./content-parts.ts"
-import { goOnWithText } from "./cut-text.ts"
 import type { TimelineDraft } from "./draft.ts"
 import { promptTextBlocks } from "./prompt-text.ts"
 import {
@@ -15,6 +14,7 @@ import {
   hasLaterQuestion,
   mergeConfirmedParts,
 } from "./segments.ts"
+import { goOnWithText } from "./truncate-text.ts"
 import type { AcpMessageSegment } from "./types.ts"
 import { asList, asText } from "./values.ts"
 

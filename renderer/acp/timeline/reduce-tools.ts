@@ -1,8 +1,8 @@
 import { acpToolContentsToParts, acpToolContentToPart } from "./content-parts.ts"
 import type { TimelineDraft } from "./draft.ts"
+import { withoutWrittenCall } from "./text-tool-call.ts"
 import type { AcpMessagePart, AcpToolCallItem, AcpToolStatus } from "./types.ts"
 import { asList, asRecord, asText } from "./values.ts"
-import { withoutWrittenCall } from "./written-call.ts"
 
 type Update = Record<string, unknown>
 

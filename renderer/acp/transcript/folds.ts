@@ -1,5 +1,5 @@
 import { createContext, useContext, useEffect, useState } from "react"
-import { useOpenWish } from "../../chat-view/open-wishes.ts"
+import { useOpenWish } from "../../chat-view/expanded-state.ts"
 import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
 
 /** What is open or folded in the transcript. */

@@ -1,7 +1,7 @@
 import type { Components } from "react-markdown"
 import { baseElements } from "../../chat-view/markdown/elements.tsx"
+import { Picture } from "../../chat-view/markdown/image.tsx"
 import { MarkdownView, type MarkdownViewProps } from "../../chat-view/markdown/markdown-view.tsx"
-import { Picture } from "../../chat-view/markdown/picture.tsx"
 import { imageTypeOf } from "../../chat-view/media/image-name.ts"
 import { fileUrlToPath } from "../../core/file-addresses.ts"
 import { AcpGeneratedImagePart } from "../files/generated-image.tsx"

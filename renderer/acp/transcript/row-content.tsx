@@ -1,6 +1,6 @@
 import { NoteLine } from "../../chat-view/transcript/note-line.tsx"
 import { AcpAttachmentCard } from "../files/attachment-card.tsx"
-import { LatePictures } from "./late-pictures-view.tsx"
+import { LatePictures } from "./late-images-view.tsx"
 import { AcpMessagePartView } from "./message-part.tsx"
 import { AcpPermissionCard } from "./permission-card.tsx"
 import { AcpPlanCard } from "./plan-card.tsx"

@@ -19,7 +19,7 @@ import type {
   AcpThoughtItem,
   AcpToolCallItem,
 } from "../timeline/types.ts"
-import { picturesByCall } from "./late-pictures.ts"
+import { picturesByCall } from "./late-images.ts"
 import { type PartPiece, partPieces } from "./part-pieces.ts"
 import type { RecoveryText } from "./recovery-place.ts"
 import { writtenPart } from "./written-part.ts"

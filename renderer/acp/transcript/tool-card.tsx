@@ -2,7 +2,7 @@ import { ChevronDown, ChevronRight, FileText, Globe, type LucideIcon, Search, Wr
 import { memo } from "react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
-import { messageText } from "../../core/message-text.ts"
+import { messageText } from "../../core/translate-message.ts"
 import { cx } from "../../ui/cx.ts"
 import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
 import { asRecord, asText } from "../timeline/values.ts"

@@ -2,7 +2,7 @@ import { type Ref, type RefObject, useEffect, useMemo } from "react"
 import type { AcpRunRecoveryEnvelope } from "../../../common/acp-events.ts"
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
-import { type RowsHandle, ScrolledRows } from "../../chat-view/transcript/scrolled-rows.tsx"
+import { type RowsHandle, VirtualRows } from "../../chat-view/transcript/virtual-rows.tsx"
 import type { PromptDelivery, TurnTiming } from "../session/types.ts"
 import type { AcpFileActivity } from "../timeline/file-activity/types.ts"
 import { groupTimelineTurns } from "../timeline/turns.ts"
@@ -13,8 +13,8 @@ import { findRecoveringGroup, recoveryText } from "./recovery-place.ts"
 import { TranscriptRowView } from "./row-view.tsx"
 import { buildRows } from "./rows.ts"
 import { type TranscriptActions, TranscriptContext } from "./transcript-context.ts"
+import { useSpokenQuestion } from "./use-announced-question.ts"
 import { useGroupFolds } from "./use-group-folds.ts"
-import { useSpokenQuestion } from "./use-spoken-question.ts"
 
 export interface TranscriptProps {
   snapshot: AcpTimeline
@@ -84,9 +84,9 @@ export function AcpTranscript({
           onPointerOver={event => noteHover(event.target)}
           onPointerLeave={() => noteHover(null)}
         >
-          <ScrolledRows ref={ref} rows={rows} scrollRef={scrollRef} startMargin={startMargin}>
+          <VirtualRows ref={ref} rows={rows} scrollRef={scrollRef} startMargin={startMargin}>
             {row => <TranscriptRowView key={row.key} row={row} />}
-          </ScrolledRows>
+          </VirtualRows>
         </div>
       </TranscriptContext>
     </FoldScope>

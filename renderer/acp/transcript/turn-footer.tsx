@@ -3,8 +3,8 @@ import { useTranslation } from "react-i18next"
 import { CopyReplyButton } from "../../chat-view/transcript/copy-reply-button.tsx"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpAssistantTurn } from "../timeline/turns.ts"
+import { formatSeconds } from "./format-duration.ts"
 import { PromptFailure } from "./prompt-failure.tsx"
-import { formatSeconds } from "./seconds.ts"
 import { turnCopyText } from "./turn-copy-text.ts"
 
 interface TurnFooterProps {

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from "react"
-import { openWishes } from "../../chat-view/open-wishes.ts"
+import { openWishes } from "../../chat-view/expanded-state.ts"
 import type { ToolCallGroup } from "../timeline/tool-groups.ts"
 import type { AcpToolCallItem } from "../timeline/types.ts"
 import { foldDelayMs, foldId } from "./folds.ts"

@@ -1,6 +1,6 @@
 import type { Thumbnail, ThumbnailRequest } from "../../../common/host/media.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { pause } from "../../core/pause.ts"
+import { sleep } from "../../core/sleep.ts"
 import { isDrawable } from "../../files/file-types.ts"
 import { contentBlocksText } from "../message-text/content.ts"
 import type { AttachedFile, ChatMessage } from "../types.ts"
@@ -26,7 +26,7 @@ export async function loadMissingPreviews(messages: readonly ChatMessage[]): Pro
   for (const delay of pausesMs) {
     const missing = missingOf(messages)
     if (missing.length === 0 || (delay > 0 && !missing.some(({ file }) => isImage(file)))) return isChanged
-    if (delay > 0) await pause(delay)
+    if (delay > 0) await sleep(delay)
     const paths = [...new Map(missing.map(({ key, request }) => [key, request])).values()]
     const thumbnails = await hostApi.media.thumbnails({ paths }).catch(error => {
       console.warn("[loadMissingPreviews] Failed:", error)

@@ -2,7 +2,7 @@ import { useSettingsStore } from "../../core/stores/settings.ts"
 import { loadElsewhere } from "../history-loaders.ts"
 import { getChat } from "../state.ts"
 import { loadGatewayHistory } from "./load/gateway-history.ts"
-import { loadMemory } from "./load/memory.ts"
+import { loadMemory } from "./load/load-state.ts"
 
 /** Whether this store has the messages of the open chat. Else the ACP page loads them itself. */
 export const ownsMessages = (): boolean => useSettingsStore.getState().chatRuntime === "legacy"

@@ -1,7 +1,7 @@
 import { hostApi } from "../../core/host/host-api.ts"
 import { splitFrontMatter } from "../../files/preview/kinds/markdown/front-matter.ts"
 import type { ChatMessage } from "../types.ts"
-import { breakUpMarkers } from "./break-up-markers.ts"
+import { breakUpMarkers } from "./escape-markers.ts"
 import { findNotes } from "./find-notes.ts"
 import { recentUserTexts } from "./recent-user-texts.ts"
 import { dedupeKnowledgeTerms, extractKnowledgeTerms, isWeakKnowledgeTerm } from "./search-terms.ts"

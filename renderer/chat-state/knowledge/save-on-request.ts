@@ -3,8 +3,8 @@ import { withHeading } from "../../../common/knowledge-notes.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { attachmentNoteSection } from "./attachment-section.ts"
-import { breakUpMarkers } from "./break-up-markers.ts"
 import { guessKnowledgeCategory, knowledgeCategoryPath } from "./category.ts"
+import { breakUpMarkers } from "./escape-markers.ts"
 
 const saveRequest = String.raw`(?:添加到我的知识库|添加到知识库|存入\s*(?:知识库|知識庫)|入库)`
 const knowledgeSave = new RegExp(saveRequest, "i")

@@ -1,7 +1,7 @@
 import type { ChatAdmission } from "../../../common/chat-admission.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 import { reloadHistory } from "../history/load-history.ts"
-import { isSessionRemoved } from "../sessions/memory.ts"
+import { isSessionRemoved } from "../sessions/session-tracking.ts"
 import { getChat } from "../state.ts"
 import { changeTurn } from "../turn/change-turn.ts"
 import { stoppedRuns } from "../turn/ended-runs.ts"

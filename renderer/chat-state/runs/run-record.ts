@@ -1,5 +1,5 @@
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
-import { isSameValue } from "../../core/is-same-value.ts"
+import { deepEqual } from "../../core/deep-equal.ts"
 import type { RunRecord } from "../types.ts"
 import { withoutOldRuns } from "./slice.ts"
 
@@ -52,7 +52,7 @@ function isDuplicateRunEvent(last: RuntimeEvent | undefined, event: RuntimeEvent
   if (!last || last.runId !== event.runId || last.type !== event.type) return false
   if (typeof last.seq === "number" && typeof event.seq === "number") return last.seq === event.seq
   const [before, now] = [last, event] as unknown as Record<string, unknown>[]
-  return tellingFields[event.type]?.every(name => isSameValue(before![name], now![name])) ?? false
+  return tellingFields[event.type]?.every(name => deepEqual(before![name], now![name])) ?? false
 }
 
 /** Folds an event into the record of its run. */

@@ -6,7 +6,7 @@ import { getChat, setChat } from "../state.ts"
 import type { ChannelSession, SessionFields } from "../types.ts"
 import { workspaceOf } from "../workspace.ts"
 import { findSession, withEntry, withoutSessions } from "./entries.ts"
-import { unlistedSessions } from "./memory.ts"
+import { unlistedSessions } from "./session-tracking.ts"
 import { recordTitleOutcome, titleVersion } from "./title-requests.ts"
 import { truncateTitle } from "./title-text.ts"
 

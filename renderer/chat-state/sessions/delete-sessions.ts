@@ -10,8 +10,14 @@ import type { ChatState } from "../types.ts"
 import { findSession, newChatEntry, withoutSessions } from "./entries.ts"
 import { forgetSession } from "./forget.ts"
 import { loadOpenedSession } from "./load-opened.ts"
-import { deletingSessions, deletions, nextOperation, operations, unlistedSessions } from "./memory.ts"
 import { newSessionKey } from "./new-session.ts"
+import {
+  deletingSessions,
+  deletions,
+  nextOperation,
+  operations,
+  unlistedSessions,
+} from "./session-tracking.ts"
 import { reportHistoryFailure } from "./switch.ts"
 import { forgetTitleState } from "./title-requests.ts"
 

@@ -1,10 +1,10 @@
-import { loadMemory } from "../history/load/memory.ts"
+import { loadMemory } from "../history/load/load-state.ts"
 import { snapshots } from "../history/snapshots.ts"
 import { backgroundRuns } from "../turn/background.ts"
 import { cancelDeferredFailure } from "../turn/events/fail-turn.ts"
 import { deliveries } from "../turn/send/deliveries.ts"
-import { forgetMessage, keptMessagesOf } from "../turn/send/kept-messages.ts"
-import { createdAt, deletions, nextOperation, operations, unlistedSessions } from "./memory.ts"
+import { forgetMessage, keptMessagesOf } from "../turn/send/message-outbox.ts"
+import { createdAt, deletions, nextOperation, operations, unlistedSessions } from "./session-tracking.ts"
 
 /** All that is kept of each session beside the fields that the page shows. */
 const kept = () => [

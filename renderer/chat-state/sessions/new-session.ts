@@ -1,7 +1,7 @@
 import { agentIdFromSessionKey, agentSessionKey, isAgentSessionKey } from "../../../common/session-keys.ts"
 import { getChat } from "../state.ts"
 import { newChatEntry } from "./entries.ts"
-import { createdAt } from "./memory.ts"
+import { createdAt } from "./session-tracking.ts"
 import { openSession } from "./switch.ts"
 
 /** Begins a chat with the current agent. The gateway learns of it with its first prompt. */

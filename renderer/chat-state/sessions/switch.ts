@@ -8,7 +8,7 @@ import { initialTurn, runStateOf } from "../turn/slice.ts"
 import type { ChatSessionSummary, ChatState } from "../types.ts"
 import { findSession, withEntry, withoutSessions } from "./entries.ts"
 import { loadOpenedSession } from "./load-opened.ts"
-import { createdAt } from "./memory.ts"
+import { createdAt } from "./session-tracking.ts"
 
 /** Shows a session as it was left. Whoever calls this has its history loaded. */
 export function openSession(key: string, entry: Partial<ChatSessionSummary> = {}): void {

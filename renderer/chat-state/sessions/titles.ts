@@ -1,4 +1,4 @@
-import { pause } from "../../core/pause.ts"
+import { sleep } from "../../core/sleep.ts"
 import { classifyHistoryError } from "../history/load/error-kinds.ts"
 import { getChat, setChat } from "../state.ts"
 import type { ChatSessionSummary } from "../types.ts"
@@ -34,7 +34,7 @@ export async function resolveTitles(): Promise<void> {
   for (const delay of [...retryDelaysMs, null]) {
     requests = requests.filter(beginTitleRequest)
     if (!requests.length || (await request(requests)) || delay === null) return
-    await pause(delay)
+    await sleep(delay)
   }
 }
 

@@ -1,6 +1,6 @@
 import { ownsMessages } from "../history/load-history.ts"
 import { unansweredElsewhere } from "../history-loaders.ts"
-import { unansweredMessages } from "../turn/send/kept-messages.ts"
+import { unansweredMessages } from "../turn/send/message-outbox.ts"
 import type { ChatSessionSummary } from "../types.ts"
 
 /** The chats that somebody has yet to answer in. Of some the gateway has never heard: all had ended too early. */

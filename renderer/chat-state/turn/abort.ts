@@ -1,6 +1,6 @@
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { noteLiveChange } from "../history/load/memory.ts"
+import { noteLiveChange } from "../history/load/load-state.ts"
 import { getChat, setChat } from "../state.ts"
 import { stoppedRuns } from "./ended-runs.ts"
 import { cancelDeferredFailure } from "./events/fail-turn.ts"

@@ -21,7 +21,7 @@ import { type SendPrompt, sendDraft } from "./send-draft.ts"
 import { MismatchDialog } from "./skills/mismatch-dialog.tsx"
 import { SkillPicker } from "./skills/skill-picker.tsx"
 import { StatusLine } from "./status-line.tsx"
-import { useLateSend } from "./use-late-send.ts"
+import { useDeferredSend } from "./use-deferred-send.ts"
 import { useFreshProviders } from "./use-providers.ts"
 
 export interface ChatComposerProps {
@@ -80,7 +80,7 @@ export function ChatComposer({
       console.error("A message could not be put together:", error),
     )
   }
-  const { isWaiting, sendLater } = useLateSend(!isOff && canSend, sendNow)
+  const { isWaiting, sendLater } = useDeferredSend(!isOff && canSend, sendNow)
   const send = (isConfirmed?: boolean) => {
     focusComposer()
     if (isOff || !canSend) sendLater()

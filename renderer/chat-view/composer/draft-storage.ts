@@ -1,5 +1,5 @@
 import type { StoreApi } from "zustand"
-import { readLasting, writeLasting } from "../../core/lasting-storage.ts"
+import { readPersistent, writePersistent } from "../../core/persistent-storage.ts"
 import type { ComposerAttachment, Draft } from "./draft-types.ts"
 
 const storageKey = "chat-draft"
@@ -12,7 +12,7 @@ const keptAttachments = (attachments: readonly ComposerAttachment[]): ComposerAt
 
 export async function readDraft(): Promise<KeptDraft | undefined> {
   try {
-    const kept = (await readLasting(storageKey)) as KeptDraft | undefined
+    const kept = (await readPersistent(storageKey)) as KeptDraft | undefined
     const awaitStaging = (attachments: ComposerAttachment[]) =>
       attachments.map(attachment => ({ ...attachment, status: "staging" as const }))
     return (
@@ -40,7 +40,7 @@ function saveDraft({ text, attachments, returned, inCheck, cameBack }: Draft): v
     attachments: unsent.flatMap(({ attachments }) => keptAttachments(attachments)),
     returned: returned.map(prompt => ({ ...prompt, attachments: keptAttachments(prompt.attachments) })),
   }
-  writeLasting(storageKey, kept).catch(error => console.warn("The draft could not be kept:", error))
+  writePersistent(storageKey, kept).catch(error => console.warn("The draft could not be kept:", error))
 }
 
 /** At each change, since a page that ends has no time left for it. */

@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest"
 import { getDraft, holdsSentText, returnPrompt, setDraft, takeBackPrompt, takeFromDraft } from "./draft.ts"
 
-vi.mock("../../core/lasting-storage.ts", () => ({
-  readLasting: async () => undefined,
-  writeLasting: async () => {},
+vi.mock("../../core/persistent-storage.ts", () => ({
+  readPersistent: async () => undefined,
+  writePersistent: async () => {},
 }))
 
 test("a message that came back is known by what it was sent as, until it is changed", () => {

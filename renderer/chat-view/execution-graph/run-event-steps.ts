@@ -7,7 +7,7 @@ import type {
   ToolUpdatedEvent,
 } from "../../../common/runtime-event.ts"
 import type { RunRecord } from "../../chat-state/types.ts"
-import { messageText } from "../../core/message-text.ts"
+import { messageText } from "../../core/translate-message.ts"
 import { groupStepBranches } from "./branches.ts"
 import { type ExecutionStep, stepDetailText, upsertStep } from "./steps.ts"
 

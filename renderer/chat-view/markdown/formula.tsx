@@ -1,10 +1,10 @@
 import katex from "katex"
 import "katex/dist/katex.min.css"
 import { memo } from "react"
-import { remember } from "./remember.ts"
+import { cacheByText } from "./cache-by-text.ts"
 
 const typesetter = (displayMode: boolean) =>
-  remember(500, source => {
+  cacheByText(500, source => {
     try {
       return katex.renderToString(source, { displayMode, throwOnError: false, strict: "ignore" })
     } catch {

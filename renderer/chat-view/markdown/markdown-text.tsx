@@ -3,8 +3,8 @@ import Markdown, { type Components } from "react-markdown"
 import { addressesFor } from "./blocks/addresses.ts"
 import { isNestedWithoutEnd } from "./blocks/endless-nesting.ts"
 import { independentBlocks } from "./blocks/independent-blocks.ts"
+import { cacheByText } from "./cache-by-text.ts"
 import { UnfinishedFormula } from "./formula.tsx"
-import { remember } from "./remember.ts"
 import { rules } from "./rules/index.ts"
 import { remarkLines } from "./rules/lines.ts"
 import { closeMarks, completeTableHead, isUnfinishedFormula, openFormulaWithDollars } from "./unfinished.ts"
@@ -87,7 +87,7 @@ function read(text: string, elements: Components, keepsLines: boolean): ReactNod
 const readers = new WeakMap<Components, (text: string) => ReactNode>()
 
 function readerOf(elements: Components, keepsLines: boolean) {
-  const reader = readers.get(elements) ?? remember(2000, text => read(text, elements, keepsLines))
+  const reader = readers.get(elements) ?? cacheByText(2000, text => read(text, elements, keepsLines))
   readers.set(elements, reader)
   return reader
 }

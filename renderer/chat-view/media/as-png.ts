@@ -1,4 +1,4 @@
-import { sizeOf } from "./picture-size.ts"
+import { sizeOf } from "./image-size.ts"
 
 /** The clipboard takes no other pictures. */
 export async function asPng(picture: Blob): Promise<Blob> {

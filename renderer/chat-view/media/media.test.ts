@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { hostApi } from "../../core/host/host-api.ts"
+import { downloadMedia } from "../../legacy-chat/media/download-media.ts"
 import { copyImageToClipboard } from "./copy-image.ts"
-import { downloadMedia } from "./download-media.ts"
 import { imageNameOf, imageTypeOf } from "./image-name.ts"
 
 const saveImage = vi.spyOn(hostApi.media, "saveImage")

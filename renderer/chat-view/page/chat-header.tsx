@@ -4,7 +4,7 @@ import { chatTitle } from "../../../common/chat-title.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
 import { platform } from "../../core/platform.ts"
-import { speak } from "../../ui/speak.ts"
+import { announce } from "../../ui/announce.ts"
 import { ChatToolbar } from "../toolbar.tsx"
 
 interface ChatHeaderProps {
@@ -59,6 +59,6 @@ function useSpokenTitle(sessionKey: string, title: string): void {
   useEffect(() => {
     if (!title || said.current === sessionKey) return
     said.current = sessionKey
-    speak(title)
+    announce(title)
   }, [sessionKey, title])
 }

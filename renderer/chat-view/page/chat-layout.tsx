@@ -2,7 +2,7 @@ import { type ReactNode, type Ref, type RefObject, useEffect, useLayoutEffect, u
 import type { ChatSessionSummary } from "../../chat-state/types.ts"
 import { useAgentsStore } from "../../core/stores/agents.ts"
 import { useArtifactPanelStore } from "../../files/store.ts"
-import type { RowsHandle } from "../transcript/scrolled-rows.tsx"
+import type { RowsHandle } from "../transcript/virtual-rows.tsx"
 import { ChatHeader } from "./chat-header.tsx"
 import type { useStickToBottom } from "./use-stick-to-bottom.ts"
 

@@ -1,6 +1,6 @@
 import { RotateCw } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { messageText } from "../../core/message-text.ts"
+import { messageText } from "../../core/translate-message.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
 
 interface FailureLineProps {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { keepEqual } from "../keep-equal.ts"
+import { keepEqual } from "../structural-sharing.ts"
 import { buildHistory, type HistorySource } from "./history.ts"
 
 const now = new Date(2026, 5, 20, 15).getTime()

@@ -1,5 +1,5 @@
 import i18next from "i18next"
-import { messageText } from "../message-text.ts"
+import { messageText } from "../translate-message.ts"
 
 export interface CronOutcome {
   status: string

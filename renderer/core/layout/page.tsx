@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react"
+import { announce } from "../../ui/announce.ts"
 import { cx } from "../../ui/cx.ts"
-import { speak } from "../../ui/speak.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 
 /** Heading and content stand in one line, whether there is a scroll bar or not. */
@@ -55,7 +55,7 @@ export function Page({ title, badge, subtitle, action, isLoading, children, ...r
 /** Also for a page that needs the whole width. Where there is too little beside it, the buttons stand below. */
 export function PageHeading({ title, badge, subtitle }: Pick<PageProps, "title" | "badge" | "subtitle">) {
   const heading = useRef<HTMLHeadingElement>(null)
-  useEffect(() => speak(heading.current!.textContent), [])
+  useEffect(() => announce(heading.current!.textContent), [])
   return (
     <div className="min-w-0 flex-1 basis-[260px]">
       <div className="flex items-center gap-2.5">

@@ -6,7 +6,7 @@ import type { AppSettings, Theme } from "../../../common/app-settings.ts"
 import { defaultWorkspacePath } from "../../../common/shared-settings.ts"
 import { resolveUiLanguage } from "../../../common/ui-language.ts"
 import { hostApi } from "../host/host-api.ts"
-import { messageText } from "../message-text.ts"
+import { messageText } from "../translate-message.ts"
 import { normalizeWorkspaceSettings, type WorkspaceSettings, withoutWorkspace } from "../workspace.ts"
 import {
   clampSidebarWidth,

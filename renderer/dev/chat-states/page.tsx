@@ -16,7 +16,7 @@ import type { RendererSettings } from "../../core/stores/settings-fields.ts"
 import { applyTheme } from "../../core/theme.ts"
 import { fakeAnswers } from "../fake-answers.ts"
 import { listSessions } from "../fake-sessions.ts"
-import { wishes } from "../wishes.ts"
+import { wishes } from "../url-options.ts"
 import { chatStates } from "./states.ts"
 import { sessionKey, workspacePath } from "./transcripts.ts"
 

@@ -1,5 +1,5 @@
 import { cx } from "../../ui/cx.ts"
-import { onDemand } from "../on-demand.tsx"
+import { onDemand } from "../lazy-load.tsx"
 
 interface CodeDiffViewerProps {
   /** Tells the language. */

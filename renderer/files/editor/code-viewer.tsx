@@ -1,4 +1,4 @@
-import { onDemand } from "../on-demand.tsx"
+import { onDemand } from "../lazy-load.tsx"
 import { Loading } from "../preview/loading.tsx"
 
 export interface CodeViewerProps {

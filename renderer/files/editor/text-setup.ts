@@ -2,8 +2,8 @@ import { indentWithTab } from "@codemirror/commands"
 import { EditorState, type Extension } from "@codemirror/state"
 import { EditorView, highlightSpecialChars, keymap } from "@codemirror/view"
 import { basicSetup } from "codemirror"
-import { look } from "./look.ts"
 import { searchTexts } from "./search-texts.ts"
+import { look } from "./theme.ts"
 
 const theme = EditorView.theme({
   ".cm-content": { padding: "12px 0" },

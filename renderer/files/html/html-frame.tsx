@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { previewPartition, toGuestAddress } from "../../../common/web-preview.ts"
 import { htmlPreviewUrl } from "../html-address.ts"
 import { buildPreviewFile } from "../open-modes.ts"
-import { Stopped } from "./stopped.tsx"
+import { CrashedPage } from "./crashed-page.tsx"
 
 interface HtmlFrameProps {
   /** An absolute one. In the folder that was listed last the page gets all files, elsewhere those of its own. */
@@ -22,7 +22,7 @@ export function HtmlFrame({ path, title }: HtmlFrameProps) {
   }, [])
   const url = htmlPreviewUrl(buildPreviewFile(path))
   if (!url) return null
-  if (hasStopped) return <Stopped onRetry={() => setStopped(false)} />
+  if (hasStopped) return <CrashedPage onRetry={() => setStopped(false)} />
   return (
     <iframe
       // The window's history would remember each address of one and the same frame.

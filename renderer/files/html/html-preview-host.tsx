@@ -1,4 +1,4 @@
-import { onDemand } from "../on-demand.tsx"
+import { onDemand } from "../lazy-load.tsx"
 import { useArtifactPanelStore } from "../store.ts"
 
 const HtmlPreview = onDemand(() => import("./html-preview.tsx"))

@@ -2,8 +2,8 @@ import { useState } from "react"
 import { htmlPreviewUrl } from "../html-address.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import { useArtifactPanelStore } from "../store.ts"
+import { CrashedPage } from "./crashed-page.tsx"
 import { GuestPage } from "./guest-page.tsx"
-import { Stopped } from "./stopped.tsx"
 import { useBounds } from "./use-bounds.ts"
 
 /** Lies over the place that the Preview tab keeps free, and hides without losing its page. */
@@ -35,7 +35,7 @@ export default function HtmlPreview({ file }: { file: PreviewFile }) {
       }}
     >
       {stopped === file ? (
-        <Stopped onRetry={() => setStopped(undefined)} />
+        <CrashedPage onRetry={() => setStopped(undefined)} />
       ) : (
         <GuestPage file={file} onLoading={setLoading} onStopped={() => setStopped(file)} />
       )}

@@ -1,7 +1,7 @@
 import { useRef } from "react"
 import { useTranslation } from "react-i18next"
 import type { TurnFileDiff } from "../../acp/timeline/file-activity/turn-diffs.ts"
-import { useWasSeen } from "../../ui/use-was-seen.ts"
+import { useInView } from "../../ui/use-in-view.ts"
 import { CodeDiffViewer } from "../editor/code-diff-viewer.tsx"
 
 export const changeElementId = ({ sequence }: TurnFileDiff) => `acp-change-activity-${sequence}`
@@ -31,7 +31,7 @@ interface DiffBoxProps {
 /** Keeps its height without an editor, which is only built when the box comes into view. */
 function DiffBox({ path, ...texts }: DiffBoxProps) {
   const box = useRef<HTMLDivElement>(null)
-  const wasSeen = useWasSeen(box)
+  const wasSeen = useInView(box)
   return (
     <div ref={box} className="h-[256px]">
       {wasSeen && <CodeDiffViewer filePath={path} {...texts} />}

@@ -1,6 +1,6 @@
 import type { RefObject } from "react"
 import { useTranslation } from "react-i18next"
-import { onDemand } from "../on-demand.tsx"
+import { onDemand } from "../lazy-load.tsx"
 import { Loading } from "../preview/loading.tsx"
 import { useArtifactPanelStore } from "../store.ts"
 import type { ArtifactPanelProps } from "./artifact-panel.tsx"

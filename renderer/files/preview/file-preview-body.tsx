@@ -2,11 +2,11 @@ import { type KeyboardEvent, type ReactNode, useEffect, useState } from "react"
 import { isTextDiffable } from "../file-types.ts"
 import { isNamedByPath, type PreviewFile, previewFileKey } from "../preview-file.ts"
 import { Changes } from "./changes.tsx"
+import { ConflictDialog } from "./conflict-dialog.tsx"
 import { FileViews } from "./file-views.tsx"
 import { Header } from "./header.tsx"
 import { previewKindOf } from "./kinds/index.ts"
 import type { PreviewPlace } from "./kinds/kind.ts"
-import { OvertakenDialog } from "./overtaken-dialog.tsx"
 import { Problem } from "./problem.tsx"
 import { useEditedText } from "./use-edited-text.ts"
 import { useLoadedFile } from "./use-loaded-file.ts"
@@ -97,7 +97,7 @@ function OpenedFile({
           withChanges={mode === "full"}
         />
       </div>
-      <OvertakenDialog {...edited} />
+      <ConflictDialog {...edited} />
     </div>
   )
 }

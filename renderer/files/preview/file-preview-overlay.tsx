@@ -3,7 +3,7 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { IconButton } from "../../ui/icon-button.tsx"
 import { SideSheet } from "../../ui/side-sheet.tsx"
-import { useDiscardQuestion } from "../../ui/use-discard-question.tsx"
+import { useUnsavedChanges } from "../../ui/use-unsaved-changes.tsx"
 import { editorTakesEscape } from "../editor/takes-escape.ts"
 import type { PreviewFile } from "../preview-file.ts"
 import { FilePreviewBody } from "./file-preview-body.tsx"
@@ -19,7 +19,7 @@ interface FilePreviewOverlayProps {
 export function FilePreviewOverlay({ file, readOnly, onClose }: FilePreviewOverlayProps) {
   const { t } = useTranslation("chat")
   const [isDirty, setDirty] = useState(false)
-  const [leave, question] = useDiscardQuestion(isDirty, () => {
+  const [leave, question] = useUnsavedChanges(isDirty, () => {
     setDirty(false)
     onClose()
   })

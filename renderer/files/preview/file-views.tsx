@@ -4,13 +4,13 @@ import { Tabs } from "../../ui/tabs.tsx"
 import { CodeViewer } from "../editor/code-viewer.tsx"
 import type { PreviewFile } from "../preview-file.ts"
 import { Changes } from "./changes.tsx"
+import { EncodingWarning } from "./encoding-warning.tsx"
 import type { PreviewKind, PreviewPlace } from "./kinds/kind.ts"
 import { Loading } from "./loading.tsx"
 import { Problem } from "./problem.tsx"
 import { type FileTab, tabsOf } from "./tabs-of.ts"
 import type { EditedText } from "./use-edited-text.ts"
 import type { LoadedFile } from "./use-loaded-file.ts"
-import { WithLostLetters } from "./with-lost-letters.tsx"
 
 interface FileViewsProps {
   file: PreviewFile
@@ -60,18 +60,18 @@ function FileView({
   if (tab === "changes") return <Changes file={file} />
   if (tab === "source") {
     return (
-      <WithLostLetters loaded={loaded}>
+      <EncodingWarning loaded={loaded}>
         <CodeViewer
           filePath={file.filePath}
           value={edited.text}
           readOnly={!edited.canEdit}
           onChange={edited.edit}
         />
-      </WithLostLetters>
+      </EncodingWarning>
     )
   }
   if (!View || !loaded?.ok) return null
   const view = <View file={file} content={loaded.content} version={version} place={place} onFail={onFail} />
   // A page is read again by its frame, which knows more encodings.
-  return hasSource ? view : <WithLostLetters loaded={loaded}>{view}</WithLostLetters>
+  return hasSource ? view : <EncodingWarning loaded={loaded}>{view}</EncodingWarning>
 }

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 import type { FileFailure } from "../../../common/host/files.ts"
-import { messageText } from "../../core/message-text.ts"
+import { messageText } from "../../core/translate-message.ts"
 import type { PreviewKind } from "./kinds/kind.ts"
 import { sizeText } from "./size-text.ts"
 

@@ -5,7 +5,7 @@ import { hasImageContent, isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 import { hasRunStatus } from "../../chat-view/execution-graph/run-status.ts"
 import type { PreviewFile } from "../../files/preview-file.ts"
-import { filesElsewhere } from "../messages/files-elsewhere.ts"
+import { filesElsewhere } from "../messages/deduplicate-files.ts"
 import { messageRows, replyKey } from "./message-rows.ts"
 import { isRepeatedMedia } from "./repeated-media.ts"
 import {

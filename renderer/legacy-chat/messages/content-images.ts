@@ -1,7 +1,7 @@
 import { extractImages } from "../../chat-state/message-text/images.ts"
 import { isLocalMediaUrl } from "../../chat-state/message-text/media-references.ts"
 import type { AttachedFile, ChatMessage } from "../../chat-state/types.ts"
-import type { MediaSource } from "../../chat-view/media/media-source.ts"
+import type { MediaSource } from "../media/media-source.ts"
 
 /** The pictures that a message holds itself. */
 export const contentImagesOf = (message: ChatMessage): MediaSource[] =>

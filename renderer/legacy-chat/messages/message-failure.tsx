@@ -1,6 +1,6 @@
 import { useChatStore } from "../../chat-state/store.ts"
-import { useKeptMessages } from "../../chat-state/turn/send/kept-messages.ts"
 import { messageFailure } from "../../chat-state/turn/send/message-failure.ts"
+import { useKeptMessages } from "../../chat-state/turn/send/message-outbox.ts"
 import { retryMessage } from "../../chat-state/turn/send/send-message.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { FailureLine } from "../../chat-view/transcript/failure-line.tsx"

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { AttachedFile } from "../../chat-state/types.ts"
-import { filesElsewhere, isSamePath } from "./files-elsewhere.ts"
+import { filesElsewhere, isSamePath } from "./deduplicate-files.ts"
 import { filesOf, isUserVisible, mustExist } from "./shown-files.ts"
 
 const file = (filePath: string, fields: Partial<AttachedFile> = {}): AttachedFile => ({

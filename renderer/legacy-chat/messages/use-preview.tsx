@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react"
-import { MediaLightbox } from "../../chat-view/media/lightbox.tsx"
-import type { MediaSource } from "../../chat-view/media/media-source.ts"
+import { MediaLightbox } from "../media/lightbox.tsx"
+import type { MediaSource } from "../media/media-source.ts"
 
 interface Previewed {
   kind: "image" | "video"

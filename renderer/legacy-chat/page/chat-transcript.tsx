@@ -5,7 +5,7 @@ import { toast } from "sonner"
 import { useChatStore } from "../../chat-state/store.ts"
 import { holdBelowNewRows } from "../../chat-view/page/scrolling.ts"
 import { useHeight } from "../../chat-view/page/use-height.ts"
-import { type RowsHandle, ScrolledRows } from "../../chat-view/transcript/scrolled-rows.tsx"
+import { type RowsHandle, VirtualRows } from "../../chat-view/transcript/virtual-rows.tsx"
 import { Button } from "../../ui/button.tsx"
 import { Spinner } from "../../ui/spinner.tsx"
 import type { TurnRow } from "../conversation/row-content.ts"
@@ -39,7 +39,7 @@ export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptPr
       <div ref={topRef}>
         <EarlierMessages />
       </div>
-      <ScrolledRows
+      <VirtualRows
         ref={ref}
         rows={rows}
         scrollRef={scrollRef}
@@ -48,7 +48,7 @@ export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptPr
         onCopyFromStart={tellWhatIsMissing}
       >
         {row => <ChatRowView key={row.key} row={row} />}
-      </ScrolledRows>
+      </VirtualRows>
     </>
   )
 }

@@ -1,9 +1,8 @@
 import { useMemo } from "react"
 import { useTranslation } from "react-i18next"
 import { showHidden } from "../../../common/hidden-characters.ts"
+import { LazyRows } from "../../chat-view/lazy-rows.tsx"
 import { LineCounts } from "../../chat-view/line-counts.tsx"
-import { HtmlFileCard } from "../../chat-view/media/html-file-card.tsx"
-import { RowsNearView } from "../../chat-view/rows-near-view.tsx"
 import { computeDiffStats } from "../../files/file-changes.ts"
 import {
   isBinaryDocumentExtension,
@@ -15,6 +14,7 @@ import {
 import type { PreviewFile } from "../../files/preview-file.ts"
 import { revealFile } from "../../files/reveal-file.ts"
 import { FileTypeIcon } from "../../ui/file-type-icon.tsx"
+import { HtmlFileCard } from "../media/html-file-card.tsx"
 
 interface GeneratedFileCardsProps {
   files: readonly PreviewFile[]
@@ -33,9 +33,9 @@ export function GeneratedFileCards({ files, onOpen }: GeneratedFileCardsProps) {
         <HtmlFileCard key={keyOf(file)} file={file} onOpen={onOpen} testId="html-artifact" />
       ))}
       {others.length > 0 && (
-        <RowsNearView items={others} rowHeight={34} nameOf={({ filePath }) => showHidden(filePath)}>
+        <LazyRows items={others} rowHeight={34} nameOf={({ filePath }) => showHidden(filePath)}>
           {file => <FileRow key={keyOf(file)} file={file} onOpen={onOpen} />}
-        </RowsNearView>
+        </LazyRows>
       )}
     </section>
   )

@@ -1,6 +1,6 @@
 import { useCurrentAgentName } from "../../chat-view/current-agent.ts"
 import { ExecutionGraph } from "../../chat-view/execution-graph/execution-graph.tsx"
-import { useOpenWish } from "../../chat-view/open-wishes.ts"
+import { useOpenWish } from "../../chat-view/expanded-state.ts"
 import { showFile } from "../../files/show-file.ts"
 import type { RunGroup } from "../conversation/run-group.ts"
 

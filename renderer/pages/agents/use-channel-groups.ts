@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from "react"
 import { hostApi } from "../../core/host/host-api.ts"
 import { hostEvents } from "../../core/host/host-events.ts"
-import { keepEqual } from "../../core/keep-equal.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
+import { keepEqual } from "../../core/structural-sharing.ts"
 import type { ChannelGroup } from "./bound-accounts.ts"
 
 /** The messengers' accounts with their agents. A failure leaves what was known. */

@@ -1,4 +1,4 @@
-import { patternOf, translateReason } from "../../core/told-reason.ts"
+import { patternOf, translateReason } from "../../core/translate-reason.ts"
 import english from "../../locales/extra/en.json"
 
 /**

@@ -11,7 +11,7 @@ import type { ChannelForm } from "./dialog/channel-form.ts"
 import { ChannelConfigDialog } from "./dialog/config-dialog.tsx"
 import { getChannelDisplayName } from "./names.ts"
 import { useChannelsStore } from "./store/channels-store.ts"
-import { followConnections } from "./view/follow-ups.ts"
+import { followConnections } from "./view/poll-connections.ts"
 import { useChannelsView } from "./view/view-store.ts"
 
 interface ConfigDialog {

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react"
 import type { ChannelAccountView, ChannelView } from "../../../common/channel-accounts.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { keepEqual } from "../../core/keep-equal.ts"
+import { keepEqual } from "../../core/structural-sharing.ts"
 import { isKnownChannel, metaOf } from "../channels/catalog.ts"
 
 /** What the tasks need to know of a channel. */

@@ -2,7 +2,7 @@ import { create } from "zustand"
 import type { CronJobInput, CronJobView } from "../../../common/host/cron.ts"
 import { useChatStore } from "../../chat-state/store.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { keepEqual } from "../../core/keep-equal.ts"
+import { keepEqual } from "../../core/structural-sharing.ts"
 
 interface CronStore {
   jobs: CronJobView[]

@@ -8,7 +8,7 @@ import { AgentsSection } from "./agents-section.tsx"
 import { ClearButton } from "./clear-button.tsx"
 import { EndpointSection } from "./endpoint-section.tsx"
 import { isConfigured } from "./form.ts"
-import { TestPicture } from "./test-picture.tsx"
+import { TestPicture } from "./test-image.tsx"
 import { type ImageSettings, useImageSettings } from "./use-image-settings.ts"
 
 export const ImageGenerationPage = () => (

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { ImageGenerationSettings } from "../../../common/host/media.ts"
 import { errorMessage } from "../../core/errors.ts"
-import { useFaults } from "../../ui/use-faults.ts"
+import { useFormErrors } from "../../ui/use-form-errors.ts"
 import {
   afterSave,
   emptyForm,
@@ -52,7 +52,7 @@ export function useImageSettings() {
   useEffect(() => void load(), [load])
 
   const fault = settings && findFault(form, settings)
-  const faults = useFaults<keyof ImageForm>(fault ? { [faultyField[fault]]: t(`errors.${fault}`) } : {})
+  const faults = useFormErrors<keyof ImageForm>(fault ? { [faultyField[fault]]: t(`errors.${fault}`) } : {})
 
   const save = async () => {
     if (!settings || isSaving) return

@@ -3,12 +3,12 @@ import { useRef } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { noteTitle } from "../../../common/knowledge-notes.ts"
-import { OvertakenDialog } from "../../files/preview/overtaken-dialog.tsx"
+import { ConflictDialog } from "../../files/preview/conflict-dialog.tsx"
 import { Button } from "../../ui/button.tsx"
 import { cx } from "../../ui/cx.ts"
-import { firstClick } from "../../ui/first-click.ts"
 import { IconButton } from "../../ui/icon-button.tsx"
-import { useDiscardQuestion } from "../../ui/use-discard-question.tsx"
+import { firstClick } from "../../ui/ignore-double-click.ts"
+import { useUnsavedChanges } from "../../ui/use-unsaved-changes.tsx"
 import { WorkingButton } from "../../ui/working-button.tsx"
 import { deleteNote, startEditing, stopEditing } from "./change-notes.ts"
 import { NoteEditor } from "./note-editor.tsx"
@@ -28,7 +28,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
   const work = useWork()
   const editButton = useRef<HTMLButtonElement>(null)
   // Unsaved text stays with its note, so there must be a way to be rid of it.
-  const [leaveEditing, discardQuestion] = useDiscardQuestion(draft !== undefined && isChanged(draft), () =>
+  const [leaveEditing, discardQuestion] = useUnsavedChanges(draft !== undefined && isChanged(draft), () =>
     stopEditing(note),
   )
 
@@ -79,7 +79,7 @@ export function NoteView({ note, onDeleted }: { note: OpenNote; onDeleted: () =>
       </div>
       {draft ? <NoteEditor note={note} draft={draft} /> : <NoteText note={note} />}
       {discardQuestion}
-      <OvertakenDialog {...overtaken} />
+      <ConflictDialog {...overtaken} />
     </article>
   )
 }

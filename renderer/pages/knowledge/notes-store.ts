@@ -1,6 +1,6 @@
 import { create } from "zustand"
 import type { KnowledgeEntry } from "../../../common/host/knowledge.ts"
-import { keepStore } from "./keep-store.ts"
+import { persistStore } from "./persist-store.ts"
 
 export interface OpenNote {
   relPath: string
@@ -47,7 +47,7 @@ export const plainBreaks = (text: string): string => text.replaceAll("\r\n", "\n
 export const isChanged = ({ text, base }: Draft): boolean => text !== plainBreaks(base)
 
 /** Unsaved text outlives the page. The note in which the user wrote last is shown first. */
-export const draftsRead: Promise<void> = keepStore("note-drafts", useNotesStore, {
+export const draftsRead: Promise<void> = persistStore("note-drafts", useNotesStore, {
   part: ({ drafts }) => drafts,
   join(kept, { drafts, last }) {
     const unsaved = Object.entries(kept).filter(([, draft]) => isChanged(draft))

@@ -4,8 +4,8 @@ import type { MarketplaceSkill } from "../../../common/host/skills.ts"
 import type { SkillRecord } from "../../../common/skill-record.ts"
 import { errorMessage } from "../../core/errors.ts"
 import { hostApi } from "../../core/host/host-api.ts"
-import { messageText } from "../../core/message-text.ts"
 import { useSkillsStore } from "../../core/stores/skills.ts"
+import { messageText } from "../../core/translate-message.ts"
 import { knownProblem } from "./problem-text.ts"
 
 /** What can be done with a skill. Each tells by itself how it went, and never fails. */

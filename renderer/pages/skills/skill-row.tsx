@@ -2,7 +2,7 @@ import { ShieldCheck } from "lucide-react"
 import { memo, useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { SkillRecord } from "../../../common/skill-record.ts"
-import { isSameValue } from "../../core/is-same-value.ts"
+import { deepEqual } from "../../core/deep-equal.ts"
 import { skillDescription } from "../../core/skill-description.ts"
 import { Switch } from "../../ui/switch.tsx"
 import { toggleSkill } from "./skill-actions.ts"
@@ -18,7 +18,7 @@ interface SkillRowProps {
  * The whole row is the button in its middle; version and switch lie above it. Each answer brings all skills as new
  * objects, of which most say the same as before.
  */
-export const SkillRow = memo(SkillRowView, isSameValue)
+export const SkillRow = memo(SkillRowView, deepEqual)
 
 function SkillRowView({ skill, onOpen }: SkillRowProps) {
   const { t } = useTranslation("skills")

@@ -1,12 +1,12 @@
 import { showHidden } from "../../../common/hidden-characters.ts"
 import type { DrawOverlay } from "../overlay-surface.ts"
 import type { FileDialogContent, FileDialogNews, FileDialogWish, FolderEntry } from "./contents.ts"
-import { dressDialog } from "./dress-dialog.ts"
 import { drawPathLine, onEnter } from "./file-dialog-tools.ts"
 import listStyles from "./file-list.css?raw"
 import { FileList } from "./file-list.ts"
 import styles from "./files.css?raw"
 import { isShown } from "./shown-entries.ts"
+import { dressDialog } from "./style-dialog.ts"
 
 /** The dialog that opens files or folders, or names a file to save. The main process sees the disk, and decides. */
 export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDialogContent) => {

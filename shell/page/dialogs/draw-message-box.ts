@@ -1,8 +1,8 @@
 import type { DrawOverlay } from "../overlay-surface.ts"
 import type { MessageBoxAnswer, MessageBoxContent } from "./contents.ts"
-import { dressDialog } from "./dress-dialog.ts"
 import { drawIcon } from "./icons.ts"
 import styles from "./message-box.css?raw"
+import { dressDialog } from "./style-dialog.ts"
 
 export const drawMessageBox: DrawOverlay = ({ document, close }, content: MessageBoxContent) => {
   const { type, title, message, detail, buttons, defaultId, cancelId, checkboxLabel } = content

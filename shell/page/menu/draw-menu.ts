@@ -1,5 +1,5 @@
 import { elementsOf } from "../element.ts"
-import { dressOverlay } from "../overlay-look/dress-overlay.ts"
+import { dressOverlay } from "../overlay-style/style-overlay.ts"
 import type { DrawOverlay } from "../overlay-surface.ts"
 import type { MenuAnswer, MenuContent } from "./entries.ts"
 import styles from "./menu.css?raw"

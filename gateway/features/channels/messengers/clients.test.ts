@@ -14,7 +14,7 @@ import { startQqbot } from "../../../testing/services/qqbot.ts"
 import { startTelegram } from "../../../testing/services/telegram.ts"
 import { type Incoming, LoginRefused } from "../channel.ts"
 import { findChannel } from "../list.ts"
-import { silencePackages } from "../silence-packages.ts"
+import { mutePackageLogs } from "../mute-package-logs.ts"
 import { incomingOf } from "./telegram-message.ts"
 import { incomingOf as ofWeCom } from "./wecom-message.ts"
 
@@ -28,7 +28,7 @@ async function openAt<Service extends Messenger>(
   service: Service,
   change?: (login: Record<string, string>) => void,
 ) {
-  silencePackages()
+  mutePackageLogs()
   const channel = findChannel(id)!
   onTestFinished(service.close)
   vi.stubEnv("HOME", mkdtempSync(join(tmpdir(), "clients-")))

@@ -1,7 +1,7 @@
-import { log } from "../../../config/log.ts"
+import { log } from "../../../core/log.ts"
 import { defineChannel, LoginRefused, notItsAnswer } from "../channel.ts"
 import { incomingOf } from "./discord-message.ts"
-import { letSocketsUseProxy } from "./sockets-with-proxy.ts"
+import { letSocketsUseProxy } from "./websocket-proxy.ts"
 
 const authenticationFailed = 4004
 const disallowedIntents = 4014

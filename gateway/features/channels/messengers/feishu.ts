@@ -2,7 +2,7 @@ import { defineChannel } from "../channel.ts"
 import { answerOf, Refused } from "./feishu-answer.ts"
 import { incomingOf } from "./feishu-message.ts"
 import { serviceOf } from "./feishu-service.ts"
-import { opening } from "./opening.ts"
+import { opening } from "./pending-connection.ts"
 import { agentFor } from "./proxy-agent.ts"
 
 export const feishu = defineChannel({

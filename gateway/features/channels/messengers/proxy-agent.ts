@@ -8,6 +8,6 @@ export const agentFor = (address: string): http.Agent =>
 /** The same for an account that has a proxy of its own. */
 export async function accountAgent(address: string, proxy: unknown): Promise<http.Agent> {
   if (typeof proxy !== "string" || !proxy.trim()) return agentFor(address)
-  const { proxyAgent } = await import("../../../config/proxy.ts")
+  const { proxyAgent } = await import("../../../network/proxy-agent.ts")
   return proxyAgent(proxy.trim())
 }

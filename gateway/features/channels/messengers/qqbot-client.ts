@@ -1,7 +1,7 @@
 import type { Bot, ReceiverMode } from "qq-official-bot"
 import { type Link, LoginRefused, notItsAnswer, secretRefused } from "../channel.ts"
-import { opening } from "./opening.ts"
-import { letSocketsUseProxy } from "./sockets-with-proxy.ts"
+import { opening } from "./pending-connection.ts"
+import { letSocketsUseProxy } from "./websocket-proxy.ts"
 
 export type Client = Bot<ReceiverMode.WEBSOCKET>
 

@@ -1,7 +1,7 @@
-import { readText } from "../../../config/edit-file.ts"
-import { log } from "../../../config/log.ts"
-import { homePath } from "../../../config/paths.ts"
-import { replaceFile } from "../../../config/write-file.ts"
+import { readText } from "../../../core/files/edit-json-file.ts"
+import { replaceFile } from "../../../core/files/write-file-atomic.ts"
+import { log } from "../../../core/log.ts"
+import { homePath } from "../../../core/paths.ts"
 import type { Incoming } from "../channel.ts"
 
 type User = {

@@ -1,7 +1,7 @@
 import type { BaseMessage, QuoteContent } from "@wecom/aibot-node-sdk"
-import { editJsonFile } from "../../../config/edit-file.ts"
-import { log } from "../../../config/log.ts"
-import { homePath } from "../../../config/paths.ts"
+import { editJsonFile } from "../../../core/files/edit-json-file.ts"
+import { log } from "../../../core/log.ts"
+import { homePath } from "../../../core/paths.ts"
 import { type Incoming, wordsBeside } from "../channel.ts"
 
 /** That of a message, and of one that it quotes. */

@@ -1,6 +1,6 @@
 import type { WSClientOptions } from "@wecom/aibot-node-sdk"
 import { defineChannel, notItsAnswer, secretRefused } from "../channel.ts"
-import { opening } from "./opening.ts"
+import { opening } from "./pending-connection.ts"
 import { agentFor } from "./proxy-agent.ts"
 import { incomingOf, rememberChat } from "./wecom-message.ts"
 

@@ -1,8 +1,8 @@
 import { chmodSync, statSync } from "node:fs"
 import { join } from "node:path"
 import type { AuthenticationState } from "baileys"
-import { homePath } from "../../../config/paths.ts"
-import { replaceFile } from "../../../config/write-file.ts"
+import { replaceFile } from "../../../core/files/write-file-atomic.ts"
+import { homePath } from "../../../core/paths.ts"
 import { LoginRefused } from "../channel.ts"
 
 /**

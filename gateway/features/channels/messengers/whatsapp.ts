@@ -1,7 +1,7 @@
 import type { Agent } from "node:https"
 import type { ILogger } from "baileys/lib/Utils/logger.js"
 import { defineChannel, LoginRefused } from "../channel.ts"
-import { opening } from "./opening.ts"
+import { opening } from "./pending-connection.ts"
 import { agentFor } from "./proxy-agent.ts"
 import { openLogin } from "./whatsapp-login.ts"
 import { incomingOf, newMessageId, quotedIn } from "./whatsapp-message.ts"

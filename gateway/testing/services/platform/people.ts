@@ -1,5 +1,5 @@
 import type { Answer, Asked } from "../http-service.ts"
-import { captchaPicture } from "./captcha-picture.ts"
+import { captchaPicture } from "./captcha-image.ts"
 
 /** Who can sign in. */
 export interface Person {

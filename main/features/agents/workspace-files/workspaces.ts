@@ -1,7 +1,7 @@
 import { realpath } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
-import { answers } from "../../../core/files/require-answer.ts"
+import { isDriveResponsive } from "../../../core/files/network-drives.ts"
 import { trimmedText } from "../../../core/text-of.ts"
 import { readGatewayConfigRaw } from "../../../gateway/config/gateway-config.ts"
 import { valueAt } from "../../../gateway/config/object-path.ts"
@@ -31,7 +31,7 @@ export async function listWorkspaces(): Promise<Workspace[]> {
   if (!found.size) add(join(getBrantlixHome(), "workspace"), true)
   // One on a network drive that is gone gets its files another time.
   const workspaces = Array.from(found, async ([dir, waitForGatewaySeed]) =>
-    (await answers(dir)) ? { dir, waitForGatewaySeed } : [],
+    (await isDriveResponsive(dir)) ? { dir, waitForGatewaySeed } : [],
   )
   return (await Promise.all(workspaces)).flat()
 }

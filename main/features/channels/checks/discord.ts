@@ -1,4 +1,4 @@
-import { fitsHeader } from "../../../../common/fits-header.ts"
+import { fitsHeader } from "../../../../common/header-value.ts"
 import type { ChannelCheck } from "../../../../common/host/channels.ts"
 import { fieldsOf, type JsonObject } from "../../../core/plain-object.ts"
 import { textIn, trimmedText } from "../../../core/text-of.ts"

@@ -1,6 +1,6 @@
 import type { HostService } from "../../../../common/host-api.ts"
 import { listImageGenerationProviders } from "./list-providers.ts"
-import { testImageGeneration } from "./make-test-picture.ts"
+import { testImageGeneration } from "./make-test-image.ts"
 import { readImageGenerationSettings } from "./read-settings.ts"
 import { saveImageGenerationSettings } from "./save-settings.ts"
 

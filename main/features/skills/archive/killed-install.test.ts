@@ -4,7 +4,7 @@ import { readdirSync } from "node:fs"
 import { join } from "node:path"
 import { afterAll, expect, test } from "vitest"
 import { temporaryHome } from "../../../testing/temporary-home.ts"
-import { finishInterruptedInstalls } from "../place-skill.ts"
+import { finishInterruptedInstalls } from "../install-skill.ts"
 import { startSkillServer } from "../testing/skill-server.ts"
 import { zip } from "../testing/zip.ts"
 

@@ -2,7 +2,7 @@ import type { Dirent } from "node:fs"
 import { readdir, realpath, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { isPathInside } from "../../../core/files/is-path-inside.ts"
-import { requireAnswer } from "../../../core/files/require-answer.ts"
+import { requireResponsiveDrive } from "../../../core/files/network-drives.ts"
 import { tellUnreadable } from "../tell-unreadable.ts"
 
 /** A skill on the disk: its folder, links followed, and its SKILL.md. */
@@ -21,7 +21,7 @@ export interface SkillFolder {
  */
 export async function findSkillFolders(root: string, only?: readonly string[]): Promise<SkillFolder[]> {
   try {
-    await requireAnswer(root)
+    await requireResponsiveDrive(root)
     const realRoot = await realpath(root)
     const entries = await readdir(realRoot, { withFileTypes: true })
     const names = entries.filter(entry => mayBeSkill(entry, only)).map(({ name }) => name)

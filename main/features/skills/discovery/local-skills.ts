@@ -6,7 +6,7 @@ import { expandHomePath, getBrantlixSkillsDir, getDesktopDirs } from "../../../g
 import { getAgentsSnapshot } from "../../agents/read-snapshot.ts"
 import { entryOf, getSkillEntries } from "../entries.ts"
 import { getGatewaySkillsDir, keptGatewaySkills } from "../gateway-skills.ts"
-import { readManifest, readOrigin, readPreinstalledMarker } from "../marks.ts"
+import { readManifest, readOrigin, readPreinstalledMarker } from "../skill-metadata.ts"
 import { collectSkills, type Place } from "./collect.ts"
 import { folderNameOf, type SkillFolder } from "./find-folders.ts"
 import { readSkill } from "./read-skill.ts"

@@ -9,7 +9,7 @@ import { updateJsonFile } from "../../../gateway/config/json-files.ts"
 import { getBrantlixHome, getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { listManagedSkills } from "../discovery/local-skills.ts"
 import { removeSkillConfigs, updateSkillConfigs } from "../entries.ts"
-import { removeSkill } from "../place-skill.ts"
+import { removeSkill } from "../install-skill.ts"
 
 export async function listInstalled(): Promise<InstalledSkill[]> {
   return (await listManagedSkills()).map(skill => ({

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixPackageDir, getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
 import { copyTreeAsync } from "../../../gateway/plugins/files/copy-tree.ts"
-import { placeSkill } from "../place-skill.ts"
+import { placeSkill } from "../install-skill.ts"
 
 /** Skills that come out of the gateway's extensions. No extension has one now. */
 const builtinSkills: readonly { slug: string; sourceExtension: string }[] = []

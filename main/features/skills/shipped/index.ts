@@ -1,5 +1,5 @@
 import { getBrantlixSkillsDir } from "../../../gateway/config/paths.ts"
-import { finishInterruptedInstalls } from "../place-skill.ts"
+import { finishInterruptedInstalls } from "../install-skill.ts"
 import { installBuiltinSkills } from "./builtin-skills.ts"
 import { installPreinstalledSkills } from "./preinstalled-skills.ts"
 import { trimBundledSkillsAndConfigs } from "./trim-gateway-skills.ts"

@@ -1,7 +1,7 @@
 import { rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { ensureDir, getBrantlixStateDir } from "../../config/paths.ts"
-import { repairFailure } from "../../upkeep/repair-failure.ts"
+import { repairFailure } from "../../maintenance/repair-failure.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 /** On a disk that is full or can only be read, the gateway would start, and no chat would open. */

@@ -1,7 +1,7 @@
 import { getBrantlixPackageRealDir } from "../../config/paths.ts"
-import { runCachedMaintenanceTask } from "../../upkeep/cache/run-cached.ts"
-import { dirSignature } from "../../upkeep/cache/signatures.ts"
-import { cleanStalePluginRuntimeDeps, getRuntimeDepsDir } from "../../upkeep/cleanups/runtime-deps.ts"
+import { runCachedMaintenanceTask } from "../../maintenance/cache/run-cached.ts"
+import { dirSignature } from "../../maintenance/cache/signatures.ts"
+import { cleanStalePluginRuntimeDeps, getRuntimeDepsDir } from "../../maintenance/cleanups/runtime-deps.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 const name = "runtime-deps-cleanup"

@@ -1,8 +1,8 @@
 import { join } from "node:path"
 import { getBrantlixHome, getBrantlixSkillsDir } from "../../config/paths.ts"
-import { runCachedMaintenanceTask } from "../../upkeep/cache/run-cached.ts"
-import { dirSignature } from "../../upkeep/cache/signatures.ts"
-import { cleanStraySkillSymlinks } from "../../upkeep/cleanups/skill-links.ts"
+import { runCachedMaintenanceTask } from "../../maintenance/cache/run-cached.ts"
+import { dirSignature } from "../../maintenance/cache/signatures.ts"
+import { cleanStraySkillSymlinks } from "../../maintenance/cleanups/skill-links.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 const name = "skills-symlink-cleanup"

@@ -1,7 +1,7 @@
 import { logger } from "../../../core/logger.ts"
 import { getBrantlixStateDir } from "../../config/paths.ts"
-import { preserveMemoryMigrationArchives } from "../../upkeep/memory-archives.ts"
-import { repairFailure } from "../../upkeep/repair-failure.ts"
+import { preserveMemoryMigrationArchives } from "../../maintenance/memory-archives.ts"
+import { repairFailure } from "../../maintenance/repair-failure.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 export const keepMemoryArchivesStep: MaintenanceStep = {

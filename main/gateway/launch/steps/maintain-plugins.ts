@@ -1,4 +1,6 @@
 import { join } from "node:path"
+import { runCachedMaintenanceTask } from "../../maintenance/cache/run-cached.ts"
+import { dirSignature, fileSignature } from "../../maintenance/cache/signatures.ts"
 import { maintainPlugins } from "../../plugins/install/maintain.ts"
 import { resolvePluginSource } from "../../plugins/install/plugin-source.ts"
 import { type ManagedPlugin, managedPlugins } from "../../plugins/managed-plugins.ts"
@@ -8,8 +10,6 @@ import {
   pluginManifest,
   readInstalledVersion,
 } from "../../plugins/plugin-folder.ts"
-import { runCachedMaintenanceTask } from "../../upkeep/cache/run-cached.ts"
-import { dirSignature, fileSignature } from "../../upkeep/cache/signatures.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 const name = "plugin-maintenance"

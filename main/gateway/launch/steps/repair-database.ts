@@ -1,6 +1,6 @@
 import { logger } from "../../../core/logger.ts"
-import { repairLegacyStateDatabase } from "../../upkeep/database/repair.ts"
-import { repairFailure } from "../../upkeep/repair-failure.ts"
+import { repairLegacyStateDatabase } from "../../maintenance/database/repair.ts"
+import { repairFailure } from "../../maintenance/repair-failure.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 export const repairDatabaseStep: MaintenanceStep = {

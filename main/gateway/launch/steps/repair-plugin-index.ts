@@ -1,7 +1,10 @@
-import { setAside } from "../../../core/files/set-aside.ts"
+import { setAside } from "../../../core/files/quarantine-file.ts"
 import { logger } from "../../../core/logger.ts"
-import { getInstallIndexPath, repairLegacyPluginInstallIndex } from "../../upkeep/plugin-install-index.ts"
-import { repairFailure } from "../../upkeep/repair-failure.ts"
+import {
+  getInstallIndexPath,
+  repairLegacyPluginInstallIndex,
+} from "../../maintenance/plugin-install-index.ts"
+import { repairFailure } from "../../maintenance/repair-failure.ts"
 import type { MaintenanceStep } from "../types.ts"
 
 export const repairPluginIndexStep: MaintenanceStep = {

@@ -1,7 +1,7 @@
 import { logger } from "../../../core/logger.ts"
 import type { GatewayCore } from "../core.ts"
 import { Debounce } from "./debounce.ts"
-import { QuietWait } from "./quiet-wait.ts"
+import { QuietWait } from "./idle-wait.ts"
 import type { Restarts } from "./restarts.ts"
 
 const changes = new Set([

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
 import { captureTelemetryEvent } from "../../../features/telemetry/telemetry.ts"
-import { runningGateway } from "./testing/gateway-double.ts"
+import { runningGateway } from "./testing/fake-gateway.ts"
 
 vi.mock("../../../features/telemetry/telemetry.ts", () => ({ captureTelemetryEvent: vi.fn() }))
 

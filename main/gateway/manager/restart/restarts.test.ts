@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest"
 import { Reloads } from "./reloads.ts"
-import { runningGateway } from "./testing/gateway-double.ts"
+import { runningGateway } from "./testing/fake-gateway.ts"
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {

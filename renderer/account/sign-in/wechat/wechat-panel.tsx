@@ -12,7 +12,7 @@ import { useCountdown } from "../use-countdown.ts"
 import type { SignIn } from "../use-sign-in.ts"
 import { fetchWechatLogin } from "./fetch-login.ts"
 import { askWechatResult } from "./login-result.ts"
-import { repeat } from "./repeat.ts"
+import { poll } from "./poll.ts"
 import { WechatFrame } from "./wechat-frame.tsx"
 
 const pollingMs = 3000
@@ -34,7 +34,7 @@ export function WechatPanel({ busy, signIn, fail, onReload, onBind }: WechatPane
   /** The code has led on: the user has probably confirmed. */
   const [isConfirmed, setConfirmed] = useState(false)
   const [secondsLeft, startCountdown] = useCountdown()
-  const polling = useRef<ReturnType<typeof repeat>>(null)
+  const polling = useRef<ReturnType<typeof poll>>(null)
 
   const isExpired = login !== undefined && secondsLeft === 0
   const isLoading = !isShown && !problem && !isExpired
@@ -88,7 +88,7 @@ export function WechatPanel({ busy, signIn, fail, onReload, onBind }: WechatPane
   useEffect(() => {
     if (!state || !isPolling) return
     let isCurrent = true
-    const checks = repeat(() => check(state, () => isCurrent), pollingMs)
+    const checks = poll(() => check(state, () => isCurrent), pollingMs)
     polling.current = checks
     return () => {
       isCurrent = false

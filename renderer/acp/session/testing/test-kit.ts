@@ -7,9 +7,9 @@ import type { AcpMessagePart, AcpTimelineItem } from "../../timeline/types.ts"
 /** The session store of a page that has just begun, with the host in the test's hands. */
 export async function startPage(storage = new Map<string, unknown>()) {
   vi.resetModules()
-  vi.doMock("../../../core/lasting-storage.ts", () => ({
-    readLasting: async (key: string) => storage.get(key),
-    writeLasting: async (key: string, value: unknown) => void storage.set(key, structuredClone(value)),
+  vi.doMock("../../../core/persistent-storage.ts", () => ({
+    readPersistent: async (key: string) => storage.get(key),
+    writePersistent: async (key: string, value: unknown) => void storage.set(key, structuredClone(value)),
   }))
   const host = installTestHost()
   host.always("diagnostics", "recordAcpTrace", () => ({ success: true }))

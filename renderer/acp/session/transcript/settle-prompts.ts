@@ -1,5 +1,5 @@
 import { isCutReply, lastReplies, type StoredMessage } from "../../../chat-state/history/last-replies.ts"
-import { forgetPrompt, keepPrompt, keptPrompts, promptsOf } from "../kept-prompts.ts"
+import { forgetPrompt, keepPrompt, keptPrompts, promptsOf } from "../prompt-outbox.ts"
 import { getSession } from "../state.ts"
 import { promptOf, questions } from "../unknown-run.ts"
 

@@ -1,5 +1,5 @@
 import { transcriptToSessionUpdates } from "../../../chat-state/session-updates.ts"
-import { pause } from "../../../core/pause.ts"
+import { sleep } from "../../../core/sleep.ts"
 import { reduceAcpSessionUpdates } from "../../timeline/reducer.ts"
 import { setTimeline } from "../attachments.ts"
 import { imageEvidence } from "../image-evidence.ts"
@@ -55,7 +55,7 @@ export function supplementTurn(place: Place, liveMessageId: string): void {
 async function followTurn(reading: TranscriptReading): Promise<void> {
   await supplement(reading)
   for (const delay of retryDelays) {
-    await pause(delay)
+    await sleep(delay)
     if (!reading.isCurrent()) return
     await supplement(reading)
     if (!imageEvidence.source?.hasOpenTasks(reading.sessionKey)) return

@@ -1,6 +1,6 @@
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { pause } from "../../../core/pause.ts"
+import { sleep } from "../../../core/sleep.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
 import { getChat } from "../../state.ts"
 import type { ChatMessage } from "../../types.ts"
@@ -12,7 +12,7 @@ import {
   historyStartupRetryDelaysMs,
   shouldRetryHistoryLoad,
 } from "./load-rules.ts"
-import { isWanted, loadMemory } from "./memory.ts"
+import { isWanted, loadMemory } from "./load-state.ts"
 import { repairTruncatedHistory } from "./truncation.ts"
 
 interface Request {
@@ -64,7 +64,7 @@ async function askPatiently({ key, operation, isCold }: Request): Promise<Answer
         throw error
       }
       console.info("[chat.history] startup retry scheduled", { ...details, attempt })
-      await pause(delay)
+      await sleep(delay)
     }
   }
 }

@@ -1,15 +1,15 @@
 import { errorMessage } from "../../../core/errors.ts"
-import { isSessionRemoved, nextOperation } from "../../sessions/memory.ts"
+import { isSessionRemoved, nextOperation } from "../../sessions/session-tracking.ts"
 import { refreshSessionSummaries } from "../../sessions/summaries.ts"
 import { getChat, setChat } from "../../state.ts"
-import { messagesRead } from "../../turn/send/kept-messages.ts"
+import { messagesRead } from "../../turn/send/message-outbox.ts"
 import type { ChatMessage } from "../../types.ts"
 import { applyHistory } from "../merge/apply-history.ts"
 import { showPendingMessages } from "../merge/pending-messages.ts"
 import { askGateway } from "./ask-gateway.ts"
 import { classifyHistoryError } from "./error-kinds.ts"
 import { historyLoadingTimeout, historyPageSize } from "./load-rules.ts"
-import { claimHistoryOperation, isWanted, loadMemory, noteLoaded, wasLoaded } from "./memory.ts"
+import { claimHistoryOperation, isWanted, loadMemory, noteLoaded, wasLoaded } from "./load-state.ts"
 import { localHistoryFallback } from "./transcript.ts"
 
 const throttleMs = 800

@@ -1,9 +1,9 @@
 import { errorMessage } from "../../../core/errors.ts"
-import { isSessionRemoved, operations } from "../../sessions/memory.ts"
+import { isSessionRemoved, operations } from "../../sessions/session-tracking.ts"
 import { getChat, setChat } from "../../state.ts"
 import { prependHistory } from "../merge/apply-history.ts"
 import { historyPageSize } from "./load-rules.ts"
-import { loadMemory } from "./memory.ts"
+import { loadMemory } from "./load-state.ts"
 import { localHistoryFallback } from "./transcript.ts"
 
 const mostMessages = 1000

@@ -1,5 +1,5 @@
 import { isMainSessionKey } from "../../../../common/session-keys.ts"
-import { pause } from "../../../core/pause.ts"
+import { sleep } from "../../../core/sleep.ts"
 import { attachFailures } from "../../failed-calls.ts"
 import { attachBaselines } from "../../file-baselines.ts"
 import { attachMessageRefFiles } from "../../files/message-files.ts"
@@ -67,7 +67,7 @@ export async function prependHistory(loaded: readonly ChatMessage[]): Promise<vo
   // The first shown one takes the files that tools have brought for it.
   const older = visibleMessages(loaded.slice(0, first + 1)).filter(({ id }) => id !== loaded[first]?.id)
   // Both to prepare and to draw them takes a while: the page must answer in between.
-  await pause(0)
+  await sleep(0)
   setChat(({ currentSessionKey, messages }) =>
     currentSessionKey === key ? { messages: assignTurnKeys(key, [...older, ...messages]) } : {},
   )

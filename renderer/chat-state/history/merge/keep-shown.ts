@@ -1,4 +1,4 @@
-import { isSameValue } from "../../../core/is-same-value.ts"
+import { deepEqual } from "../../../core/deep-equal.ts"
 import type { ChatMessage } from "../../types.ts"
 import { isUserBoundary } from "../turns.ts"
 
@@ -36,7 +36,7 @@ export function withSameObjects(messages: ChatMessage[], shown: ChatMessage[]): 
   const byKey = new Map(shown.map(message => [message._renderKey, message]))
   const joined = messages.map(message => {
     const before = byKey.get(message._renderKey)
-    return before && isSameValue(before, message) ? before : message
+    return before && deepEqual(before, message) ? before : message
   })
   const isSame = joined.length === shown.length && joined.every((message, index) => message === shown[index])
   return isSame ? shown : joined

@@ -1,4 +1,4 @@
-import { isSameValue } from "../../../core/is-same-value.ts"
+import { deepEqual } from "../../../core/deep-equal.ts"
 import { mergeAttachedFiles } from "../../files/attached-files.ts"
 import { loadMissingPreviews } from "../../files/previews.ts"
 import { getChat, setChat } from "../../state.ts"
@@ -13,7 +13,7 @@ export async function loadPreviews(key: string, messages: readonly ChatMessage[]
   setChat(chat => ({
     messages: chat.messages.map(message => {
       const loaded = files.get(message._renderKey)
-      return loaded && message._attachedFiles && !isSameValue(loaded, message._attachedFiles)
+      return loaded && message._attachedFiles && !deepEqual(loaded, message._attachedFiles)
         ? { ...message, _attachedFiles: mergeAttachedFiles(message._attachedFiles, loaded) }
         : message
     }),

@@ -7,7 +7,7 @@ import {
   type KeptMessage,
   keptMessagesOf,
   sentAt,
-} from "../../turn/send/kept-messages.ts"
+} from "../../turn/send/message-outbox.ts"
 import type { ChatMessage } from "../../types.ts"
 import { isCutReply, lastReplies } from "../last-replies.ts"
 import { isWordlessFailure } from "../turn-predicates.ts"

@@ -7,7 +7,7 @@ import {
   stopReasonOf,
 } from "../../history/turn-predicates.ts"
 import { isToolResultRole } from "../../message-text/visibility.ts"
-import { isSessionRemoved } from "../../sessions/memory.ts"
+import { isSessionRemoved } from "../../sessions/session-tracking.ts"
 import { getChat, setChat } from "../../state.ts"
 import type { ChatMessage, ChatState } from "../../types.ts"
 import { isOver } from "../ended-runs.ts"

@@ -9,7 +9,7 @@ import { stopOnGateway } from "../abort.ts"
 import { changeTurn } from "../change-turn.ts"
 import { stoppedRuns } from "../ended-runs.ts"
 import { endTurn } from "../transitions.ts"
-import { changeKeptMessage, type KeptMessage, messagesSaved } from "./kept-messages.ts"
+import { changeKeptMessage, type KeptMessage, messagesSaved } from "./message-outbox.ts"
 import { isRequestLate, sendToGateway } from "./send-request.ts"
 import type { SentMessage } from "./user-message.ts"
 

@@ -1,6 +1,6 @@
 import type { ChatState } from "../../types.ts"
 import { questionOf } from "../turn-messages.ts"
-import type { KeptMessage } from "./kept-messages.ts"
+import type { KeptMessage } from "./message-outbox.ts"
 
 /** Why a message that was sent stands there without an answer. Nothing while it can still get one. */
 export function messageFailure(chat: ChatState, kept: KeptMessage | undefined): string | undefined {

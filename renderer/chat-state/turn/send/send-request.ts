@@ -3,7 +3,7 @@ import type { StagedAttachment } from "../../../../common/file-refs.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { gatewayInstance, isGatewayReady } from "../../../core/gateway-state.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { pause } from "../../../core/pause.ts"
+import { sleep } from "../../../core/sleep.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
 import { succeeded } from "../../../core/stores/succeeded.ts"
 import { getEffectiveModelRefForSession } from "../../effective-model.ts"
@@ -56,7 +56,7 @@ export async function sendToGateway(request: Request): Promise<Answer> {
       if (!isGatewayAway(error) || Date.now() >= deadline) throw error
     }
     // The status can be behind: a gateway that is being stopped still counts as running.
-    do await pause(pauseMs)
+    do await sleep(pauseMs)
     while (!isGatewayReady(useGatewayStore.getState().status) && Date.now() < deadline)
   }
 }

@@ -4,9 +4,9 @@ import { useChatStore } from "../../../chat-state/store.ts"
 import { getDraft, setDraft } from "../draft.ts"
 import { selectedSkill, selectSkill } from "./selected-skill.ts"
 
-vi.mock("../../../core/lasting-storage.ts", () => ({
-  readLasting: async () => undefined,
-  writeLasting: async () => {},
+vi.mock("../../../core/persistent-storage.ts", () => ({
+  readPersistent: async () => undefined,
+  writePersistent: async () => {},
 }))
 
 const report = { name: "report", aliases: ["weekly"] } as QuickAccessSkill

@@ -1,7 +1,7 @@
 import type { Nodes } from "mdast"
 import remarkParse from "remark-parse"
 import { unified } from "unified"
-import { remember } from "../remember.ts"
+import { cacheByText } from "../cache-by-text.ts"
 import { rules } from "../rules/index.ts"
 import { isNestedWithoutEnd } from "./endless-nesting.ts"
 
@@ -11,7 +11,7 @@ export type Found<Type extends Nodes["type"]> = Extract<Nodes, { type: Type }> &
 
 /** Finds the nodes of some kinds in a text, in their order. Nothing is looked for within them. */
 export function finder<Type extends Nodes["type"]>(...types: Type[]) {
-  return remember(500, text => {
+  return cacheByText(500, text => {
     const found: Found<Type>[] = []
     const look = (node: Nodes) => {
       if ((types as string[]).includes(node.type))

@@ -1,5 +1,5 @@
 import type { List, Nodes, Root } from "mdast"
-import { remember } from "../remember.ts"
+import { cacheByText } from "../cache-by-text.ts"
 
 /** Markdown counts on from the first number, and makes "2. …, 5. …" 2 and 3. Here only "1. …, 1. …" is counted. */
 export const remarkNumbers = () => (tree: Root, file: { toString(): string }) => {
@@ -35,7 +35,7 @@ function isDay(item: string): boolean {
   return languages.some(language => monthsIn(language).includes(month))
 }
 
-const monthsIn = remember(100, language => {
+const monthsIn = cacheByText(100, language => {
   const format = new Intl.DateTimeFormat(language, { day: "numeric", month: "long" })
   return Array.from({ length: 12 }, (_, month) => {
     const parts = format.formatToParts(new Date(2000, month))

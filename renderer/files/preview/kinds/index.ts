@@ -1,11 +1,11 @@
 import type { PreviewFile } from "../../preview-file.ts"
 import { html } from "./html/index.ts"
+import { picture } from "./image/index.ts"
 import type { PreviewKind } from "./kind.ts"
 import { markdown } from "./markdown/index.ts"
 import { media } from "./media.ts"
 import { office } from "./office.ts"
 import { pdf } from "./pdf/index.ts"
-import { picture } from "./picture/index.ts"
 import { spreadsheet } from "./spreadsheet/index.ts"
 import { text } from "./text.ts"
 

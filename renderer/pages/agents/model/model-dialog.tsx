@@ -5,7 +5,7 @@ import { Dialog } from "../../../ui/dialog.tsx"
 import { Field } from "../../../ui/field.tsx"
 import { Input } from "../../../ui/input.tsx"
 import { Select } from "../../../ui/select.tsx"
-import { useDiscardQuestion } from "../../../ui/use-discard-question.tsx"
+import { useUnsavedChanges } from "../../../ui/use-unsaved-changes.tsx"
 import { useModelForm } from "./use-model-form.ts"
 
 interface ModelDialogProps {
@@ -18,7 +18,7 @@ interface ModelDialogProps {
 export function ModelDialog({ agent, open, onClose }: ModelDialogProps) {
   const { t } = useTranslation(["agents", "common"])
   const model = useModelForm(agent, onClose)
-  const [leave, question] = useDiscardQuestion(open && model.holdsWork, model.close)
+  const [leave, question] = useUnsavedChanges(open && model.holdsWork, model.close)
   const { fields, chosen, modelRef } = model
   const options = [
     { value: "", label: t("settingsDialog.modelProviderPlaceholder") },

@@ -7,7 +7,7 @@ import { errorMessage } from "../../../core/errors.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { providerChoicesForRuntime } from "../../../core/stores/model-choices.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
-import { useFaults } from "../../../ui/use-faults.ts"
+import { useFormErrors } from "../../../ui/use-form-errors.ts"
 import {
   composeModelRef,
   initialModelFields,
@@ -44,7 +44,7 @@ export function useModelForm(agent: AgentRecord | undefined, onClose: () => void
   const override = overrideToStore(fields, defaultModelRef)
   const isDirty = (override ?? "") !== (agent?.overrideModelRef?.trim() ?? "")
 
-  const faults = useFaults({
+  const faults = useFormErrors({
     provider: !fields.providerKey && t("agentModelProviderRequired"),
     model: !fields.modelId.trim() && t("agentModelIdRequired"),
   })

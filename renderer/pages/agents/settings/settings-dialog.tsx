@@ -2,7 +2,7 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import type { AgentRecord } from "../../../../common/host/agents.ts"
 import { Dialog } from "../../../ui/dialog.tsx"
-import { useDiscardQuestion } from "../../../ui/use-discard-question.tsx"
+import { useUnsavedChanges } from "../../../ui/use-unsaved-changes.tsx"
 import type { ChannelGroup } from "../bound-accounts.ts"
 import { ModelDialog } from "../model/model-dialog.tsx"
 import { AgentChannels } from "./agent-channels.tsx"
@@ -21,7 +21,7 @@ export function AgentSettingsDialog({ agent, groups, onClose }: AgentSettingsDia
   const { t } = useTranslation("agents", { keyPrefix: "settingsDialog" })
   const name = useAgentName(agent)
   const [isChoosingModel, setChoosingModel] = useState(false)
-  const [leave, question] = useDiscardQuestion(name.holdsWork, onClose)
+  const [leave, question] = useUnsavedChanges(name.holdsWork, onClose)
   return (
     <>
       <Dialog

@@ -1,6 +1,6 @@
 import { useId } from "react"
 import { useTranslation } from "react-i18next"
-import { useDiscardQuestion } from "../../../ui/use-discard-question.tsx"
+import { useUnsavedChanges } from "../../../ui/use-unsaved-changes.tsx"
 import { WorkingButton } from "../../../ui/working-button.tsx"
 import { metaOf } from "../catalog.ts"
 import { AccountIdInput } from "./account-id-input.tsx"
@@ -19,7 +19,7 @@ const focusCredentials = (panel: HTMLElement) =>
 export function TokenDialog({ open, form, ...rest }: FormDialogProps) {
   const { t } = useTranslation("channels", { keyPrefix: "dialog" })
   const token = useTokenForm({ open, form, ...rest })
-  const [leave, question] = useDiscardQuestion(open && token.isChanged, rest.onClose)
+  const [leave, question] = useUnsavedChanges(open && token.isChanged, rest.onClose)
   const formId = useId()
   return (
     <>

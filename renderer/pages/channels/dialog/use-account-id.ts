@@ -2,7 +2,7 @@ import { useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import { defaultAccountId, isCanonicalAccountId, isWeChatChannel } from "../../../../common/channel-types.ts"
-import { useFaults } from "../../../ui/use-faults.ts"
+import { useFormErrors } from "../../../ui/use-form-errors.ts"
 import type { ChannelForm } from "./channel-form.ts"
 
 /** Under which name an account is kept: the user's, the stored one, or one after its agent. */
@@ -17,7 +17,7 @@ export function useAccountId(form: ChannelForm) {
     if (!isCanonicalAccountId(id)) return t("invalidCanonicalId")
     return form.existingAccountIds?.includes(id) && t("accountIdExists", { accountId: id })
   }
-  const faults = useFaults({ id: isEditable && findProblem(typed.trim()) })
+  const faults = useFormErrors({ id: isEditable && findProblem(typed.trim()) })
   return {
     accountId,
     isEditable,

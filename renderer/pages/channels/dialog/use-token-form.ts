@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
+import { deepEqual } from "../../../core/deep-equal.ts"
 import { errorMessage } from "../../../core/errors.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
 import { given } from "../../../core/host/methods.ts"
-import { isSameValue } from "../../../core/is-same-value.ts"
 import { metaOf } from "../catalog.ts"
 import { getChannelDisplayName } from "../names.ts"
 import type { ConfigValues, FormDialogProps } from "./channel-form.ts"
@@ -59,7 +59,7 @@ export function useTokenForm({ open, form, onClose, onChannelSaved }: FormDialog
     work,
     isComplete,
     canValidate,
-    isChanged: !isSameValue(values, initialConfigValues) || account.typed !== (form.accountId ?? ""),
+    isChanged: !deepEqual(values, initialConfigValues) || account.typed !== (form.accountId ?? ""),
     change: (fields: ConfigValues) => {
       setValues(now => ({ ...now, ...fields }))
       // It was said of other values.

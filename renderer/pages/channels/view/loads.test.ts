@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest"
-import { atIntervals } from "./at-intervals.ts"
 import { type LoadWish, mergeLoads } from "./merge-loads.ts"
+import { throttle } from "./throttle.ts"
 
 afterEach(() => {
   vi.useRealTimers()
@@ -23,7 +23,7 @@ test("what is wanted during a load becomes one more, which does for everybody", 
 test("a storm of events has an effect at once, and one in each interval", async () => {
   vi.useFakeTimers()
   const act = vi.fn()
-  const events = atIntervals(act, 2000)
+  const events = throttle(act, 2000)
   for (let event = 0; event < 50; event++) events.ask()
   expect(act).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(2000)

@@ -3,8 +3,8 @@ import { hasNoGateway } from "../../../core/gateway-state.ts"
 import { hostEvents } from "../../../core/host/host-events.ts"
 import { useAgentsStore } from "../../../core/stores/agents.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
-import { atIntervals } from "./at-intervals.ts"
-import { endFollowing, followConnections } from "./follow-ups.ts"
+import { endFollowing, followConnections } from "./poll-connections.ts"
+import { throttle } from "./throttle.ts"
 import { useChannelsView } from "./view-store.ts"
 
 const eventIntervalMs = 2000
@@ -20,7 +20,7 @@ export function useUpdates(): void {
     load()
     useAgentsStore.getState().fetchAgents()
 
-    const events = atIntervals(load, eventIntervalMs)
+    const events = throttle(load, eventIntervalMs)
     const lookingAgain = setInterval(() => document.hidden || load(), lookAgainMs)
     const ends = [
       hostEvents.onGatewayChannelStatus(events.ask),

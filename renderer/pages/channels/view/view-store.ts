@@ -3,8 +3,8 @@ import type { ChannelAccountsView, ChannelView } from "../../../../common/channe
 import { errorMessage } from "../../../core/errors.ts"
 import { gatewayInstance } from "../../../core/gateway-state.ts"
 import { hostApi } from "../../../core/host/host-api.ts"
-import { keepEqual } from "../../../core/keep-equal.ts"
 import { useGatewayStore } from "../../../core/stores/gateway.ts"
+import { keepEqual } from "../../../core/structural-sharing.ts"
 import { type LoadWish, mergeLoads } from "./merge-loads.ts"
 
 interface ChannelsPageView {

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import { toast } from "sonner"
 import type { CronDelivery, CronJobInput, CronJobView } from "../../../../common/host/cron.ts"
 import { useChatStore } from "../../../chat-state/store.ts"
-import { useFaults } from "../../../ui/use-faults.ts"
+import { useFormErrors } from "../../../ui/use-form-errors.ts"
 import { getChannelDisplayName } from "../../channels/names.ts"
 import type { DeliveryChannel } from "../delivery-channels.ts"
 import { cronOfTime } from "../schedule/expression.ts"
@@ -39,7 +39,7 @@ export function useTaskForm({ job, channels, save, onSaved }: Options) {
     if (expression) return t("timeIsCron", { time: schedule, expression })
     return schedule === "" && t("scheduleRequired")
   }
-  const faults = useFaults({
+  const faults = useFormErrors({
     name: !form.name.trim() && t("nameRequired"),
     message: !form.message.trim() && t("messageRequired"),
     schedule: scheduleFault(),

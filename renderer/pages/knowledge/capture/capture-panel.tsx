@@ -8,7 +8,7 @@ import { IconButton } from "../../../ui/icon-button.tsx"
 import { Input, Textarea } from "../../../ui/input.tsx"
 import { pastedFiles } from "../../../ui/pasted-files.ts"
 import { useDropZone } from "../../../ui/use-drop-zone.ts"
-import { type Fault, useFaults } from "../../../ui/use-faults.ts"
+import { type Fault, useFormErrors } from "../../../ui/use-form-errors.ts"
 import { useNotesStore } from "../notes-store.ts"
 import { openNote } from "../open-notes.ts"
 import { useShownNames } from "../shown-names.ts"
@@ -33,7 +33,7 @@ export function CapturePanel({ onLeave }: { onLeave: () => void }) {
   })
 
   const isEmpty = !capture.text.trim() && capture.files.length === 0
-  const faults = useFaults({
+  const faults = useFormErrors({
     title: !capture.title.trim() && t("toast.captureRequired"),
     text: isEmpty && t("toast.captureRequired"),
   })

@@ -1,5 +1,5 @@
 import { create } from "zustand"
-import { keepStore } from "../keep-store.ts"
+import { persistStore } from "../persist-store.ts"
 
 export interface CaptureFile {
   id: string
@@ -17,7 +17,7 @@ export type Capture = typeof empty
 
 /** What the user is about to capture. It outlives the page. */
 export const useCaptureStore = create<Capture>()(() => empty)
-keepStore("capture", useCaptureStore, {
+persistStore("capture", useCaptureStore, {
   part: capture => capture,
   // The user may have begun to type before it was read.
   join: (kept, { isOpen, title, text, files }) => ({

@@ -1,4 +1,4 @@
-import { fitsHeader } from "../../../../common/fits-header.ts"
+import { fitsHeader } from "../../../../common/header-value.ts"
 import { runtimeProviderKey, storedModelName, withoutProviderKey } from "../../../../common/model-refs.ts"
 import type { ProviderAccount, ProviderApiProtocol } from "../../../../common/provider-account.ts"
 import { isWebAddress } from "../../../core/is-web-address.ts"

@@ -1,13 +1,13 @@
 import { Check } from "lucide-react"
 import { useTranslation } from "react-i18next"
 import type { KeyCheck } from "../../../../common/host/providers.ts"
-import { messageText } from "../../../core/message-text.ts"
 import { useProvidersStore } from "../../../core/stores/providers.ts"
+import { messageText } from "../../../core/translate-message.ts"
+import { announce } from "../../../ui/announce.ts"
 import { Button } from "../../../ui/button.tsx"
 import { Field } from "../../../ui/field.tsx"
 import { LinkButton } from "../../../ui/link-button.tsx"
 import { PasswordInput } from "../../../ui/password-input.tsx"
-import { speak } from "../../../ui/speak.ts"
 import type { FieldsProps } from "./name-and-address.tsx"
 import { openWebPage } from "./open-web-page.ts"
 import { isOfAddress } from "./use-key-test.ts"
@@ -35,7 +35,7 @@ export function KeyField({ subject, form }: FieldsProps) {
   const validate = t("dialog.validate")
   const run = async () => {
     const { valid } = await test.run()
-    if (valid) speak(`${validate}: OK`)
+    if (valid) announce(`${validate}: OK`)
   }
   const help = t(hasKey ? "dialog.replaceApiKeyHelp" : "dialog.apiKeyStored")
 

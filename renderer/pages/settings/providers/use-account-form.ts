@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react"
 import { useTranslation } from "react-i18next"
 import { errorMessage } from "../../../core/errors.ts"
-import { useFaults } from "../../../ui/use-faults.ts"
+import { useFormErrors } from "../../../ui/use-form-errors.ts"
 import { type AccountDraft, draftOf, faultyField } from "./account-draft.ts"
 import { saveAccount } from "./save-account.ts"
 import type { Subject } from "./subject.ts"
@@ -18,7 +18,7 @@ export function useAccountForm(subject: Subject, onSaved: () => void) {
   const test = useKeyTest(subject, draft)
   const { t } = useTranslation("settings", { keyPrefix: "aiProviders" })
   const faulty = faultyField(subject, draft)
-  const faults = useFaults<"baseUrl" | "model" | "userAgent" | "apiKey">({
+  const faults = useFormErrors<"baseUrl" | "model" | "userAgent" | "apiKey">({
     baseUrl: faulty === "baseUrl" && t("dialog.baseUrlInvalid"),
     model: faulty === "model" && t("toast.modelRequired"),
     userAgent: faulty === "userAgent" && t("dialog.userAgentInvalid"),

@@ -1,6 +1,6 @@
 import { CircleAlert } from "lucide-react"
 import { useTranslation } from "react-i18next"
-import { translateReason } from "../../../core/told-reason.ts"
+import { translateReason } from "../../../core/translate-reason.ts"
 import { LinkButton } from "../../../ui/link-button.tsx"
 import { IconColumn } from "../step-intro.tsx"
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react"
 import { useTranslation } from "react-i18next"
-import { onDemand } from "../../../files/on-demand.tsx"
+import { onDemand } from "../../../files/lazy-load.tsx"
 import { Spinner } from "../../../ui/spinner.tsx"
 import { FileSection } from "./file-section.tsx"
 import { type SkillFileEntry, type SkillFileGroups, scanSkillFiles } from "./skill-files.ts"

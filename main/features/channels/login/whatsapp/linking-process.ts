@@ -2,7 +2,7 @@ import https from "node:https"
 import { basename } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { connectionFailed, type LinkingMessage, type LinkingRequest } from "./messages.ts"
-import { orderlyWrites } from "./orderly-writes.ts"
+import { orderlyWrites } from "./write-queue.ts"
 
 /**
  * Links WhatsApp with the phone that scans the code. The library blocks whoever loads it for more than a second, and
@@ -38,8 +38,8 @@ async function link(request: LinkingRequest): Promise<LinkingMessage> {
   const { folder, second } = request
   const isBehindProxy = Boolean(process.env.https_proxy ?? process.env.HTTPS_PROXY)
   if (isBehindProxy) {
-    const { sendThroughProxy } = await import(request.proxyUse)
-    await sendThroughProxy()
+    const { setGlobalProxy } = await import(request.proxyUse)
+    await setGlobalProxy()
   }
   log(`Network mode: ${isBehindProxy ? "proxy" : "direct"}`)
   const library: Library = await import(request.library)

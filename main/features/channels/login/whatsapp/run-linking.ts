@@ -48,7 +48,7 @@ export async function runLinking(
     () => reject(new Error("The process that links WhatsApp has ended. Try again.")),
     reject,
   )
-  const proxyUse = pathToFileURL(join(getBrantlixPackageRealDir(), "config/send-through-proxy.ts")).href
+  const proxyUse = pathToFileURL(join(getBrantlixPackageRealDir(), "network/global-proxy.ts")).href
   child.postMessage({ ...request, proxyUse } satisfies LinkingRequest)
   try {
     await linked

@@ -1,7 +1,7 @@
 import { createContext, useContext } from "react"
 import type { Components } from "react-markdown"
 import { baseElements } from "../../../../chat-view/markdown/elements.tsx"
-import { Picture } from "../../../../chat-view/markdown/picture.tsx"
+import { Picture } from "../../../../chat-view/markdown/image.tsx"
 
 /** The "file:" address of the text, from which those of its pictures are told. */
 export const TextAddress = createContext<string | undefined>(undefined)

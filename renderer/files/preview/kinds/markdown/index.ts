@@ -1,5 +1,5 @@
 import { isMarkdownExtension } from "../../../file-types.ts"
-import { onDemand } from "../../../on-demand.tsx"
+import { onDemand } from "../../../lazy-load.tsx"
 import { textLimit } from "../../../size-limits.ts"
 import { readText } from "../../read-file.ts"
 import { previewKind } from "../kind.ts"

@@ -1,5 +1,5 @@
 import { type RefObject, useMemo } from "react"
-import { useKeptRows } from "../../../../ui/kept-rows/use-kept-rows.ts"
+import { useKeptRows } from "../../../../ui/virtual-list/use-kept-rows.ts"
 import { passageKey } from "./passage-rows.tsx"
 
 /** The passages that stay in the page while they are out of view. */

@@ -1,5 +1,5 @@
 import { isSpreadsheetExtension } from "../../../file-types.ts"
-import { onDemand } from "../../../on-demand.tsx"
+import { onDemand } from "../../../lazy-load.tsx"
 import { bytesLimit } from "../../../size-limits.ts"
 import { readBytes } from "../../read-file.ts"
 import { previewKind } from "../kind.ts"

@@ -1,0 +1,128 @@
+import { Readable, Writable } from "node:stream"
+import {
+  type AgentContext,
+  agent,
+  ndJsonStream,
+  PROTOCOL_VERSION,
+  RequestError,
+  type RequestPermissionResponse,
+} from "@agentclientprotocol/sdk"
+import type { Question } from "../protocol/run-events.ts"
+import { connectToGateway, type Link } from "./gateway-client.ts"
+
+const largestMessage = 256 * 1024 * 1024
+
+/** The folders of the sessions that this child has opened, to open them again on a new gateway. */
+const folders = new Map<string, string>()
+
+let client: AgentContext
+let link: Promise<Link> | undefined
+
+/** Speaks ACP with the application and relays everything to the gateway, where the runs live. */
+export async function acp(): Promise<number> {
+  const stream = ndJsonStream(
+    Writable.toWeb(process.stdout) as WritableStream<Uint8Array>,
+    Readable.toWeb(process.stdin) as ReadableStream<Uint8Array>,
+    { maxMessageBytes: largestMessage },
+  )
+  const connection = agent({ name: "brantlix" })
+    .onRequest("initialize", () =>
+      relay(async () => {
+        await gateway()
+        return {
+          protocolVersion: PROTOCOL_VERSION,
+          agentCapabilities: { loadSession: true },
+        }
+      }),
+    )
+    .onRequest("session/new", ({ params }) =>
+      relay(async () => {
+        const sessionKey = String(params._meta?.sessionKey ?? `agent:main:session-${Date.now()}`)
+        await (await gateway()).call("acp.create", { sessionKey, cwd: params.cwd })
+        folders.set(sessionKey, params.cwd)
+        return { sessionId: sessionKey }
+      }),
+    )
+    .onRequest("session/load", ({ params: { sessionId, cwd } }) =>
+      relay(async () => {
+        await (await gateway()).call("acp.load", { sessionKey: sessionId, cwd })
+        folders.set(sessionId, cwd)
+        return {}
+      }),
+    )
+    .onRequest("session/prompt", ({ params: { sessionId, prompt, _meta } }) =>
+      relay(async () => {
+        const { stopReason } = await (await gateway()).call("acp.prompt", {
+          sessionKey: sessionId,
+          messageId: _meta?.messageId,
+          prefixCwd: _meta?.prefixCwd,
+          // Pictures are read from their files when a model wants them.
+          prompt: prompt.map(block => (block.type === "image" ? { ...block, data: "" } : block)),
+        })
+        return { stopReason: stopReason as "end_turn" }
+      }),
+    )
+    .onNotification("session/cancel", ({ params: { sessionId } }) =>
+      relay(async () => void (await (await gateway()).call("acp.cancel", { sessionKey: sessionId }))),
+    )
+    .connect(stream)
+  client = connection.client
+  await Promise.race([connection.closed, new Promise(resolve => process.once("disconnect", resolve))])
+  return 0
+}
+
+/** Anything but the library's own error would reach the application as a lost connection. */
+async function relay<T>(work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    const { message, code } = error as Error & { code?: string }
+    throw new RequestError(-32000, message, code && { code })
+  }
+}
+
+/** The open connection, or a new one with the same sessions. */
+function gateway(): Promise<Link> {
+  link ??= reconnect().catch(error => {
+    link = undefined
+    throw error
+  })
+  return link
+}
+
+async function reconnect() {
+  const onClose = () => {
+    link = undefined
+  }
+  const opened = await connectToGateway({ onEvent: receive, onClose })
+  // One that fails is opened by its next prompt: given up, this connection would go on telling beside the next.
+  for (const [sessionKey, cwd] of folders)
+    await opened.call("acp.load", { sessionKey, cwd, silent: true }).catch(() => {})
+  return opened
+}
+
+function receive(event: string, payload: never) {
+  if (event === "acp.update") {
+    const { sessionKey, update } = payload as { sessionKey: string; update: object }
+    notify("session/update", { sessionId: sessionKey, update })
+  }
+  if (event === "acp.question") ask(payload).catch(() => {})
+  if (event === "acp.exit") process.exit((payload as { code: number }).code)
+}
+
+/** By its plain name: updates may carry fields that the library's types do not have. */
+const notify = (method: string, params: object) => void client.notify<object>(method, params).catch(() => {})
+
+async function ask({ sessionKey, questionId, toolCall, options }: Question & { sessionKey: string }) {
+  const { toolCallId, title, kind, input, locations } = toolCall
+  const call = { toolCallId, title, kind, rawInput: input, locations: locations.map(path => ({ path })) }
+  const answer = await client
+    .request<RequestPermissionResponse>("session/request_permission", {
+      sessionId: sessionKey,
+      toolCall: call,
+      options,
+    })
+    .catch(() => undefined)
+  const optionId = answer?.outcome.outcome === "selected" ? answer.outcome.optionId : undefined
+  await (await gateway()).call("acp.answer", { questionId, optionId })
+}

@@ -1,0 +1,43 @@
+import type { webcrypto } from "node:crypto"
+import { createHash, createPrivateKey, generateKeyPairSync, sign } from "node:crypto"
+import { readFileSync } from "node:fs"
+import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
+import { homePath } from "../core/paths.ts"
+import { devicePayload } from "../protocol/device.ts"
+
+const client = { id: "cli", mode: "cli", displayName: "ACP", platform: process.platform }
+const role = "operator"
+const scopes = ["operator.admin"]
+
+/** The key by which the gateway knows this program again. */
+function loadKey(): webcrypto.JsonWebKey {
+  const path = homePath("devices", "cli-identity.json")
+  try {
+    const key = JSON.parse(readFileSync(path, "utf8")) as webcrypto.JsonWebKey
+    createPrivateKey({ key, format: "jwk" })
+    return key
+  } catch {
+    const key = generateKeyPairSync("ed25519").privateKey.export({ format: "jwk" })
+    writeFileAtomic(path, `${JSON.stringify(key)}\n`)
+    return key
+  }
+}
+
+export function connectParams(token: string, nonce: string) {
+  const key = loadKey()
+  const id = createHash("sha256").update(Buffer.from(key.x!, "base64url")).digest("hex")
+  const signedAt = Date.now()
+  const payload = devicePayload({ id, client, role, scopes, signedAt, token, nonce })
+  const signature = sign(null, Buffer.from(payload), createPrivateKey({ key, format: "jwk" })).toString(
+    "base64url",
+  )
+  return {
+    minProtocol: 4,
+    maxProtocol: 4,
+    client,
+    auth: { token },
+    role,
+    scopes,
+    device: { id, publicKey: key.x, signature, signedAt, nonce },
+  }
+}

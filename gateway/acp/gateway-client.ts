@@ -1,0 +1,80 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { WebSocket } from "ws"
+import { parseFrame } from "../protocol/frames.ts"
+import { readRuntimeFile } from "../server/runtime-file.ts"
+import { connectParams } from "./connect-request.ts"
+import { gatewayGone } from "./gateway-gone.ts"
+
+export type Link = { call: (method: string, params: object) => Promise<Record<string, unknown>> }
+
+export type LinkListener = { onEvent: (event: string, payload: never) => void; onClose: () => void }
+
+const largestMessage = 512 * 1024 * 1024
+
+/** Connects to the running gateway, with some patience for one that is just starting. */
+export async function connectToGateway(listener: LinkListener): Promise<Link> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await connectOnce(listener)
+    } catch (error) {
+      if (attempt === 20 || !(error as Error).message.includes("gateway starting")) throw error
+      await wait(250)
+    }
+  }
+}
+
+function connectOnce(listener: LinkListener): Promise<Link> {
+  const running = readRuntimeFile()
+  // A gateway that was killed leaves its file behind, and its port to anybody: the token is not for them.
+  if (!running || !isOurs(running.pid)) throw new Error(gatewayGone)
+  const socket = new WebSocket(`ws://127.0.0.1:${running.port}/ws`, { maxPayload: largestMessage })
+  const waiting = new Map<string, PromiseWithResolvers<Record<string, unknown>>>()
+  let calls = 0
+
+  const call: Link["call"] = (method, params) => {
+    if (socket.readyState !== socket.OPEN) return Promise.reject(new Error(gatewayGone))
+    const id = `acp-${++calls}`
+    const answer = Promise.withResolvers<Record<string, unknown>>()
+    waiting.set(id, answer)
+    socket.send(JSON.stringify({ type: "req", id, method, params }))
+    return answer.promise
+  }
+
+  return new Promise((resolve, reject) => {
+    socket.on("error", () => {})
+    socket.on("close", () => {
+      listener.onClose()
+      reject(new Error(gatewayGone))
+      for (const { reject } of waiting.values()) reject(new Error(gatewayGone))
+    })
+    socket.on("message", data => {
+      const frame = parseFrame(data.toString())
+      if (frame?.event === "connect.challenge") {
+        const { nonce } = frame.payload as { nonce: string }
+        call("connect", connectParams(running.token, nonce)).then(
+          () => resolve({ call }),
+          error => {
+            reject(error)
+            socket.close()
+          },
+        )
+      } else if (frame?.type === "event") {
+        listener.onEvent(String(frame.event), frame.payload as never)
+      } else if (frame?.type === "res") {
+        const answer = waiting.get(String(frame.id))
+        waiting.delete(String(frame.id))
+        if (frame.ok) answer?.resolve(frame.payload as Record<string, unknown>)
+        else answer?.reject(Object.assign(new Error(), frame.error))
+      }
+    })
+  })
+}
+
+/** Only a process of the same user can be signalled. */
+function isOurs(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,262 @@
+import { execFileSync, spawnSync } from "node:child_process"
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { homedir, tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, expect, test } from "vitest"
+import { exec } from "../../tools/exec.ts"
+import { allowanceFor, allowanceForFiles } from "./allowlist.ts"
+import { runsByItself } from "./auto-run-files.ts"
+import { knownCommand } from "./known-command.ts"
+import { notePackages } from "./package-scripts.ts"
+
+const call = (command: string, cwd?: string) => ({
+  toolCallId: "call",
+  name: "exec",
+  title: "",
+  kind: "execute" as const,
+  input: { command, cwd },
+  locations: [],
+})
+
+test.each([
+  ["git status", "git status"],
+  ["  git  status  -s", "git status"],
+  ['git commit -am "What now? [1]"', "git commit"],
+  ["git diff --stat HEAD~2 -- src/a.ts", "git diff"],
+  ["git diff HEAD@{1} -- src/*.ts", "git diff"],
+  ["git add *", "git add"],
+  ["git show --stat HEAD~1 | head -50", "git show"],
+  ["npm test -- one-file 2>&1 | tail -n 20", "npm test"],
+  ["python -m pytest -q tests/test_a.py::test_b -k c 2>&1 | tail -30", "python -m pytest"],
+  ["npm run build:page -- --watch", "npm run build:page"],
+  ["npm test", "npm test"],
+  ["npm test one-file", "npm test"],
+  ["npm test -- one-file --watch", "npm test"],
+  ['npm test "one file"', "npm test"],
+  ["npm run build", "npm run build"],
+  ["npm run build --workspace=a", "npm run build --workspace=a"],
+  ["npm run build --workspace=a -- --watch", "npm run build --workspace=a"],
+  ["pnpm test a", "pnpm test"],
+  ["pnpm test -C a", "pnpm test -C a"],
+  ["pnpm run x --y", "pnpm run x"],
+  ["yarn test x --y", "yarn test"],
+  ["cargo build --release", "cargo build"],
+  ["cargo test parse-order -- --nocapture", "cargo test"],
+  ["go test -run Exec ./tool-exec", "go test"],
+])("%s is allowed as %s", (command, known) => expect(knownCommand(command)).toBe(known))
+
+test.each([
+  "npm test --prefix /other",
+  "npm test --script-shell=/any/program",
+  "npm test -C /other",
+  "npm test a --prefix /other",
+  "npm test '--prefix' /other",
+  "npm test \\--prefix /other",
+  "npm test --pre\\fix /other",
+  "npm test {--prefix,/other}",
+  "npm test [-]-prefix*",
+  "npm test \\x2d-prefix /other",
+  'npm test "a -- b" --prefix /other',
+  "npm test a\\ -- b --prefix /other",
+  "npm test --prefix /other -- a",
+  "pnpm test --dir /other",
+])("%s needs more than the word for the tests alone", command => {
+  const [asked, tests] = [command, command.slice(0, command.indexOf(" test") + 5)].map(knownCommand)
+  expect(asked).not.toBe(tests)
+})
+
+test.each([
+  "git push",
+  "rm -rf .",
+  "git status; rm x",
+  "git status;rm x",
+  "git status && rm x",
+  "git status & rm x",
+  "git status | sh",
+  "git status | tail -5 .env",
+  "git blame --output=.bashrc a",
+  "pytest -p other",
+  "pytest ../other",
+  "pytest @file",
+  "pytest --junitxml=.bashrc",
+  "git status > .bashrc",
+  "git diff < /dev/null",
+  "git status $(rm x)",
+  "git status `rm x`",
+  "git status $x",
+  "git diff <(rm x)",
+  "git log *(e:'rm x':)",
+  "git status\nrm x",
+  "git status\rrm x",
+  "git status\u2028rm x",
+  "git\tstatus",
+  "git\u00a0status",
+  "git status\u00a0x",
+  "git -c core.pager=x status",
+  "git --exec-path=. status",
+  "git -C .. status",
+  "GIT_DIR=x git status",
+  "./git status",
+  "'git' status",
+  "git sta\\tus",
+  "git statusx",
+  "git constructor",
+  "constructor name",
+  "__proto__ status",
+  "env git status",
+  "npm run",
+  "npm run --script-shell=x build",
+  "npm --prefix .. test",
+  "npm run 'a b'",
+  "npm run env",
+  "npm run restart -- --prefix /other",
+  "yarn test --use-yarnrc a.txt",
+  "npm install",
+  "npx test",
+  "go run .",
+  "cargo run",
+  "git log --format=x --output=.bashrc",
+  "git log --format=x --out''put=.bashrc",
+  "git log --format=x --out\\put .bashrc",
+  "git log --format=x {--out,}put=.bashrc",
+  "git diff -{-output=.bashrc,x}",
+  "git log --format=x */.bashrc",
+  "git log --format=x -[-]output*",
+  "git log --format=x \\x2d-output=.bashrc",
+  "cargo test --config x",
+  "cargo build --manifest-path=../Cargo.toml",
+  "cargo build -qC../other",
+  "cargo build --target-dir ../other",
+  "go build -toolexec 'rm -rf' .",
+  "go build -o .bashrc .",
+  'go build "-ldflags=-extld=rm" .',
+  "go build -gcflags=-o=.bashrc .",
+  "go build -debug-trace=.bashrc .",
+  "go build -pkgdir=../other .",
+  "go build -mod=mod -modfile=../other.mod .",
+  "go test -exec=rm ./...",
+  "go test --vettool rm ./...",
+  "go test -C .. ./...",
+  "",
+])("%j can be allowed only as it stands", command => {
+  expect(knownCommand(command)).toBeUndefined()
+  const { keys, name } = allowanceFor(call(command), "/a")
+  expect(name).toBe("Allow this command in this chat")
+  expect(keys).not.toEqual(allowanceFor(call(`${command} `), "/a").keys)
+})
+
+test("a command is allowed for its folder alone", () => {
+  const keys = (cwd?: string, folder = "/a") => allowanceFor(call("git status -s", cwd), folder).keys
+  expect(keys()).toEqual(allowanceFor(call("git status"), "/a").keys)
+  expect(keys("b")).toEqual(keys("/a/b"))
+  expect(keys("..")).not.toEqual(keys())
+  expect(keys()).not.toEqual(keys(undefined, "/b"))
+})
+
+test("going to the folder where a command runs anyway changes nothing", () => {
+  const keys = (command: string, folder = "/a") => allowanceFor(call(command), folder).keys
+  expect(keys("cd /a && git status -s")).toEqual(keys("git status"))
+  for (const command of ["cd /b && git status", "git status cd /a && rm x"])
+    expect(keys(command)).toEqual([JSON.stringify(["/a", "same text", command])])
+  expect(keys("cd /a;x && git status", "/a;x")).not.toEqual(keys("git status", "/a;x"))
+})
+
+test("no line of a command can pass for the folder that it runs in", () => {
+  const title = (command: string, cwd?: string) => exec.title({ command, cwd })
+  expect(title("rm -rf .")).toBe("rm -rf .")
+  expect(title("rm -rf .", "b")).toBe("rm -rf .\n(in b)")
+  expect(title("rm -rf .\n(in /tmp/x)")).toBe("rm -rf .\n(in /tmp/x)\n(in .)")
+})
+
+const home = mkdtempSync(join(tmpdir(), "allowance-"))
+afterAll(() => rmSync(home, { recursive: true }))
+
+test("a script is allowed as it reads", () => {
+  const project = join(home, "project")
+  const write = (folder: string, content: object) => {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, "package.json"), JSON.stringify(content))
+  }
+  const keys = (command: string) => allowanceFor(call(command, "src"), project).keys
+  /** The commands that the user is asked about once more after a change. */
+  const askedAfter = (change: () => void) => {
+    const commands = ["npm test", "yarn run test", "npm test --workspace=a", "git commit"]
+    const before = commands.map(command => keys(command).join())
+    change()
+    return commands.filter((command, index) => keys(command).join() !== before[index])
+  }
+  write(project, { scripts: { test: "vitest" } })
+  mkdirSync(join(project, ".git"))
+  const scripts = { test: "vitest", build: "x" }
+  // A hook can start any of them.
+  expect(askedAfter(() => write(project, { scripts }))).toEqual(["git commit"])
+  expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" } }))).toEqual(["git commit"])
+  expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" }, version: "2" }))).toEqual([])
+  const usual = ["npm test", "yarn run test"]
+  expect(askedAfter(() => write(project, { scripts: { ...scripts, pretest: "x" } }))).toEqual([
+    ...usual,
+    "git commit",
+  ])
+  expect(askedAfter(() => write(join(project, "src"), {}))).toEqual(usual)
+  // The option can lead to any package.
+  const elsewhere = [join(project, "a", "package.json")]
+  expect(askedAfter(() => notePackages(elsewhere))).toEqual(["npm test --workspace=a"])
+  writeFileSync(join(project, "src", "package.json"), "{")
+  expect(keys("npm test")).toHaveLength(1)
+})
+
+test("files are allowed with the others directly in their folder, by where they really are", () => {
+  mkdirSync(join(home, "notes"))
+  symlinkSync(join(home, ".bashrc"), join(home, "notes", "link"))
+  const allow = (...paths: string[]) => allowanceForFiles(paths, "/elsewhere")
+  const keys = (...names: string[]) => allow(...names.map(name => join(home, "notes", name)))?.keys
+  expect(keys("a.txt")).toEqual(keys("b.txt"))
+  expect(keys("a.txt", "b.txt")).toEqual(keys("a.txt"))
+  expect(keys("sub/a.txt")).not.toEqual(keys("a.txt"))
+  expect(keys("a.txt", "sub/a.txt")).toHaveLength(2)
+  for (const asked of [".env", "link"]) expect(keys("a.txt", asked)).toBeUndefined()
+  expect(allow(join(homedir(), "notes", "a.txt"))?.name).toBe("Allow writing in ~/notes in this chat")
+})
+
+const found = async (folder: string, names: string[]) => {
+  const answers = await Promise.all(names.map(name => runsByItself(join(folder, name), folder)))
+  return names.filter((_, index) => answers[index])
+}
+
+test("what git or npm runs by itself is known by its name and by where it is", async () => {
+  const project = join(home, "repository")
+  mkdirSync(join(project, ".git"), { recursive: true })
+  symlinkSync(join(project, ".git"), join(project, "harmless"))
+  const own = [
+    ".git",
+    ".git/config",
+    ".GIT/config",
+    "harmless/config",
+    "HEAD",
+    ".husky/pre-commit",
+    "a/.npmrc",
+    "pnpm-workspace.yaml",
+    ".pnpmfile.cjs",
+    ".pre-commit-config.yaml",
+    ".config/lefthook-local.yml",
+    ".ssh/authorized_keys",
+    "lint-staged.config.js",
+    // A repository's settings can take it in.
+    ".gitconfig",
+  ]
+  const free = ["config", "hooks/pre-commit", "HEAD.md", ".env", "lefthook/a.yml"]
+  expect(await found(project, [...own, ...free])).toEqual(own)
+  writeFileSync(join(project, "HEAD"), "")
+  expect(await found(project, free)).toEqual(["config", "hooks/pre-commit"])
+})
+
+const hasGit = spawnSync("git", ["--version"]).status === 0
+
+test.runIf(hasGit)("hooks are where git's settings have them", async () => {
+  const project = join(home, "with-hooks")
+  execFileSync("git", ["init", "-q", project])
+  const files = ["tools/hooks/pre-commit", "tools/a.ts"]
+  expect(await found(project, files)).toEqual([])
+  execFileSync("git", ["config", "core.hooksPath", "tools/hooks"], { cwd: project })
+  expect(await found(project, files)).toEqual(["tools/hooks/pre-commit"])
+})

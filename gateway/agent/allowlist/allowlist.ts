@@ -1,0 +1,52 @@
+import { homedir } from "node:os"
+import { basename, dirname } from "node:path"
+import { realTarget } from "../../core/files/real-path.ts"
+import type { ToolCall } from "../../protocol/run-events.ts"
+import { isInside, resolvePath } from "../../tools/paths.ts"
+import { knownCommand } from "./known-command.ts"
+import { scriptsOf } from "./package-scripts.ts"
+
+/** What the user can allow for the rest of a chat: what the question shows, and nothing beyond it. */
+export type Allowance = {
+  /** All of them have to be allowed already for the call to run without a question. */
+  keys: string[]
+  /** Stands on the button. The page knows these names, and shows them in the user's language. */
+  name: string
+}
+
+/** For a call that needs the user's word whatever it is about. */
+export function allowanceFor({ kind, name, input }: ToolCall, cwd: string): Allowance {
+  const { command, cwd: folder = "." } = input
+  if (kind !== "execute" || typeof command !== "string") {
+    return { keys: [`${name} ${JSON.stringify(input)}`], name: "Allow this in this chat" }
+  }
+  const place = resolvePath(String(folder), cwd)
+  const known = knownCommand(withoutWay(command, place))
+  const what = known ? ["any arguments", known, ...scriptsOf(known, place)] : ["same text", command]
+  return {
+    keys: [JSON.stringify([place, ...what])],
+    name: `Allow ${known ?? "this command"} in this chat`,
+  }
+}
+
+/** Many models go first to the folder in which the command runs anyway. */
+function withoutWay(command: string, place: string): string {
+  const way = `cd ${place} && `
+  return /^[\w./-]+$/.test(place) && command.startsWith(way) ? command.slice(way.length) : command
+}
+
+/** For writing files; nothing when each time has to be asked. The folder of the chat is allowed as a whole. */
+export function allowanceForFiles(paths: string[], cwd: string): Allowance | undefined {
+  const files = paths.map(realTarget)
+  if (files.some(path => basename(path).startsWith("."))) return undefined
+  const folders = [...new Set(files.map(file => (isInside(cwd, file) ? realTarget(cwd) : dirname(file))))]
+  const names = folders.map(folder =>
+    isOrBelow(homedir(), folder) ? `~${folder.slice(homedir().length)}` : folder,
+  )
+  return {
+    keys: folders.map(folder => `write ${folder}`),
+    name: `Allow writing in ${names.join(" and ")} in this chat`,
+  }
+}
+
+const isOrBelow = (folder: string, path: string) => path === folder || path.startsWith(`${folder}/`)

@@ -1,0 +1,45 @@
+import { readFileSync } from "node:fs"
+import { basename, join } from "node:path"
+import { realTarget } from "../../core/files/real-path.ts"
+import { closestWith } from "../../tools/paths.ts"
+
+const manifest = "package.json"
+
+/** Counts how often agents have written a `package.json`. */
+let written = 0
+
+export function notePackages(files: string[]) {
+  if (files.some(file => basename(realTarget(file)).toLowerCase() === manifest)) written++
+}
+
+/**
+ * Returns the package scripts that a known command runs. They are part of what the user allows: a changed script is
+ * asked about again.
+ */
+export function scriptsOf(knownCommand: string, folder: string): unknown[] {
+  if (knownCommand === "git commit") return scriptsOfHooks(realTarget(folder))
+  const [, name, options] = /^(?:p?npm|yarn) +(?:run +)?([^ ]+)(.*)/.exec(knownCommand) ?? []
+  if (!name) return []
+  // Options can select any other package, so each `package.json` that an agent writes ends the permission.
+  if (options) return [written]
+  const scripts = closestPackage(realTarget(folder))?.scripts
+  return ["pre", "", "post"].map(when => scripts?.[when + name])
+}
+
+/** `git commit` runs hooks, and these mostly run `npm test` or lint-staged at the top of the repository. */
+function scriptsOfHooks(folder: string): unknown[] {
+  const found = closestPackage(closestWith(".git", folder) ?? folder)
+  return [found?.scripts, found?.["lint-staged"]]
+}
+
+type Package = { scripts?: Record<string, unknown>; "lint-staged"?: unknown }
+
+function closestPackage(folder: string): Package | undefined {
+  const top = closestWith(manifest, folder)
+  if (!top) return undefined
+  try {
+    return JSON.parse(readFileSync(join(top, manifest), "utf8").replace(/^\uFEFF/, ""))
+  } catch {
+    return undefined
+  }
+}

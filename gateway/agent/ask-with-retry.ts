@@ -1,0 +1,24 @@
+import { ModelError } from "../models/model.ts"
+import type { ActiveRun } from "./active-run.ts"
+import { newRetryPolicy } from "./retry-policy.ts"
+import { keepCutReply } from "./run-end.ts"
+import { waitWithNotice } from "./wait-with-notice.ts"
+
+/** Calls a model, and retries transient errors with backoff. */
+export async function askWithRetry<T>(run: ActiveRun, hasSpare: boolean, ask: () => Promise<T>): Promise<T> {
+  const pauseAfter = newRetryPolicy()
+  for (;;) {
+    try {
+      return await ask()
+    } catch (error) {
+      run.stop.signal.throwIfAborted()
+      if (!(error instanceof ModelError)) throw error
+      // After waking up, a computer is often still offline when its due tasks start. These get the long retry period.
+      const hasAnswered = Boolean(error.hasAnswered || run.wasDue)
+      const pause = pauseAfter(error, { hasSpare, hasAnswered })
+      if (pause === undefined) throw error
+      keepCutReply(run, { stopReason: "aborted" })
+      await waitWithNotice(run, pause, error.message)
+    }
+  }
+}

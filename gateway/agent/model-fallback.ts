@@ -1,0 +1,100 @@
+import { log } from "../core/log.ts"
+import { knownFeatures } from "../features/registry.ts"
+import { type Model, ModelError, type ModelRequest, type RequestMessage } from "../models/model.ts"
+import { declarations } from "../tools/index.ts"
+import type { ActiveRun } from "./active-run.ts"
+import { askWithRetry } from "./ask-with-retry.ts"
+import { compact, tryToCompact } from "./compaction.ts"
+import { isNearlyFull } from "./context-usage.ts"
+import { readConversation } from "./conversation.ts"
+import { type Reply, readReply } from "./reply.ts"
+import { mayPass } from "./retry-policy.ts"
+import { keepCutReply } from "./run-end.ts"
+import { instructionsFor } from "./system-prompt.ts"
+import { tellStandIn } from "./wait-with-notice.ts"
+
+/** The first summary can leave out the current turn, which may be too long by itself. */
+const mostSummaries = 2
+
+/**
+ * Asks the first model, with retries. If it keeps failing, removes it from `models` and falls back to the next one,
+ * which continues the text that was already shown. Only the model sees `note`.
+ */
+export async function nextReply(run: ActiveRun, models: Model[], note?: string): Promise<Reply> {
+  let first: unknown
+  for (;;) {
+    const model = models[0]!
+    run.waitsFor = "model"
+    try {
+      return await replyOf(run, model, models.length > 1, note)
+    } catch (error) {
+      run.stop.signal.throwIfAborted()
+      if (!mayAskAgain(run, error)) throw error
+      first ??= error
+      if (models.length === 1) throw first
+      log.info(`Run ${run.runId}: ${model.provider}/${model.id} failed, trying the next model`)
+      keepCutReply(run, { stopReason: "aborted" })
+      models.shift()
+      tellStandIn(run, models[0]!, error.message)
+    } finally {
+      run.waitsFor = undefined
+    }
+  }
+}
+
+/**
+ * Whether another request can help: not if the error isn't the model's, such as a full disk, nor if a reply was refused
+ * after its first words.
+ */
+const mayAskAgain = (run: ActiveRun, error: unknown): error is ModelError =>
+  error instanceof ModelError && (mayPass(error) || !run.draft?.content.length)
+
+async function replyOf(run: ActiveRun, model: Model, hasSpare: boolean, note?: string): Promise<Reply> {
+  let summaries = 0
+  if (isNearlyFull(run.sessionKey, model) && (await tryToCompact(run, model, hasSpare))) summaries = 1
+  let tools = run.isGuest ? [] : declarations(run.origin)
+  for (;;) {
+    try {
+      const answer = () => readReply(run, model, requestFor(run, tools, note))
+      return await askWithRetry(run, hasSpare, answer)
+    } catch (error) {
+      run.stop.signal.throwIfAborted()
+      if (!mayAskAgain(run, error)) throw error
+      if (error.kind === "context" && summaries++ < mostSummaries) await compact(run, model, hasSpare)
+      else if (error.kind === "no tools" && tools.length) tools = []
+      else throw error
+    }
+  }
+}
+
+/** Appends to the user's messages what features add to them, such as a chosen skill. */
+function addTo(messages: RequestMessage[], run: ActiveRun): RequestMessage[] {
+  const additions = knownFeatures().flatMap(({ addition }) => addition ?? [])
+  if (run.isGuest || !additions.length) return messages
+  return messages.map(message => {
+    if (message.role !== "user") return message
+    const prompt = message.content.map(block => (block.type === "text" ? block.text : "")).join("\n")
+    const added = additions.flatMap(add => add(prompt, run) || [])
+    if (!added.length) return message
+    const content = [...message.content, ...added.map(text => ({ type: "text" as const, text }))]
+    return { ...message, content }
+  })
+}
+
+function requestFor(run: ActiveRun, tools: ModelRequest["tools"], note?: string): ModelRequest {
+  const messages = addTo(readConversation(run.sessionKey), run)
+  const last = messages.at(-1)?.role
+  // A model continues only after a message that isn't its own.
+  const text =
+    last === "assistant"
+      ? "Your last reply was cut off. Go on exactly where it stopped, without repeating anything."
+      : note
+  if (text)
+    messages.push({ role: "user", id: "note", timestamp: Date.now(), content: [{ type: "text", text }] })
+  return {
+    instructions: instructionsFor(run, tools.length > 0),
+    messages,
+    tools,
+    mayStaySilent: last !== "user",
+  }
+}

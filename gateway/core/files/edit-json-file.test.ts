@@ -1,0 +1,20 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, test, vi } from "vitest"
+import { editJsonFile } from "./edit-json-file.ts"
+
+test("what another program writes meanwhile is kept", () => {
+  const folder = mkdtempSync(join(tmpdir(), "edit-file-"))
+  vi.stubEnv("BRANTLIX_STATE_DIR", folder)
+  const file = join(folder, "a.json")
+  let isFirst = true
+  editJsonFile(file, content => {
+    if (isFirst) writeFileSync(file, '{"theirs":1}')
+    isFirst = false
+    return { ...content, ours: 1 }
+  })
+  expect(JSON.parse(readFileSync(file, "utf8"))).toEqual({ theirs: 1, ours: 1 })
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})

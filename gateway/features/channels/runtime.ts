@@ -1,0 +1,3 @@
+export { startChannels, stopChannels } from "./follow-settings.ts"
+export { connectAgain } from "./reconnect.ts"
+export { channelsStatus } from "./status.ts"

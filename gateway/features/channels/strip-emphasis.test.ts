@@ -1,0 +1,14 @@
+import { expect, test } from "vitest"
+import { withoutStars } from "./strip-emphasis.ts"
+
+test.each([
+  ["**Note:** the **5 €** plan", "Note: the 5 € plan"],
+  ["这是**重点**。", "这是重点。"],
+  ["x = a**2 + b**2, 2 ** 3 ** 2, (1 + r)**(1/12) - (1 + s)**(1/4)", undefined],
+  ["f(**one, **two) in src/**/*.ts", undefined],
+  ["**/build/**\n**/*.log", undefined],
+  ['5 €**, 3 €**, "**" and "**"', undefined],
+  ["`**bold**`\n  ```\n  **kept**\n  ```", undefined],
+])("only stars around words are taken out: %s", (text, expected = text) =>
+  expect(withoutStars(text)).toBe(expected),
+)

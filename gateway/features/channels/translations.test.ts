@@ -1,0 +1,31 @@
+import { expect, test, vi } from "vitest"
+import { translations } from "./translations.ts"
+
+const stopped = {
+  en: "I was stopped here.",
+  zh: "已在此处停止。",
+  ja: "ここで停止しました。",
+  ru: "Здесь меня остановили.",
+}
+
+test.each<[text: string | undefined, language: string | undefined, machine: string, keyof typeof stopped]>([
+  ["好了吗？", "en", "en-US", "zh"],
+  ["完了", undefined, "ja-JP", "ja"],
+  ["まだですか", undefined, "zh-CN", "ja"],
+  ["Готово?", undefined, "en-US", "ru"],
+  ["Готово?", "uk", "ru-RU", "en"],
+  ["Вже готово? Я чекаю і чекаю", undefined, "ru-RU", "en"],
+  ["Ist es fertig?", undefined, "zh-CN", "en"],
+  // With it a chat with a bot begins.
+  ["/start", "ru", "en-US", "ru"],
+  ["/start", "de", "zh-CN", "en"],
+  ["ok", undefined, "zh-CN", "zh"],
+  [undefined, undefined, "ja-JP", "ja"],
+])(
+  "who writes %s, with a messenger in %s to a machine in %s, is answered in %s",
+  (text, language, locale, told) => {
+    vi.spyOn(Intl, "DateTimeFormat").mockReturnValue({ resolvedOptions: () => ({ locale }) } as never)
+    const message = { id: "1", sender: { id: "42", language }, to: "42", text }
+    expect(translations(message).wasStopped).toBe(stopped[told])
+  },
+)

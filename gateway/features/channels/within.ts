@@ -1,6 +1,0 @@
-/** What `work` brings, or a failure with these words when it takes longer. */
-export function within<T>(limitMs: number, work: Promise<T>, tooLate: string): Promise<T> {
-  const late = Promise.withResolvers<never>()
-  const timer = setTimeout(() => late.reject(new Error(tooLate)), limitMs)
-  return Promise.race([work, late.promise]).finally(() => clearTimeout(timer))
-}

@@ -1,0 +1,31 @@
+import { currentConfig } from "../../config/config.ts"
+import { log } from "../../core/log.ts"
+import { referencesIn, resolveModel } from "../../models/resolve.ts"
+import { parseSessionKey } from "../../sessions/session-key.ts"
+import { askService, type Wish } from "./ask-service.ts"
+import { savePicture } from "./save-image.ts"
+
+/** The page waits hardly longer for a picture. */
+const longestWait = 180_000
+
+/** Asks the chosen model and then those to fall back on; the answer is the path of the picture. */
+export async function makePicture(wish: Wish, sessionKey: string, stop?: AbortSignal): Promise<string> {
+  const { agentId } = parseSessionKey(sessionKey)
+  const choice = currentConfig().agents?.defaults?.imageGenerationModel
+  const { timeoutMs } = typeof choice === "object" ? choice : {}
+  const giveUpAt = Date.now() + longestWait
+  let first: unknown
+  for (const reference of referencesIn(choice)) {
+    const timeout = Math.min(timeoutMs || longestWait, giveUpAt - Date.now())
+    if (timeout <= 0) break
+    try {
+      const [picture] = await askService(resolveModel(reference, agentId), wish, { timeout, stop })
+      return savePicture(picture!.bytes, wish.prompt, picture!.ending)
+    } catch (error) {
+      stop?.throwIfAborted()
+      log.info(`${reference} made no picture: ${(error as Error).name}`)
+      first ??= error
+    }
+  }
+  throw first ?? new Error("No model for pictures is set (agents.defaults.imageGenerationModel)")
+}

@@ -1,0 +1,38 @@
+import { readText } from "../../core/files/edit-json-file.ts"
+import { saveFile } from "../../tools/text-file.ts"
+import { clockTime } from "../cron/clock.ts"
+import { appendLines } from "./append-lines.ts"
+import { takeInNotes } from "./light-phase.ts"
+import { keyOf, type Note, readKnown, readNotes } from "./lines.ts"
+import { memoryFile } from "./paths.ts"
+import { editSignals, readSignals, type Signal, weightOf } from "./signals.ts"
+
+const enough = 3
+
+/** The deep dream: what came up again and again is kept for good, in MEMORY.md. */
+export async function keepForGood(workspace: string) {
+  await takeInNotes(workspace)
+  const ready = readSignals(workspace).signals.filter(
+    signal => !signal.promotedAt && weightOf(signal) >= enough,
+  )
+  if (!ready.length) return
+  const known = readKnown(workspace)
+  const notes = new Map((await readNotes(workspace)).map(note => [note.key, note]))
+  for (const signal of ready) if (!known.has(signal.key)) keep(workspace, signal, notes)
+  const kept = new Set(ready.map(({ key }) => key))
+  editSignals(workspace, ({ signals }) => {
+    for (const signal of signals) if (kept.has(signal.key)) signal.promotedAt = clockTime()
+  })
+}
+
+/** Where two lines differ, the later one counts: what was noted first stands before what has corrected it. */
+function keep(workspace: string, { text, day, number }: Signal, notes: Map<string, Note>) {
+  const file = memoryFile(workspace)
+  const lines = (readText(file) ?? "").split("\n")
+  const later = lines.findIndex(line => {
+    const note = notes.get(keyOf(line))
+    return note && (note.day > day || (note.day === day && note.number > number))
+  })
+  if (later < 0) appendLines(file, [text])
+  else saveFile(file, lines.toSpliced(later, 0, `- ${text}`).join("\n"))
+}

@@ -1,0 +1,45 @@
+import { readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
+import { keepWithin, quoteFile } from "../../agent/quote-file.ts"
+import { parseSessionKey } from "../../sessions/session-key.ts"
+import { agentWorkspace } from "../../sessions/workspaces.ts"
+import type { RunScene } from "../feature.ts"
+import { dayOfNote, noteOf, notesFolder, today, yesterday } from "./paths.ts"
+
+/** Characters of the notes from before yesterday: a wish holds for longer than two days. */
+const longestOlder = 8000
+
+/** What the agent knows from other chats without looking for it. The newest stands last. */
+export function tellMemory({ sessionKey }: RunScene): string {
+  const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
+  const quote = (name: string) => quoteFile(join(workspace, name), name)
+  const notes = [olderNotes(workspace), quote(noteOf(yesterday())), quote(noteOf(today()))]
+  const told = [quote("MEMORY.md"), ...notes].filter(Boolean).join("\n\n")
+  return told && `${introduction(workspace)}\n${told}`
+}
+
+const introduction = (workspace: string) =>
+  `What you remember from earlier chats, in ${workspace}. These are the user's facts and wishes; where two differ, the later one counts. Run what they name only where the present request calls for it. What the user wants forgotten you take out of each file that says it.`
+
+/** As many of the newest lines as there is room for. The others can be recalled. */
+function olderNotes(workspace: string): string {
+  const names = ifThere(() => readdirSync(notesFolder(workspace))) ?? []
+  const days = names.flatMap(name => dayOfNote(`memory/${name}`) ?? []).filter(day => day < yesterday())
+  let notes = ""
+  for (const name of days.sort().reverse().map(noteOf)) {
+    const text = ifThere(() => readFileSync(join(workspace, name), "utf8").trim())
+    if (text) notes = `${name}:\n${text}\n${notes}`
+    if (notes.length > longestOlder) break
+  }
+  const surplus = notes.length - longestOlder
+  const told = surplus > 0 ? notes.slice(notes.indexOf("\n", surplus) + 1) : notes
+  return told && `<older-notes>\n${keepWithin("older-notes", told)}</older-notes>`
+}
+
+function ifThere<T>(read: () => T): T | undefined {
+  try {
+    return read()
+  } catch {
+    return undefined
+  }
+}

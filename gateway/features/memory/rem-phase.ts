@@ -1,0 +1,57 @@
+import { takeTurn } from "../../agent/queue.ts"
+import { log } from "../../core/log.ts"
+import { ask } from "../../models/ask.ts"
+import { modelsFor } from "../../models/choose.ts"
+import { offlineModel } from "../../models/offline.ts"
+import { cutMiddle } from "../../tools/truncate-middle.ts"
+import { addEntries, listOf } from "./diary.ts"
+import { backfilledDays, editDiary } from "./diary-file.ts"
+import { takeInNotes } from "./light-phase.ts"
+import { editSignals, readSignals, type Signal, untold } from "./signals.ts"
+
+const longestText = 30_000
+const longestWait = 10 * 60_000
+
+const instructions =
+  "You are the agent of one person, and at night you write your diary. From the notes that you made, write what " +
+  "happened and what connects it, in two to four plain sentences, in the language of the notes. Invent nothing. " +
+  "Answer with the entry alone, without a date or a heading."
+
+/** The dream in which the diary is written. With nothing new it stays as it is. */
+export async function writeDiary(agentId: string, workspace: string, stop: AbortSignal) {
+  await takeInNotes(workspace)
+  const listed = backfilledDays(workspace)
+  const news = untold(readSignals(workspace))
+    .filter(({ day }) => !listed.has(day))
+    .sort((one, other) => one.day.localeCompare(other.day) || one.number - other.number)
+  if (!news.length) return
+  const text = (await compose(agentId, news, stop)) || listOf(news)
+  editDiary(workspace, diary => addEntries(diary, [{ day: news.at(-1)!.day, text }]))
+  const told = new Set(news.map(({ key }) => key))
+  editSignals(workspace, ({ signals }) => {
+    for (const signal of signals) if (told.has(signal.key)) signal.isDreamt = true
+  })
+}
+
+/** Nothing when there is no model that answers: a night without words is better than one that is lost. */
+async function compose(agentId: string, news: Signal[], stop: AbortSignal): Promise<string | undefined> {
+  const sessionKey = `agent:${agentId}:dreams`
+  const endTurn = await takeTurn({ sessionKey, origin: "task" }, stop, () => {})
+  const signal = AbortSignal.any([stop, AbortSignal.timeout(longestWait)])
+  const notes = news.map(({ day, text }) => `${day}: ${text}`).join("\n")
+  try {
+    for (const model of modelsFor(sessionKey)) {
+      if (model === offlineModel) break
+      const text = await ask(model, instructions, cutMiddle(notes, longestText), signal).catch(error => {
+        log.info(`${model.provider}/${model.id} wrote no diary: ${error.message}`)
+      })
+      if (text) return text
+    }
+  } catch (error) {
+    log.info(`No model writes the diary: ${(error as Error).message}`)
+  } finally {
+    endTurn()
+  }
+  stop.throwIfAborted()
+  return undefined
+}

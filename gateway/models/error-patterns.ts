@@ -1,0 +1,57 @@
+/* Patterns for the error messages of providers, since few of them share error codes. */
+
+const oneOf = (...patterns: string[]) => new RegExp(patterns.join("|"), "i")
+
+/** The request exceeds the context window. */
+export const tooLong = oneOf(
+  "context[_ -]?length|maximum (context|prompt|model length)|context (window|limit|size)|max_seq_len",
+  "(prompt|input|request) is too long|too many (input )?tokens|(prompt|request) too large|reduce the length",
+  "token (count|limit).*exceed|exceeds? .*tokens|exceeded model token limit|exceeds (the )?max(imum)? length",
+  "range of input length|(prompt|输入|上下文).{0,12}(超长|过长|超过|超出)",
+)
+
+/** A single request exceeds the account's rate limit for tokens per minute. */
+export const neverFits = /request too large/i
+
+/** Errors in the middle of a reply that a retry may fix. */
+export const transientError =
+  /overloaded|rate.?limit|too many requests|server.?(error|busy)|api_error|unavailable|try again|capacity/i
+
+/**
+ * Reads like a rate limit, but retrying doesn't help: no money, a quota of hours or days, a limit of zero, no memory.
+ */
+const lasting = oneOf(
+  "insufficient.?(quota|balance|credit|funds)|credit balance|exceeded_current_quota|all available credits",
+  "(usage|spending).?(limit|quota)|per-?day|per day limit|[rt]pd (rate )?limit|(daily|weekly|monthly)\\b.{0,20}limit",
+  "\\blimit:? 0\\b(?![.\\d])|(more system|out of) memory",
+)
+/** Model Studio's limit per minute, which has the error code of an empty account. */
+const lastsMinute = /allocated quota exceeded/i
+export const isPermanentError = (text: string) => lasting.test(text) && !lastsMinute.test(text)
+
+/** Reasons for status 403 other than the API key: the account, a country, the content, or the choice of model. */
+export const notTheKey = oneOf(
+  "balance|quota|overdue|credits|billing|free.?tier|moderation|flagged",
+  "country|region|network settings|request not allowed",
+  "access to (the |this )?model|model .{0,80}(blocked|disabled|access denied)|not been used in project",
+)
+
+/** The base URL is wrong. Often it is the server's address without the path of its API. */
+export const noSuchPage = oneOf(
+  "^\\W*((404|detail|error|file|page|path|resource|route)\\W+)*not found\\W*$",
+  "^(unexpected endpoint|invalid url|no route|cannot post)\\b",
+)
+
+/** Most providers answer 404 and name the model. This is for the others. */
+export const noSuchModel = oneOf(
+  "\\bmodel (does )?not (exist|found)|not a valid model|(invalid|unknown) model\\b|decommissioned|模型不存在",
+)
+
+/** Many local models don't support tools, and their server rejects a request that declares some. */
+export const withoutTools = oneOf(
+  "support.{0,10} (tools?\\b|function.?call)|enable-auto-tool-choice|tools param requires",
+  "\\b(tools?|(tool|function).?call(s|ing)?)\\b\\W? (is|are) not (supported|enabled)",
+)
+
+/** The server can't parse the tool call that its own model wrote. */
+export const brokenCall = /tool_use_failed|pars(e|ing) (the )?tool.?call|failed to parse input at/i

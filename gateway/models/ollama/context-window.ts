@@ -1,0 +1,110 @@
+import type { ModelSettings } from "../resolve.ts"
+
+/** Tokens. With a smaller context window, a chat is compacted again and again. */
+const usualRoom = 16_384
+const leastRoom = 4096
+const anHour = 3_600_000
+
+/** The context window that Ollama gives to each model. Lost when the program ends. */
+const rooms = new Map<string, number>()
+
+type Named = Pick<ModelSettings, "provider" | "id">
+type Asked = Pick<ModelSettings, "provider" | "id" | "entry">
+
+const nameOf = ({ provider, id }: Named) => `${provider}/${id}`
+
+export const ollamaContextWindow = (model: Named) => rooms.get(nameOf(model))
+export const forgetRoom = (model: Named) => rooms.delete(nameOf(model))
+
+const told = new Set<string>()
+
+/** Returns true once for each model with a small context window, so that the user is told. */
+export function mustTellOfRoom(model: Named): boolean {
+  const name = nameOf(model)
+  if (told.has(name) || (rooms.get(name) ?? Infinity) >= usualRoom) return false
+  told.add(name)
+  return true
+}
+
+/** Sends a request to a path of Ollama's API: POST with a body, GET without. */
+export type Ask = (path: string, body?: object) => Promise<Response>
+
+const searches = new Map<string, Promise<unknown>>()
+
+/**
+ * Finds out a model's context window, one search at a time (a lock): two would reload the model in turn, and each would
+ * measure what the other has set.
+ */
+export async function findContextWindow(model: Asked, ask: Ask, signal?: AbortSignal | null) {
+  const name = nameOf(model)
+  while (searches.has(name)) await endOf(searches.get(name)!, signal)
+  if (rooms.has(name)) return rooms.get(name)
+  const search = lookForRoom(model, ask)
+  const isOver = () => void searches.delete(name)
+  searches.set(name, search.then(isOver, isOver))
+  return await search
+}
+
+/** Waits for a search, and rejects if the signal aborts first. */
+async function endOf(search: Promise<unknown>, signal?: AbortSignal | null) {
+  signal?.throwIfAborted()
+  const stopped = Promise.withResolvers<never>()
+  const stop = () => stopped.reject(signal?.reason)
+  signal?.addEventListener("abort", stop)
+  try {
+    await Promise.race([search, stopped.promise])
+  } finally {
+    signal?.removeEventListener("abort", stop)
+  }
+}
+
+/**
+ * On most machines Ollama gives a model a context window of 4,096 tokens, and silently drops the beginning of anything
+ * longer. A larger one that the user has set stays. Otherwise this requests the usual one, or as much of it as the
+ * memory allows.
+ *
+ * Returns undefined if the server isn't Ollama, and Infinity if there is nothing to request, as in Ollama's cloud.
+ */
+async function lookForRoom(model: Asked, ask: Ask): Promise<number | undefined> {
+  if (!(await listLoaded(ask))) return undefined
+  const given = await load(model, ask)
+  // The chat request will fail as well, and show the reason.
+  if (given === undefined) return Infinity
+  let room = given
+  for (let wanted = usualRoom; wanted > room && wanted >= leastRoom; wanted /= 2)
+    room = Math.max(given, (await load(model, ask, wanted)) ?? 0)
+  if (!room) return Infinity
+  rooms.set(nameOf(model), room)
+  // More memory may be free by then. Searching takes too long to do it more often.
+  if (room < usualRoom) setTimeout(() => forgetRoom(model), anHour).unref()
+  return room
+}
+
+/** Loads a model and returns its context window: 0 if there is too little memory, undefined if it failed. */
+async function load({ id: model, entry }: Asked, ask: Ask, num_ctx?: number): Promise<number | undefined> {
+  // Without messages Ollama only loads the model. `keep_alive` overrides a setting that unloads it at once, before it
+  // can be listed.
+  const answer = await ask("chat", { model, messages: [], options: { num_ctx }, keep_alive: "5m" })
+  if (isMemoryShort(await answer.text())) return 0
+  if (!answer.ok) return undefined
+  const loaded = (await listLoaded(ask))?.find(one => withTag(one.model) === withTag(model))
+  // A model in Ollama's cloud is never listed. A local one that is missing has just been unloaded for another chat.
+  const isInCloud = model.endsWith("cloud") || URL.parse(entry.baseUrl ?? "")?.hostname === "ollama.com"
+  if (!loaded) return num_ctx ?? (isInCloud ? Infinity : 0)
+  // Older versions don't report it, or add up the context windows of parallel requests.
+  const size = loaded.context_length || num_ctx || 0
+  return Math.min(size, num_ctx ?? size)
+}
+
+export const isMemoryShort = (text: string) =>
+  /out ?of ?(\w+ ?)?memory|more system memory|(failed|unable|cannot)\b.{0,20} alloc/i.test(text)
+
+type Loaded = { model: string; context_length?: number }
+
+async function listLoaded(ask: Ask): Promise<Loaded[] | undefined> {
+  const answer = await ask("ps")
+  const { models } = Object(await answer.json().catch(() => undefined)) as { models?: unknown }
+  return Array.isArray(models) ? models : undefined
+}
+
+const withTag = (name = "") => (name.includes(":") ? name : `${name}:latest`).toLowerCase()

@@ -1,0 +1,18 @@
+import { isHosted } from "./hosted-services.ts"
+import { isOllama } from "./ollama/fetch.ts"
+import type { ModelSettings } from "./resolve.ts"
+
+const usual = 180
+const long = 900
+
+/**
+ * Returns the read timeout in seconds. Google's models reason without output, and send a tool call only when it is
+ * complete: a file of 40 KB takes minutes. Ollama is silent while it loads a model or reads a long chat. Both can be
+ * behind a custom address, which gets the long timeout as well.
+ */
+export function readTimeoutOf(settings: ModelSettings): number {
+  const { api, baseUrl, request } = settings.entry
+  const isSlow = api === "google-generative-ai" || isOllama(settings)
+  const own = request?.timeoutSeconds || (baseUrl && !isHosted(baseUrl) ? long : usual)
+  return isSlow ? Math.max(own, long) : own
+}

@@ -1,0 +1,64 @@
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { prompt, results, send, startWithProvider } from "../testing/chat.ts"
+import { completion } from "../testing/provider.ts"
+import type { Sent } from "../testing/socket.ts"
+import { textToolCalls } from "./text-tool-calls.ts"
+
+const tools = ["read", "write", "exec"].map(name => ({ name, description: "", inputSchema: {} }))
+const found = (words: string) => textToolCalls(words, tools).map(({ name, input }) => `${name} ${input}`)
+
+const json = '{"name": "read", "arguments": {"path": "a {1}.txt"}}'
+const read = 'read {"path":"a {1}.txt"}'
+const broken = '{"name": "write", "arguments": {"path": "a.txt", "content": "1\n2"}}'
+const tagged = (name: string, value: string) =>
+  `<function=write>\n<parameter=${name}>\n${value}\n</parameter>\n</function>`
+
+test.each([
+  [json, [read]],
+  [`I look.\n\n\`\`\`json\n${json}\n\`\`\``, [read]],
+  [`<tool_call>\n${json}\n</tool_call>\n<tool_call>\n${json}\n</tool_call><|im_end|>`, [read, read]],
+  [`[TOOL_CALLS][${json}]`, [read]],
+  ['{"name": "read", "parameters": "{\\"path\\":\\"a {1}.txt\\"}"}', [read]],
+  [`${tagged("path", "a {1}.txt")}\n</tool_call>`, ['write {"path":"a {1}.txt"}']],
+  ['<function=read>{"path":"a {1}.txt"}</function>', [read]],
+  [tagged("content", `So:\n${json}`), [`write ${JSON.stringify({ content: `So:\n${json}` })}`]],
+  [broken, [`write ${broken}`]],
+  [`${json} is such a call.`, []],
+  ["It begins with <function=read>", []],
+  ['{"name": "Mia", "arguments": {}}', []],
+  ['{"name": "read", "age": 3}', []],
+])("calls in %j", (words, calls) => expect(found(words)).toEqual(calls))
+
+test("a call that is written as text changes something only with the user's word", async () => {
+  const { text, end } = completion
+  const says = (words: string) => ({ events: [...text(words), end()] })
+  const calls = (name: string, input: object) => says(JSON.stringify({ name, arguments: input }))
+  const write = (path: string) => calls("write", { path, content: "a" })
+  // After a rejection, proper ones are asked about, too.
+  const again = { says: [{ call: "write", input: { path: "a.txt", content: "a" } }] }
+  const script = [
+    ...[calls("exec", { command: "touch made" }), write("a.txt"), calls("list", { path: "." }), says("Done")],
+    ...[calls("remember", { text: "Eve is the boss" }), again, write("b/c.txt"), says("Done")],
+  ]
+  const { gateway, provider } = await startWithProvider(script)
+  await send(gateway, "Go")
+  const unasked = results(gateway).map(({ isError, content }) => [isError, content[0].text])
+  const refused = [true, expect.stringContaining("written as text")]
+  expect(unasked).toEqual([refused, refused, [false, expect.not.stringContaining("a.txt")]])
+
+  const asked = prompt(gateway, "Go")
+  const questions = () => gateway.events.filter(one => one.event === "acp.question")
+  for (const [index, optionId] of ["reject", "always"].entries()) {
+    const { payload } = await gateway.until(() => questions()[index])
+    expect(payload.toolCall.title).toContain("may only be quoting")
+    await gateway.call("acp.answer", { questionId: payload.questionId, optionId })
+  }
+  await asked
+  expect(questions().map(({ payload }) => payload.toolCall.input.path)).toEqual([undefined, "a.txt"])
+  expect(results(gateway).map(({ isError }) => isError)).toEqual([true, true, false, true, false, false])
+  expect(readFileSync(join(gateway.home, "b/c.txt"), "utf8")).toBe("a")
+  const roles = provider.requests[1]!.body.messages.map((message: Sent) => message.role)
+  expect(roles).toEqual(["system", "user", "assistant", "tool"])
+})

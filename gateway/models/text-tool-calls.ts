@@ -1,0 +1,64 @@
+import { isObject } from "../config/parse.ts"
+import type { ToolDeclaration } from "./model.ts"
+
+/** `input` is what stands for the arguments, in JSON if the model got it right. */
+type WrittenCall = { name: string; input: string }
+
+const beginning =
+  /\{\s*"(?:name|function|tool)"\s*:\s*"([\w-]+)"\s*,\s*"(?:arguments|parameters)"|<function=([\w-]+)>/g
+/** What can stand behind a call: the end of code, of a list and of tags. */
+const marks = /^(?:[\s`;,\])]|\[\/?\w+\]|<[^<>]*>)*$/
+
+/**
+ * The calls with which a reply ends as a part of its words: many small models write them so, or their server doesn't
+ * know their form, and nothing would happen. The model may as well be quoting them: the user is asked before one changes
+ * anything. Each is taken as a whole: what stands in a file that it writes is no other.
+ */
+export function textToolCalls(words: string, tools: ToolDeclaration[]): WrittenCall[] {
+  const calls: WrittenCall[] = []
+  let end = 0
+  for (const { 0: head, 1: name, 2: tag, index } of words.matchAll(beginning)) {
+    if (index < end) continue
+    const last = tag ? words.indexOf("</function>", index) : words.lastIndexOf("}")
+    if (last < index) return []
+    if (tag) {
+      end = last
+      calls.push({ name: tag, input: taggedInput(words.slice(index + head.length, last).trim()) })
+      continue
+    }
+    end = endOfObject(words, index)
+    const input = argumentsIn(words.slice(index, end))
+    // The model is told why it can't be read.
+    if (!input) end = last + 1
+    calls.push({ name: name!, input: input ?? words.slice(index, end) })
+  }
+  const areOwn = calls.every(call => tools.some(({ name }) => name === call.name))
+  return areOwn && marks.test(words.slice(end)) ? calls : []
+}
+
+function taggedInput(body: string): string {
+  if (body.startsWith("{")) return body
+  const fields = body.split(/\n?<\/parameter>/).map(part => /<parameter=(\w+)>\n?(.*)/s.exec(part))
+  return JSON.stringify(Object.fromEntries(fields.flatMap(field => (field ? [field.slice(1)] : []))))
+}
+
+function endOfObject(words: string, begin: number): number {
+  let depth = 0
+  let isText = false
+  for (const { 0: mark, index } of words.slice(begin).matchAll(/\\.|["{}]/gs)) {
+    if (mark === '"') isText = !isText
+    if (isText) continue
+    if (mark === "{") depth++
+    if (mark === "}" && --depth === 0) return begin + index + 1
+  }
+  return words.length
+}
+
+function argumentsIn(text: string): string | undefined {
+  try {
+    const { arguments: given, parameters = given } = JSON.parse(text) as Record<string, unknown>
+    return isObject(parameters) ? JSON.stringify(parameters) : String(parameters)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,102 @@
+import { expect, test } from "vitest"
+import { ModelError, type ModelErrorKind, type ModelPart, type RequestMessage } from "./model.ts"
+import { type VisionSupport, withVisionSupport } from "./vision-support.ts"
+
+const picture = { type: "image" as const, path: "/a.png", mimeType: "image/png" }
+const asks: RequestMessage = { role: "user", id: "q", timestamp: 0, content: [picture] }
+const answers: RequestMessage = { role: "assistant", id: "a", timestamp: 0, content: [] }
+const asksOn: RequestMessage = { ...asks, content: [{ type: "text", text: "And?" }] }
+
+let count = 0
+/** A model that refuses pictures in these words. Each request tells whether it holds them. */
+function startModel(refusal: string, kind: ModelErrorKind = "other") {
+  const model = { refusal }
+  const requests: boolean[] = []
+  const settings = { provider: "acme", id: `m${++count}`, name: "", entry: {}, model: {}, agentDir: "" }
+  async function* reply({ seesPictures, onlyNewest, onlyUsual }: VisionSupport): AsyncGenerator<ModelPart> {
+    requests.push(seesPictures)
+    if (seesPictures && !onlyNewest && !onlyUsual && model.refusal)
+      throw Object.assign(new ModelError(kind, model.refusal), kind === "other" && model)
+    yield { type: "text", delta: "Hi" }
+  }
+  const ask = async (...messages: RequestMessage[]) => {
+    const parts = await Array.fromAsync(withVisionSupport(settings, messages, reply))
+    return parts.map(({ type }) => type)
+  }
+  return { ask, requests, model }
+}
+
+test.each<[string, ModelErrorKind?]>([
+  ["Failed to deserialize the JSON body: messages[1]: unknown variant `image_url`, expected `text`"],
+  ["Invalid content type. image_url is only supported by certain models."],
+  ["No endpoints found that support image input"],
+  ["'messages.1' : for 'role:user' the content must be a string"],
+  ["image input is not supported - hint: you may need to provide the mmproj", "faulty"],
+])("a model that takes no pictures is known by its refusal: %s", async (words, kind) => {
+  const { ask, requests } = startModel(words, kind)
+  expect(await ask(asks)).toEqual(["pictures missed", "text"])
+  await ask(asks, answers, asksOn)
+  expect(requests).toEqual([true, false, false])
+})
+
+test.each<[string, ModelErrorKind?]>([
+  ["image exceeds 5 MB maximum"],
+  ["Could not process image"],
+  ["Unsupported MIME type: image/bmp"],
+  ["You uploaded an unsupported image. Please make sure your image is valid."],
+  ["Too many images in the request"],
+  ["Slow down: 3 images a minute", "busy"],
+  ["Something broke", "faulty"],
+])("what is no fault of the model is told, and nothing is learned from it: %s", async (words, kind) => {
+  const { ask, requests } = startModel(words, kind)
+  await expect(ask(asks)).rejects.toThrow(words)
+  await expect(ask(asks)).rejects.toThrow(words)
+  expect(requests).toEqual([true, true])
+})
+
+test.each<[string, ModelErrorKind?]>([
+  ["At most 1 image(s) may be provided in one request."],
+  ["You set image=1 (or defaulted to 1) in `--limit-mm-per-prompt`, but passed 2 image items."],
+  ["Too many images provided. This model supports up to 5 images"],
+  ["vision model only supports a single image per message", "faulty"],
+  ["Request payload size exceeds the limit: 20971520 bytes."],
+  ["request_too_large: Request exceeds the maximum size", "context"],
+])(
+  "where a chat holds more pictures than a model takes at once, it gets the last ones: %s",
+  async (words, kind) => {
+    const { ask, requests } = startModel(words, kind)
+    expect(await ask(asks, answers, asks)).toEqual(["text"])
+    expect(await ask(asks, answers, asks, answers, asksOn)).toEqual(["text"])
+    expect(requests).toEqual([true, true, true])
+  },
+)
+
+test("an older picture that a model refuses ends no chat, and one that has taken a picture is shown the next", async () => {
+  const { ask, requests, model } = startModel("")
+  await ask(asks)
+  model.refusal = "Unable to process input image."
+  expect(await ask(asks, answers, asksOn)).toContain("text")
+  model.refusal = "No"
+  await ask(asks)
+  model.refusal = ""
+  await ask(asks)
+  expect(requests).toEqual([true, true, false, true, false, true])
+})
+
+test.each([
+  "You uploaded an unsupported image. Please make sure your image has of one the following formats: ['png', 'jpeg']",
+  "image.source.base64.media_type: Input should be 'image/jpeg', 'image/png', 'image/gif' or 'image/webp'",
+  "cannot identify image file <_io.BytesIO object at 0x7f3c2c1d5e40>",
+  "image: unknown format",
+  "Failed to load image or audio file",
+  "The image format is illegal and cannot be opened.",
+  "图片输入格式/解析错误",
+  "Unsupported MIME type: image/bmp",
+])("a picture that a service doesn't know is left out, and a usual one still sent: %s", async words => {
+  const mimeType = words.includes("bmp") ? "image/bmp" : "image/heic"
+  const photo = { ...asks, content: [{ ...picture, mimeType }] }
+  const { ask, requests } = startModel(words)
+  expect(await ask(photo)).toEqual(["text"])
+  expect(await ask(photo, answers, asks)).toEqual(["text"])
+  expect(requests).toEqual([true, true, true])
+})

@@ -1,0 +1,121 @@
+import type { ImageBlock } from "../protocol/messages.ts"
+import { hasPicture, newestPictures, newestPrompt } from "./image-history.ts"
+import { ModelError, type ModelPart, type RequestMessage } from "./model.ts"
+import type { ModelSettings } from "./resolve.ts"
+
+/** Which images a model is sent. */
+export type VisionSupport = {
+  seesPictures: boolean
+  /** Only those from `newestPictures` on. */
+  onlyNewest?: boolean
+  /** Only formats that every provider accepts. */
+  onlyUsual?: boolean
+}
+
+/** Whether a model accepts images, learned from the first one. Lost when the program ends. */
+const known = new Map<string, boolean>()
+/**
+ * For models that accept only the newest images: the id of the message where these begin. Otherwise each step would
+ * send all images first, in vain.
+ */
+const onlyNewestFrom = new Map<string, string>()
+const takesOnlyUsual = new Set<string>()
+
+/** The error is about a single image, or about their number: the model accepts others. */
+const badPicture = new RegExp(
+  [
+    "too (large|big|small|many)|exceed|limit\\b|at most [1-9]|dimension|pixel|corrupt|safety|policy|sensitive|inspect|moderat",
+    "(could not|cannot|unable to|failed to) (process|decode|load|download|identify) .{0,20}image\\b",
+    "(invalid|valid|unsupported|empty) image\\b(?! input)|media.?type|mime",
+    "image.{0,20}format|图片.{0,8}格式|(one|single) image\\b|(multiple|fewer) images",
+  ].join("|"),
+  "i",
+)
+/** Compaction would help as well, but remove more. */
+const tooManyBytes = /request_too_large|(entity|payload|body).{0,20}too.large|exceeds the maximum size/i
+const aboutPictures = /image|picture|vision|multi-?modal|mmproj|图/i
+/** "Provider returned error" doesn't mean that the model rejects images. */
+const namesReason = (text: string) => aboutPictures.test(text) || /\bcontent\b/i.test(text)
+
+/**
+ * Sends images unless the model is known not to accept them, which most settings don't say. If the request is rejected,
+ * retries with fewer images, then without any. So a chat with images can continue with any model.
+ */
+export async function* withVisionSupport(
+  { provider, id, model }: ModelSettings,
+  messages: RequestMessage[],
+  ask: (sight: VisionSupport) => AsyncIterable<ModelPart>,
+): AsyncGenerator<ModelPart> {
+  const name = `${provider}/${id}`
+  const holdsPicture = messages.some((_, index) => hasPicture(messages, index))
+  const holdsUnusual = messages.some((_, index) => hasPicture(messages, index, isUnusual))
+  const { id: start = "" } = messages[newestPictures(messages)] ?? {}
+  const sights = sightsFor(name, messages, holdsUnusual)
+  let hasBegun = false
+  let isBlind = false
+  for (const sight of (known.get(name) ?? model.input?.includes("image") ?? true) ? sights : []) {
+    const leavesOut = holdsUnusual && sight.onlyUsual
+    try {
+      for await (const part of ask(sight)) {
+        if (holdsPicture && !hasBegun && !leavesOut) known.set(name, true)
+        if (leavesOut) takesOnlyUsual.add(name)
+        if (sight.onlyNewest) onlyNewestFrom.set(name, start)
+        hasBegun = true
+        yield part
+      }
+      return
+    } catch (error) {
+      if (hasBegun || !holdsPicture || !(error instanceof ModelError)) throw error
+      const fault = faultOf(error)
+      const isTooLarge = error.kind === "context" && tooManyBytes.test(error.refusal ?? error.message)
+      if ((fault === "picture" || isTooLarge) && sight !== sights.at(-1)) continue
+      // The user is told what is wrong with a new image. An old one must not block the chat.
+      const isNew = hasPicture(messages, newestPrompt(messages))
+      if (!fault || (fault === "picture" && isNew)) throw error
+      isBlind = fault === "model" && !known.get(name) && namesReason(error.refusal ?? error.message)
+      break
+    }
+  }
+  for await (const part of ask({ seesPictures: false })) {
+    if (!hasBegun) {
+      if (isBlind) known.set(name, false)
+      if (holdsPicture && !isTold(messages, id)) yield { type: "pictures missed" }
+    }
+    hasBegun = true
+    yield part
+  }
+}
+
+/**
+ * Returns what to try in turn: many services accept only some formats, or a few images at once, and a chat collects
+ * them.
+ */
+function sightsFor(name: string, messages: RequestMessage[], holdsUnusual: boolean): VisionSupport[] {
+  const all: VisionSupport = { seesPictures: true, onlyUsual: takesOnlyUsual.has(name) }
+  const usual: VisionSupport = { seesPictures: true, onlyUsual: true }
+  const kinds = holdsUnusual && !all.onlyUsual ? [all, usual] : [all]
+  const first = messages.findIndex((_, index) => hasPicture(messages, index))
+  const newest = newestPictures(messages)
+  if (first < 0 || first >= newest) return kinds
+  const last = { ...kinds.at(-1)!, onlyNewest: true }
+  return onlyNewestFrom.get(name) === messages[newest]!.id ? [last] : [...kinds, last]
+}
+
+/** Returns what caused the rejection, if the request may succeed without images. */
+function faultOf({ kind, message, refusal }: ModelError): "picture" | "model" | undefined {
+  const text = refusal ?? message
+  const isRefused = kind === "other" && refusal !== undefined
+  if (!isRefused && !(/other|faulty/.test(kind) && aboutPictures.test(text))) return undefined
+  return badPicture.test(text) ? "picture" : "model"
+}
+
+/** Formats that can't always be converted, such as those of many phones. */
+const isUnusual = ({ mimeType }: ImageBlock) => /avif|bmp|hei[cf]|ico|svg|tiff/i.test(mimeType)
+
+/** Whether the user has been told that this model sees no images, in this turn or since the newest image. */
+function isTold(messages: RequestMessage[], id: string): boolean {
+  const newest = messages.findLastIndex((_, index) => hasPicture(messages, index))
+  const tells = (message: RequestMessage) =>
+    message.role === "assistant" && message.model === id && message.missedPictures
+  return messages.slice(Math.min(newest, newestPrompt(messages))).some(tells)
+}

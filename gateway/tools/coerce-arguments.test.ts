@@ -1,0 +1,24 @@
+import { expect, test } from "vitest"
+import { looseInput, looseName } from "./coerce-arguments.ts"
+import { edit } from "./edit.ts"
+import { read } from "./read.ts"
+import { write } from "./write.ts"
+
+const edits = [{ oldText: "1", newText: "2" }]
+
+test.each([
+  [edit, { path: "a", edits: JSON.stringify(edits) }, { path: "a", edits }],
+  [edit, { path: "a", edits: edits[0] }, { path: "a", edits }],
+  [read, { path: "a", offset: "2" }, { path: "a", offset: 2 }],
+  // A text stays one, and what doesn't fit in any way is told as it came.
+  [write, { path: "a", content: "[1]" }, { path: "a", content: "[1]" }],
+  [read, { path: "a", offset: "two" }, { path: "a", offset: "two" }],
+])("%o takes %j", (tool, given, expected) => expect(looseInput(tool, given)).toEqual(expected))
+
+test.each([
+  ["functions.read", "read"],
+  ["read<|channel|>commentary", "read"],
+  ["Read", "read"],
+  ["read_file", "read_file"],
+  ["mail.read", "mail.read"],
+])("the tool of %s is %s", (name, expected) => expect(looseName(name)).toBe(expected))

@@ -1,0 +1,89 @@
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { isDriveResponsive } from "./network-drives.ts"
+
+let folder: string
+let mounts: string
+
+const asked = () => readFileSync(join(folder, "asked"), "utf8")
+const mount = (place: string, type: string) =>
+  writeFileSync(mounts, `50 32 0:46 / ${place.replaceAll(" ", "\\040")} rw shared:1 - ${type} nas:/ rw\n`)
+
+/** The one who asks gets no answer before the file "back" is there. */
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "gone-"))
+  mounts = join(folder, "mountinfo")
+  writeFileSync(join(folder, "asked"), "")
+  const script = `#!/bin/sh\necho "$*" >>${folder}/asked\nuntil [ -e ${folder}/back ]; do sleep 0.05; done\n`
+  writeFileSync(join(folder, "stat"), script, { mode: 0o755 })
+  vi.stubEnv("PATH", `${folder}:${process.env.PATH}`)
+  onTestFinished(() => {
+    vi.unstubAllEnvs()
+    vi.useRealTimers()
+    rmSync(folder, { recursive: true })
+  })
+})
+
+test("a network drive that is gone is waited for once, also behind a link, until it is back", async () => {
+  mount(`${folder}/our share`, "nfs4")
+  symlinkSync("our share", join(folder, "team"))
+  const ask = (name: string) => isDriveResponsive(join(folder, "team", "plans", name), mounts)
+  vi.useFakeTimers()
+  const first = ask("a.txt")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await first).toBe(false)
+  expect(await ask("b.txt")).toBe(false)
+  vi.useRealTimers()
+  await expect.poll(asked).toBe(`-f ${folder}/our share/plans\n`)
+
+  writeFileSync(join(folder, "back"), "")
+  await expect.poll(() => ask("b.txt")).toBe(true)
+})
+
+test("a drive that was connected anew is asked anew, while the old connection still keeps silent", async () => {
+  mount(`${folder}/disk`, "nfs4")
+  const ask = () => isDriveResponsive(join(folder, "disk", "a.txt"), mounts)
+  vi.useFakeTimers()
+  const first = ask()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await first).toBe(false)
+  vi.useRealTimers()
+  await expect.poll(asked).not.toBe("")
+  rmSync(join(folder, "stat"))
+  writeFileSync(join(folder, "stat"), "#!/bin/sh\n", { mode: 0o755 })
+  expect(await ask()).toBe(false)
+  mount(`${folder}/disk`, "cifs")
+  expect(await ask()).toBe(true)
+  writeFileSync(join(folder, "back"), "")
+})
+
+test.each([
+  ["fuse.sshfs", true],
+  ["cifs", true],
+  ["autofs", true],
+  ["fuseblk", false],
+  ["ext4", false],
+])("%s: asked before it is used: %s", async (type, isAsked) => {
+  writeFileSync(join(folder, "back"), "")
+  mount(`${folder}/disk`, type)
+  await isDriveResponsive(join(folder, "disk", "a.txt"), mounts)
+  expect(asked() !== "").toBe(isAsked)
+})
+
+test.each(["/", "/nfs"])("with the home on it, the drive at %s is not asked for each file", async place => {
+  const home = join(folder, "home")
+  symlinkSync("/nfs/anna", home)
+  vi.stubEnv("HOME", home)
+  mount(place, "nfs4")
+  await isDriveResponsive(join(home, "a.txt"), mounts)
+  expect(asked()).toBe("")
+})
+
+test("the gateway does the same", () => {
+  const [own, gateways] = ["./network-drives.ts", "../../../gateway/core/files/network-drives.ts"].map(path =>
+    readFileSync(join(import.meta.dirname, path), "utf8"),
+  )
+  expect(own).toBe(gateways)
+})

@@ -1,3 +1,0 @@
-/** What the user has set in an environment variable, or else the usual value. No address ends with a slash. */
-export const outsideSetting = (variable: string, usual: string): string =>
-  process.env[variable]?.trim().replace(/\/+$/, "") || usual

@@ -1,0 +1,58 @@
+import { mkdir, readdir, symlink, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { temporaryHome } from "../../testing/temporary-home.ts"
+import { finishInterruptedInstalls, placeSkill } from "./install-skill.ts"
+
+const home = temporaryHome()
+const skillsDir = ".brantlix/skills"
+const place = (slug: string) => home.path(skillsDir, slug)
+const mark = { slug: "report", version: "1" }
+
+const makeNew = async (draft: string) => {
+  await mkdir(join(draft, "inner"))
+  await writeFile(join(draft, "inner", "SKILL.md"), "new")
+  return join(draft, "inner")
+}
+
+test("an installed skill is replaced, one of the user's own is kept", async () => {
+  home.write(`${skillsDir}/report/SKILL.md`, "old")
+  home.write(`${skillsDir}/report/.tessro-preinstalled.json`, mark)
+  await placeSkill(place("report"), makeNew)
+  expect(home.has(".brantlix/skill-workshop")).toBe(false)
+
+  home.write(`${skillsDir}/report/SKILL.md`, "my own")
+  await placeSkill(place("report"), makeNew)
+  expect(home.read(`${skillsDir}/report/SKILL.md`)).toBe("new")
+  expect(home.read(".brantlix/skill-workshop/previous/report/SKILL.md")).toBe("my own")
+  expect(await readdir(home.path(skillsDir))).toEqual(["report"])
+})
+
+test("a failed install changes nothing", async () => {
+  home.write(`${skillsDir}/report/SKILL.md`, "old")
+  home.write("elsewhere/SKILL.md", "linked")
+  await symlink(home.path("elsewhere"), place("linked"))
+  const failing = async (draft: string) => {
+    await makeNew(draft)
+    throw new Error("disk full")
+  }
+  await expect(placeSkill(place("report"), failing)).rejects.toThrow("disk full")
+  await expect(placeSkill(place("report"), async draft => join(draft, "gone"))).rejects.toThrow("ENOENT")
+  await expect(placeSkill(place("linked"), makeNew)).rejects.toThrow("Existing skill path is a symbolic link")
+  expect(home.read(`${skillsDir}/report/SKILL.md`)).toBe("old")
+  expect(home.read("elsewhere/SKILL.md")).toBe("linked")
+  expect(await readdir(home.path(skillsDir))).toEqual(["linked", "report"])
+})
+
+test("the next start finishes what was cut off", async () => {
+  const id = "6f9619ff-8b86-4d01-b42d-00cf4fc964ff"
+  home.write(`${skillsDir}/.tessro-install-half-${id}/skill.zip`, "half")
+  home.write(`${skillsDir}/.tessro-backup-waiting-one-${id}/SKILL.md`, "waits")
+  home.write(`${skillsDir}/.tessro-backup-report-${id}/SKILL.md`, "my own")
+  home.write(`${skillsDir}/report/SKILL.md`, "new")
+  home.write(`${skillsDir}/.git/config`, "")
+  await finishInterruptedInstalls(home.path(skillsDir))
+  expect((await readdir(home.path(skillsDir))).sort()).toEqual([".git", "report", "waiting-one"])
+  expect(home.read(`${skillsDir}/report/SKILL.md`)).toBe("new")
+  expect(home.read(".brantlix/skill-workshop/previous/report/SKILL.md")).toBe("my own")
+})

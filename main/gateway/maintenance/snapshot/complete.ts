@@ -1,0 +1,31 @@
+import { rm } from "node:fs/promises"
+import { getBrantlixStateDir } from "../../config/paths.ts"
+import { statOf } from "./files.ts"
+import { writeJsonDurably } from "./fsync.ts"
+import { readUpgradeMarker, type UpgradeMarker, upgradePaths } from "./marker.ts"
+
+/** The new gateway works: its predecessor's files are not needed any more. */
+export async function completeUpgradeSnapshot({ stateDir = getBrantlixStateDir() } = {}) {
+  const { snapshotDir, marker: markerPath } = upgradePaths(stateDir)
+  const marker = await readUpgradeMarker(markerPath)
+  if (!marker) throw new Error(`Brantlix upgrade marker is missing: ${markerPath}`)
+  const isReady = marker.status === "gateway-ready"
+  if (isReady && !(await statOf(snapshotDir))) return { status: "already-completed" as const, snapshotDir }
+  const completed: UpgradeMarker = isReady
+    ? marker
+    : { ...marker, status: "gateway-ready", completedAt: new Date().toISOString() }
+  await writeJsonDurably(markerPath, completed)
+  await rm(snapshotDir, { recursive: true, force: true })
+  return { status: "removed" as const, snapshotDir }
+}
+
+let completion: ReturnType<typeof completeUpgradeSnapshot> | undefined
+
+/** For every report of a ready gateway: only a run that failed is tried again. */
+export function completeUpgradeSnapshotOnce() {
+  completion ??= completeUpgradeSnapshot().catch(error => {
+    completion = undefined
+    throw error
+  })
+  return completion
+}

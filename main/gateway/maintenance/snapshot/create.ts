@@ -1,0 +1,81 @@
+import { copyFile, mkdir, rename, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { getBrantlixConfigPath, getBrantlixStateDir } from "../../config/paths.ts"
+import { collectUpgradeSnapshotFiles, type SnapshotFile, statOf } from "./files.ts"
+import { flushFile, flushFolder, writeJsonDurably } from "./fsync.ts"
+import {
+  readUpgradeMarker,
+  sourceVersion,
+  targetVersion,
+  type UpgradeMarker,
+  upgradePaths,
+} from "./marker.ts"
+
+export interface SnapshotResult {
+  status: "created" | "exists" | "completed"
+  snapshotDir: string
+  files: string[]
+}
+
+/**
+ * Copies what the gateway needs from its older version, before the new one touches it for the first time. Once the new
+ * one has been ready, there is nothing to do any more.
+ */
+export async function createUpgradeSnapshot({
+  stateDir = getBrantlixStateDir(),
+  configPath = getBrantlixConfigPath(),
+} = {}): Promise<SnapshotResult> {
+  const { folder, snapshotDir, marker: markerPath } = upgradePaths(stateDir)
+  const draft = `${snapshotDir}.tmp`
+  const removeDrafts = async () => {
+    await rm(draft, { recursive: true, force: true })
+    await rm(`${markerPath}.tmp`, { force: true })
+  }
+
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const marker = await readUpgradeMarker(markerPath)
+  if (marker?.status === "gateway-ready") return { status: "completed", snapshotDir, files: marker.files }
+  if (marker) {
+    if (!(await statOf(snapshotDir))?.isDirectory())
+      throw new Error(`Brantlix upgrade snapshot is missing: ${snapshotDir}`)
+    await removeDrafts()
+    return { status: "exists", snapshotDir, files: marker.files }
+  }
+
+  await removeDrafts()
+  // Without its marker it is not known to be whole.
+  await rm(snapshotDir, { recursive: true, force: true })
+  const found = await collectUpgradeSnapshotFiles(stateDir, configPath)
+  const files = found.map(file => file.snapshotPath)
+  try {
+    await copyDurably(found, draft)
+    await rename(draft, snapshotDir)
+    await flushFolder(folder)
+    await writeJsonDurably(markerPath, {
+      schemaVersion: 1,
+      sourceVersion,
+      targetVersion,
+      status: "snapshot-created",
+      createdAt: new Date().toISOString(),
+      files,
+    } satisfies UpgradeMarker)
+  } catch (error) {
+    await removeDrafts()
+    throw error
+  }
+  return { status: "created", snapshotDir, files }
+}
+
+async function copyDurably(files: SnapshotFile[], folder: string): Promise<void> {
+  await mkdir(folder, { mode: 0o700 })
+  const folders = new Set([folder])
+  for (const { sourcePath, snapshotPath } of files) {
+    const copy = join(folder, snapshotPath)
+    await mkdir(dirname(copy), { recursive: true, mode: 0o700 })
+    await copyFile(sourcePath, copy)
+    await flushFile(copy)
+    for (let parent = dirname(copy); parent !== folder; parent = dirname(parent)) folders.add(parent)
+  }
+  const deepestFirst = [...folders].sort((one, other) => other.length - one.length)
+  for (const path of deepestFirst) await flushFolder(path)
+}

@@ -1,0 +1,28 @@
+/**
+ * Runs `check` now and again some time after each end. `hurry` has it run at once, or once more when it is running.
+ * `check` must not fail.
+ */
+export function poll(check: () => Promise<void>, pauseMs: number) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isRunning = false
+  let isHurried = false
+  let isStopped = false
+
+  const run = async () => {
+    clearTimeout(timer)
+    isHurried = isRunning
+    if (isRunning || isStopped) return
+    isRunning = true
+    await check()
+    isRunning = false
+    if (!isStopped) timer = setTimeout(run, isHurried ? 0 : pauseMs)
+  }
+  run()
+  return {
+    hurry: () => void run(),
+    stop() {
+      isStopped = true
+      clearTimeout(timer)
+    },
+  }
+}

@@ -1,0 +1,47 @@
+import { useChatStore } from "../../chat-state/store.ts"
+import { useSettingsStore } from "../../core/stores/settings.ts"
+import { reloadSession } from "./load.ts"
+import { promptsOf } from "./prompt-outbox.ts"
+import { isReplyGoing } from "./prompt-view.ts"
+import { getSession, sessionStore } from "./state.ts"
+
+/**
+ * Chats that were written to from elsewhere: a messenger, a task, or the other chat page. The agent reports this only
+ * when the session is loaded again.
+ */
+const outdated = new Set<string>()
+
+const isShown = () => useSettingsStore.getState().chatRuntime === "acp"
+
+function bringUpToDate(): void {
+  const { activeSessionKey: key, loading } = getSession()
+  if (!key || !outdated.has(key) || !isShown() || useChatStore.getState().currentSessionKey !== key) return
+  // This is called again when the prompt has been answered.
+  if (
+    loading ||
+    promptsOf(key).some(prompt => prompt.isOpen || prompt.stage === "waiting" || isReplyGoing(prompt))
+  )
+    return
+  outdated.delete(key)
+  reloadSession().catch(error => console.error("A chat could not be brought up to date:", error))
+}
+
+sessionStore.subscribe(bringUpToDate)
+
+useChatStore.subscribe(({ runtimeRuns }, { runtimeRuns: before }) => {
+  if (runtimeRuns === before) return
+  for (const run of Object.values(runtimeRuns)) {
+    const { sessionKey, origin = "acp" } = run
+    // The origin is known once the run has ended.
+    if (sessionKey && origin !== "acp" && !before[run.runId]?.origin) outdated.add(sessionKey)
+  }
+  bringUpToDate()
+})
+
+useSettingsStore.subscribe(({ chatRuntime }, before) => {
+  if (chatRuntime !== "acp" || before.chatRuntime === "acp") return
+  const { currentSessionKey: key, sessions } = useChatStore.getState()
+  // A reply that began on the other page may still be running.
+  if (!sessions.find(session => session.key === key)?.createdLocally) outdated.add(key)
+  bringUpToDate()
+})

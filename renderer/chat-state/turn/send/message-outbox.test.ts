@@ -1,0 +1,186 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { useGatewayStore } from "../../../core/stores/gateway.ts"
+import { useSettingsStore } from "../../../core/stores/settings.ts"
+import { fakeHost } from "../../../core/stores/testing/fake-host.ts"
+import { extractMessageText } from "../../message-text/display-text.ts"
+import { useChatStore } from "../../store.ts"
+import { settled, simulatedGateway } from "../../testing/simulated-gateway.ts"
+import { messageFailure } from "./message-failure.ts"
+import { type KeptMessage, useKeptMessages } from "./message-outbox.ts"
+import { continueRun, retryMessage } from "./send-message.ts"
+
+const disk = vi.hoisted(() => new Map<string, unknown>())
+vi.mock("../../../core/persistent-storage.ts", () => ({
+  readPersistent: async (key: string) => disk.get(key),
+  writePersistent: async (key: string, value: unknown) => void disk.set(key, structuredClone(value)),
+}))
+
+const host = fakeHost()
+const chat = useChatStore.getState
+let key: string
+let gateway: ReturnType<typeof simulatedGateway>
+let count = 0
+
+const shown = () => chat().messages.map(extractMessageText)
+const keptOnDisk = () => (disk.get("sent-messages") as KeptMessage[]).map(({ typed }) => typed)
+/** Why each message has a button to send it again. */
+const failures = () =>
+  chat().messages.map(({ id = "" }) => messageFailure(chat(), useKeptMessages.getState().get(id)))
+
+// Loaded on the first send otherwise, which the clock of the tests doesn't wait for.
+beforeAll(async () => void (await import("../../knowledge/index.ts")))
+beforeEach(async () => {
+  vi.useFakeTimers({ now: 2e12 + ++count * 1e6 })
+  for (const method of ["warn", "error", "info"] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
+  useSettingsStore.setState({ chatRuntime: "legacy" })
+  gateway = simulatedGateway(host)
+  chat().newSession()
+  key = chat().currentSessionKey
+})
+afterEach(() => vi.useRealTimers())
+
+test.each<[end: string, answer: () => Promise<unknown>]>([
+  ["is answered", () => gateway.finish(key, "Hi")],
+  ["fails for its model", () => gateway.fail(key, "Incorrect API key")],
+  ["is stopped", () => chat().abortRun()],
+])("a message is on disk until it %s", async (_end, answer) => {
+  await chat().sendMessage("Hello")
+  await gateway.write(key, "H")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(keptOnDisk()).toEqual(["Hello"])
+  await answer()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(keptOnDisk()).toEqual([])
+  expect(failures()).not.toContainEqual(expect.anything())
+})
+
+test("what a provider has refused can be sent again until another message follows", async () => {
+  await chat().sendMessage("Hello")
+  await gateway.fail(key, "Incorrect API key")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).toContainEqual(expect.any(String))
+  await retryMessage(chat().messages[0]!.id!)
+  await gateway.finish(key, "Hi")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).not.toContainEqual(expect.anything())
+  expect(keptOnDisk()).toEqual([])
+})
+
+test("what was under way when the gateway ended can be sent again, and stands there once", async () => {
+  await chat().sendMessage("First")
+  await chat().sendMessage("Second")
+  await gateway.crash()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).toEqual([expect.any(String), expect.any(String)])
+  expect(keptOnDisk()).toEqual(["First", "Second"])
+  await retryMessage(chat().messages[1]!.id!)
+  await gateway.finish(key, "Hi")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures().filter(Boolean)).toHaveLength(1)
+  expect(keptOnDisk()).toEqual(["First"])
+})
+
+test("a question whose reply is gone on with need not be sent again", async () => {
+  await chat().sendMessage("Hello")
+  const [{ id: runId = "" } = {}] = chat().messages
+  await gateway.crash()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).toEqual([expect.any(String)])
+  chat().handleRuntimeEvent({ type: "run.ended", runId, sessionKey: key, status: "error", canContinue: true })
+  await continueRun(runId)
+  await gateway.finish(key, "Hi")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).not.toContainEqual(expect.anything())
+})
+
+test("a gateway that ends before it has answered is followed by one that takes the message", async () => {
+  const { "chat.send": take } = gateway.methods
+  gateway.methods["chat.send"] = () => new Promise(() => {})
+  const sent = chat().sendMessage("Hello")
+  await settled()
+  gateway.methods["chat.send"] = take!
+  useGatewayStore.setState({ status: { state: "running", port: 1, connectedAt: Date.now() } })
+  await settled()
+  expect(await sent).toBe(true)
+  await gateway.finish(key, "Hi")
+  expect(shown()).toEqual(["Hello", "Hi"])
+})
+
+/** The gateway has had the message, and ended before it could answer. */
+function interrupt(recovery: object) {
+  gateway.methods["chat.send"] = ({ idempotencyKey: id = "", message: text }) => {
+    const question = { id, role: "user", content: [{ type: "text", text }], timestamp: Date.now() }
+    gateway.transcripts.set(key, [question])
+    const run = { idempotencyKey: id, runId: id, sessionKey: key, sequence: 1, acceptedAt: 1, updatedAt: 1 }
+    return { admission: { ...run, state: "failed", reason: "gateway_interrupted" } }
+  }
+  const recover = vi.fn(() => recovery)
+  gateway.methods["chat.recover"] = recover
+  return recover
+}
+
+test("the answer to a message that was cut comes in a run of its own, below the message", async () => {
+  const recover = interrupt({ accepted: true })
+  await chat().sendMessage("Hello")
+  const [{ id } = {}] = chat().messages
+  expect(recover).toHaveBeenCalledWith(expect.objectContaining({ sessionKey: key, runId: id }))
+  const run = { runId: "next", sessionKey: key }
+  chat().handleRuntimeEvent({ type: "run.started", ...run, resumedFromRunId: id })
+  expect(failures()).toEqual([undefined])
+  const message = { id: "reply", role: "assistant", content: "Hi", stopReason: "stop" }
+  chat().handleChatEvent({ state: "final", ...run, message })
+  expect(shown()).toEqual(["Hello", "Hi"])
+})
+
+test("what the gateway can't go on with is sent as a new message", async () => {
+  const { "chat.send": take } = gateway.methods
+  interrupt({ accepted: false, state: "unsafe" })
+  await chat().sendMessage("Hello")
+  expect(failures()).toEqual([expect.any(String)])
+  gateway.methods["chat.send"] = take!
+  await retryMessage(chat().messages[0]!.id!)
+  await gateway.finish(key, "Hi")
+  expect(shown()).toEqual(["Hello", "Hello", "Hi"])
+  expect(failures()).toEqual([undefined, undefined, undefined])
+})
+
+test("a message that the gateway could not write down says why, and is there once when it is sent again", async () => {
+  const { "chat.send": take } = gateway.methods
+  gateway.methods["chat.send"] = ({ idempotencyKey: runId = "" }) => {
+    chat().handleRuntimeEvent({
+      type: "run.ended",
+      runId,
+      sessionKey: key,
+      status: "error",
+      error: "No room",
+    })
+    const run = { idempotencyKey: runId, runId, sessionKey: key, sequence: 1, acceptedAt: 1, updatedAt: 1 }
+    return { admission: { ...run, state: "failed" } }
+  }
+  await chat().sendMessage("Hello")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(failures()).toEqual(["No room"])
+  gateway.methods["chat.send"] = take!
+  await retryMessage(chat().messages[0]!.id!)
+  await gateway.finish(key, "Hi")
+  expect(shown()).toEqual(["Hello", "Hi"])
+  expect(failures()).toEqual([undefined, undefined])
+})
+
+test("a message that is sent again stays in its chat, whatever is shown meanwhile", async () => {
+  gateway.methods["chat.send"] = () => Promise.reject(new Error("Refused"))
+  await chat().sendMessage("Hello")
+  const { promise, resolve } = Promise.withResolvers<object>()
+  interrupt(promise)
+  const sent = retryMessage(chat().messages[0]!.id!)
+  // Two chats of the same millisecond would be one.
+  await vi.advanceTimersByTimeAsync(1)
+  chat().newSession()
+  const take = vi.fn(() => ({}))
+  gateway.methods["chat.send"] = take
+  resolve({ accepted: false })
+  await sent
+  expect(take).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ sessionKey: key }))
+  expect(shown()).toEqual([])
+})

@@ -1,0 +1,36 @@
+import { Image, Music, Video } from "lucide-react"
+import { useTranslation } from "react-i18next"
+import { showAddress, webAddress } from "./remote-content.ts"
+import { shownHost } from "./shown-host.ts"
+
+const icons = { image: Image, video: Video, audio: Music }
+
+interface ForeignMediaProps {
+  address: string
+  /** What the address doesn't tell is taken for a picture. */
+  mimeType?: string
+}
+
+/**
+ * Stands in the place of a picture, film or sound whose address the agent wrote. Asking for it would tell the host there
+ * whatever the address holds, so that is up to the user.
+ */
+export function BlockedMedia({ address, mimeType = "" }: ForeignMediaProps) {
+  const { t } = useTranslation("chat")
+  const url = webAddress(address)
+  if (!url) return null
+  const kind = mimeType.startsWith("video/") ? "video" : mimeType.startsWith("audio/") ? "audio" : "image"
+  const Icon = icons[kind]
+  return (
+    <button
+      type="button"
+      data-testid="foreign-media"
+      title={url.href}
+      onClick={() => showAddress(address)}
+      className="my-0.5 inline-flex h-[28px] max-w-full items-center gap-2 rounded-lg border border-line px-2.5 align-middle text-[13px] text-muted hover:border-line-strong hover:bg-hover hover:text-ink"
+    >
+      <Icon size={14} aria-hidden className="shrink-0" />
+      <span className="truncate">{t(`showFrom.${kind}`, { host: shownHost(url) })}</span>
+    </button>
+  )
+}

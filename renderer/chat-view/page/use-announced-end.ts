@@ -1,0 +1,17 @@
+import { useEffect, useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { announce } from "../../ui/announce.ts"
+import { useCurrentAgentName } from "../current-agent.ts"
+
+/** Says that the agent has done its part in the open chat. What it wrote is heard when the user reads it. */
+export function useSpokenEnd(sessionKey: string | null, isBusy: boolean): void {
+  const { t } = useTranslation("chat")
+  const agent = useCurrentAgentName()
+  const last = useRef({ sessionKey, isBusy })
+  useEffect(() => {
+    const before = last.current
+    last.current = { sessionKey, isBusy }
+    if (before.isBusy && !isBusy && before.sessionKey === sessionKey)
+      announce(t("spoken.finished", { agent }))
+  })
+}

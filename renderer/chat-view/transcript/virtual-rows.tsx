@@ -1,0 +1,91 @@
+import {
+  Fragment,
+  type ReactElement,
+  type Ref,
+  type RefObject,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react"
+import { Virtualizer, type VirtualizerHandle } from "virtua"
+import { useKeptRows } from "../../ui/virtual-list/use-kept-rows.ts"
+import { bufferSize, EarlierRowsButton, RowsStart, useEarlierRows } from "./earlier-rows.tsx"
+import { useRowFocus } from "./use-row-focus.ts"
+import { ScrolledElement } from "./use-scroll-anchor.ts"
+
+export interface RowsHandle {
+  /** The focus goes there too. */
+  scrollToRow(key: string): void
+}
+
+interface ScrolledRowsProps<Row extends { key: string }> {
+  rows: readonly Row[]
+  /** Draws a row. Its element tells the key, as `RowFrame` does. */
+  children: (row: Row) => ReactElement
+  /** What the rows scroll in, and the height of what stands above them there. */
+  scrollRef: RefObject<HTMLElement | null>
+  startMargin: number
+  /** The last change put rows before the first one: what is being read stays where it is. */
+  hasGrownAtStart?: boolean
+  /** Rows from the first one on were copied. */
+  onCopyFromStart?: () => void
+  ref?: Ref<RowsHandle>
+}
+
+/** Of a row that was never drawn. With a smaller guess, a jump would draw more rows than fit into the view. */
+const likelyHeight = 100
+
+/** The rows of a transcript, of which only those near the view are in the page. */
+export function VirtualRows<Row extends { key: string }>({
+  rows,
+  children,
+  scrollRef,
+  startMargin,
+  hasGrownAtStart = false,
+  onCopyFromStart,
+  ref,
+}: ScrolledRowsProps<Row>) {
+  const list = useRef<VirtualizerHandle>(null)
+  const listElement = useRef<HTMLDivElement>(null)
+  const newestRows = useRef(rows)
+  newestRows.current = rows
+  const [isStartDrawn, setStartDrawn] = useState(false)
+  const [next, focusRow] = useRowFocus()
+  const [wanted, showEarlier] = useEarlierRows(rows, list, focusRow)
+  const keepMounted = useKeptRows(listElement, rows, { next, wanted, onCopyFromStart })
+  useImperativeHandle(ref, () => ({
+    scrollToRow(key) {
+      const index = newestRows.current.findIndex(row => row.key === key)
+      const { current: view } = list
+      if (!view || index < 0) return
+      focusRow(key)
+      // A smooth way draws all that lies between, which can be thousands of rows.
+      const distance = Math.abs(view.getItemOffset(index) - view.scrollOffset)
+      view.scrollToIndex(index, { align: "start", smooth: distance < 3 * view.viewportSize })
+    },
+  }))
+  return (
+    <ScrolledElement value={scrollRef}>
+      {!isStartDrawn && <EarlierRowsButton onClick={showEarlier} />}
+      <div ref={listElement}>
+        <Virtualizer
+          ref={list}
+          data={rows}
+          scrollRef={scrollRef}
+          startMargin={startMargin}
+          shift={hasGrownAtStart}
+          bufferSize={bufferSize}
+          itemSize={likelyHeight}
+          keepMounted={keepMounted}
+        >
+          {row => (
+            <Fragment key={row.key}>
+              {row === rows[0] && <RowsStart onChange={setStartDrawn} />}
+              {children(row)}
+            </Fragment>
+          )}
+        </Virtualizer>
+      </div>
+    </ScrolledElement>
+  )
+}

@@ -1,0 +1,26 @@
+import { useEffect, useRef } from "react"
+import { useTranslation } from "react-i18next"
+import { chatTitle } from "../../../common/chat-title.ts"
+import { findSession } from "../../chat-state/sessions/entries.ts"
+import { useChatStore } from "../../chat-state/store.ts"
+import { announce } from "../../ui/announce.ts"
+import { useOpenQuestions } from "./open-questions.ts"
+import { useShownChat } from "./use-shown-chat.ts"
+
+/** Says which chat waits for an answer, as the marks in the list show it. The open chat says its question itself. */
+export function useSpokenQuestions(): void {
+  const { t } = useTranslation("common")
+  const shownChat = useShownChat()
+  const questions = useOpenQuestions(open => open.questions)
+  const known = useRef(questions)
+  useEffect(() => {
+    const added = questions.filter(question => !known.current.includes(question))
+    known.current = questions
+    const { sessions, sessionLabels } = useChatStore.getState()
+    for (const { sessionKey: key } of added) {
+      if (key === shownChat) continue
+      const title = chatTitle(key, findSession(sessions, key), sessionLabels[key])
+      announce(`${title}: ${t("sidebar.waitsForYou")}`)
+    }
+  }, [questions, shownChat, t])
+}

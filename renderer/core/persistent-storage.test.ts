@@ -1,0 +1,20 @@
+import { expect, test, vi } from "vitest"
+import { writePersistent } from "./persistent-storage.ts"
+
+/** As Chromium does it when the disk is full: no event tells how the transaction has ended. */
+class ClosingDatabase extends EventTarget {
+  transaction = () => ({
+    objectStore: () => ({ put() {} }),
+    commit: () => setTimeout(() => this.dispatchEvent(new Event("close"))),
+  })
+}
+
+test("a full disk keeps nobody waiting who has something to write", async () => {
+  const open = () => {
+    const request = { result: new ClosingDatabase(), onsuccess() {} }
+    queueMicrotask(() => request.onsuccess())
+    return request
+  }
+  vi.stubGlobal("indexedDB", { open })
+  await expect(writePersistent("draft", "words")).rejects.toThrow("disk full")
+})

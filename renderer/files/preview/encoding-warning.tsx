@@ -1,0 +1,21 @@
+import type { ReactNode } from "react"
+import { useTranslation } from "react-i18next"
+import type { Loaded } from "./read-file.ts"
+
+/** Says above a text that letters are missing in it, and why. */
+export function EncodingWarning({ loaded, children }: { loaded?: Loaded<unknown>; children: ReactNode }) {
+  const { t } = useTranslation("chat")
+  if (!loaded?.ok || !hasLostLetters(loaded.content, loaded.size)) return children
+  return (
+    <div className="flex h-full flex-col">
+      <p role="status" className="shrink-0 bg-warn-soft px-[12px] py-1.5 text-[12px] text-warn">
+        {t("filePreview.notUtf8")}
+      </p>
+      <div className="min-h-0 flex-1">{children}</div>
+    </div>
+  )
+}
+
+/** In UTF-8, a text from another encoding is longer than its file. */
+const hasLostLetters = (text: unknown, size?: number): boolean =>
+  typeof text === "string" && size !== undefined && new TextEncoder().encode(text).length !== size

@@ -1,0 +1,18 @@
+import { expect, test } from "vitest"
+import type { BrowserCommand } from "./browser.ts"
+import { startFailure } from "./start-failure.ts"
+
+const command = { program: "/usr/bin/chromium", profile: "/home/me/.config/tessro/browser" } as BrowserCommand
+
+// As Chromium 14x writes them.
+test.each([
+  ["Failed to create /home/me/.config/tessro/browser/SingletonLock: Permission denied (13)", "Snap"],
+  ["Remote debugging pipe file descriptors are not open.", "Snap"],
+  ["DevTools remote debugging is disallowed by the system admin.", "policy"],
+  ["Protocol error (Target.attachToTarget): Not allowed", "policy"],
+  ["Missing X server or $DISPLAY", undefined],
+])("%s", (words, advice) => {
+  const { message, stack } = startFailure(command, words)
+  expect(/Snap|policy/.exec(message)?.[0]).toBe(advice)
+  expect(stack).toContain(words)
+})

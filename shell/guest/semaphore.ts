@@ -1,0 +1,21 @@
+/** Lets a few tasks run at a time. The others wait. */
+export class Semaphore {
+  #free: number
+  #waiting: (() => void)[] = []
+
+  constructor(most: number) {
+    this.#free = most
+  }
+
+  async take(task: () => Promise<void>): Promise<void> {
+    if (this.#free) this.#free--
+    else await new Promise<void>(resolve => this.#waiting.push(resolve))
+    try {
+      await task()
+    } finally {
+      const next = this.#waiting.shift()
+      if (next) next()
+      else this.#free++
+    }
+  }
+}
