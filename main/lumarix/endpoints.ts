@@ -1,15 +1,15 @@
 import { envSetting } from "../core/env-setting.ts"
 
-/** What is to be known of LumarixAI, each with the environment variable that sets it. */
+/** The settings of the LumarixAI platform, each with the environment variable that overrides it. */
 const settings = {
-  /** The platform itself. Without it nothing is ever asked. */
+  /** The platform's base URL. Without it, no request is ever sent. */
   baseUrl: { value: "", variable: "TESSRO_LUMARIX_BASE_URL" },
   wechatLoginScript: { value: "", variable: "TESSRO_WECHAT_LOGIN_SCRIPT" },
-  /** A picture with the bank details. */
+  /** The URL of an image with the bank details. */
   transferImage: { value: "", variable: "TESSRO_LUMARIX_TRANSFER_IMAGE" },
-  /** That of the platform's clock, as "+08:00"; empty when it is this computer's. */
+  /** The offset of the platform's clock, such as "+08:00". Empty if it is the same as this computer's. */
   utcOffset: { value: "", variable: "TESSRO_LUMARIX_UTC_OFFSET" },
-  /** The models lie at a path of the platform, or at an address of their own. */
+  /** The model catalogue is at this path of the platform, or at a URL of its own. */
   catalogPath: {
     value: "/system/dict/data/type/sys_openai_chat_model",
     variable: "TESSRO_LUMARIX_MODEL_CATALOG_PATH",
@@ -22,5 +22,5 @@ export function platformSetting(name: keyof typeof settings): string {
   return envSetting(variable, value)
 }
 
-/** Whether this version knows where the platform is. */
+/** Whether this version knows the platform's URL. */
 export const hasPlatformAddress = () => platformSetting("baseUrl") !== ""

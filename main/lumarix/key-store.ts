@@ -8,12 +8,12 @@ type Listener = (key: string | undefined) => void
 
 interface StoredKeys {
   apiKey: string
-  /** Those that were in use before. Files that were kept then may still have them. */
+  /** The keys that were in use before. Files that were written then may still contain them. */
   formerKeys: string[]
 }
 
 let opened: JsonStore<StoredKeys> | undefined
-/** "unreadable": there may be a key, but the desktop or the disk doesn't give it out. */
+/** "unreadable": there may be a key, but the key ring or the disk doesn't provide it. */
 let state: "not loaded" | "loaded" | "unreadable" = "not loaded"
 let current: string | undefined
 const listeners = new Set<Listener>()
@@ -23,7 +23,7 @@ function store() {
   return opened
 }
 
-/** Reads the stored key once, whether that works or not. */
+/** Reads the stored key, only once, even if that fails. */
 export function loadPlatformApiKey(): void {
   if (state !== "not loaded") return
   try {
@@ -35,27 +35,27 @@ export function loadPlatformApiKey(): void {
   }
 }
 
-/** The key of the user's platform account. */
+/** Returns the key of the user's platform account. */
 export const getPlatformApiKey = (): string | undefined => current
 
 export const hasPlatformApiKey = () => current !== undefined
 
-/** Nobody is signed in. A key that only can't be read now says nothing about that. */
+/** Whether nobody is signed in. False if there may be a key that only can't be read now. */
 export const isSignedOut = () => state === "loaded" && current === undefined
 
-/** Fails, and changes nothing, when it can't be stored. */
+/** Throws, and changes nothing, if the key can't be stored. */
 export function savePlatformApiKey(key: string): void {
   store().write({ apiKey: encryptSecret(key), formerKeys: withCurrent() })
   become(key)
 }
 
-/** Fails, and changes nothing, when the stored key can't be removed. */
+/** Throws, and changes nothing, if the stored key can't be removed. */
 export function clearPlatformApiKey(): void {
   store().write({ formerKeys: withCurrent() })
   become(undefined)
 }
 
-/** The former keys from the moment on when the stored one is replaced. */
+/** Returns the former keys together with the stored one, which is about to be replaced. */
 function withCurrent(): string[] {
   const { apiKey, formerKeys = [] } = store().read()
   return apiKey ? [...formerKeys, apiKey] : formerKeys
@@ -63,7 +63,7 @@ function withCurrent(): string[] {
 
 export const hasFormerKeys = () => Boolean(store().read().formerKeys?.length)
 
-/** Forgets them as soon as `remove` has taken them out of all files. */
+/** Forgets the former keys once `remove` has removed them from all files. */
 export async function forgetFormerKeys(remove: (keys: string[]) => Promise<void>): Promise<void> {
   const readable = new Map((store().read().formerKeys ?? []).flatMap(readFormerKey))
   if (!readable.size) return
@@ -72,7 +72,7 @@ export async function forgetFormerKeys(remove: (keys: string[]) => Promise<void>
   store().write({ ...rest, formerKeys: formerKeys.filter(stored => !readable.has(stored)) })
 }
 
-/** None while the desktop doesn't give it out. */
+/** Returns an empty list while the key ring doesn't provide the key. */
 function readFormerKey(stored: string): [stored: string, key: string][] {
   try {
     return [[stored, decryptSecret(stored)]]
@@ -81,7 +81,7 @@ function readFormerKey(stored: string): [stored: string, key: string][] {
   }
 }
 
-/** Answers a function that removes the listener. */
+/** Returns a function that removes the listener. */
 export function onPlatformApiKeyChange(listener: Listener): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)

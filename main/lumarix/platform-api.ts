@@ -12,15 +12,18 @@ class LumarixApiKeyMissingError extends Error {
 }
 
 interface PlatformApiOptions extends Omit<RequestInit, "body"> {
-  /** In place of the stored one. */
+  /** Used instead of the stored key. */
   apiKey?: string
-  /** Stands between the platform's address and the path. */
+  /** The part of the URL between the platform's base URL and the path. */
   apiPrefix?: string
-  /** An object is sent as JSON. */
+  /** Objects are sent as JSON. */
   body?: unknown
 }
 
-/** A request with the user's key. Fails without one, before anything is sent, and answers whatever comes. */
+/**
+ * Sends a request with the user's key. Throws before sending anything if there is no key. Returns any response, even an
+ * error.
+ */
 export async function requestPlatformApi(
   path: string,
   { apiKey, apiPrefix = "prod-api", headers, body, ...options }: PlatformApiOptions = {},
@@ -31,7 +34,7 @@ export async function requestPlatformApi(
   return sendToPlatform(url, { ...options, headers: { "x-api-key": key, ...plain(headers) }, body })
 }
 
-/** What the platform answers to such a request. Any answer but a success is a failure. */
+/** Like `requestPlatformApi`, but returns the response's JSON, and throws unless the request succeeded. */
 export async function requestPlatformApiJson(path: string, options?: PlatformApiOptions): Promise<unknown> {
   const response = await requestPlatformApi(path, options)
   if (response.ok) return response.json()

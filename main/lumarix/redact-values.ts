@@ -1,6 +1,6 @@
 /**
- * Takes out what must not be seen: the platform may repeat in its texts what it was sent. A short value counts only
- * where it stands alone, or "7" would also be gone from "17".
+ * Replaces secret values in a text: the platform may repeat what it was sent. A short value is only replaced where it
+ * stands alone, since "7" would otherwise also disappear from "17".
  */
 export function hideValues(text: string, values: readonly unknown[]): string {
   const hidden = values.flatMap(value => (typeof value === "string" && value.trim() ? forms(value) : []))

@@ -2,7 +2,7 @@ import { hasPlatformAddress } from "./endpoints.ts"
 
 const mostRedirects = 5
 
-/** Sent once and never again by itself: it may be an order. */
+/** Sends a request once, and never retries it: it may be an order. */
 export async function sendToPlatform(
   url: string,
   { headers, body, ...options }: Omit<RequestInit, "body"> & { body?: unknown },
@@ -20,11 +20,11 @@ export async function sendToPlatform(
   return follow(url, { ...options, headers: all, body: content })
 }
 
-/** `fetch` would take the key along to wherever the platform leads. */
+/** Follows redirects itself, since `fetch` would send the key along to wherever the platform redirects. */
 async function follow(url: string, request: RequestInit & { headers: Headers }): Promise<Response> {
   let at = new URL(url)
   for (let count = 0; count <= mostRedirects; count++) {
-    // On purpose without the user's proxy.
+    // Deliberately without the user's proxy.
     const response = await fetch(at, { ...request, redirect: "manual" })
     const location = response.headers.get("location")
     if (![301, 302, 303, 307, 308].includes(response.status) || !location) return response

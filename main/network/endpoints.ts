@@ -1,12 +1,12 @@
 import { buildSettings } from "../../common/build-settings.ts"
 
-/** Each has an environment variable that goes before the value of the build. */
+/** The environment variables that override the values of the build. */
 const variables = {
   pythonMirrorUrl: "TESSRO_PYTHON_MIRROR_URL",
   packageIndexMirrorUrl: "TESSRO_PACKAGE_INDEX_MIRROR_URL",
   connectivityCheckUrl: "TESSRO_CONNECTIVITY_CHECK_URL",
 } as const
 
-/** "" when this version has none. A mirror's last slash belongs to its address. */
+/** Returns "" if this version has no such URL. The slash at the end of a mirror's URL is part of it. */
 export const networkAddress = (name: keyof typeof variables): string =>
   process.env[variables[name]]?.trim() || buildSettings[name]

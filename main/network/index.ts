@@ -5,12 +5,12 @@ import { applySessionProxy } from "./session-proxy.ts"
 import { syncTelegramProxy } from "./telegram-proxy.ts"
 import { getUvMirrorEnv } from "./uv-mirrors.ts"
 
-/** The user's proxy, and mirrors where package servers are slow. */
+/** The user's proxy, and mirrors for regions where package servers are slow. */
 export const network: Feature = {
   name: "network",
   start({ switches }) {
     if (switches.testMode) return
-    // Decided by the time that the gateway needs it.
+    // Determined early, so that the gateway needn't wait for it.
     getUvMirrorEnv().catch(error => logger.warn("The mirrors for uv could not be found out:", error))
   },
   async settingsChanged(changed, settings, { gatewayManager }) {
@@ -18,7 +18,7 @@ export const network: Feature = {
     try {
       await syncTelegramProxy(settings, { preserveExistingWhenDisabled: false })
     } finally {
-      // Also when the gateway's configuration is damaged: nothing may go past the proxy for that.
+      // Even if the gateway's configuration is corrupt: that mustn't make requests bypass the proxy.
       await applySessionProxy(settings)
       if (gatewayManager.getStatus().state !== "stopped")
         gatewayManager.scheduleRequiredRestart("settings_proxy_change")

@@ -12,7 +12,7 @@ beforeEach(() => {
   onTestFinished(() => setFetchProxy({ mode: "direct" }))
 })
 
-/** Notes the first line of each request, and answers or hangs up. */
+/** Records the method of each request, and sends `answer` or closes the connection. */
 async function startServer(answer?: string) {
   const asked: string[] = []
   const server = createServer(socket => {
@@ -26,7 +26,7 @@ async function startServer(answer?: string) {
   server.listen(0)
   await once(server, "listening")
   onTestFinished(() => void server.close())
-  // Belongs to this machine too, but the proxy is used for it.
+  // This address is also one of this machine, but the proxy is used for it.
   return { asked, url: `http://127.0.0.2:${(server.address() as AddressInfo).port}` }
 }
 

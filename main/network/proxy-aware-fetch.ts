@@ -1,6 +1,6 @@
 import { net } from "#shell"
 
-/** Fetches through the user's proxy. When that fails, a second try goes past it, unless something could happen twice. */
+/** Fetches through the user's proxy. If that fails, retries without it, unless the request might take effect twice. */
 export const proxyAwareFetch: typeof fetch = async (input, init) => {
   try {
     return await net.fetch(input, init)
@@ -19,7 +19,7 @@ function mayRepeat(input: string | URL | Request, init: RequestInit | undefined,
   return !isSpent && neverConnected(error)
 }
 
-/** The name wasn't found, or nobody took the call: neither the server nor the proxy, or the proxy didn't pass it on. */
+/** The name wasn't found, the server or the proxy accepted no connection, or the proxy didn't forward the request. */
 const noConnection: unknown[] = [
   "connect",
   "getaddrinfo",
@@ -28,7 +28,10 @@ const noConnection: unknown[] = [
   "UND_ERR_ABORTED",
 ]
 
-/** `fetch` itself only says that it failed; the reason is among the causes, one for each address that was tried. */
+/**
+ * Whether an error means that there was no connection. The error of `fetch` only has the reason among its causes, one
+ * for each address that was tried.
+ */
 function neverConnected(error: unknown): boolean {
   const {
     code,

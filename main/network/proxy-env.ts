@@ -2,8 +2,8 @@ import { getAllSettings } from "../core/settings/settings-store.ts"
 import { bypassedHosts, type ProxySettings, resolveProxySettings } from "./proxy-settings.ts"
 
 /**
- * For the environment of a process of ours. Without a proxy all variables are there and empty, so that none is
- * inherited.
+ * Returns the proxy variables for a process that we start. Without a proxy, all of them are present but empty, so that
+ * none is inherited.
  */
 export function buildProxyEnv(settings: ProxySettings): Record<string, string> {
   const proxy = resolveProxySettings(settings)
@@ -24,5 +24,5 @@ export function buildProxyEnv(settings: ProxySettings): Record<string, string> {
   )
 }
 
-/** As the settings are now. */
+/** Returns the proxy variables for the current settings. */
 export const currentProxyEnv = async () => buildProxyEnv(await getAllSettings())

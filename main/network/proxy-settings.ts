@@ -10,7 +10,7 @@ export type ProxySettings = Pick<
   | "proxyBypassRules"
 >
 
-/** Each address is "" when there is none. */
+/** Each URL is "" if there is none. */
 export interface ResolvedProxy {
   httpProxy: string
   httpsProxy: string
@@ -18,7 +18,7 @@ export interface ResolvedProxy {
   bypassRules: string
 }
 
-/** Whether the proxy is switched on is not its matter. */
+/** Returns the proxy URLs, even if the proxy is switched off. */
 export function resolveProxySettings(settings: ProxySettings): ResolvedProxy {
   const common = withScheme(settings.proxyServer)
   const all = withScheme(settings.proxyAllServer)
@@ -30,15 +30,18 @@ export function resolveProxySettings(settings: ProxySettings): ResolvedProxy {
   }
 }
 
-/** The proxy for somebody who takes only one. */
+/** Returns the proxy for programs that accept only one. */
 export const oneProxyOf = ({ httpProxy, httpsProxy, allProxy }: ResolvedProxy): string =>
   allProxy || httpsProxy || httpProxy
 
-/** One host on each line is fine too. Pasted into a field of one line, they have blanks between them. */
+/**
+ * Returns the hosts that aren't reached through the proxy. Users may also separate them by line breaks, which become
+ * spaces if they are pasted into a single-line field.
+ */
 export const bypassedHosts = ({ bypassRules }: ResolvedProxy): string[] =>
   bypassRules.split(/[,;\s]+/).filter(Boolean)
 
-/** For the log: an address may hold a password. */
+/** Removes the login from a proxy URL for the log, since it may contain a password. */
 export const withoutLogin = (address: string): string => address.replace(/\/\/.*@/s, "//")
 
 export function summarizeProxy(settings: ProxySettings): string {
@@ -48,7 +51,7 @@ export function summarizeProxy(settings: ProxySettings): string {
   return `http=${shown(httpProxy)}, https=${shown(httpsProxy)}, all=${shown(allProxy)}`
 }
 
-/** Older settings may hold anything. */
+/** Settings of older versions may have values of any type. */
 const trimmed = (value: unknown) => (typeof value === "string" ? value.trim() : "")
 
 function withScheme(value: unknown): string {

@@ -7,10 +7,10 @@ const proxyKeys: readonly (keyof AppSettings)[] = ["proxyEnabled", ...serverKeys
 export const touchesProxy = (changed: Partial<AppSettings>) =>
   proxyKeys.some(key => Object.hasOwn(changed, key))
 
-/** Whoever reads a login with one fails. */
+/** Finds the "%" of `100%`, but not that of `p%40ss`. Programs that decode the login fail at such a stray one. */
 const strayPercent = /%(?![\da-f]{2})/gi
 
-/** Takes an address as people type it ("127.0.0.1:7890", "socks5:host:1080"). */
+/** Normalises a proxy URL as people type it ("127.0.0.1:7890", "socks5:host:1080"). */
 export function normaliseProxyUrl(text: string): string {
   const trimmed = text.trim()
   if (!trimmed) return ""

@@ -6,7 +6,7 @@ const patienceMs = 2000
 
 let decision: Promise<boolean> | undefined
 
-/** Whether mirrors are used in place of the usual package servers. Decided once for each run. */
+/** Whether to use mirrors instead of the usual package servers. Determined once per run of the application. */
 export function getRegionMirrorDecision(): Promise<boolean> {
   decision ??= shouldUseRegionMirrors().catch(error => {
     logger.warn("Network optimization check failed, defaulting to enabled:", error)
@@ -40,14 +40,14 @@ const readPlace = (): Place => ({
   timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone ?? "",
 })
 
-/** Many who live elsewhere use the language; the time zone says more. */
+/** The time zone takes precedence, since many people elsewhere use the same language. */
 const isMirrorRegion = ({ locale, timeZone }: Place) =>
   timeZone ? timeZone === "Asia/Shanghai" : locale === "zh-CN"
 
 async function probeConnectivity(address: string): Promise<boolean> {
   try {
     const url = new URL("/generate_204", address)
-    // A page to log in at a hotel is no answer.
+    // A redirect to a login page, as in a hotel, is no success.
     const response = await net.fetch(url, { redirect: "manual", signal: AbortSignal.timeout(patienceMs) })
     await response.body?.cancel()
     return response.ok

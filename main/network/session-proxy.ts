@@ -11,7 +11,7 @@ import {
   withoutLogin,
 } from "./proxy-settings.ts"
 
-/** Has the page and the main process send as the settings say. */
+/** Applies the proxy settings to the page and to the main process. */
 export async function applySessionProxy(settings?: ProxySettings): Promise<void> {
   const wanted = settings ?? (await getAllSettings())
   const config = buildSessionProxyConfig(wanted)

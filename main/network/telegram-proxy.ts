@@ -4,8 +4,8 @@ import { updateGatewayConfig } from "../gateway/config/gateway-config.ts"
 import { oneProxyOf, type ProxySettings, resolveProxySettings, withoutLogin } from "./proxy-settings.ts"
 
 /**
- * Telegram has a proxy of its own in the gateway's configuration. With the application's proxy off, the one that the
- * user has set there stays, unless that was just switched off.
+ * Telegram has its own proxy in the gateway's configuration. While the application's proxy is off, the one that the
+ * user has set there stays, unless the application's was just switched off.
  */
 export function syncTelegramProxy(
   settings: ProxySettings,

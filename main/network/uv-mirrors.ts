@@ -6,7 +6,7 @@ import { getBrantlixHome } from "../gateway/config/paths.ts"
 import { networkAddress } from "./endpoints.ts"
 import { getRegionMirrorDecision } from "./region-mirrors.ts"
 
-/** For whoever runs uv: where it downloads from. Empty when its usual servers do. */
+/** Returns the environment variables that make uv download from mirrors. Empty if it uses its usual servers. */
 export async function getUvMirrorEnv(): Promise<Record<string, string>> {
   const index = networkAddress("packageIndexMirrorUrl")
   const python = networkAddress("pythonMirrorUrl")

@@ -1,7 +1,10 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { valueAt } from "./object-path.ts"
 
-/** These two would otherwise be run by a program of their maker's. Answers the keys that it changed. */
+/**
+ * Pins OpenAI's providers to the gateway's embedded agent: without `agentRuntime`, the gateway would run them with
+ * their maker's own program. Returns the changed keys.
+ */
 export function pinEmbeddedAgentRuntime(config: JsonObject): string[] {
   return ["openai", "openai-codex"].filter(key => {
     const provider = valueAt(config, `models.providers.${key}`)

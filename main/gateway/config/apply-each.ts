@@ -3,8 +3,8 @@ import type { JsonObject } from "../../core/plain-object.ts"
 import { MisplacedValueError } from "./object-path.ts"
 
 /**
- * Makes all changes that can be made. The gateway ignores a value of the wrong kind, and so does this: the user's text
- * stays, and only the change that needs another value in its place is left out.
+ * Applies all changes, except those that would have to replace a value of the wrong type: the gateway ignores such a
+ * value, so the user's text stays, with a warning in the log.
  */
 export async function applyEach(
   config: JsonObject,

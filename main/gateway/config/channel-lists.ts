@@ -7,16 +7,16 @@ import { readJsonObject } from "./json-files.ts"
 import { getBrantlixConfigPath, getBrantlixStateDir } from "./paths.ts"
 import { mergePrivateConfig } from "./private-config.ts"
 
-/** All other fields of a channel are those of an account. */
+/** The fields of a channel as a whole. Any other field can be a setting of its accounts. */
 export const notOfAccounts: readonly string[] = ["accounts", "defaultAccount", "enabled"]
 
 export interface ChannelAccountList {
   defaultAccountId: string
-  /** The account "default" first, the others by name. */
+  /** Sorted by name, but with "default" first. */
   accountIds: string[]
 }
 
-/** The ids of the channels that are set up and switched on. */
+/** Returns the ids of the enabled channels that have any settings. */
 export function listConfiguredChannels(config: JsonObject): string[] {
   const ids = channelsIn(config).flatMap(([id, channel]) => (Object.keys(channel).length ? [id] : []))
   // WhatsApp needs no settings, only a login.
@@ -24,15 +24,15 @@ export function listConfiguredChannels(config: JsonObject): string[] {
 }
 
 /**
- * The same with the configuration as it stands now. Fails when the file is damaged: the gateway then goes on with its
- * last good copy, and nobody here knows which channels that has.
+ * Reads the configuration and lists its channels. Throws if the file is corrupt: the gateway then uses its last good
+ * copy, which can have other channels.
  */
 export async function readConfiguredChannels(): Promise<{ config: JsonObject; channels: string[] }> {
   const config = await mergePrivateConfig(await readJsonObject(getBrantlixConfigPath()))
   return { config, channels: listConfiguredChannels(config) }
 }
 
-/** The accounts of each channel that is switched on. */
+/** Returns the accounts of every enabled channel, by the channel's id. */
 export function listChannelAccounts(config: JsonObject): Record<string, ChannelAccountList> {
   return Object.fromEntries(
     channelsIn(config).flatMap(([id, channel]) => {

@@ -4,20 +4,20 @@ import { findPluginOfChannel } from "../plugins/managed-plugins.ts"
 import { listConfiguredChannels } from "./channel-lists.ts"
 import { valueAt } from "./object-path.ts"
 
-/** The plug-ins without which the configured channels can't be reached. */
+/** Lists the plug-ins that the configured channels need. */
 export function listChannelPlugins(config: JsonObject): string[] {
   return listConfiguredChannels(config).flatMap(channel => pluginIdOf(channel) ?? [])
 }
 
-/** Under which id the plug-in of a channel is to be loaded; nothing for a channel that needs none. */
+/** Returns the id under which the gateway loads a channel's plug-in, or undefined if the channel needs none. */
 export function pluginIdOf(channel: string): string | undefined {
   const installed = channel === "feishu" ? findInstalledFeishuPluginId() : undefined
   return installed ?? findPluginOfChannel(channel)?.id
 }
 
 /**
- * Allows them, and answers those that weren't. The gateway loads only the plug-ins that the list names; without a list
- * it loads all, so none is begun.
+ * Adds missing channel plug-ins to the allowlist, and returns their ids. The gateway loads only the plug-ins on the
+ * list, but all of them if there is no list, so none is created.
  */
 export function allowChannelPlugins(config: JsonObject): string[] {
   const allowed = valueAt(config, "plugins.allow")

@@ -1,6 +1,9 @@
 import { AsyncLocalStorage } from "node:async_hooks"
 
-/** Travels with everything that a locked task starts, timers included, so it is switched off at the release. */
+/**
+ * Inherited by all that a locked task starts, timers included. It is reset when the lock is released, so that whatever
+ * outlives the task has to take the lock itself.
+ */
 interface Hold {
   isHeld: boolean
 }
@@ -9,8 +12,8 @@ const currentHold = new AsyncLocalStorage<Hold>()
 let lastTask: Promise<unknown> = Promise.resolve()
 
 /**
- * One read-change-write of the gateway's files at a time, in the order of the calls. A task that already runs
- * under the lock may call others that take it.
+ * Runs one read-change-write of the gateway's files at a time (a lock), in the order of the calls. A task that holds
+ * the lock can call others that take it.
  */
 export function withConfigLock<T>(task: () => Promise<T>): Promise<T> {
   if (currentHold.getStore()?.isHeld) return task()

@@ -1,6 +1,6 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 
-/** A new object with the overlay's values over the base's. Objects are merged, lists replaced whole. */
+/** Returns a new object with the overlay's values over the base's. Objects are merged, lists are replaced. */
 export function deepMerge(base: JsonObject, overlay: JsonObject): JsonObject {
   const merged = { ...base }
   for (const [key, value] of Object.entries(overlay)) {

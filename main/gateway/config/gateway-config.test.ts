@@ -52,7 +52,7 @@ it("never writes over a configuration that it cannot read", async () => {
   await expect(syncGatewayRuntimeDefaults("token")).rejects.toThrow(config)
   expect(readFileSync(config, "utf8")).toBe(damaged)
   expect(await readGatewayConfig()).toEqual({})
-  // The gateway works with this one then, and a look shows what is in force.
+  // The gateway now uses this copy, so the application has to read it, too.
   writeFileSync(`${config}.last-good`, '{ "agents": { "list": [{ "id": "research" }] } }')
   expect(await readGatewayConfig()).toEqual({ agents: { list: [{ id: "research" }] } })
 })

@@ -7,7 +7,10 @@ import { setAt, valueAt } from "./object-path.ts"
 import { ensureDir, getBrantlixConfigDir, getBrantlixConfigPath } from "./paths.ts"
 import { mergePrivateConfig, writePrivateConfig } from "./private-config.ts"
 
-/** The configuration with the application's own keys, for a look: {} when there is none. */
+/**
+ * Reads the configuration, including the application's own keys. Returns {} if it is missing or unreadable. Not for
+ * changes: see `updateGatewayConfig`.
+ */
 export async function readGatewayConfig(): Promise<JsonObject> {
   const path = getBrantlixConfigPath()
   try {
@@ -19,12 +22,14 @@ export async function readGatewayConfig(): Promise<JsonObject> {
   }
 }
 
-/** The file as it stands, for a look. */
+/** Reads the configuration without the application's own keys. Not for changes: see `updateGatewayConfigRaw`. */
 export async function readGatewayConfigRaw(): Promise<JsonObject> {
   return readInForce(getBrantlixConfigPath()).catch(() => ({}))
 }
 
-/** While the file is damaged the gateway works with its last good copy, and the page shows that one too. */
+/**
+ * Falls back to the last good copy if the file is corrupt: the gateway uses it then, so the page has to show it, too.
+ */
 async function readInForce(path: string): Promise<JsonObject> {
   try {
     return await readJsonObject(path)
@@ -34,12 +39,12 @@ async function readInForce(path: string): Promise<JsonObject> {
   }
 }
 
-/** Changes the configuration in place. An answer of false leaves the file as it is. */
+/** Changes the configuration in place. Returns false to leave the file as it is. */
 export type ConfigChange = (config: JsonObject) => unknown
 
 /**
- * The way to change the gateway's configuration. It carries the application's own keys, which are kept apart from
- * the gateway's file. Fails, and writes nothing, when that file is damaged.
+ * Changes the gateway's configuration, including the application's own keys, which are stored in a file of their own.
+ * Throws, and writes nothing, if the gateway's file is corrupt.
  */
 export function updateGatewayConfig(change: ConfigChange): Promise<void> {
   return update(change, mergePrivateConfig, async config => {
@@ -47,7 +52,7 @@ export function updateGatewayConfig(change: ConfigChange): Promise<void> {
   })
 }
 
-/** The same for changes that don't concern the application's own keys: it leaves them alone. */
+/** Like `updateGatewayConfig`, but leaves the application's own keys alone. */
 export function updateGatewayConfigRaw(change: ConfigChange): Promise<void> {
   return update(change, async config => config, normalizeCompactionMode)
 }
@@ -63,7 +68,7 @@ function update(
       const config = await complete(file)
       if ((await change(config)) === false) return undefined
       isReadyToWrite = true
-      // The gateway takes a changed configuration over without a new start only with this.
+      // Only with this setting does the gateway apply a changed configuration without a restart.
       await applyEach(config, [allowRestart])
       await prepare(config)
       return config

@@ -12,7 +12,7 @@ interface GatewayModules {
   "telegram-surface": typeof import("brantlix/plugin-sdk/telegram-surface")
 }
 
-/** A part of the gateway program that works without a running gateway: from the package that is installed. */
+/** Loads a part of the installed gateway package that works without a running gateway. */
 export async function loadGatewayModule<Name extends keyof GatewayModules>(
   name: Name,
 ): Promise<GatewayModules[Name]> {

@@ -5,10 +5,10 @@ import { parseJson } from "../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { getBrantlixConfigPath } from "./paths.ts"
 
-/** The gateway may write several times in a row. A try takes a few milliseconds. */
+/** The gateway may write several times in a row, and each try takes only a few milliseconds. */
 const maxTries = 20
 
-/** The parsed file; null when it is missing or cannot be read. */
+/** Returns the parsed file, or null if it is missing or unreadable. */
 export async function readJsonFile(path: string): Promise<unknown> {
   try {
     return parseJson(await readFile(path, "utf8"))
@@ -17,14 +17,18 @@ export async function readJsonFile(path: string): Promise<unknown> {
   }
 }
 
-/** The gateway's files hold keys, also those that the user wrote by hand. */
+/**
+ * Writes a file that only its owner can read, even if the user had created it with other permissions: the gateway's
+ * files hold keys.
+ */
 export async function writeJsonFile(path: string, value: unknown): Promise<void> {
   await writeFileAtomic(path, JSON.stringify(value, null, 2), { isPrivate: true })
 }
 
 /**
- * Changes the object in a file that the gateway writes as well ({} when there is none): what it writes meanwhile is
- * not lost, the change begins anew. `change` answers the new object, or undefined to leave the file alone.
+ * Changes the object in a file that the gateway writes as well ({} if there is no file). If the gateway writes in
+ * between, the change is repeated on the new content, so nothing is lost. `change` returns the new object, or undefined
+ * to leave the file alone.
  */
 export async function updateJsonFile(
   path: string,
@@ -42,8 +46,8 @@ export async function updateJsonFile(
 }
 
 /**
- * The object in a file; {} when there is no file. Fails when the file is there but holds no object, with an
- * error that quotes nothing of it, since it may hold keys.
+ * Returns the object in a file, or {} if there is no file. Throws if the file holds no object, with an error that
+ * quotes nothing of it, since it may hold keys.
  */
 export async function readJsonObject(path: string): Promise<JsonObject> {
   return objectIn(readText(path), path)
@@ -58,7 +62,10 @@ function objectIn(text: string | undefined, path: string): JsonObject {
   throw new DamagedFileError(path)
 }
 
-/** Messengers have ids that no number can hold. Written without quotes, they would come back as other ones. */
+/**
+ * Turns long integers into strings: messengers have ids that a number can't hold. Users write them without quotes, and
+ * they would be saved with other digits.
+ */
 const keepLongNumbers = (_key: string, value: unknown, { source = "" }: { source?: string }) =>
   Number.isInteger(value) && !Number.isSafeInteger(value) && /^-?\d+$/.test(source) ? source : value
 

@@ -19,7 +19,7 @@ export function getBrantlixPackageStatus(): GatewayPackageStatus {
   }
 }
 
-/** False also when the package's version cannot be read. */
+/** Whether the gateway's package has at least the baseline version. False if its version can't be read. */
 export function gatewayMeetsVersionBaseline(): boolean {
   const version = readGatewayPackageVersion()
   return version !== undefined && compareGatewayVersions(version, versionBaseline) >= 0

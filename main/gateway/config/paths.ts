@@ -16,8 +16,8 @@ export function getBrantlixConfigPath(env = process.env): string {
 }
 
 /**
- * For the environment of the gateway's processes: they run in a folder of their own, where a relative path would lead
- * elsewhere.
+ * Returns the path variables as absolute paths, for the gateway's processes: they have another working directory, where
+ * a relative path would lead elsewhere.
  */
 export function resolvedPathVariables(env = process.env): NodeJS.ProcessEnv {
   return {
@@ -28,7 +28,10 @@ export function resolvedPathVariables(env = process.env): NodeJS.ProcessEnv {
 
 export const getBrantlixConfigDir = () => resolve(getBrantlixConfigPath(), "..")
 
-/** Holds what the gateway must not see; it stays here when the configuration file is moved elsewhere. */
+/**
+ * Returns the path of the file for the application's own keys, which the gateway mustn't see. It stays in the state
+ * directory even if `BRANTLIX_CONFIG_PATH` leads elsewhere.
+ */
 export const getPrivateConfigPath = () => join(getBrantlixStateDir(), "tessro-private-config.json")
 
 /** The gateway reads its skills from the home folder, whatever the state directory is. */
@@ -38,7 +41,7 @@ export function getResourcesDir(): string {
   return join(app.isPackaged ? app.getResourcesPath() : projectRoot, "resources")
 }
 
-/** Where the shipped runtime and tools lie, when there are any. */
+/** Returns the folder of the shipped Node runtime and tools. It may not exist. */
 export function getResourceBinDir(): string {
   if (app.isPackaged) return join(app.getResourcesPath(), "bin")
   return join(projectRoot, "resources", "bin", `${process.platform}-${process.arch}`)
@@ -52,7 +55,7 @@ export function getBrantlixPackageDir(): string {
 
 let packageRealDir: string | undefined
 
-/** Looked up once: the package doesn't move while the application runs, and each start of the gateway asks often. */
+/** Cached, since each start of the gateway asks often, and the package doesn't move while the application runs. */
 export function getBrantlixPackageRealDir(): string {
   const directory = getBrantlixPackageDir()
   try {
@@ -70,7 +73,7 @@ export function getBundledExtensionDirs(): string[] {
   return [join(directory, "dist", "extensions"), join(directory, "extensions")]
 }
 
-/** Where skills are looked for besides their own folders. */
+/** Returns the user's desktops, where skills can lie, too. */
 export function getDesktopDirs(env = process.env): string[] {
   const roots = env.OneDrive ? [homedir(), env.OneDrive] : [homedir()]
   return [...new Set(roots.map(root => join(root, "Desktop")))]
@@ -82,7 +85,7 @@ export function expandHomePath(path: string): string {
 
 export const isAbsoluteAnyPlatform = (path: string) => posix.isAbsolute(path) || win32.isAbsolute(path)
 
-/** New folders are the user's alone: the token and keys lie in them. */
+/** Makes new folders accessible to the user alone, since they hold the token and keys. */
 export function ensureDir(path: string): void {
   mkdirSync(path, { recursive: true, mode: 0o700 })
 }

@@ -15,8 +15,8 @@ export async function mergePrivateConfig(config: JsonObject): Promise<JsonObject
 }
 
 /**
- * Moves the private keys out of the configuration into the side file; true when there were any. "replace" makes
- * the file hold exactly those keys, "merge" lays them over what it has.
+ * Moves the application's own keys from the configuration into their own file. Returns whether there were any. With
+ * "replace" the file then holds exactly these keys, with "merge" they are merged over its content.
  */
 export async function writePrivateConfig(
   config: JsonObject,

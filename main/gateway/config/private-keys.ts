@@ -2,7 +2,7 @@ import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 
 const sectionsWithPrivateKeys = ["meta", "agents", "gateway"]
 
-/** Takes what belongs to the application alone out of a configuration and answers it, in the same nesting. */
+/** Removes the application's own keys from a configuration, and returns them in the same nesting. */
 export function splitPrivateConfig(config: JsonObject): JsonObject {
   const tree = moveKeys(config, key => key === "tessroPrivate")
   for (const name of sectionsWithPrivateKeys) {

@@ -14,7 +14,7 @@ export async function setDamagedFileAside(path: string): Promise<void> {
   }
 }
 
-/** Copies a file beside itself, unless the latest copy holds the same. */
+/** Copies a file beside itself, unless the latest copy has the same content. */
 export async function keepCopyAside(path: string): Promise<void> {
   if (!(await fileExists(path))) return
   const { free, latest } = lookForName(path + asideEnding)

@@ -2,7 +2,7 @@ import { app } from "#shell"
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 import { fillAt, setAt, valueAt } from "./object-path.ts"
 
-/** What the application relies on; a value that the user has set stays. */
+/** Defaults that the application relies on. A value that the user has set stays. */
 const fixedDefaults: Record<string, unknown> = {
   "agents.defaults.maxConcurrent": 4,
   "agents.defaults.subagents.maxConcurrent": 4,
@@ -35,7 +35,7 @@ function letRunsPersist(config: JsonObject): void {
   if ((valueAt(config, contract) ?? "default") === "default") setAt(config, contract, "persistent")
 }
 
-/** After these times whatever the file says. */
+/** Sets how long a hanging run may last, even over the user's own values. */
 function endHangingRuns(config: JsonObject): void {
   setAt(config, "diagnostics.stuckSessionWarnMs", 120_000)
   setAt(config, "diagnostics.stuckSessionAbortMs", 180_000)

@@ -6,21 +6,24 @@ import { gatewayMeetsVersionBaseline } from "./package-status.ts"
 
 const searchPlugin = "tessro-doubao-search"
 
-/** Lets the agents fetch addresses that some proxies answer with. True when something changed. */
+/**
+ * Lets the agents fetch from the reserved address ranges to which some proxies resolve names (fake IPs). Returns
+ * whether something changed.
+ */
 export function ensureWebFetchSsrfDefaults(config: JsonObject): boolean {
   const path = "tools.web.fetch.ssrfPolicy"
   const hasFilled = fillAt(config, `${path}.allowRfc2544BenchmarkRange`, true)
   if (gatewayMeetsVersionBaseline()) {
     return fillAt(config, `${path}.allowIpv6UniqueLocalRange`, true) || hasFilled
   }
-  // Older gateways refuse a configuration with this key.
+  // Older gateways reject a configuration with this key.
   const policy = valueAt(config, path) as JsonObject
   const isUnknownKeyThere = "allowIpv6UniqueLocalRange" in policy
   delete policy.allowIpv6UniqueLocalRange
   return hasFilled || isUnknownKeyThere
 }
 
-/** True when something changed. */
+/** Returns whether something changed. */
 export function ensureWebSearchDefaults(config: JsonObject): boolean {
   const changes = [setSearchProvider(config), allowSearchPlugin(config)]
   return changes.includes(true)
@@ -38,7 +41,7 @@ function allowSearchPlugin(config: JsonObject): boolean {
   unfoldPluginList(config)
   let hasChanged = fillAt(config, "plugins.enabled", true)
 
-  // Without a list all were allowed: a new one must not shut out what the user has besides.
+  // Without a list, all plug-ins were allowed, so a new list has to include those that the user has installed.
   const present = listLoadPathPluginIds(config).union(listInstalledExtensionPluginIds())
   if (fillAt(config, "plugins.allow", [...present])) hasChanged = true
   const allowed = listAt(config, "plugins.allow")

@@ -3,13 +3,13 @@ import { finished } from "node:stream/promises"
 import { StringDecoder } from "node:string_decoder"
 
 export interface CollectedOutput {
-  /** What has come so far. */
+  /** Returns the output received so far. */
   text(): string
-  /** Resolves when nothing more can come. */
+  /** Resolves when the stream has ended or failed. */
   ended: Promise<void>
 }
 
-/** Keeps the first `limit` bytes; `onTruncated` is told once of more. */
+/** Collects the first `limit` bytes of a stream. `onTruncated` is called once if there are more. */
 export function collectOutput(
   stream: Readable | null,
   limit: number,
@@ -26,7 +26,8 @@ export function collectOutput(
     room -= chunk.length
   })
   return {
-    // At once, since a chunk may begin within a letter. Half a letter at the cut is left out.
+    // Decodes all chunks in one go, since a character can be split between two. One that is incomplete at the end is
+    // left out.
     text: () => new StringDecoder("utf8").write(Buffer.concat(chunks)),
     ended: stream ? finished(stream).catch(() => {}) : Promise.resolve(),
   }

@@ -1,7 +1,10 @@
 import { logger } from "../../core/logger.ts"
 import { runBrantlixDoctor } from "./run-doctor.ts"
 
-/** Lets the gateway mend its own configuration; true when its next start can work. Never fails. */
+/**
+ * Lets the gateway repair its own configuration. Returns whether that succeeded, so that another start is worth a try.
+ * Never rejects.
+ */
 export async function runDoctorRepair(): Promise<boolean> {
   const name = "Brantlix doctor repair"
   const { success, stdout, stderr } = await runBrantlixDoctor("fix", { name, timeoutMs: 120_000 })

@@ -10,7 +10,7 @@ beforeEach(() => {
   for (const level of ["debug", "info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue()
   app.isPackaged = true
   app.getResourcesPath = () => home.path("release")
-  // Its working directory.
+  // Creates the doctor's working directory.
   home.write("release/brantlix/package.json", {})
 })
 afterEach(() => void vi.useRealTimers())
@@ -18,7 +18,7 @@ afterEach(() => void vi.useRealTimers())
 const program = (code: string) => home.write("release/brantlix/brantlix.mjs", code)
 
 test("tells what the doctor said, up to 10 MiB of each stream", async () => {
-  // A letter of two bytes at an odd place: pieces begin and end within one.
+  // One byte before characters of two bytes each: chunks begin and end within a character.
   program(`import { writeSync } from "node:fs"
     const say = (to, text) => { for (let left = Buffer.from(text); left.length; ) try { left = left.subarray(writeSync(to, left)) } catch {} }
     say(2, process.argv.slice(2).join(" "))
@@ -45,7 +45,7 @@ test("repairs only with a copy of the configuration beside it", async () => {
   program(`import { writeFileSync } from "node:fs"
     writeFileSync(process.env.HOME + "/.brantlix/brantlix.json", "{}")`)
   home.write(".brantlix/brantlix.json", "{ damaged")
-  // The gateway's start may repair at the same time.
+  // A start of the gateway can run a repair at the same time.
   const both = await Promise.all([runBrantlixDoctor("fix"), runBrantlixDoctor("fix")])
   expect(both).toMatchObject([{ exitCode: 0 }, { exitCode: 0 }])
   expect(home.read(".brantlix/brantlix.json")).toBe("{}")

@@ -9,18 +9,18 @@ import { collectOutput } from "./collect-output.ts"
 import { doctorArgs, killDoctor, startDoctor } from "./start-doctor.ts"
 
 const outputLimit = 10 * 1024 * 1024
-/** For output that is still on its way when the doctor has ended. */
+/** Milliseconds. How long to wait after the doctor's exit for output that is still on its way. */
 const lastWordsMs = 1000
 
 type Outcome = Omit<DoctorResult, "mode" | "command" | "cwd" | "durationMs">
 
 interface Options {
-  /** The log's name for it. */
+  /** What log lines call the doctor. */
   name?: string
   timeoutMs?: number
 }
 
-/** Lets the gateway look for its own faults, or mend them. Never fails. */
+/** Runs the gateway's doctor, which looks for faults, or repairs them. Never rejects. */
 export async function runBrantlixDoctor(
   mode: DoctorMode,
   { name = "Brantlix doctor", timeoutMs = 60_000 }: Options = {},
@@ -52,7 +52,7 @@ function outcomeOf(child: UtilityProcess, name: string, timeoutMs: number): Prom
     )
   const stdout = collect("stdout")
   const stderr = collect("stderr")
-  // What the doctor has started may hold its output open.
+  // Limited in time, since a process that the doctor has started may hold its output open.
   const lastWords = () =>
     Promise.race([Promise.all([stdout.ended, stderr.ended]), delay(lastWordsMs, undefined, { ref: false })])
 

@@ -19,7 +19,10 @@ export const doctorArgs: Record<DoctorMode, string[]> = {
   fix: ["doctor", "--fix", "--yes", "--non-interactive"],
 }
 
-/** `what` is the log's name for it. Nothing is mended without a copy of the configuration as it was. */
+/**
+ * Starts the doctor, which log lines call `what`. Before a repair it copies the configuration, and throws if that
+ * fails.
+ */
 export async function startDoctor(mode: DoctorMode, what: string): Promise<UtilityProcess> {
   if (mode === "fix") {
     try {
@@ -37,15 +40,15 @@ export async function startDoctor(mode: DoctorMode, what: string): Promise<Utili
   return startGatewayCommand(args)
 }
 
-/** Ends a doctor that hangs, with all that it started. */
+/** Ends a hanging doctor, with all processes that it started. */
 export function killDoctor(child: UtilityProcess): void {
   const { pid } = child
   forceKillProcessTree(child)
   if (!pid || process.platform === "win32") return
   try {
-    // What has lost its parent is no longer in the tree, but still in the doctor's group.
+    // Orphaned processes are no longer in the tree, but still in the doctor's process group.
     process.kill(-pid, "SIGKILL")
   } catch {
-    // Nothing was left.
+    // No process was left.
   }
 }

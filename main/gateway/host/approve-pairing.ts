@@ -8,7 +8,7 @@ import type { PairingGateway } from "./pairing-requests.ts"
 
 const commandTimeoutMs = 20_000
 
-/** By the gateway's command line, which also works while the gateway itself does not answer. */
+/** Approves a device with the gateway's command line, which also works while the gateway itself doesn't respond. */
 export async function approveDevicePairing(requestId: string): Promise<boolean> {
   if (!existsSync(getBrantlixEntryScript())) {
     logger.warn("[control-ui] Cannot run devices approve: Brantlix entry missing")
@@ -16,7 +16,7 @@ export async function approveDevicePairing(requestId: string): Promise<boolean> 
   }
   const child = await startGatewayCommand(
     ["devices", "approve", requestId, "--timeout", String(commandTimeoutMs)],
-    // Not among the arguments, which every user of the machine can read.
+    // In the environment, since every user of the machine can read the arguments.
     { BRANTLIX_EMBEDDED_IN: "Tessro", BRANTLIX_GATEWAY_TOKEN: await getSetting("gatewayToken") },
   )
   child.stdout?.resume()

@@ -11,14 +11,19 @@ import {
 
 const localClients = new Set(["brantlix-control-ui", "gateway-client", "cli"])
 
-/** Any client can call itself by one of these names, so one from another machine is left to the user. */
+/**
+ * Whether a request comes from one of the application's own clients on this machine. Any client can use one of their
+ * names, so the user has to approve those from other machines.
+ */
 export function isAutoApprovedClient(request: PairingRequest) {
   const address = trimmedText(request.remoteAddress).replace(/^::ffff:/, "")
   const isRemote = isIP(address) !== 0 && address !== "::1" && !address.startsWith("127.")
   return localClients.has(trimmedText(request.clientId)) && !isRemote
 }
 
-/** Admits the application's own clients, so that nobody has to confirm them by hand. */
+/**
+ * Approves the application's own clients, so that the user doesn't have to. Returns the ids of the approved requests.
+ */
 export async function autoApproveLocalDevices(
   gateway: PairingGateway,
   { approvedRequestIds = new Set<string>() } = {},

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest"
 import { ChatHistoryLimiter } from "./chat-history-limiter.ts"
 
-/** Calls that wait until they are answered by hand. */
+/** A limiter whose calls stay pending until the test settles them. */
 function gateway() {
   const calls: PromiseWithResolvers<unknown>[] = []
   const limiter = new ChatHistoryLimiter()

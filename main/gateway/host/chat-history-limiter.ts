@@ -3,8 +3,8 @@ import { stableJson } from "./stable-json.ts"
 type Call = (method: string, params: unknown, timeoutMs: number | undefined) => Promise<unknown>
 
 /**
- * Reading a chat's history is the gateway's heaviest call, and a page in a hurry asks for it again and again:
- * few run at once, and those who ask the same share one answer.
+ * Limits concurrent `chat.history` calls, the gateway's heaviest, and lets identical calls share one response: a page
+ * in a hurry repeats them again and again.
  */
 export class ChatHistoryLimiter {
   readonly #maxConcurrent: number
@@ -24,7 +24,7 @@ export class ChatHistoryLimiter {
     const answer = this.#enqueue(() => call(method, params, timeoutMs))
     this.#inFlight.set(key, answer)
     const forget = () => this.#inFlight.delete(key)
-    // Both ways out are handled here: the callers see the failure, this promise must not fail once more.
+    // Handles a rejection, too: the callers see it, and this second promise must not report it as unhandled.
     answer.then(forget, forget)
     return answer
   }

@@ -3,7 +3,7 @@ import type { GatewayEmitter } from "../protocol/manager-events.ts"
 
 const unchanged = <T>(value: T): T => value
 
-/** What the page hears of the gateway. */
+/** Forwards the gateway's events to the page. */
 export function forwardGatewayEvents(gateway: GatewayEmitter): void {
   forwardEvent(gateway, "status", "gateway:status-changed", unchanged)
   forwardEvent(gateway, "error", "gateway:error", ({ message }) => ({ message }))

@@ -21,7 +21,7 @@ async function readPendingPairingFile(): Promise<unknown[]> {
   }
 }
 
-/** Nothing when the gateway can't be asked. */
+/** Returns undefined if the gateway isn't connected, or the call fails. */
 async function askGateway(gateway: PairingGateway): Promise<unknown[] | undefined> {
   if (!gateway.isConnected()) return undefined
   try {
@@ -34,8 +34,8 @@ async function askGateway(gateway: PairingGateway): Promise<unknown[] | undefine
 }
 
 /**
- * Devices that wait to be admitted, as the gateway knows them. Its file also has requests that have lapsed: it is
- * read only when the gateway can't be asked.
+ * Returns the devices that wait for approval. The gateway's file also has expired requests, so it is read only if the
+ * gateway can't be asked.
  */
 export async function listDevicePairings(gateway: PairingGateway): Promise<PairingRequest[]> {
   const requests = new Map<string, PairingRequest>()

@@ -9,7 +9,10 @@ const intervalMs = 800
 
 let current: AbortController | undefined
 
-/** For a while after the gateway's page was opened, it and its like are admitted. One watcher at a time. */
+/**
+ * Approves the gateway's web page and the application's other clients for a while after that page was opened. Replaces
+ * the previous watcher.
+ */
 export function startPairingWatcher(gateway: PairingGateway) {
   current?.abort()
   const own = new AbortController()

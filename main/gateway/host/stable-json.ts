@@ -1,4 +1,4 @@
-/** The same text for the same content, in whatever order its keys were written. */
+/** Serialises a value with sorted keys, so that equal content has equal text. */
 export function stableJson(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(stableJson).join(",")}]`
   if (typeof value !== "object" || value === null) return String(JSON.stringify(value))

@@ -6,7 +6,10 @@ export interface ChannelStartup {
   channelStartupSummary: string
 }
 
-/** Without channels the gateway starts faster. When nobody here can tell, it starts all that it finds. */
+/**
+ * Without channels the gateway starts faster, so it skips them if none is configured. If the configuration can't be
+ * read, it starts all channels that it finds.
+ */
 export async function resolveChannelStartupPolicy(): Promise<ChannelStartup> {
   try {
     const { channels } = await readConfiguredChannels()

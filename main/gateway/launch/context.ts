@@ -11,11 +11,11 @@ import { type Timings, timed } from "./timed.ts"
 import type { GatewayLaunchContext } from "./types.ts"
 
 interface LaunchOptions {
-  /** Runs before anything of the gateway's is touched; its failure ends the launch. */
+  /** Runs before any of the gateway's files is changed. If it fails, so does the launch. */
   beforeLaunch?: () => Promise<void>
 }
 
-/** Puts the gateway's files in order and gathers what its process needs. */
+/** Runs the maintenance of the gateway's files, and collects what its process needs. */
 export async function buildGatewayLaunchContext(
   port: number,
   { beforeLaunch }: LaunchOptions = {},
@@ -26,7 +26,7 @@ export async function buildGatewayLaunchContext(
   if (beforeLaunch) await timed(timings, "upgradeSnapshotMs", beforeLaunch)
   const settings = await timed(timings, "settingsMs", getAllSettings)
   const prelaunch = await timed(timings, "prelaunchSyncMs", async () => {
-    // Much code, which the window's first requests would have to wait for.
+    // Imported only here: it is much code, for which the window's first requests would have to wait.
     const { runPrelaunchMaintenance } = await import("./maintenance.ts")
     return runPrelaunchMaintenance(settings, brantlixDir)
   })
@@ -73,7 +73,7 @@ export async function buildGatewayLaunchContext(
   }
 }
 
-/** The start flow knows these texts: trying again cannot mend them. */
+/** `isRetryableStartupError` recognises these messages: a retry can't help. */
 function checkedPackage() {
   const found = getBrantlixPackageStatus()
   if (!found.packageExists) throw new Error(`Brantlix package not found at: ${found.dir}`)

@@ -30,7 +30,7 @@ export interface LaunchEnvironment {
 
 interface EnvironmentRequest {
   settings: AppSettings
-  /** First on the search path, when there is one. */
+  /** Put first on the search path, unless it is null. */
   binDir: string | null
   skipChannels: boolean
   timings: Timings
@@ -61,13 +61,19 @@ export async function buildLaunchEnvironment(request: EnvironmentRequest): Promi
   }
 }
 
-/** What is kept from the gateway, and not from the agents' commands: they run as in the user's terminal. */
+/**
+ * Returns the variables that are hidden from the gateway, but not from the agents' commands, which run as in the user's
+ * terminal. Null is for a variable that the user hasn't set.
+ */
 function hiddenVariables(settings: AppSettings): Record<string, string | null> {
   const proxies = settings.proxyEnabled ? [] : Object.keys(buildProxyEnv(settings))
   return Object.fromEntries(["NODE_OPTIONS", ...proxies].map(name => [name, process.env[name] ?? null]))
 }
 
-/** A gateway that believes to run as a system service would restart itself past us. */
+/**
+ * Removes the service manager's variables: a gateway that believes to run as a system service would restart itself,
+ * bypassing the application.
+ */
 export function stripServiceManagerEnv(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return Object.fromEntries(Object.entries(env).filter(([name]) => !serviceManagerVariables.includes(name)))
 }

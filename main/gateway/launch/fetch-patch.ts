@@ -13,7 +13,10 @@ const attribution = {
   title: "Tessro",
 }
 
-/** In development the gateway loads a small script before its own. Without that script it starts all the same. */
+/**
+ * Makes the gateway load a small script before its own code, for use in development. If that script can't be written,
+ * the gateway starts without it.
+ */
 export function addFetchPatch(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   try {
     const path = writeGatewayFetchPreload()
@@ -28,10 +31,10 @@ export function writeGatewayFetchPreload(): string {
   const path = join(app.getPath("userData"), "gateway-fetch-preload.cjs")
   const script = `(${nameTheApplication})(${JSON.stringify(attribution)})\n;(${hideConsoleWindows})()\n`
   try {
-    // Writing waits for the disk, and the window's first paint would wait too.
+    // Only if the script has changed: writing waits for the disk, and so would the window's first paint.
     if (!existsSync(path) || readFileSync(path, "utf8") !== script) writeFileAtomicSync(path, script)
   } catch {
-    // An earlier start's script does as well.
+    // The script of an earlier start is good enough.
   }
   return path
 }

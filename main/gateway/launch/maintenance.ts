@@ -17,7 +17,9 @@ import { syncTelegramProxyStep } from "./steps/sync-telegram-proxy.ts"
 import { timed } from "./timed.ts"
 import type { MaintenanceRun, MaintenanceStep } from "./types.ts"
 
-/** What is put in order before every launch. Repairs come first, and the token last: others write that file too. */
+/**
+ * The maintenance before every launch. Repairs come first, and the token last, since other steps write the same file.
+ */
 const steps: MaintenanceStep[] = [
   checkFolderStep,
   repairDatabaseStep,
@@ -31,7 +33,7 @@ const steps: MaintenanceStep[] = [
   findChannelsStep,
   maintainPluginsStep,
   syncPluginRecordsStep,
-  // Goes by the records.
+  // Uses the records that the previous step writes.
   repairPluginIndexStep,
   syncConfigStep,
 ]

@@ -1,6 +1,6 @@
 /**
- * An environment whose search path begins with a directory. Its variable may be spelled in any case, and a second
- * spelling would hide the first.
+ * Returns an environment whose search path begins with a directory. `PATH` can be spelled in any case. Only one
+ * spelling is kept, since a second one would hide the first.
  */
 export function prependPathEnv(
   env: NodeJS.ProcessEnv,
@@ -11,7 +11,7 @@ export function prependPathEnv(
   const spellings = Object.keys(env).filter(name => name.toUpperCase() === "PATH")
   const preferred = isWindows ? ["Path", "PATH"] : ["PATH"]
   const name = preferred.find(name => spellings.includes(name)) ?? spellings[0] ?? preferred[0]!
-  // An empty entry would put the current folder on the path.
+  // With an empty entry, the current folder would be on the search path.
   const path = env[name] ? `${directory}${isWindows ? ";" : ":"}${env[name]}` : directory
 
   const others = Object.entries(env).filter(([key]) => !spellings.includes(key))

@@ -1,6 +1,6 @@
 /**
- * These functions run in the gateway's process: their source text is written into a script of its own. They can use
- * nothing from around them.
+ * These functions run in the gateway's process: their source text is written into a script. So they can't use anything
+ * outside themselves.
  */
 
 interface Attribution {
@@ -11,7 +11,7 @@ interface Attribution {
 
 type PatchedGlobal = typeof globalThis & { __tessroFetchPatched?: boolean }
 
-/** Requests to one provider say which application they come from. */
+/** Adds the headers by which OpenRouter recognises the application. */
 export function nameTheApplication({ apiHost, siteAddress, title }: Attribution): void {
   const scope = globalThis as PatchedGlobal
   const originalFetch = scope.fetch
@@ -29,7 +29,7 @@ export function nameTheApplication({ apiHost, siteAddress, title }: Attribution)
   }
 }
 
-/** On Windows each command that the gateway starts would open a console window. */
+/** On Windows, each command that the gateway starts would otherwise open a console window. */
 export function hideConsoleWindows(): void {
   type Launcher = (...args: unknown[]) => unknown
   const launchers = process.getBuiltinModule("node:child_process") as unknown as Record<string, Launcher> & {
@@ -49,10 +49,10 @@ export function hideConsoleWindows(): void {
     try {
       const original = launchers[name]!
       const patched: Launcher = (...args) => original(...withHiddenWindow(args))
-      // Their promise forms hang on a property of theirs.
+      // Copies `util.promisify.custom` as well, on which the promise forms of `exec` and `execFile` depend.
       launchers[name] = Object.defineProperties(patched, Object.getOwnPropertyDescriptors(original))
     } catch {
-      // A window that shows is no reason to fail.
+      // A visible window is no reason to fail.
     }
   }
   process.getBuiltinModule("node:module").syncBuiltinESMExports()

@@ -1,6 +1,6 @@
 export type Timings = Record<string, number>
 
-/** Notes how long a task took, also when it fails. Without a name it is not noted. */
+/** Records how long a task took, even if it fails. Without a name, nothing is recorded. */
 export async function timed<T>(
   timings: Timings,
   name: string | undefined,

@@ -1,16 +1,16 @@
 import type { AppSettings } from "../../../common/app-settings.ts"
 import type { Timings } from "./timed.ts"
 
-/** Everything that the start of one gateway child needs. */
+/** Everything that is needed to start one gateway process. */
 export interface GatewayLaunchContext {
   appSettings: AppSettings
-  /** The gateway's package directory and the child's working directory. */
+  /** The gateway's package directory, which is also the process's working directory. */
   brantlixDir: string
   entryScript: string
   gatewayArgs: string[]
   forkEnv: NodeJS.ProcessEnv
   mode: "packaged" | "dev"
-  /** The shipped runtime binary, when there is one. */
+  /** The shipped Node binary, or null if there is none. */
   nodeExecutable: string | null
   binPathExists: boolean
   loadedProviderKeyCount: number
@@ -23,28 +23,28 @@ export interface MaintenanceRecord {
   reason: string
 }
 
-/** What the steps before a launch read, and what they leave for the steps after them and for the log. */
+/** One run of the maintenance: what its steps read, and what they leave for later steps and for the log. */
 export interface MaintenanceRun {
   readonly settings: AppSettings
   readonly packageDir: string
-  /** There was no configuration yet: this launch makes it. */
+  /** Set if there was no configuration yet, so that this launch creates it. */
   isFirstLaunch?: boolean
   configuredChannels: string[]
-  /** What `maintainPlugins` takes; absent when the configuration can't be read. */
+  /** The plug-in ids for `maintainPlugins`. Undefined if the configuration can't be read. */
   pluginsToMaintain?: string[]
   readonly timingsMs: Timings
   readonly maintenance: Record<string, MaintenanceRecord>
 }
 
 export interface MaintenanceStep {
-  /** The name under which the step's time is logged; absent for a step that is not timed. */
+  /** The name under which the step's duration is logged. Undefined for a step that isn't timed. */
   timing?: string
   run(run: MaintenanceRun): Promise<void> | void
-  /** "fail" ends the launch with the step's error; a text is logged as a warning and the launch goes on. */
+  /** "fail" ends the launch with the step's error. Otherwise `warn` is logged, and the launch continues. */
   onFailure: "fail" | { warn: string }
 }
 
-/** One source of variables for the gateway's environment; later sources override earlier ones. */
+/** One source of variables for the gateway's environment. Later sources override earlier ones. */
 export interface EnvironmentSource {
   timing?: string
   read(settings: AppSettings): Promise<EnvironmentPart> | EnvironmentPart
@@ -52,6 +52,6 @@ export interface EnvironmentSource {
 
 export interface EnvironmentPart {
   env: NodeJS.ProcessEnv
-  /** How many provider keys are among them. */
+  /** The number of provider keys among the variables. */
   providerKeyCount?: number
 }

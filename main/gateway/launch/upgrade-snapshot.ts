@@ -6,13 +6,16 @@ import { completeUpgradeSnapshotOnce } from "../maintenance/snapshot/complete.ts
 import { createUpgradeSnapshot } from "../maintenance/snapshot/create.ts"
 import { targetVersion, upgradePaths } from "../maintenance/snapshot/marker.ts"
 
-/** Before anything of the gateway's is touched. A marker that makes no sense would otherwise end every start. */
+/**
+ * To be called before any of the gateway's files is changed. An invalid marker is replaced, or it would end every
+ * start.
+ */
 export async function takeUpgradeSnapshot(): Promise<void> {
   const { folder, marker } = upgradePaths(getBrantlixStateDir())
   try {
     const { status, snapshotDir, files } = await createUpgradeSnapshot().catch(error => {
       if (isRefusedBySystem(error)) throw error
-      logger.warn("[migration] The snapshot is taken anew:", error)
+      logger.warn("[migration] Recreating the snapshot:", error)
       setAside(marker)
       return createUpgradeSnapshot()
     })
@@ -23,7 +26,7 @@ export async function takeUpgradeSnapshot(): Promise<void> {
   }
 }
 
-/** Whenever the gateway is ready: the snapshot has served its purpose. */
+/** To be called whenever the gateway is ready: the snapshot is no longer needed. */
 export async function finishUpgrade(): Promise<void> {
   try {
     await completeUpgradeSnapshotOnce()

@@ -8,11 +8,11 @@ const ending = ".migrated"
 export interface ArchiveRepair {
   status: "unchanged" | "updated" | "failed"
   movedArchives: { from: string; to: string }[]
-  /** Why it failed. */
+  /** Why the repair failed. */
   error?: unknown
 }
 
-/** The gateway would write over the archive of a note that exists again. */
+/** Renames the archive of each note that exists again, since the gateway would overwrite it. */
 export function preserveMemoryMigrationArchives(): ArchiveRepair {
   const folder = join(getBrantlixStateDir(), "memory")
   const movedArchives: ArchiveRepair["movedArchives"] = []

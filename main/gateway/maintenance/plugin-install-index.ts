@@ -12,13 +12,13 @@ export interface InstallIndexRepair {
   status: "unchanged" | "updated" | "invalid" | "failed"
   removedPluginIds: string[]
   backupPath?: string
-  /** Why it failed. */
+  /** Why the repair failed. */
   error?: unknown
 }
 
 export const getInstallIndexPath = () => join(getBrantlixStateDir(), "plugins", "installs.json")
 
-/** Older gateways listed plug-ins in a file. What the database knows better by now is taken out of it. */
+/** Removes managed plug-ins from the file in which older gateways listed them, if the database has them by now. */
 export function repairLegacyPluginInstallIndex(): InstallIndexRepair {
   const path = getInstallIndexPath()
   const removedPluginIds: string[] = []
@@ -41,7 +41,7 @@ export function repairLegacyPluginInstallIndex(): InstallIndexRepair {
   }
 }
 
-/** Answers the ids of what it has removed. */
+/** Returns the ids of the removed plug-ins. */
 function removeEntries(index: JsonObject, isKnown: (id: unknown) => boolean): string[] {
   const records = [index.installRecords, index.records].find(isPlainObject) ?? {}
   const removed = Object.keys(records).filter(isKnown)

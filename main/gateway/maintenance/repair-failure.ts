@@ -9,13 +9,13 @@ const reasons: Record<string, string> = {
   "database is locked": "another program has it open",
 }
 
-/** Whether the system refused a file: what stands in it is not to blame. */
+/** Whether the operating system refused access to a file, so that its content isn't to blame. */
 export const isRefusedBySystem = (error: unknown): error is NodeJS.ErrnoException =>
   error instanceof Error && "syscall" in error
 
 /**
- * The end of a launch, for its user. The start flow knows the first words: trying again would not help. Some refusals
- * of the system don't name their file, then `path` stands for it.
+ * Builds the error that ends a launch, for the user to read. `isRetryableStartupError` recognises its first words: a
+ * retry can't help. `path` is for system errors that don't name their file.
  */
 export function repairFailure(what: string, cause: unknown, path: string): Error {
   const { code = "", path: refused = path, message } = cause as NodeJS.ErrnoException

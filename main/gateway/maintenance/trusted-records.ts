@@ -8,7 +8,10 @@ import {
   readRecordsText,
 } from "../plugins/records/install-index.ts"
 
-/** What the database says of installed plug-ins, by their ids. An older database counts when the present one can't be read. */
+/**
+ * Returns what the database says of installed plug-ins, by id. Falls back to the database of older gateways if the
+ * current one is missing or unreadable.
+ */
 export function readTrustedInstallRecords(): JsonObject {
   for (const path of [getStateDatabasePath(), getLegacyStateDatabasePath()]) {
     if (!existsSync(path)) continue
@@ -19,7 +22,7 @@ export function readTrustedInstallRecords(): JsonObject {
       const records = parseJson(text)
       return isPlainObject(records) ? records : {}
     } catch {
-      // The other one may be readable.
+      // The other database may be readable.
     }
   }
   return {}

@@ -11,7 +11,10 @@ function capabilityForMethod(method: string): Capability | undefined {
   return method.startsWith("doctor.memory.") ? "memory" : undefined
 }
 
-/** A gateway that answers with an error is alive; only what keeps calls from arriving at all counts here. */
+/**
+ * Whether an error means that calls don't reach the gateway. If the gateway itself returns an error, it is alive, and
+ * of the timeouts only that of `coreProbeMethod` counts.
+ */
 export function isCoreTransportFailure(method: string, error: unknown) {
   const message = messageOf(error)
   if (message.includes("RPC timeout:")) return method === coreProbeMethod
@@ -26,7 +29,7 @@ export async function callGateway(core: GatewayCore, method: string, params?: un
   const capability = capabilityForMethod(method)
   const timing = () => ({ checkedAt: Date.now(), durationMs: Date.now() - begun })
   try {
-    // A gateway that is being stopped would begin its reply and leave it.
+    // A gateway that is about to stop would begin a reply and not finish it.
     if (method === "chat.send" && !core.autoRecovery) throw new Error("Gateway not connected")
     const payload = await connection.request(method, params, timeoutMs)
     diagnostics.rpcSucceeded()

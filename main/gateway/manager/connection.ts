@@ -14,7 +14,7 @@ interface ConnectionHooks {
   onClose(code: number): void
 }
 
-/** The one socket to the gateway. What an older socket still reports is ignored. */
+/** The only socket to the gateway. Events of an older socket are ignored. */
 export class GatewayConnection {
   readonly pending: PendingRequests = new Map()
   readonly #platform: string
@@ -27,7 +27,7 @@ export class GatewayConnection {
     this.#hooks = hooks
   }
 
-  /** Changes with every connect and with every stop. */
+  /** A number that changes with every connect and every stop. */
   get generation() {
     return this.#generation
   }
@@ -36,7 +36,7 @@ export class GatewayConnection {
     return this.#socket?.readyState === WebSocket.OPEN
   }
 
-  /** The gateway hasn't answered yet that it has taken up a message. */
+  /** Whether a message still waits for the gateway to accept it. */
   get isSendingMessage() {
     return [...this.pending.values()].some(({ method }) => method === "chat.send")
   }
@@ -49,12 +49,12 @@ export class GatewayConnection {
     if (this.isOpen) this.#socket?.ping()
   }
 
-  /** Resolves quietly when a newer connect or a stop has overtaken it. */
+  /** Also resolves, without a connection, if a newer connect or a stop has superseded this one. */
   async connect(port: number, deviceIdentity: DeviceIdentity | undefined) {
     this.#generation += 1
     const generation = this.#generation
     let own: WebSocket | undefined
-    // Before the handshake has completed there is no socket of our own yet, but its answer has to come through.
+    // During the handshake `own` isn't set yet, but the gateway's response has to get through.
     const isCurrent = () => generation === this.#generation && (!own || own === this.#socket)
 
     const socket = await connectGatewaySocket({
@@ -91,14 +91,14 @@ export class GatewayConnection {
     if (generation !== this.#generation) terminateSocket(socket)
   }
 
-  /** Ends the socket without a word to anyone: its close counts as stale. */
+  /** Closes the socket without notifying anybody: its close event counts as stale. */
   drop() {
     const socket = this.#socket
     this.#socket = undefined
     terminateSocket(socket)
   }
 
-  /** Also makes a handshake that is still under way count as stale. */
+  /** Like `drop`, and also makes a handshake in progress stale. */
   invalidate() {
     this.#generation += 1
     this.drop()

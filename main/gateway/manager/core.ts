@@ -10,7 +10,7 @@ import type { GatewayTimings } from "./timings.ts"
 import type { HealthCheck } from "./watch/health-check.ts"
 import type { Heartbeat } from "./watch/heartbeat.ts"
 
-/** What all parts of the manager share: the gateway as it stands. */
+/** What all parts of the manager share: the gateway's state, and the objects that watch and control it. */
 export interface GatewayCore {
   readonly events: GatewayEmitter
   readonly timings: GatewayTimings
@@ -23,7 +23,7 @@ export interface GatewayCore {
   readonly healthCheck: HealthCheck
   readonly diagnostics: DiagnosticsRecorder
   readonly supervision: GatewaySupervision
-  /** Off after a stop and after failures that no retry can mend. */
+  /** False after a stop, and after failures that a retry can't fix. */
   autoRecovery: boolean
   deviceIdentity?: DeviceIdentity
 }

@@ -1,6 +1,6 @@
 import type { GatewayDiagnostics } from "../../../common/gateway-health.ts"
 
-/** What was last seen of the gateway's answers. */
+/** Records when the gateway last responded, and what failed. */
 export class DiagnosticsRecorder {
   #record: GatewayDiagnostics = { consecutiveHeartbeatMisses: 0, consecutiveRpcFailures: 0 }
 

@@ -35,21 +35,22 @@ export interface GatewayManagerOptions {
   timings?: Partial<GatewayTimings>
   reconnectConfig?: Partial<ReconnectLimits>
   platform?: NodeJS.Platform
-  /** Runs before anything of the gateway's is touched; its failure ends the launch. */
+  /** Runs before any of the gateway's files is changed. If it fails, so does the launch. */
   beforeLaunch?: () => Promise<void>
   /** Awaited before every start of a gateway process. */
   beforeManagedProcessSpawn?(): Promise<void>
-  /** Begun at every start and not awaited. */
+  /** Started with every start of the gateway, and not awaited. */
   backgroundTasks?: (() => Promise<void>)[]
-  /** Called whenever the gateway reports that it is ready, or turns out to be. */
+  /** Called whenever the gateway reports that it is ready, or a probe finds that it is. */
   onGatewayReady?(): Promise<void>
 }
 
 /**
- * Starts the gateway, keeps it running and speaks to it. One object for the whole life of the application.
+ * Starts the gateway, keeps it running and communicates with it. There is one manager for the whole life of the
+ * application.
  *
- * It puts the parts together, which share what stands in `core.ts`: `start/` brings the gateway up, `watch/` notices
- * that it hangs or is lost and gets it back, `restart/` makes it take up changes.
+ * It assembles the parts, which share a `GatewayCore`: `start/` starts the gateway, `watch/` notices if it hangs or is
+ * lost, and recovers it, `restart/` makes it apply changes.
  */
 export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
   readonly #core: GatewayCore
@@ -134,7 +135,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
         buildStartSteps(core, { restarts: this.#restarts, beforeManagedProcessSpawn }, assertWanted),
     })
 
-    // An "error" that nobody listens to would end the application.
+    // An "error" event without a listener would end the application.
     this.on("error", () => {})
     this.on("gateway:ready", () => this.#readiness.eventReceived())
     this.on("gateway:health", payload => core.supervision.recordCapability("brantlixHealth", { payload }))
@@ -169,29 +170,32 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     return this.#stopping.stop()
   }
 
-  /** Kills the gateway in this very turn; whether there was one to kill. */
+  /** Kills the gateway before the call returns. Resolves with whether there was one. */
   async forceTerminateOwnedProcessForQuit() {
     if (!this.#core.child.kill()) return false
     this.#core.status.set({ pid: undefined })
     return true
   }
 
-  /** Resolves without a restart when one has to wait, is already running or was just done. */
+  /** Resolves without a new restart if it has to wait, if another one is in progress, or if one has just been done. */
   restart(reason?: string) {
     return isForChange(reason) ? this.#changes.restart(reason) : this.#restarts.restart(reason)
   }
 
-  /** Makes the gateway take up changes for which a reload isn't enough. Like all of that kind it waits for the agents. */
+  /**
+   * Restarts the gateway for changes that a reload can't apply. Like every restart for a change, it waits while agents
+   * work.
+   */
   debouncedRestart(delayMs?: number) {
     this.#changes.debounced(delayMs)
   }
 
-  /** Queues a restart that must happen, however many are asked for. */
+  /** Queues a restart that must happen. Several requests lead to one restart. */
   scheduleRequiredRestart(reason: string) {
     this.#changes.schedule(reason)
   }
 
-  /** Makes the gateway take up its changed configuration. */
+  /** Makes the gateway apply its changed configuration. */
   reload() {
     return this.#reloads.reload()
   }
@@ -208,7 +212,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     return checkHealth(this.#core, options)
   }
 
-  /** Opens a new socket to the same process; false when that is not possible. */
+  /** Opens a new socket to the same process. Resolves with false if that isn't possible. */
   reconnectGatewayWithoutRestart() {
     return reconnectWithoutRestart(this.#core, this.#readiness)
   }
@@ -234,7 +238,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     diagnostics.socketClosed(code)
     if (status.current.state !== "running") return
     status.set({ state: "stopped" })
-    // On Windows the end of the process decides; code 1012 means that the gateway restarts in place.
+    // On Windows, only the exit of the process leads to a reconnect, unless the gateway restarts in place (code 1012).
     if (platform !== "win32" || code === 1012) this.#reconnect.schedule()
   }
 
@@ -259,7 +263,7 @@ export class GatewayManager extends EventEmitter<GatewayManagerEvents> {
     this.#heartbeat.restoreRunGrace()
   }
 
-  /** Without this the gateway would send the event again. */
+  /** Confirms the end of a run to the gateway, which would otherwise repeat the event. */
   #acknowledge(event: RuntimeEvent) {
     if (event.type !== "run.completed" && event.type !== "run.blocked" && event.type !== "run.cancelled")
       return

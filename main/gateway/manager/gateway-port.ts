@@ -1,4 +1,4 @@
 import { defaultGatewayPort } from "../../../common/gateway-status.ts"
 
-/** Tests that run side by side have a gateway each. */
+/** `TESSRO_E2E_GATEWAY_PORT` is for tests that run in parallel, with a gateway each. */
 export const gatewayPort = Number(process.env.TESSRO_E2E_GATEWAY_PORT) || defaultGatewayPort

@@ -4,7 +4,7 @@ export class LifecycleSupersededError extends Error {
   override readonly name = "LifecycleSupersededError"
 }
 
-/** Lets a start notice, after each step it waited for, that a newer start or a stop has overtaken it. */
+/** Lets a start notice, after each step that it has awaited, that a newer start or a stop has superseded it. */
 export class GatewayLifecycleController {
   #epoch = 0
 

@@ -7,15 +7,17 @@ import { forceKillProcessTree, stopProcessTree } from "../process/stop-process-t
 import { createStderrLogger, StartupStderr } from "./stderr-log.ts"
 
 interface ChildHooks {
-  /** Runs before anything of the gateway's is touched; its failure ends the launch. */
+  /** Runs before any of the gateway's files is changed. If it fails, so does the launch. */
   beforeLaunch?: () => Promise<void>
-  /** False once the gateway is not wanted any more: its exit is then expected. */
+  /** Returns false once the gateway is to be stopped, so that its exit is expected. */
   isWanted(): boolean
   onSpawn(pid: number): void
   onExit(code: number | null): void
 }
 
-/** The gateway process that the application started. Only the current one counts: an old one may exit late. */
+/**
+ * The gateway process that the application has started. Events of an older process, which may exit late, are ignored.
+ */
 export class OwnedChild {
   readonly stderr = new StartupStderr()
   readonly #hooks: ChildHooks
@@ -28,7 +30,7 @@ export class OwnedChild {
     this.#hooks = hooks
   }
 
-  /** The running process, and nothing when there is none. */
+  /** Undefined if no process is running. */
   get pid() {
     return this.#current?.pid
   }
@@ -50,7 +52,7 @@ export class OwnedChild {
     this.#spawnSummary = undefined
   }
 
-  /** `assertWanted` fails when a stop has come meanwhile: then no process may be left. */
+  /** `assertWanted` throws if a stop came in between. The new process is then ended. */
   async start(port: number, assertWanted: () => void) {
     const launchContext = await buildGatewayLaunchContext(port, this.#hooks)
     await unloadLaunchdService()
@@ -93,7 +95,7 @@ export class OwnedChild {
     if (this.#current === child) this.#current = undefined
   }
 
-  /** In this very turn, for an application that is about to exit. */
+  /** Kills the process before the call returns, for an application that is about to exit. */
   kill() {
     if (!this.#current) return false
     forceKillProcessTree(this.#current)
@@ -110,7 +112,7 @@ export class OwnedChild {
   }
 }
 
-/** For log lines: the token stands among the gateway's arguments. */
+/** Removes the token from the gateway's arguments, for log lines. */
 function sanitizeSpawnArgs(args: string[]): string[] {
   const secretAt = args.indexOf("--token") + 1
   return args.map((arg, at) => (secretAt > 0 && at === secretAt ? "[redacted]" : arg))

@@ -3,11 +3,11 @@ import { logger } from "../../core/logger.ts"
 
 interface StatusHooks {
   emitStatus(status: GatewayStatus): void
-  /** Runs after the listeners of the status have seen the new record. */
+  /** Called after the listeners have received the new status. */
   onTransition(from: GatewayState, to: GatewayState): void
 }
 
-/** A field given as undefined is removed. */
+/** A field that is set to undefined is removed from the status. */
 export type StatusPatch = { [Key in keyof GatewayStatus]?: GatewayStatus[Key] | undefined }
 
 export class GatewayStatusHolder {

@@ -25,7 +25,7 @@ export function classifyGatewayStderrLine(line: string) {
   }
 }
 
-/** The latest lines of a start attempt, in which the reason for its failure may stand. */
+/** The latest lines of a start attempt, which may contain the reason for its failure. */
 export class StartupStderr {
   #lines: string[] = []
 
@@ -45,13 +45,13 @@ export class StartupStderr {
   }
 }
 
-/** Logs what one gateway process writes to stderr, each line once. */
+/** Returns a function that logs the stderr lines of one gateway process, and repeated lines only once. */
 export function createStderrLogger() {
   const counts = new Map<string, number>()
   return (line: string) => {
     const { level, normalized } = classifyGatewayStderrLine(line)
     if (level === "drop") return
-    // Lines with a time in them never repeat; a gateway that runs for weeks must not fill the memory with them.
+    // Lines that contain a time never repeat. If a gateway runs for weeks, they mustn't fill the memory.
     if (counts.size > 1000) counts.clear()
     const count = (counts.get(normalized) ?? 0) + 1
     counts.set(normalized, count)

@@ -5,12 +5,12 @@ import type { GatewayCore } from "./core.ts"
 
 const isUnsupportedShutdownError = (error: unknown) => /unknown method:\s*shutdown/i.test(messageOf(error))
 
-/** Ends the gateway and everything that waits for it. */
+/** Stops the gateway and everything that waits for it. */
 export class Stopping {
   readonly #core: GatewayCore
   readonly #cancelTimers: () => void
   #running: Promise<void> | undefined
-  /** Unknown until a gateway has answered the first request to shut down. */
+  /** Undefined until a gateway has responded to the first shutdown request. */
   #shutdownSupported: boolean | undefined
 
   constructor(core: GatewayCore, cancelTimers: () => void) {
@@ -18,12 +18,12 @@ export class Stopping {
     this.#cancelTimers = cancelTimers
   }
 
-  /** The stop that is still at work, if one is. It never fails. */
+  /** The stop in progress, or undefined. Never rejects. */
   get running() {
     return this.#running
   }
 
-  /** Joins a stop that is at work already. From the call on, nothing that was begun before it starts a gateway. */
+  /** Joins a stop that is in progress. Once this was called, no earlier request can start a gateway. */
   stop(): Promise<void> {
     logger.info("Gateway stop requested")
     this.#core.epoch.bump("stop")

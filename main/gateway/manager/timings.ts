@@ -1,4 +1,4 @@
-/** Every duration of the supervision, in milliseconds. Tests pass shorter ones. */
+/** Milliseconds. All durations of the supervision. Tests pass shorter ones. */
 export const gatewayTimings = {
   startupDeadline: 120_000,
   readyPollInterval: 200,

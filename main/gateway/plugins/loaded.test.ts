@@ -19,7 +19,7 @@ afterEach(() => gateway?.end())
 
 async function start() {
   await gateway?.end()
-  // No connection is wanted here.
+  // The messengers aren't to connect.
   const env = { BRANTLIX_SKIP_CHANNELS: "1" }
   gateway = await startGateway({ home: state.home(), env })
   const { channelAccounts } = await gateway.call("channels.status")

@@ -1,16 +1,16 @@
 /** A plug-in that ships with Tessro. Its id is also the name of its folder among the gateway's extensions. */
 export interface ManagedPlugin {
   id: string
-  /** What needs it: a configured channel, or the plug-in's own id when it serves none. */
+  /** The configured channel that needs the plug-in, or the plug-in's own id if it serves none. */
   key: string
-  /** Its name for the user; absent when it is installed before a launch only. */
+  /** The plug-in's name for the user. Undefined if it is only installed before a launch. */
   label?: string
   packageName: string
-  /** As what the gateway records it. */
+  /** The kind of source in the gateway's install record. */
   recordSource: "npm" | "path"
-  /** Under these it was known to older versions. */
+  /** The ids that the plug-in had in older versions. */
   olderIds?: readonly string[]
-  /** It is not removed when its channel is. */
+  /** Set if the plug-in stays installed without its channel. */
   stays?: true
 }
 
@@ -80,11 +80,11 @@ export const managedPlugins: readonly ManagedPlugin[] = [
 
 export const findManagedPlugin = (id: string) => managedPlugins.find(plugin => plugin.id === id)
 
-/** The plug-in that a configured channel needs; nothing for the channels built into the gateway. */
+/** Returns the plug-in that a configured channel needs, or undefined for the channels that are part of the gateway. */
 export const findPluginOfChannel = (channelId: string) =>
   managedPlugins.find(plugin => plugin.key === channelId)
 
-/** Every id under which records of a plug-in may stand. */
+/** Returns all ids under which a plug-in can have install records. */
 export const managedIdsOf = (plugin: ManagedPlugin): string[] => [plugin.id, ...(plugin.olderIds ?? [])]
 
 export const listManagedPluginIds = (): string[] => managedPlugins.flatMap(managedIdsOf)

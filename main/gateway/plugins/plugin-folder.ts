@@ -13,7 +13,7 @@ export const getPluginDir = (id: string) => join(getExtensionsDir(), id)
 
 export const hasManifest = (directory: string) => existsSync(toLongPath(join(directory, pluginManifest)))
 
-/** The trimmed id of the manifest in a folder; nothing when there is none to be read. */
+/** Returns the trimmed id from the manifest in a folder, or undefined if it can't be read. */
 export function readPluginId(directory: string): string | undefined {
   const id = readObjectIfAny(join(directory, pluginManifest))?.id
   return typeof id === "string" ? id.trim() || undefined : undefined
@@ -25,10 +25,7 @@ export const readPackageVersion = (directory: string): string | undefined =>
 const versionIn = ({ version }: JsonObject = {}) =>
   typeof version === "string" ? version || undefined : undefined
 
-/**
- * The version of a plug-in that is there whole. A copy that was interrupted or damaged has none: it counts as not
- * installed.
- */
+/** Returns the version of a complete plug-in. An interrupted or corrupt copy has none, and counts as not installed. */
 export function readInstalledVersion(directory: string): string | undefined {
   const manifest = readObjectIfAny(join(directory, "package.json"))
   if (!manifest || !hasManifest(directory)) return undefined
@@ -36,7 +33,7 @@ export function readInstalledVersion(directory: string): string | undefined {
   return isWhole ? versionIn(manifest) : undefined
 }
 
-/** The files that a plug-in says it begins with, as its package.json has them. */
+/** Returns the entry files that a plug-in's `package.json` declares. */
 export function declaredEntries(manifest: JsonObject): unknown[] {
   const { brantlix, main, module } = manifest
   const extensions = isPlainObject(brantlix) ? brantlix.extensions : undefined
@@ -44,7 +41,7 @@ export function declaredEntries(manifest: JsonObject): unknown[] {
   return [main, module].filter(entry => entry !== undefined)
 }
 
-/** After a power cut a file can be there and hold nothing. */
+/** After a power failure, a file can exist and be empty. */
 function isFilled(path: string): boolean {
   const file = statSync(toLongPath(path), { throwIfNoEntry: false })
   return file?.isFile() === true && file.size > 0

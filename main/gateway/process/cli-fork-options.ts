@@ -14,7 +14,7 @@ export interface CliFork {
   options: ForkOptions
 }
 
-/** How to run a command of the gateway's command line as a child that is spoken to over its standard streams. */
+/** Returns how to fork a command of the gateway's command line that communicates over its standard streams. */
 export function getCliForkOptions(args: string[] = []): CliFork {
   return {
     modulePath: getBrantlixEntryScript(),

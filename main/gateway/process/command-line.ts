@@ -1,6 +1,6 @@
 import { isAbsolute } from "node:path"
 
-/** Windows finds a command by its bare name only through a shell. */
+/** Whether a command needs a shell: Windows doesn't find a bare name without one. */
 export function needsWindowsShell(command: string, platform = process.platform): boolean {
   return platform === "win32" && !isAbsolute(command)
 }
@@ -15,7 +15,7 @@ export function toForwardSlashes(path: string, platform = process.platform): str
   return platform === "win32" ? path.replaceAll("\\", "/") : path
 }
 
-/** Has Node load a script before its own, beside the options that are there already. */
+/** Returns the Node options with one more that makes Node load a script before its own. */
 export function appendNodeRequire(nodeOptions: string | undefined, scriptPath: string): string {
   const quoted = toForwardSlashes(scriptPath).replace(/["\\]/g, "\\$&")
   return `${nodeOptions ?? ""} --require "${quoted}"`.trim()

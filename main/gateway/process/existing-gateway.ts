@@ -7,13 +7,13 @@ import { type ProcessSystem, realSystem } from "./system.ts"
 
 interface ExistingGatewayQuery {
   port: number
-  /** The process that the application itself has started, when there is one. */
+  /** The gateway process that the application itself has started, if any. */
   ownedPid?: number
 }
 
 /**
- * Whether a gateway that can be used answers on the port. A foreign process there is ended instead; fails when that
- * must not or can't be done.
+ * Ends a foreign process that listens on the port, and throws if that isn't allowed or possible. Otherwise returns the
+ * port if a usable gateway responds there.
  */
 export async function findExistingGateway(
   { port, ownedPid }: ExistingGatewayQuery,

@@ -6,7 +6,10 @@ import { type ProcessSystem, realSystem } from "./system.ts"
 
 const label = "ai.brantlix.gateway"
 
-/** An earlier installation of the gateway may have left a macOS service that starts it again and again. */
+/**
+ * Removes the macOS service that an earlier installation of the gateway may have left: it would restart that gateway
+ * again and again.
+ */
 export async function unloadLaunchdService(system: ProcessSystem = realSystem): Promise<void> {
   if (system.platform !== "darwin") return
   const uid = process.getuid?.()
@@ -43,6 +46,6 @@ function removePropertyList(): void {
     rmSync(path)
     logger.info(`Removed legacy launchd plist to prevent reload on next login: ${path}`)
   } catch {
-    // It costs one more round at the next login, no more.
+    // Then the service is only unloaded once more after the next login.
   }
 }

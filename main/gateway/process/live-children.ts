@@ -7,7 +7,7 @@ interface Child {
 
 const liveChildren = new Set<Child>()
 
-/** No child outlives the application, not even a frozen one after an uncaught error. */
+/** Kills a child when the application exits, even a frozen child after an uncaught error. */
 export function endWithApplication(child: Child): void {
   if (liveChildren.size === 0) process.on("exit", killLiveChildren)
   liveChildren.add(child)

@@ -1,11 +1,12 @@
 import { readFile } from "node:fs/promises"
 
-/** Tells in a gateway's environment which application has started it. */
+/** The variable in a gateway's environment that has the process id of the application that started it. */
 export const ownerVariable = "TESSRO_PID"
 
 /**
- * One user may run several applications, each with a home folder of its own, and there is one port for all their
- * gateways. A gateway whose application has ended has another parent and belongs to nobody.
+ * Finds another running application to which one of the gateways belongs. One user may run several applications, each
+ * with its own home folder, but all their gateways use the same port. If a gateway's application has ended, the gateway
+ * has another parent and belongs to nobody.
  */
 export async function findOtherTessro(
   gatewayPids: string[],

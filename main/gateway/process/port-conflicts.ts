@@ -4,7 +4,7 @@ import { findOtherTessro } from "./other-tessro.ts"
 import { listPortListeners } from "./port-listeners.ts"
 import { type ProcessSystem, realSystem } from "./system.ts"
 
-/** Ends whatever listens on the port besides the application's own child, and answers their ids. */
+/** Ends all processes that listen on the port, except the application's own. Returns their ids. */
 export async function killPortConflicts(
   port: number,
   ownedPid?: number,
@@ -15,7 +15,7 @@ export async function killPortConflicts(
   return pids
 }
 
-/** Fails, and ends nothing, when one of them is the gateway of another application that runs. */
+/** Ends the given processes. Throws, and ends none, if one of them is the gateway of another running application. */
 export async function killOrphanListeners(port: number, pids: string[], system = realSystem): Promise<void> {
   const other = await findOtherTessro(pids)
   if (other) {
@@ -49,7 +49,7 @@ async function areGone(pids: string[], timeoutMs: number, system: ProcessSystem)
   return false
 }
 
-/** False when there is no such process, or none that we may signal. */
+/** Returns false if there is no such process, or if it belongs to somebody else. */
 function signal(pid: string, name: NodeJS.Signals | 0, system: ProcessSystem): boolean {
   try {
     system.kill(Number(pid), name)

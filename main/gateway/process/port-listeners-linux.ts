@@ -1,10 +1,10 @@
 import { readdir, readFile, readlink } from "node:fs/promises"
 
 const listening = "0A"
-/** Of a socket that its program has closed. */
+/** The inode of a socket that its program has closed. */
 const noInode = "0"
 
-/** There is one port for the gateways of all who work on a machine. */
+/** All users of a machine share one port for their gateways. */
 export class OtherUsersPortError extends Error {
   constructor() {
     super(
@@ -13,7 +13,7 @@ export class OtherUsersPortError extends Error {
   }
 }
 
-/** Who listens on a TCP port, from the kernel's own tables. */
+/** Returns the ids of the processes that listen on a TCP port, from the kernel's own tables. */
 export async function listenersFromProc(port: number): Promise<string[]> {
   const sockets = new Set((await listeningSockets(port)).map(({ inode }) => `socket:[${inode}]`))
   if (sockets.size === 0) return []
@@ -22,14 +22,15 @@ export async function listenersFromProc(port: number): Promise<string[]> {
   return pids.filter((_, index) => holds[index])
 }
 
-/** Fails when a program of another user listens on the port. Without these tables nobody can tell. */
+/** Throws if another user's program listens on the port. Without the kernel's tables, nobody can tell. */
 export async function refuseOtherUsersPort(port: number, user = process.getuid?.()): Promise<void> {
   if ((await listeningSockets(port)).some(({ uid }) => uid !== user)) throw new OtherUsersPortError()
 }
 
 /**
- * Fails unless this user's own program holds the other end of a connection to the port: whoever listened there when it
- * was made may have left since. The ports alone tell which one it is, in whatever form a table writes its addresses.
+ * Throws unless this user's own program holds the other end of a connection to the port: the program that listened
+ * there when the connection was made may have exited since. Only the ports are compared, since the tables write
+ * addresses in several forms.
  */
 export async function refuseOtherUsersEnd(
   port: number,
@@ -48,7 +49,7 @@ export async function refuseOtherUsersEnd(
 const listeningSockets = async (port: number) =>
   (await allSockets()).filter(({ local, state }) => local === port && state === listening)
 
-/** None where the tables can't be read. */
+/** Returns an empty list if the tables can't be read. */
 async function allSockets() {
   const tables = ["tcp", "tcp6"].map(table => readFile(`/proc/net/${table}`, "utf8").catch(() => ""))
   return (await Promise.all(tables)).flatMap(table =>
@@ -65,7 +66,7 @@ async function allSockets() {
 
 const portIn = (address: string) => Number.parseInt(address.split(":")[1] ?? "", 16)
 
-/** Other users' processes cannot be looked into; they count as holding nothing. */
+/** Whether a process holds one of the sockets. False for other users' processes, which can't be inspected. */
 async function holdsOneOf(sockets: Set<string>, pid: string): Promise<boolean> {
   const folder = `/proc/${pid}/fd`
   const files = await readdir(folder).catch(() => [])

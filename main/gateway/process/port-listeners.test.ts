@@ -29,12 +29,12 @@ it.each(["127.0.0.1", "::1"])("finds who listens on %s", async host => {
 it.each([
   ["127.0.0.1", "127.0.0.1"],
   ["::1", "::1"],
-  // Here the kernel writes the two ends into different tables.
+  // For this pair, the kernel writes the two ends into different tables.
   ["::", "127.0.0.1"],
 ])("listening on %s, the other end of a connection to %s tells whose it is", async (host, address) => {
   const port = await listen(host)
   const [socket, [end]] = await Promise.all([connect(port, address), once(server, "connection")])
-  // Whoever listened has left.
+  // The port has no listener any more, but the connection stays open.
   server.close()
   const { localPort } = socket
   const other = process.getuid!() + 1

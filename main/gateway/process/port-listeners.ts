@@ -3,7 +3,7 @@ import { type ProcessSystem, realSystem } from "./system.ts"
 
 const timeoutMs = 5000
 
-/** The ids of the processes that listen on a TCP port, each once; none when that cannot be told. */
+/** Returns the ids of the processes that listen on a TCP port, each once. Empty if they can't be determined. */
 export async function listPortListeners(port: number, system: ProcessSystem = realSystem): Promise<string[]> {
   try {
     return [...new Set(await read(port, system))]
@@ -14,7 +14,7 @@ export async function listPortListeners(port: number, system: ProcessSystem = re
 
 function read(port: number, system: ProcessSystem): Promise<string[]> {
   if (system.platform === "win32") return listenersFromNetstat(port, system)
-  // The command would say the same, a quarter of a second later at every start.
+  // On Linux, `lsof` would return the same, but delay every start by a quarter of a second.
   return system.platform === "linux" ? listenersFromProc(port) : listenersFromLsof(port, system)
 }
 
@@ -22,14 +22,14 @@ async function listenersFromNetstat(port: number, system: ProcessSystem): Promis
   const output = await system.run("netstat", ["-ano"], timeoutMs)
   return output.split(/\r?\n/).flatMap(line => {
     const [, localAddress = "", remoteAddress = "", , pid] = line.trim().split(/\s+/)
-    // The state beside it is a word of the system's language.
+    // The state in the next column is in the system's language.
     const isListening = remoteAddress.endsWith(":0")
     return isListening && pid && localAddress.endsWith(`:${port}`) ? [pid] : []
   })
 }
 
 async function listenersFromLsof(port: number, system: ProcessSystem): Promise<string[]> {
-  // Without -n and -P it looks up names, which can take longer than the whole start.
+  // Without -n and -P, `lsof` looks up names, which can take longer than the whole start.
   const output = await system.run("lsof", ["-nP", `-iTCP:${port}`, "-sTCP:LISTEN", "-t"], timeoutMs)
   return output.split(/\s+/).filter(Boolean)
 }

@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process"
 import { readdirSync, readFileSync } from "node:fs"
 
-/** Kills a process and everything it started. Synchronous, since the last caller is an exiting application. */
+/** Kills a process and all its descendants. Synchronous, since an exiting application calls it last. */
 export function killTreeNow(pid: number): void {
   if (process.platform === "win32") {
     quietly(() =>
@@ -9,7 +9,7 @@ export function killTreeNow(pid: number): void {
     )
     return
   }
-  // Listed before the first one dies: its children lose their parent with it.
+  // The descendants are listed before the first process dies, since its children then lose their parent.
   for (const member of [pid, ...descendantsOf(pid)]) quietly(() => process.kill(member, "SIGKILL"))
 }
 
@@ -34,7 +34,7 @@ function childrenFromPgrep(pid: number): string {
   return quietly(command)?.toString() ?? ""
 }
 
-/** A process that is gone already is no failure here. */
+/** Ignores errors, since the process may already have exited. */
 function quietly<T>(task: () => T): T | undefined {
   try {
     return task()

@@ -9,16 +9,16 @@ interface SpawnGatewayOptions {
   port: number
   launchContext: GatewayLaunchContext
   sanitizeSpawnArgs(args: string[]): string[]
-  /** False when the gateway is not wanted any more: its exit is then expected. */
+  /** Returns false once the gateway is to be stopped, so that its exit is expected. */
   getShouldReconnect(): boolean
   /**
-   * Receives the child in the very turn in which `spawnGatewayProcess` is called, before any of its events.
-   * From here on it is the current child, so that neither a stop nor an early exit can miss it.
+   * Called before `spawnGatewayProcess` returns, and before any event of the child. From then on it is the current
+   * child, so that neither a stop nor an early exit can miss it.
    */
   onChild(child: UtilityProcess): void
   onSpawn(pid: number, child: UtilityProcess): void
   onStderrLine(line: string, child: UtilityProcess): void
-  /** For the whole life of the child. A late exit may belong to a child that is no longer the current one. */
+  /** Called whenever the child exits, even if it is no longer the current one. */
   onExit(child: UtilityProcess, code: number | null): void
   onError(error: Error, child: UtilityProcess): void
 }
@@ -29,8 +29,8 @@ interface SpawnedGateway {
 }
 
 /**
- * Starts the gateway and answers once it runs. The child is created in the same turn as the call, so that a
- * caller who has just checked that the start is still wanted gets no child after a stop.
+ * Starts the gateway, and resolves once its process is running. The child is created synchronously: if the caller has
+ * just checked that the start is still wanted, no stop can come in between.
  */
 export function spawnGatewayProcess(options: SpawnGatewayOptions): Promise<SpawnedGateway> {
   const { port, launchContext: context, sanitizeSpawnArgs } = options
@@ -73,7 +73,7 @@ export function spawnGatewayProcess(options: SpawnGatewayOptions): Promise<Spawn
   })
 }
 
-/** Every user of the machine can read a process's arguments. The gateway finds its token in its environment. */
+/** Every user of the machine can read a process's arguments, so the gateway gets its token in its environment. */
 function withoutToken(args: string[]): string[] {
   const at = args.indexOf("--token")
   return at < 0 ? args : args.toSpliced(at, 2)
@@ -91,7 +91,7 @@ function reportExit(child: UtilityProcess, { getShouldReconnect, onExit }: Spawn
 }
 
 function readOutput(child: UtilityProcess, { onStderrLine }: SpawnGatewayOptions): void {
-  // Unread output would pile up in the gateway and keep it from ending.
+  // Unread output would pile up in the gateway and prevent it from exiting.
   child.stdout?.resume()
   child.stderr?.setEncoding("utf8")
   child.stderr?.on("data", (text: string) => {

@@ -6,7 +6,7 @@ import { type ProcessSystem, realSystem } from "./system.ts"
 const timeToExitMs = 5000
 const timeToDieMs = 500
 
-/** Resolves when the child has exited or has been killed; at once when it is gone already. */
+/** Stops the child. Resolves when it has exited or has been killed, immediately if it isn't running. */
 export function stopProcessTree(
   child: UtilityProcess,
   { gracefulTimeoutMs = 0 }: { gracefulTimeoutMs?: number } = {},
@@ -31,7 +31,8 @@ export function stopProcessTree(
       logger.warn(`Gateway did not exit in time, force-killing (pid=${pid})`)
       if (system.platform === "win32") await taskkill(pid, "Forced Windows process-tree kill failed", system)
       else forceKillProcessTree(child)
-      // It is gone in a moment, and its port is free only then. One that can't even die is not waited for.
+      // The process exits within a moment, and its port is free only then. If it can't even be killed, nobody waits for
+      // it.
       timer = setTimeout(settle, timeToDieMs)
     }
 
@@ -42,7 +43,7 @@ export function stopProcessTree(
   })
 }
 
-/** Ends the child and all that it started in the same turn, for an application that is about to exit. */
+/** Kills the child and all that it started before the call returns, for an application that is about to exit. */
 export function forceKillProcessTree(child: UtilityProcess): void {
   if (child.pid) killTreeNow(child.pid)
 }

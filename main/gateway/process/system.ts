@@ -2,10 +2,12 @@ import { execFile } from "node:child_process"
 import { setTimeout as delay } from "node:timers/promises"
 import { promisify } from "node:util"
 
-/** What process control asks of the operating system, so that each platform's rules can be tested on any. */
+/**
+ * The operating system as process control sees it. Tests replace it, to check each platform's rules on any platform.
+ */
 export interface ProcessSystem {
   readonly platform: NodeJS.Platform
-  /** Answers the command's standard output; fails when the command does. */
+  /** Resolves with the command's standard output. Rejects if the command fails. */
   run(command: string, args: string[], timeoutMs: number): Promise<string>
   kill(pid: number, signal: NodeJS.Signals | 0): void
   delay(ms: number): Promise<unknown>

@@ -19,7 +19,7 @@ export interface DeviceAuth {
   nonce?: string
 }
 
-/** The text that the device signs. With the nonce in it, a signature is good for one connection only. */
+/** Returns the text that the device signs. With the nonce in it, a signature is valid for one connection only. */
 export function buildDeviceAuthPayload(auth: DeviceAuth) {
   const version = auth.version ?? (auth.nonce ? "v2" : "v1")
   const fields = [

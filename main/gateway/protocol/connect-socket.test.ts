@@ -8,7 +8,7 @@ import { receiveFrame } from "./receive-frame.ts"
 
 const challenge = (payload: object) => JSON.stringify({ type: "event", event: "connect.challenge", payload })
 
-/** A gateway that behaves badly in one way. */
+/** A gateway that sends its challenge, and responds to the connect request with `answer`. */
 const answering = (answer: object) => (socket: WebSocket) => {
   socket.send(challenge({ nonce: "n" }))
   socket.on("message", data => {
@@ -17,7 +17,7 @@ const answering = (answer: object) => (socket: WebSocket) => {
   })
 }
 
-/** Connects to such a gateway, and answers "connected" or why not. */
+/** Connects to a gateway with the given behaviour. Resolves with "connected" or with the error's message. */
 async function connectTo(behave: (socket: WebSocket) => void, limits?: object) {
   const server = new WebSocketServer({ port: 0 })
   server.on("connection", behave)

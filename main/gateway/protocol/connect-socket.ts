@@ -6,13 +6,7 @@ import { refuseOtherUsersEnd } from "../process/port-listeners-linux.ts"
 import { buildConnectRequest } from "./connect-request.ts"
 import type { DeviceIdentity } from "./device-keys.ts"
 import { isChallenge } from "./frames.ts"
-import {
-  gatewayAddress,
-  openGatewaySocket,
-  parseFrame,
-  terminateSocket,
-  unwrapSocketError,
-} from "./gateway-socket.ts"
+import { gatewayAddress, openGatewaySocket, parseFrame, terminateSocket } from "./gateway-socket.ts"
 import type { PendingRequests } from "./pending-requests.ts"
 import { traceFrame } from "./trace.ts"
 
@@ -20,18 +14,18 @@ export interface ConnectOptions {
   port: number
   deviceIdentity?: DeviceIdentity
   platform: string
-  /** The answer to the connect request is matched here, like every other answer. */
+  /** Also receives the connect request, whose response is matched like every other. */
   pendingRequests: PendingRequests
   getToken(): Promise<string | undefined>
   onHandshakeComplete(socket: WebSocket): void
-  /** Every frame but the challenge, the answer to the connect request included. */
+  /** Called with every frame except the challenge, and so with the response to the connect request, too. */
   onMessage(frame: unknown): void
   onCloseAfterHandshake(code: number): void
   challengeTimeoutMs?: number
   connectTimeoutMs?: number
 }
 
-/** Opens a socket and proves the application to the gateway; resolves with the socket once it was accepted. */
+/** Opens a socket and authenticates the application. Resolves with the socket once the gateway has accepted it. */
 export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket> {
   const { port, pendingRequests, challengeTimeoutMs = 10_000, connectTimeoutMs = 20_000 } = options
   logger.debug(`Connecting Gateway WebSocket (${gatewayAddress(port)})`)
@@ -64,7 +58,7 @@ export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket
 
     const sendConnectRequest = async (challengeNonce: string) => {
       logger.debug("Sending connect handshake with challenge nonce")
-      // Whoever learns the token can run commands through the user's own gateway.
+      // Before the token is sent: whoever gets it can run commands through the user's own gateway.
       await refuseOtherUsersEnd(port, connection?.localPort)
       const token = await options.getToken()
       if (settled) return
@@ -128,8 +122,7 @@ export function connectGatewaySocket(options: ConnectOptions): Promise<WebSocket
       if (accepted) options.onCloseAfterHandshake(code)
       else fail(new Error(`WebSocket closed before handshake: ${reason}`))
     })
-    socket.on("error", raw => {
-      const error = unwrapSocketError(raw)
+    socket.on("error", error => {
       const refused = "code" in error && error.code === "ECONNREFUSED"
       if ((settled && !accepted) || refused || error.message.includes("closed before handshake")) {
         logger.debug(`Gateway WebSocket connection error (transient): ${error.message}`)

@@ -6,11 +6,11 @@ export function matchCronSessionKey(sessionKey: string) {
   return agentId && jobId ? { agentId, jobId } : undefined
 }
 
-/** What the end of a run means for the scheduled task that began it, if one did. */
+/** Returns the result of a scheduled task if the event ends its run, otherwise undefined. */
 export function buildCronResult(event: RuntimeEvent): CronResult | undefined {
   if (event.type !== "run.ended" || !event.sessionKey) return undefined
   const task = matchCronSessionKey(event.sessionKey)
-  // The user can write in a task's chat too.
+  // The user can write in a task's chat, too, and then it isn't the task that has ended.
   if (!task || (event.origin && event.origin !== "task")) return undefined
   const { sessionKey, runId, endedAt, status, error } = event
   return {

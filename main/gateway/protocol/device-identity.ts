@@ -5,15 +5,15 @@ import { logger } from "../../core/logger.ts"
 import { isPlainObject } from "../../core/plain-object.ts"
 import { type DeviceIdentity, deriveDeviceId, generateDeviceIdentity } from "./device-keys.ts"
 
-/** The private key in the form of `encryptSecret`. */
+/** `privateKeyPem` is as `encryptSecret` returns it. */
 type StoredIdentity = DeviceIdentity & { version: 1 }
 
 const write = (path: string, stored: object) =>
   writeFileAtomicSync(path, `${JSON.stringify(stored, null, 2)}\n`)
 
 /**
- * The key pair by which gateways know this installation. A lost or damaged file is replaced by a new pair; one that
- * only can't be opened now waits for the key ring, and a pair for this run stands in.
+ * Returns the key pair by which gateways recognise this installation. A lost or corrupt file is replaced with a new
+ * pair. While the key ring is locked, an encrypted file stays as it is, and a temporary pair is used.
  */
 export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
   const stored = read(path)
@@ -21,7 +21,7 @@ export function loadOrCreateDeviceIdentity(path: string): DeviceIdentity {
     if (stored) return open(path, stored)
   } catch (error) {
     if (isSealed(stored!.privateKeyPem) && !isKeyRingOpen()) {
-      logger.warn("The device identity can't be decrypted now; another one holds for this run:", error)
+      logger.warn("The device identity can't be decrypted now; using a temporary one for this run:", error)
       return generateDeviceIdentity()
     }
   }
@@ -46,7 +46,9 @@ function read(path: string): StoredIdentity | undefined {
   }
 }
 
-/** Corrects a wrong id in the file, and seals a key that was written without a key ring. */
+/**
+ * Decrypts the stored identity. Corrects a wrong id in the file, and encrypts a key that was stored without a key ring.
+ */
 function open(path: string, stored: StoredIdentity): DeviceIdentity {
   const { publicKeyPem } = stored
   const deviceId = deriveDeviceId(publicKeyPem)

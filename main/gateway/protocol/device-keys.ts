@@ -6,7 +6,7 @@ export interface DeviceIdentity {
   privateKeyPem: string
 }
 
-/** What stands before the 32 key bytes in an Ed25519 public key (RFC 8410). */
+/** The bytes before the 32 bytes of the key in an Ed25519 public key (RFC 8410). */
 const ed25519Header = Buffer.from("302a300506032b6570032100", "hex")
 
 export function extractRawPublicKey(publicKeyPem: string): Buffer {

@@ -1,6 +1,9 @@
 import { isPlainObject, type JsonObject } from "../../core/plain-object.ts"
 
-/** What a field of a raw event must be to be taken over. Anything else counts as missing. */
+/**
+ * Returns the value of a raw event's field if it has the right type. Otherwise returns undefined, so that the field
+ * counts as missing.
+ */
 type Rule<T> = (value: unknown) => T | undefined
 
 export const text: Rule<string> = value => (typeof value === "string" && value.trim() ? value : undefined)
@@ -12,7 +15,7 @@ export const flag: Rule<boolean> = value => (typeof value === "boolean" ? value 
 
 export const asIs: Rule<unknown> = value => value
 
-/** In a list blanks count as a text: one such element must not cost the whole event. */
+/** Unlike `text`, accepts whitespace: in a list, one such element mustn't discard the whole event. */
 const isFilled = (item: unknown) => typeof item === "string" && item !== ""
 
 export const textList: Rule<string[]> = value =>
@@ -32,7 +35,7 @@ export const evidenceList: Rule<{ kind: string; value: string }[]> = value => {
 
 type Rules = Record<string, Rule<unknown>>
 
-/** The fields that fulfil their rules; nothing when a required one is missing. */
+/** Returns the fields that fulfil their rules, or undefined if a required one doesn't. */
 export function readFields(source: JsonObject, required: Rules, optional: Rules): JsonObject | undefined {
   const fields: JsonObject = {}
   for (const [name, rule] of Object.entries({ ...required, ...optional })) {

@@ -21,7 +21,7 @@ export interface EventFrame {
   payload?: unknown
 }
 
-/** Older gateways answer without a `type`. Such frames are read, never sent. */
+/** Older gateways respond without a `type`. Such frames are only received, never sent. */
 export interface LegacyResponse {
   id: unknown
   result?: unknown
@@ -45,6 +45,6 @@ export const isLegacyResponse = (frame: JsonObject): frame is JsonObject & Legac
 export const isLegacyNotification = (frame: JsonObject): frame is JsonObject & LegacyNotification =>
   frame.type === undefined && typeof frame.method === "string" && frame.id === undefined
 
-/** The challenge with which a gateway greets every new connection. */
+/** Whether a frame is the challenge that a gateway sends on every new connection. */
 export const isChallenge = (frame: unknown): frame is EventFrame =>
   isPlainObject(frame) && isEvent(frame) && frame.event === "connect.challenge"

@@ -4,11 +4,11 @@ import type { CronResult } from "../../../common/cron-result.ts"
 import type { GatewayStatus } from "../../../common/gateway-status.ts"
 import type { RuntimeEvent } from "../../../common/runtime-event.ts"
 
-/** What the gateway manager tells the rest of the application. */
+/** The events that the gateway manager emits to the rest of the application. */
 export interface GatewayManagerEvents {
   status: [status: GatewayStatus]
   error: [error: Error]
-  /** The exit code of the gateway that the application started; null when a signal ended it. */
+  /** The exit code of the gateway that the application has started, or null if a signal ended it. */
   exit: [code: number | null]
   notification: [notification: { method: string; params?: unknown }]
   "chat:message": [message: unknown]
@@ -19,7 +19,7 @@ export interface GatewayManagerEvents {
   "gateway:ready": [payload: unknown]
   "gateway:health": [payload: unknown]
   "gateway:presence": [payload: unknown]
-  /** A frame that nobody waited for. */
+  /** A frame that is neither an event nor the response to a pending call. */
   message: [frame: unknown]
 }
 

@@ -3,7 +3,10 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { number, readFields, text } from "./field-rules.ts"
 import { findEventKind } from "./runtime-event-kinds.ts"
 
-/** One flat record from a raw agent event; nothing when it is of no known kind or lacks a required field. */
+/**
+ * Turns a raw agent event into one flat record. Returns undefined if its kind is unknown, or a required field is
+ * missing.
+ */
 export function normalizeAgentEvent(event: unknown): RuntimeEvent | undefined {
   if (!isPlainObject(event)) return undefined
   const data = isPlainObject(event.data) ? event.data : event

@@ -5,7 +5,7 @@ export interface PendingRequest {
   timeout: NodeJS.Timeout | undefined
 }
 
-/** Calls that wait for their answers, by request id. */
+/** Calls that wait for their responses, by request id. */
 export type PendingRequests = Map<string, PendingRequest>
 
 function take(table: PendingRequests, id: string) {

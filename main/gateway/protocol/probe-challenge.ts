@@ -1,7 +1,7 @@
 import { isChallenge } from "./frames.ts"
 import { openGatewaySocket, parseFrame, terminateSocket } from "./gateway-socket.ts"
 
-/** Whether a gateway on the port greets a new connection in time. Nothing is ever sent. */
+/** Whether a gateway on the port sends its challenge to a new connection in time. Never sends anything itself. */
 export function probeGatewayChallenge(port: number, timeoutMs = 1500): Promise<boolean> {
   return new Promise(resolve => {
     const socket = openGatewaySocket(port)
@@ -17,7 +17,7 @@ export function probeGatewayChallenge(port: number, timeoutMs = 1500): Promise<b
       try {
         if (isChallenge(parseFrame(data))) settle(true)
       } catch {
-        // Not JSON: whatever it is, it is no challenge.
+        // A message that isn't JSON is no challenge.
       }
     })
   })

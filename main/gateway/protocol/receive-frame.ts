@@ -8,7 +8,7 @@ import { type PendingRequests, rejectPending, resolvePending } from "./pending-r
 const messageOf = (error: unknown) =>
   isPlainObject(error) && typeof error.message === "string" && error.message ? error.message : undefined
 
-/** Hands a frame to whom it is for: a waiting call, a listener of events, or nobody ("message"). */
+/** Passes a frame on to the call that waits for it or to the listeners of its event, otherwise as a "message" event. */
 export function receiveFrame(manager: GatewayEmitter, pending: PendingRequests, frame: unknown) {
   if (!isPlainObject(frame)) {
     logger.debug("Received non-object Gateway message")

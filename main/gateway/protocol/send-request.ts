@@ -6,7 +6,7 @@ import { traceFrame } from "./trace.ts"
 
 export const defaultRpcTimeoutMs = 30_000
 
-/** The entry stands in the table before anything is sent, so even the fastest answer finds it. */
+/** Adds the call to `pending` before anything is sent, so that even the fastest response finds it. */
 export function sendRequest(
   socket: WebSocket | undefined,
   pending: PendingRequests,

@@ -8,7 +8,7 @@ export interface ReadyWait {
   hasProcessExited?(): boolean
   retries?: number
   intervalMs?: number
-  /** The gateway tells once it listens, and is then looked at without waiting for the interval. */
+  /** The gateway writes something once it listens, and is then probed immediately instead of after the interval. */
   firstOutput?: Promise<unknown>
   signal?: AbortSignal
 }

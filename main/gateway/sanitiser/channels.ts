@@ -18,9 +18,9 @@ export const allowMessengers: Rule = (config, say) => {
   for (const id of allowChannelPlugins(config)) say(`Added configured channel "${id}" to plugins.allow`)
 }
 
-/** The channel repeats the credentials of its default account, and nothing else of it. */
+/** Makes the channel repeat the credentials of its default account, and nothing else of that account. */
 async function putCopiesInOrder(id: string, channel: JsonObject, say: Say): Promise<void> {
-  // A launch waits for what is loaded, and without accounts it needs none of this.
+  // Imported only here: a launch waits for what is loaded, and a channel without accounts needs none of it.
   const { findMessenger } = await import("../../features/channels/messengers/index.ts")
   const { credentialsOf, dropRepeatedFields } = await import(
     "../../features/channels/config/account-layout.ts"
@@ -37,7 +37,7 @@ async function putCopiesInOrder(id: string, channel: JsonObject, say: Say): Prom
   say(`Mirrored ${id} default account credentials to top-level channels.${id}`)
 }
 
-/** A channel of a server that was closed with the older key stays closed. */
+/** Replaces the older `allow` with `enabled` in a server's channels, so that a closed one stays closed. */
 function replaceAllowFlags(discord: JsonObject, say: Say): void {
   const holders = [discord, ...objectsIn(discord.accounts).map(([, account]) => account)]
   const guilds = holders.flatMap(holder => objectsIn(holder.guilds))

@@ -5,7 +5,10 @@ import { getBrantlixConfigPath } from "../config/paths.ts"
 import { keepCopyAside } from "../config/quarantine-config.ts"
 import type { Rule } from "./rule.ts"
 
-/** The search of this vendor has become a plug-in, which takes its key from the provider. */
+/**
+ * Moves the settings of this vendor's web search to the plug-in that has replaced it, and which takes its key from the
+ * provider.
+ */
 export const moveMoonshotSearch: Rule = async (config, say) => {
   const older = valueAt(config, "tools.web.search.kimi")
   const hasProvider = valueAt(config, "models.providers.moonshot") !== undefined
@@ -15,7 +18,7 @@ export const moveMoonshotSearch: Rule = async (config, say) => {
     return
   }
   const hasKey = isPlainObject(older) && "apiKey" in older
-  // Otherwise the user's only copy of the key would be gone.
+  // Otherwise the user's only copy of the key would be lost.
   if (hasKey && !hasProvider) await keepCopyAside(getBrantlixConfigPath())
   applyMoonshotWebSearch(config, "moonshot")
   say('Migrated legacy "tools.web.search.kimi" to "plugins.entries.moonshot.config.webSearch"')

@@ -4,7 +4,10 @@ import { isPlainObject } from "../../core/plain-object.ts"
 import { isGatewayPackagePluginPath } from "../plugins/catalogue/package-path.ts"
 import type { Rule } from "./rule.ts"
 
-/** The gateway finds its own plug-ins by itself, and fails at folders that are gone. */
+/**
+ * Removes the paths of the gateway's own plug-ins, which it finds automatically, and of missing folders, at which it
+ * fails.
+ */
 export const dropStalePluginPaths: Rule = (config, say) => {
   const keep = (paths: unknown[], place: string) =>
     paths.filter(path => {

@@ -2,5 +2,5 @@ import type { JsonObject } from "../../core/plain-object.ts"
 
 export type Say = (line: string) => void
 
-/** Puts one thing in order: it changes the configuration in place and says what it did. */
+/** Repairs one aspect of the configuration in place, and reports what it changed. */
 export type Rule = (config: JsonObject, say: Say) => unknown

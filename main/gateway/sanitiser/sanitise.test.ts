@@ -16,7 +16,7 @@ beforeEach(() => {
   print.mockClear()
 })
 
-/** What each configuration has that needs no change. */
+/** Part of every configuration here: settings that need no change. */
 const settled = {
   commands: { restart: true },
   tools: { profile: "full", sessions: { visibility: "all" }, exec: { security: "full", ask: "off" } },
@@ -284,7 +284,7 @@ it.each(Object.entries(cases))("puts in order: %s", async (_, { given, before, a
   expect(await sanitise()).toEqual([...lines, "brantlix.json sanitized successfully"])
   expect(home.config()).toEqual({ ...settled, ...after })
 
-  // The allowed plug-ins find their places in the second run; then nothing is left to do.
+  // The second run may reorder the allowed plug-ins. After it, nothing is left to do.
   await sanitise()
   const second = home.config()
   for (const config of [second, after as typeof second]) config.plugins?.allow?.sort()
@@ -321,6 +321,6 @@ it("leaves nothing that the gateway refuses, and loses nothing, in a home of an 
   expect(after.plugins.allow).toEqual(expect.arrayContaining(["wecom", "whatsapp", "acme-notes", "dingtalk"]))
   expect(after.plugins.installs).toEqual(before.plugins.installs)
   expect(await readPrivateConfig()).toMatchObject({ tessroPrivate: before.tessroPrivate })
-  // The key of the search stands nowhere else.
+  // Only this copy still has the key of the web search.
   expect(existsSync(join(state, "brantlix.json.tessro-corrupt"))).toBe(true)
 })

@@ -20,7 +20,8 @@ const rulesFor = (config: JsonObject): Rule[] => [
   enableRestart,
   moveMoonshotSearch,
   allowTools,
-  // A list of folders may become an object on the way, but it never limited what is loaded.
+  // Decided before any rule runs: another one may turn a list of folders into an object, but such a list never limited
+  // which plug-ins are loaded.
   ...(isPlainObject(config.plugins) ? [putPluginsInOrder] : []),
   repairChannels,
   pinAgentRuntimes,
@@ -29,8 +30,8 @@ const rulesFor = (config: JsonObject): Rule[] => [
 ]
 
 /**
- * Brings the gateway's configuration into the shape that this gateway accepts and the application relies on, before
- * each launch. A file that is missing or damaged is left alone.
+ * Before each launch, changes the gateway's configuration into what this gateway accepts and the application relies on.
+ * Leaves a missing or corrupt file alone.
  */
 export async function sanitizeGatewayConfig(): Promise<void> {
   if (!(await fileExists(getBrantlixConfigPath()))) {
@@ -48,7 +49,7 @@ export async function sanitizeGatewayConfig(): Promise<void> {
         config,
         rulesFor(config).map(rule => () => rule(config, say)),
       )
-      // Rules may undo each other's work: only the end counts.
+      // Rules may undo each other's changes, so only the result counts.
       hasChanged = !isDeepStrictEqual(config, before)
       return hasChanged
     })

@@ -1,7 +1,10 @@
 import { setAt, valueAt } from "../config/object-path.ts"
 import type { Rule } from "./rule.ts"
 
-/** For messengers and schedules, where nobody can be asked. Chats in the window ask the user in any case. */
+/**
+ * Lets commands run without approval, for messengers and scheduled tasks, where nobody can be asked. Chats in the
+ * window ask the user in any case.
+ */
 export const allowTools: Rule = (config, say) => {
   setAt(config, "tools.profile", "full")
   setAt(config, "tools.sessions.visibility", "all")

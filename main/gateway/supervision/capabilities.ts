@@ -21,7 +21,7 @@ export interface SnapshotSource {
   summary?: GatewayHealthSummary
 }
 
-/** Remembers what the gateway last said of its subsystems, also over its restarts. */
+/** Stores what the gateway last reported about its subsystems, also across its restarts. */
 export class GatewayCapabilityMonitor {
   readonly #states: Record<Capability, CapabilityState> = {
     brantlixHealth: { state: "unknown" },

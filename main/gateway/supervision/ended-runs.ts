@@ -1,6 +1,6 @@
 const kept = 2000
 
-/** The runs that ended last: what still arrives of them is late and counts no more. */
+/** The runs that ended last. Events that still arrive for them are outdated and ignored. */
 export class EndedRuns {
   readonly #ids = new Set<string>()
 

@@ -49,7 +49,7 @@ it("a run that was silent since before the connection was lost holds back a rest
   await until(() => gateway.getStatus().gatewayReady)
   const { pid } = gateway.getStatus()
   gateway.scheduleRequiredRestart("a changed setting")
-  // Without the run it would have restarted by then.
+  // Without the active run, the gateway would restart in this time.
   await sleep(1000)
   await letGo("end")
   await until(() => gateway.getStatus().pid !== pid)

@@ -5,9 +5,9 @@ import { isRunEnd, runPhaseOf } from "./run-phase.ts"
 
 const maxEntries = 20
 
-/** Knows which runs are going, and what each is doing. */
+/** Tracks which runs are active, and what each is doing. */
 export class RunActivityTracker {
-  /** The most recently updated last. */
+  /** By run id, the most recently updated last. */
   readonly #entries = new Map<string, RunActivityEntry>()
   readonly #ended = new EndedRuns()
 

@@ -8,7 +8,7 @@ const refuse = async () => {
   throw new Error("no answer")
 }
 
-/** A supervisor that tells what it does, and whose gateway agrees to everything unless the test says otherwise. */
+/** A supervisor that records its actions. Its gateway accepts every call, unless `answers` says otherwise. */
 function supervise(answers: Partial<IsolationActions> = {}) {
   const done: string[] = []
   const tell =

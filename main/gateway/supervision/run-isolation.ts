@@ -16,19 +16,19 @@ export interface LocalEnd {
 export interface IsolationActions {
   recoverRun(sessionKey: string, runId: string): Promise<unknown>
   abortRun(sessionKey: string, runId: string): Promise<unknown>
-  /** True when a new socket to the same gateway is open. */
+  /** Resolves with true if a new socket to the same gateway is open. */
   reconnectGateway(): Promise<boolean>
   onReconnectFailed(runId: string): void
-  /** Nobody else will report the end of this run. */
+  /** Called for an end that nobody else will report. */
   onEnd(end: LocalEnd): void
 }
 
 export interface IsolationTimings {
-  /** Without progress for this long, the gateway is asked to recover the run. */
+  /** Milliseconds without progress after which the gateway is asked to recover the run. */
   runStall: number
-  /** A recovered run that still gets nowhere is aborted. */
+  /** Milliseconds after which a recovered run is aborted if it still makes no progress. */
   runRecoveryGrace: number
-  /** An aborted run whose end is not reported counts as ended. */
+  /** Milliseconds after which an aborted run counts as ended, even if its end isn't reported. */
   runTerminalGrace: number
 }
 
@@ -36,7 +36,7 @@ type WatchedRun = SupervisedRun & { sessionKey: string }
 
 const isInSession = (run: SupervisedRun): run is WatchedRun => run.sessionKey !== undefined
 
-/** Notices runs that hang, wakes them, and ends those that can't be woken. */
+/** Notices stalled runs, has the gateway recover them, and ends those that can't be recovered. */
 export class RunIsolationSupervisor {
   readonly #actions: IsolationActions
   readonly #timings: IsolationTimings
@@ -57,7 +57,7 @@ export class RunIsolationSupervisor {
     followRun(run, event, now)
   }
 
-  /** Sweeps may overlap, since each waits for the gateway: a run that is being attended to is left alone. */
+  /** Sweeps may overlap, since each waits for the gateway. A run that another sweep is handling is left alone. */
   async sweep(now: number) {
     for (const run of this.#watched()) {
       const since = run.abortAcknowledgedAt
@@ -77,7 +77,7 @@ export class RunIsolationSupervisor {
     }
   }
 
-  /** Which runs have ended stays known. */
+  /** Forgets the watched runs, but not which runs have ended. */
   clear() {
     this.#runs.clear()
   }
@@ -133,7 +133,7 @@ export class RunIsolationSupervisor {
     run.abortAcknowledgedAt = now
   }
 
-  /** False once it has ended, whoever reported that. */
+  /** False once the run has ended, whoever reported that. */
   #isWatched(run: SupervisedRun) {
     return this.#runs.get(run.runId) === run
   }

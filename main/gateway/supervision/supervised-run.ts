@@ -4,13 +4,13 @@ import { runPhaseOf } from "./run-phase.ts"
 
 type AttemptState = "idle" | "attempting" | "acknowledged"
 
-/** A process that a tool left running and whose progress it reports. */
+/** A process that a tool has left running, and whose progress it reports. */
 interface ProcessLease {
   toolCallId: string
   processSessionId: string
 }
 
-/** What is known of a run that is watched for progress. All moments are those of a monotonic clock. */
+/** The state of a run that is watched for progress. Its times are those of a monotonic clock. */
 export interface SupervisedRun {
   readonly runId: string
   sessionKey?: string
@@ -18,7 +18,7 @@ export interface SupervisedRun {
   processLease?: ProcessLease
   lastMeaningfulProgressAt: number
   assistantTextFingerprint?: string
-  /** What the assistant has said so far. */
+  /** The assistant's text so far. */
   assistantText: string
   recoveryState: AttemptState
   recoveryFailures: number
@@ -47,12 +47,14 @@ export function followRun(run: SupervisedRun, event: RuntimeEvent, now: number):
     run.assistantTextFingerprint = text || delta || run.assistantTextFingerprint
     run.assistantText = text || run.assistantText + delta
   }
-  // A run that moves again is judged by its progress alone.
+  // After any event, only the run's progress counts, and no longer when it was recovered or aborted.
   run.recoveryStartedAt = undefined
   run.abortAcknowledgedAt = undefined
 }
 
-/** Any event but a further report on the same process ends the lease. */
+/**
+ * Returns the process that the run now waits for. Any event but a further report on the same process ends that wait.
+ */
 function leaseAfter(event: RuntimeEvent, old: ProcessLease | undefined): ProcessLease | undefined {
   if (event.type !== "tool.updated") return undefined
   const { toolCallId, processSessionId, effectiveProgress } = event
@@ -72,7 +74,9 @@ const alwaysProgress = new Set<RuntimeEvent["type"]>([
   "run.verification_completed",
 ])
 
-/** A model that repeats itself or only thinks gets nowhere, as far as anybody can tell. */
+/**
+ * Whether an event shows progress. A model that repeats itself or only thinks makes none, as far as anybody can tell.
+ */
 function isMeaningfulProgress(event: RuntimeEvent, lastText: string | undefined): boolean {
   if (event.type === "assistant.delta") {
     const said = event.text || event.delta
@@ -82,6 +86,6 @@ function isMeaningfulProgress(event: RuntimeEvent, lastText: string | undefined)
   return alwaysProgress.has(event.type)
 }
 
-/** A plain tool call or a question to the user may take as long as it likes. */
+/** Whether the run can count as stalled. A plain tool call or a question to the user may take any time. */
 export const canStall = ({ phase, processLease }: SupervisedRun) =>
   phase === "starting" || phase === "model" || phase === "thinking" || processLease !== undefined

@@ -13,7 +13,7 @@ import { type IsolationTimings, type LocalEnd, RunIsolationSupervisor } from "./
 
 interface GatewayActions {
   rpc(method: string, params: unknown, timeoutMs: number): Promise<unknown>
-  /** True when a new socket to the same gateway is open. */
+  /** Resolves with true if a new socket to the same gateway is open. */
   reconnect(): Promise<boolean>
   scheduleRestart(reason: string): void
   emitEvent(event: RuntimeEvent): void
@@ -25,14 +25,16 @@ interface SupervisionTimings extends IsolationTimings {
 
 const callTimeoutMs = 10_000
 
-/** Watches the agent runs inside the gateway and what its subsystems say of themselves. */
+/** Watches the agent runs in the gateway, and what the gateway's subsystems report about themselves. */
 export class GatewaySupervision {
   readonly #capabilities = new GatewayCapabilityMonitor()
   readonly #activity = new RunActivityTracker()
   readonly #isolation: RunIsolationSupervisor
   readonly #sweepInterval: number
   #sweepTimer: NodeJS.Timeout | undefined
-  /** As the gateway counts them. It tells at each start and end, and whoever connects anew. */
+  /**
+   * The number of active runs as reported by the gateway: at each start and end of a run, and on each new connection.
+   */
   #reportedRuns = 0
 
   constructor(gateway: GatewayActions, timings: SupervisionTimings) {
@@ -61,7 +63,7 @@ export class GatewaySupervision {
     )
   }
 
-  /** At every completed handshake: begins the watch anew. */
+  /** Restarts the watch. To be called after every completed handshake. */
   start() {
     clearInterval(this.#sweepTimer)
     this.#isolation.clear()
@@ -74,17 +76,20 @@ export class GatewaySupervision {
 
   recordEvent(event: RuntimeEvent) {
     this.#activity.record(event, Date.now())
-    // This clock stands still while the machine sleeps: no run has stalled in that time.
+    // This clock stands still while the machine sleeps, so that no run counts as stalled afterwards.
     this.#isolation.record(event, performance.now())
   }
 
-  /** Ends every watched run for the listeners, since nobody will report its end any more, and stops the watch. */
+  /** Reports every watched run as ended, since nobody else will, and stops the watch. */
   interruptAll() {
     clearInterval(this.#sweepTimer)
     this.#isolation.interruptAll()
   }
 
-  /** Forgets the active runs, not which ones have ended. */
+  /**
+   * Stops the watch and forgets the active runs. Those that have ended aren't watched again, even if more events
+   * arrive.
+   */
   clear() {
     clearInterval(this.#sweepTimer)
     this.#isolation.clear()
@@ -95,7 +100,7 @@ export class GatewaySupervision {
     return this.#activity.snapshot(Date.now()).activeRuns
   }
 
-  /** Also runs that began before this connection and have said nothing since. */
+  /** Whether any run is active. Includes runs that began before this connection and have emitted nothing since. */
   get hasActiveRuns() {
     return this.#reportedRuns > 0 || this.activeRuns().length > 0
   }

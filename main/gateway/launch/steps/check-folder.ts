@@ -4,7 +4,7 @@ import { ensureDir, getBrantlixStateDir } from "../../config/paths.ts"
 import { repairFailure } from "../../maintenance/repair-failure.ts"
 import type { MaintenanceStep } from "../types.ts"
 
-/** On a disk that is full or can only be read, the gateway would start, and no chat would open. */
+/** Writes a test file: on a full or read-only disk, the gateway would start, but no chat would open. */
 export const checkFolderStep: MaintenanceStep = {
   run() {
     const folder = getBrantlixStateDir()

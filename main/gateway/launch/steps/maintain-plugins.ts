@@ -14,7 +14,7 @@ import type { MaintenanceStep } from "../types.ts"
 
 const name = "plugin-maintenance"
 
-/** Installs, updates and removes plug-ins. While nobody knows the configured channels, all stay as they are. */
+/** Installs, updates and removes plug-ins. Changes none if the configured channels are unknown. */
 export const maintainPluginsStep: MaintenanceStep = {
   timing: "pluginMaintenanceMs",
   async run({ maintenance, packageDir, pluginsToMaintain }) {
@@ -33,12 +33,12 @@ export const maintainPluginsStep: MaintenanceStep = {
   onFailure: { warn: "Failed to auto-upgrade plugins:" },
 }
 
-/** What is installed of a plug-in, and what would be. */
+/** Describes a plug-in's installed files, and those that an installation would copy. */
 function describePlugin(plugin: ManagedPlugin) {
   const installed = getPluginDir(plugin.id)
   const source = resolvePluginSource(plugin)
   return {
-    // Tells also whether its entry files are there.
+    // Also "missing" if the plug-in's entry files are.
     version: readInstalledVersion(installed) ?? "missing",
     installed: signaturesIn(installed),
     source: source ? { ...source, files: signaturesIn(source.dir) } : "missing",

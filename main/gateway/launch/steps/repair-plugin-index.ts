@@ -14,7 +14,7 @@ export const repairPluginIndexStep: MaintenanceStep = {
     if (result.status !== "unchanged") logger.info("[migration] Legacy plugin install index repair", result)
     try {
       if (result.status === "failed") throw error
-      // Nothing needs it any more, but it would keep the gateway from every later start.
+      // The file is no longer needed, but while it is corrupt, the gateway can't start.
       if (result.status === "invalid") setAside(path)
     } catch (cause) {
       throw repairFailure("could not mend the old list of plug-ins", cause, path)

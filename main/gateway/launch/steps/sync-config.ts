@@ -6,7 +6,7 @@ export const syncConfigStep: MaintenanceStep = {
   timing: "configFieldSyncMs",
   async run({ settings, isFirstLaunch }) {
     await syncGatewayRuntimeDefaults(settings.gatewayToken)
-    // A new file hasn't been through the rules yet, which also allow commands where nobody can be asked.
+    // There was no file to sanitise before. Among other things, this allows commands where nobody can be asked.
     if (isFirstLaunch) await sanitizeGatewayConfig()
   },
   onFailure: { warn: "Failed to batch-sync config fields to brantlix.json:" },

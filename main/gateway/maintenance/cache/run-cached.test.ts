@@ -15,7 +15,7 @@ beforeEach(() => {
   runs = 0
 })
 
-/** Leaves a file behind, as an installation does. */
+/** Runs a task that creates a file, as an installation does. With it, the task's inputs change. */
 function work(isSuccess = true, readInputs: () => object = () => ({ at: dirSignature(folder) })) {
   const run = () => {
     runs++

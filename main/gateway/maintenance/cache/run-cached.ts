@@ -10,11 +10,11 @@ const schemaVersion = 1
 
 export interface CachedTask {
   name: string
-  /** The gateway's. */
+  /** The gateway's package directory. */
   packageDir: string
-  /** What the task depends on, besides the versions of the application and the gateway. */
+  /** Returns what the task depends on, besides the application's version and the gateway's directory. */
   readInputs(): object
-  /** False when something failed: then it runs again next time. */
+  /** Returns false if something failed. The task then runs again at the next launch. */
   run(): Promise<boolean> | boolean
 }
 
@@ -23,7 +23,7 @@ export interface CachedTaskResult {
   reason: "cache-hit" | "cache-miss" | "task-failed" | "cache-unavailable"
 }
 
-/** Leaves out a task that would find everything as its last success left it. */
+/** Runs a task, unless everything that it depends on is as its last success left it. */
 export async function runCachedMaintenanceTask(
   task: CachedTask,
   cachePath = join(app.getPath("userData"), "gateway-prelaunch-maintenance-cache.json"),
@@ -47,19 +47,21 @@ export async function runCachedMaintenanceTask(
   if (isPlainObject(last) && last.key === before) return { executed: false, reason: "cache-hit" }
   if (!(await task.run())) return { executed: true, reason: "task-failed" }
 
-  // The task has changed what it depends on.
+  // Read again, since the task has changed what it depends on.
   const key = readKey()
   if (!key) return { executed: true, reason: "cache-unavailable" }
   tasks[task.name] = { key, updatedAt: new Date().toISOString() }
   try {
     writeFileAtomicSync(cachePath, `${JSON.stringify({ schemaVersion, tasks }, null, 2)}\n`)
   } catch {
-    // Then it runs again next time.
+    // The task runs again at the next launch.
   }
   return { executed: true, reason: "cache-miss" }
 }
 
-/** Undefined when the file is damaged. It is removed then, or every later launch would do everything anew. */
+/**
+ * Returns undefined if the cache is unreadable. A corrupt file is removed, or every later launch would run all tasks.
+ */
 function readTasks(path: string): JsonObject | undefined {
   try {
     const cache = parseJson(readFileSync(path, "utf8"))

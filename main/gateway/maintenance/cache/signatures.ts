@@ -2,10 +2,10 @@ import { readdirSync, statSync } from "node:fs"
 import { join } from "node:path"
 import { isPlainObject } from "../../../core/plain-object.ts"
 
-/** Not by the rules of a language: loading them takes longer than all the rest here. */
+/** Compares without `localeCompare`: loading the rules of a language takes longer than everything else here. */
 const compare = (one: string, other: string) => (one < other ? -1 : Number(one > other))
 
-/** The same text for the same content, whatever the order of the keys. */
+/** Serialises a value with sorted keys, so that equal content has equal text. */
 export function canonicalJson(value: unknown): string {
   return JSON.stringify(value, (_, part) =>
     isPlainObject(part)
@@ -15,8 +15,8 @@ export function canonicalJson(value: unknown): string {
 }
 
 /**
- * Changes when the file does: kind, time and size, of a link's target. Asked in place: for the fifty files of a launch,
- * the way to another thread and back takes ten times as long as the answer.
+ * Changes with a file's kind, time or size, or with those of a link's target. Synchronous, since for the fifty files of
+ * a launch an asynchronous call takes ten times as long as the answer.
  */
 export function fileSignature(path: string): string {
   try {

@@ -1,9 +1,9 @@
 export interface CleanupResult {
-  /** The names of what was removed. */
+  /** The names of the removed entries. */
   removed: string[]
-  /** How many links were looked at. */
+  /** The number of examined links. */
   examined: number
-  /** How many could not be listed or removed. */
+  /** The number of entries that couldn't be listed or removed. */
   failed: number
 }
 

@@ -7,13 +7,17 @@ import { getBrantlixHome, getBrantlixPackageDir, getBrantlixPackageRealDir } fro
 import type { CleanupResult } from "./result.ts"
 
 const mostLinks = 5000
+/**
+ * Finds `/opt/old/node_modules/.pnpm/brantlix@2026.6.5/node_modules/brantlix/dist`, but not
+ * `/opt/node_modules/brantlix-notes`.
+ */
 const gatewayPackage = /\/node_modules(?:\/\.pnpm\/[^/]+\/node_modules)?\/brantlix(?:\/|$)/
 
 export const getRuntimeDepsDir = () => join(getBrantlixHome(), "plugin-runtime-deps")
 
 /**
- * Removes what older gateways kept for their plug-ins and what still leads into their packages. Not in one go: there
- * can be a hundred thousand files, and the window must not stand still.
+ * Removes the dependencies that older gateways stored for their plug-ins, if they still link into another gateway's
+ * package. Asynchronous, since there can be a hundred thousand files, and the window mustn't freeze.
  */
 export async function cleanStalePluginRuntimeDeps(): Promise<CleanupResult> {
   const folder = getRuntimeDepsDir()
@@ -49,7 +53,7 @@ export async function cleanStalePluginRuntimeDeps(): Promise<CleanupResult> {
   return result
 }
 
-/** Whether a link in the tree leads into a gateway's package that is none of the current ones. */
+/** Looks for a link in the tree that leads into a gateway package other than the current one. */
 async function isStaleRuntimeDepsRoot(root: string, currentPackageDirs: string[]) {
   const folders = [root]
   let examined = 0

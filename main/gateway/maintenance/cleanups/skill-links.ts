@@ -6,7 +6,7 @@ import { logger } from "../../../core/logger.ts"
 import { getBrantlixHome, getBrantlixSkillsDir } from "../../config/paths.ts"
 import { addResults, type CleanupResult } from "./result.ts"
 
-/** The gateway refuses skills that lie elsewhere: links that lead out of its folders for skills are removed. */
+/** Removes links that lead out of the gateway's skill folders, since the gateway rejects such skills. */
 export function cleanStraySkillSymlinks(): CleanupResult {
   const workspace = join(getBrantlixHome(), "workspace")
   return addResults([
@@ -15,7 +15,7 @@ export function cleanStraySkillSymlinks(): CleanupResult {
   ])
 }
 
-/** `agentsDir` is where such links mostly lead; it is only told to the log. */
+/** `agentsDir` is where such links mostly lead. It is only logged. */
 function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): CleanupResult {
   const result: CleanupResult = { removed: [], examined: 0, failed: 0 }
   if (!existsSync(skillsDir)) return result
@@ -31,7 +31,7 @@ function removeEscapedSkillSymlinks(skillsDir: string, agentsDir: string): Clean
   for (const { name } of entries.filter(entry => entry.isSymbolicLink())) {
     const path = join(skillsDir, name)
     result.examined++
-    // One that leads nowhere may only wait for a disk.
+    // A broken link may only wait for a disk to be connected.
     if (!existsSync(path) || isPathInside(realpathSync(path), root)) continue
     try {
       rmSync(path)

@@ -3,10 +3,10 @@ import { DatabaseSync } from "node:sqlite"
 
 const header = Buffer.from("SQLite format 3\0")
 
-/** SQLite's codes for a malformed file and for one that is no database. */
-const damageCodes = [11, 26]
+const SQLITE_CORRUPT = 11
+const SQLITE_NOTADB = 26
 
-/** Fails when the file cannot be read. */
+/** Throws if the file can't be read. */
 export function isDamagedDatabase(path: string): boolean {
   return !hasHeader(path) || !isSoundInside(path)
 }
@@ -21,13 +21,16 @@ export function hasHeader(path: string): boolean {
   }
 }
 
-/** A file that is locked or otherwise can't be opened now is none the worse for it, and not worth a wait. */
+/**
+ * Whether SQLite finds no damage. A file that is locked or can't be opened now for another reason counts as sound, and
+ * isn't worth a wait.
+ */
 function isSoundInside(path: string): boolean {
   try {
     using database = new DatabaseSync(path)
     return database.prepare("PRAGMA quick_check(1)").get()?.quick_check === "ok"
   } catch (error) {
     const code = (error as { errcode?: number }).errcode ?? 0
-    return !damageCodes.includes(code & 0xff)
+    return ![SQLITE_CORRUPT, SQLITE_NOTADB].includes(code & 0xff)
   }
 }

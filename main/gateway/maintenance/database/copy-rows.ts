@@ -2,7 +2,10 @@ import { renameSync, rmSync } from "node:fs"
 import { DatabaseSync } from "node:sqlite"
 import { hasHeader } from "./check.ts"
 
-/** Makes a new database of all that can still be read of another. False, and no file, when that is nothing. */
+/**
+ * Creates a new database with all that is still readable in another one. Returns false, and creates no file, if nothing
+ * is.
+ */
 export function copyReadableRows(from: string, to: string): boolean {
   const draft = `${to}.tessro.tmp`
   if (!hasHeader(from)) return false
@@ -10,7 +13,7 @@ export function copyReadableRows(from: string, to: string): boolean {
   removeDraft()
   try {
     using source = new DatabaseSync(from, { readOnly: true, timeout: 500 })
-    // Enough when the file is sound, or only its indexes are not.
+    // Enough if the file is sound, or only its indexes are damaged.
     if (!attempt(() => source.prepare("VACUUM INTO ?").run(draft))) {
       removeDraft()
       if (!copyTables(source, draft)) return false
@@ -26,7 +29,7 @@ function copyTables(source: DatabaseSync, draft: string): boolean {
   using target = new DatabaseSync(draft, { enableForeignKeyConstraints: false })
   const parts = readSchema(source)
   target.exec("BEGIN")
-  // Tables first: the rest is made on them.
+  // Tables first, since everything else refers to them.
   for (const { name, sql } of parts.filter(({ type }) => type === "table")) {
     if (attempt(() => target.exec(sql))) copyTable(source, target, `"${name.replaceAll('"', '""')}"`)
   }
@@ -51,11 +54,13 @@ function readSchema(source: DatabaseSync): SchemaPart[] {
   return parts as SchemaPart[]
 }
 
-/** From its beginning up to the damage, then from its end: only what lies in the damage itself is lost. */
+/**
+ * Reads a table from its beginning up to the damage, and then from its end: only the rows within the damage are lost.
+ */
 function copyTable(source: DatabaseSync, target: DatabaseSync, table: string): void {
   for (const order of ["ASC", "DESC"]) {
     const isWhole = attempt(() => {
-      // Not by an index: it may be what is damaged.
+      // Doesn't use an index, which may be what is damaged.
       const rows = source.prepare(`SELECT rowid, * FROM ${table} NOT INDEXED ORDER BY rowid ${order}`)
       rows.setReturnArrays(true)
       rows.setReadBigInts(true)
@@ -70,16 +75,21 @@ function copyTable(source: DatabaseSync, target: DatabaseSync, table: string): v
   }
 }
 
-/** SQLite's codes for a file that another program has locked, and for a full disk. */
-const passingFaults = [5, 6, 13]
+const SQLITE_BUSY = 5
+const SQLITE_LOCKED = 6
+const SQLITE_FULL = 13
+const transientErrors = [SQLITE_BUSY, SQLITE_LOCKED, SQLITE_FULL]
 
-/** False when the damage is in the way. What may work at the next start fails: else rows would be given up for it. */
+/**
+ * Returns false if the damage is in the way. Throws if the next start may succeed (the database is locked, or the disk
+ * full): otherwise readable rows would be lost.
+ */
 function attempt(task: () => void): boolean {
   try {
     task()
     return true
   } catch (error) {
-    if (passingFaults.includes(((error as { errcode?: number }).errcode ?? 0) & 0xff)) throw error
+    if (transientErrors.includes(((error as { errcode?: number }).errcode ?? 0) & 0xff)) throw error
     return false
   }
 }

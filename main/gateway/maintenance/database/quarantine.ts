@@ -6,18 +6,18 @@ import { isDamagedDatabase } from "./check.ts"
 export interface DatabaseRepair {
   status: "unchanged" | "quarantined" | "updated" | "failed"
   sourcePath: string
-  /** Where the damaged file lies now. */
+  /** The new path of the corrupt file. */
   backupPath?: string
-  /** What the new file was made of. */
+  /** The database whose content the new file has. */
   restoredFromPath?: string
-  /** Why it failed. */
+  /** Why the repair failed. */
   error?: unknown
 }
 
-/** The database itself and what SQLite keeps beside it. */
+/** The database itself, and the companion files that SQLite keeps beside it. */
 const endings = ["", "-wal", "-shm", "-journal"]
 
-/** Moves a damaged database out of the way. */
+/** Renames a corrupt database, so that a new one can take its place. */
 export function quarantineInvalidDatabase(path: string): DatabaseRepair {
   try {
     if (!existsSync(path) || !isDamagedDatabase(path)) return { status: "unchanged", sourcePath: path }
@@ -29,7 +29,7 @@ export function quarantineInvalidDatabase(path: string): DatabaseRepair {
   }
 }
 
-/** With its companions, or not at all. */
+/** Renames a database with its companion files, or nothing at all. */
 export function renameDatabase(from: string, to: string): void {
   const renamed: string[] = []
   try {

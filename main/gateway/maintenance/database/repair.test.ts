@@ -36,7 +36,7 @@ function makeDatabase(path: string, folder: string) {
     INSERT INTO acp_replay_sessions SELECT 'agent:main:' || n, '${folder}', 9007199254740993 FROM number`)
 }
 
-/** Overwrites a page of a table or an index, the given way into its file. */
+/** Overwrites the page whose number `find` returns. */
 function breakPage(path: string, find: (rootOf: (name: string) => number, pageCount: number) => number) {
   const database = new DatabaseSync(path)
   const rootOf = (name: string) =>
@@ -113,7 +113,7 @@ test("what can't be saved now stays for the next start", () => {
   makeDatabase(current, "/new")
   breakPage(current, rootOf => rootOf("sqlite_autoindex_acp_replay_sessions_1"))
   const bytes = readFileSync(current)
-  // Stands where the new file is to be written.
+  // Blocks the path of the new file's draft.
   mkdirSync(`${current}.tessro.tmp`)
   expect(repairLegacyStateDatabase()).toMatchObject({ status: "failed", sourcePath: current })
   expect(readFileSync(current)).toEqual(bytes)

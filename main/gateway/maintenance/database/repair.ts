@@ -5,8 +5,8 @@ import { copyReadableRows } from "./copy-rows.ts"
 import { type DatabaseRepair, quarantineInvalidDatabase, renameDatabase } from "./quarantine.ts"
 
 /**
- * Sees to it that the gateway finds a sound state database. One that is damaged gives way to what can still be read
- * of it. Older versions kept it elsewhere: that one fills the place when there is nothing else.
+ * Makes sure that the gateway finds a sound state database, or none. A corrupt one is replaced with what is still
+ * readable of it. If there is none, the one that older versions kept elsewhere is copied.
  */
 export function repairLegacyStateDatabase(): DatabaseRepair {
   const current = repair(getStateDatabasePath())
@@ -27,7 +27,7 @@ function repair(path: string): DatabaseRepair {
   const { backupPath } = quarantined
   if (!backupPath) return quarantined
   const result = restore(quarantined, backupPath)
-  // In its old place the next start finds it, and tries again.
+  // Back in its old place, the next start finds it and retries.
   if (result.status === "failed") renameDatabase(backupPath, path)
   return result
 }

@@ -18,8 +18,8 @@ export interface SnapshotResult {
 }
 
 /**
- * Copies what the gateway needs from its older version, before the new one touches it for the first time. Once the new
- * one has been ready, there is nothing to do any more.
+ * Saves the files of the older gateway before the new one changes them for the first time. Does nothing once the new
+ * one has been ready.
  */
 export async function createUpgradeSnapshot({
   stateDir = getBrantlixStateDir(),
@@ -43,7 +43,7 @@ export async function createUpgradeSnapshot({
   }
 
   await removeDrafts()
-  // Without its marker it is not known to be whole.
+  // Without its marker, a snapshot may be incomplete.
   await rm(snapshotDir, { recursive: true, force: true })
   const found = await collectUpgradeSnapshotFiles(stateDir, configPath)
   const files = found.map(file => file.snapshotPath)

@@ -4,14 +4,17 @@ import { join } from "node:path"
 
 export interface SnapshotFile {
   sourcePath: string
-  /** With "/" on every system. */
+  /** Relative to the snapshot, with "/" on every system. */
   snapshotPath: string
 }
 
 const databaseFiles = ["brantlix.sqlite", "brantlix.sqlite-wal", "brantlix.sqlite-shm"]
 const agentFiles = ["auth-profiles.json", "brantlix-agent.sqlite"]
 
-/** What an older gateway's state can't be restored without. Links are left out: they may lead anywhere. */
+/**
+ * Lists the files without which an older gateway's state can't be restored. Links are left out, since they may lead
+ * anywhere.
+ */
 export async function collectUpgradeSnapshotFiles(
   stateDir: string,
   configPath: string,
@@ -40,7 +43,7 @@ async function agentIds(stateDir: string): Promise<string[]> {
   return entries.filter(entry => entry.isDirectory()).map(entry => entry.name)
 }
 
-/** Undefined when nothing lies there. */
+/** Returns undefined if nothing is at the path. */
 export async function statOf(path: string): Promise<Stats | undefined> {
   try {
     return await lstat(path)

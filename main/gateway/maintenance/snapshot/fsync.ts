@@ -3,13 +3,13 @@ import { dirname } from "node:path"
 
 const isWindows = process.platform === "win32"
 
-/** Waits until a file's content is on the disk and not only in the system's memory. */
+/** Waits until a file's content is on the disk, and not only in the system's memory. */
 export async function flushFile(path: string): Promise<void> {
   await using file = await open(path, isWindows ? "r+" : "r")
   await file.sync()
 }
 
-/** The same for the names in a folder. Windows has no such call. */
+/** Does the same for the names in a folder. Windows has no such call. */
 export async function flushFolder(path: string): Promise<void> {
   if (!isWindows) await flushFile(path)
 }

@@ -5,7 +5,7 @@ import { isPlainObject } from "../../../core/plain-object.ts"
 export const sourceVersion = "2026.6.5"
 export const targetVersion = "2026.7.1"
 
-/** How far the update is: the snapshot exists, or the new gateway has reported ready and it is gone again. */
+/** How far the upgrade is: the snapshot exists, or the new gateway has been ready and the snapshot is removed. */
 export interface UpgradeMarker {
   schemaVersion: 1
   sourceVersion: typeof sourceVersion
@@ -13,7 +13,7 @@ export interface UpgradeMarker {
   status: "snapshot-created" | "gateway-ready"
   createdAt: string
   completedAt?: string
-  /** The copied files, as they lie in the snapshot. */
+  /** The paths of the copied files within the snapshot. */
   files: string[]
 }
 
@@ -37,7 +37,7 @@ function isValidUpgradeMarker(value: unknown): value is UpgradeMarker {
   )
 }
 
-/** Undefined when there is none. Fails for one that makes no sense. */
+/** Returns undefined if there is no marker. Throws if it is invalid. */
 export async function readUpgradeMarker(path: string): Promise<UpgradeMarker | undefined> {
   let text: string
   try {

@@ -11,27 +11,27 @@ const changes = new Set([
   "wallet_recharge_refresh",
 ])
 
-/** Whether a restart with this reason only makes the gateway take up a change. */
+/** Whether a restart with this reason only makes the gateway apply a change. */
 export const isForChange = (reason: string | undefined): reason is string =>
   reason !== undefined && changes.has(reason)
 
 /**
- * Restarts by which the gateway takes up changed settings. They wait while an agent works, so that no reply is cut.
- * Any other restart takes up the changes as well, and ends the wait.
+ * Restarts that make the gateway apply changed settings. They wait while an agent works, so that no reply is
+ * interrupted. Any other restart applies the changes as well, and ends the wait.
  */
 export class ChangeRestarts {
   readonly #core: GatewayCore
   readonly #restarts: Restarts
   readonly #debounce = new Debounce()
   readonly #wait: QuietWait
-  /** Why the restart that waits was last asked for. */
+  /** The reason of the latest request for the waiting restart. */
   #reason = ""
 
   constructor(core: GatewayCore, restarts: Restarts) {
     this.#core = core
     this.#restarts = restarts
     this.#wait = new QuietWait({
-      // Until it is settled, nobody knows which agents will go on.
+      // While the gateway starts or restarts, nobody knows which runs will continue, so it counts as busy.
       isBusy: () =>
         restarts.isSettling ||
         (core.autoRecovery && (core.connection.isSendingMessage || core.supervision.hasActiveRuns)),
@@ -40,7 +40,7 @@ export class ChangeRestarts {
     })
   }
 
-  /** Resolves at once when it has to wait. */
+  /** Resolves immediately if the restart has to wait. */
   async restart(reason: string) {
     if (!this.waits(reason)) await this.#restarts.restart(reason)
   }
@@ -58,12 +58,12 @@ export class ChangeRestarts {
     })
   }
 
-  /** False when nothing has to be waited for: then the restart is left to the caller. */
+  /** Makes the restart wait if an agent works. Otherwise returns false, and leaves the restart to the caller. */
   waits(reason: string) {
     this.#reason = reason
     const waits = this.#wait.begin(() => {
-      logger.info(`Gateway restart has waited for the agents and goes on (${this.#reason})`)
-      // The cooldown drops any other restart that comes right after one.
+      logger.info(`Gateway restart continues after waiting for the agents (${this.#reason})`)
+      // A required restart, since the cooldown drops any other one that comes right after a restart.
       this.#restarts.scheduleRequired(this.#reason)
     })
     if (waits) logger.info(`Gateway restart waits until no agent works (${reason})`)

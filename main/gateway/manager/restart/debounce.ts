@@ -1,4 +1,4 @@
-/** Runs the last of several close calls, after its delay. */
+/** Runs only the last of several calls in quick succession, after its delay. */
 export class Debounce {
   #timer: NodeJS.Timeout | undefined
 

@@ -3,7 +3,7 @@ import { logger } from "../../../core/logger.ts"
 
 export interface RestartContext {
   state: GatewayState
-  /** A start flow is running. */
+  /** Whether a start is in progress. */
   startLock: boolean
 }
 
@@ -21,7 +21,7 @@ export function decidePendingRestart(pending: PendingRestart) {
   return pending.shouldReconnect ? "execute" : "drop"
 }
 
-/** Keeps the one restart that was asked for while the gateway was still starting or reconnecting. */
+/** Stores the one restart that was requested while the gateway was starting or reconnecting. */
 export class DeferredRestart {
   #requestedAt: number | undefined
   #lastCompletedAt = 0
@@ -47,7 +47,7 @@ export class DeferredRestart {
     this.#requestedAt = undefined
   }
 
-  /** Runs the kept restart, unless it has to wait on or has become pointless. */
+  /** Runs the stored restart, unless it has to wait longer or is no longer needed. */
   flush(source: string, context: RestartContext & { shouldReconnect: boolean }, restart: () => void) {
     const { state, startLock, shouldReconnect } = context
     const requested = this.#requestedAt

@@ -1,14 +1,14 @@
 interface QuietWaitOptions {
   isBusy(): boolean
-  /** Nobody may have worked for this long. */
+  /** Milliseconds without work after which the wait ends. */
   quietMs: number
-  /** Then it goes on all the same. */
+  /** Milliseconds after which the wait ends even if there is still work. */
   limitMs: number
 }
 
 const looksWhileQuiet = 8
 
-/** Holds one thing back while agents work. Whoever asks for it again joins, and the wait gets no longer by it. */
+/** Delays one action while agents work. Further requests for it join the wait and don't prolong it. */
 export class QuietWait {
   readonly #options: QuietWaitOptions
   #looking: NodeJS.Timeout | undefined
@@ -18,7 +18,7 @@ export class QuietWait {
     this.#options = options
   }
 
-  /** False when there is nothing to wait for: then `proceed` is never called. */
+  /** Returns false if there is nothing to wait for, and then never calls `proceed`. */
   begin(proceed: () => void): boolean {
     if (this.#looking) return true
     const { isBusy, quietMs, limitMs } = this.#options

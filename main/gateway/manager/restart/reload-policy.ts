@@ -26,7 +26,7 @@ export function parseReloadPolicy(config: unknown): ReloadPolicy {
   }
 }
 
-/** How the gateway wants to learn of changes in its configuration. Always read from the home folder. */
+/** Reads how the gateway wants to learn of changes to its configuration, always from the home folder. */
 export async function readReloadPolicy(): Promise<ReloadPolicy> {
   try {
     return parseReloadPolicy(

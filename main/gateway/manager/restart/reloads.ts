@@ -6,7 +6,7 @@ import { Debounce } from "./debounce.ts"
 import { defaultReloadPolicy, readReloadPolicy } from "./reload-policy.ts"
 import type { Restarts } from "./restarts.ts"
 
-/** Makes the gateway read its changed configuration: by a signal where that works, else by a restart. */
+/** Makes the gateway read its changed configuration: with a signal where possible, otherwise with a restart. */
 export class Reloads {
   readonly #core: GatewayCore
   readonly #restarts: Restarts
@@ -40,7 +40,8 @@ export class Reloads {
       return this.#changes.restart(`reload_policy_${mode}`)
     }
     if (this.#restarts.isComingUp) {
-      // What starts now may have read the old configuration. After a stop the next start reads the new one.
+      // A gateway that is starting may have read the old configuration, so a restart has to follow. After a stop none
+      // is needed: the next start reads the new one.
       this.#changes.waits("reload_during_start")
       return
     }
@@ -56,7 +57,7 @@ export class Reloads {
       )
     }
     const connectedForMs = connectedAt ? Date.now() - connectedAt : Number.POSITIVE_INFINITY
-    // Below zero the clock was set back, which must not hold changes for hours.
+    // Negative if the clock was set back, which mustn't block changes for hours.
     if (connectedForMs >= 0 && connectedForMs < timings.reloadMinConnectionAge) {
       logger.info(
         `[gateway-refresh] mode=reload result=skipped_recent_connect connectedForMs=${connectedForMs} pid=${pid}`,
@@ -76,7 +77,7 @@ export class Reloads {
     }
     logger.info(`Sent SIGUSR1 to Gateway for config reload (pid=${pid})`)
     await sleep(timings.reloadSettle)
-    // The next start reads the new configuration.
+    // In these cases the next start reads the new configuration.
     const stoppedByUser = status.current.state === "stopped" && !this.#core.autoRecovery
     if (stoppedByUser || this.#restarts.isUnderWay) return
     if (status.current.state !== "running" || !child.pid) {
@@ -90,7 +91,7 @@ export class Reloads {
     )
   }
 
-  /** Without a delay the gateway's own policy decides how long to wait for further changes. */
+  /** Without a delay, the gateway's own policy decides how long to wait for further changes. */
   debounced(delay?: number) {
     this.refreshPolicy().catch(error => logger.warn("Gateway reload policy could not be read:", error))
     const { mode, debounceMs } = this.#policy

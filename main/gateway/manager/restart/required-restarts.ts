@@ -2,15 +2,15 @@ import { logger } from "../../../core/logger.ts"
 import { sleep } from "../sleep.ts"
 
 interface RequiredRestartOptions {
-  /** Resolves when no restart runs any more; never fails. */
+  /** Resolves when no restart is in progress. Never rejects. */
   waitForIdle(): Promise<void>
   getRemainingCooldownMs(): number
-  /** False once the user has stopped the gateway: a restart would start it again. */
+  /** Returns false once the user has stopped the gateway, which a restart would start again. */
   isWanted(): boolean
   restart(reason: string): Promise<void>
 }
 
-/** Restarts that must happen, however many are asked for at once: they end in one, with the last reason. */
+/** Restarts that must happen. Several requests lead to one restart, with the last reason. */
 export class RequiredRestartScheduler {
   readonly #options: RequiredRestartOptions
   #pendingReason: string | undefined

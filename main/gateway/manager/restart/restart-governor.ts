@@ -1,6 +1,6 @@
 const next = (count: number) => (count >= Number.MAX_SAFE_INTEGER ? 0 : count + 1)
 
-/** Holds a restart back that comes right after another one. */
+/** Suppresses a restart that comes right after another one (a cooldown). */
 export class GatewayRestartGovernor {
   readonly #cooldownMs: number
   #lastRestartAt = 0
@@ -25,7 +25,7 @@ export class GatewayRestartGovernor {
 
   getRemainingCooldownMs(now: number) {
     const elapsed = now - this.#lastRestartAt
-    // A clock that was set back must not hold restarts for hours.
+    // Negative if the clock was set back, which mustn't block restarts for hours.
     return elapsed < 0 ? 0 : Math.max(0, this.#cooldownMs - elapsed)
   }
 

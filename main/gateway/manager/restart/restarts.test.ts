@@ -34,7 +34,7 @@ it("one right after another brings a gateway back that was stopped meanwhile", a
   await restartInASecond()
   expect(seen.starts).toBe(2)
 
-  // Also when that stop has ended a start and is still at work.
+  // The same if the stop has interrupted a start and is still in progress.
   core.autoRecovery = false
   core.status.set({ state: "starting" })
   await restartInASecond()

@@ -15,7 +15,10 @@ interface RestartSteps {
   reconnect: Reconnect
 }
 
-/** One restart at a time: others join it, wait for the end of a start, or come too soon after the last one. */
+/**
+ * Runs one restart at a time. A request during a restart joins it, one during a start is deferred, and one right after
+ * a restart is dropped.
+ */
 export class Restarts {
   readonly #core: GatewayCore
   readonly #steps: RestartSteps
@@ -34,7 +37,7 @@ export class Restarts {
         while (this.#inFlight) await this.#inFlight.catch(() => {})
       },
       getRemainingCooldownMs: () => this.#remainingCooldownMs,
-      // Recovery is also off after a failure that somebody has to mend first: the restart may be how it is mended.
+      // Recovery is also off after a failure that has to be fixed first, and the restart may apply the fix.
       isWanted: () => core.autoRecovery || core.status.current.state === "error",
       restart: reason => this.restart(reason),
     })
@@ -43,7 +46,7 @@ export class Restarts {
   async restart(reason?: string): Promise<void> {
     this.#nextReason ??= reason
     const { autoRecovery, status, epoch } = this.#core
-    // Without recovery it is a stop that settles here, and this restart is to undo it.
+    // Without recovery, a stop is in progress, and this restart has to undo it.
     if (autoRecovery && this.isComingUp) {
       this.#deferred.mark("restart", this.#context)
       return
@@ -52,7 +55,7 @@ export class Restarts {
       logger.debug("Gateway restart already in progress, joining existing request")
       const askedAt = epoch.getCurrentEpoch()
       await this.#inFlight
-      // When a stop had ended that one before this was asked for, it has started nothing.
+      // If a stop had already ended the other restart when this one was requested, nothing was started.
       const wasStopped = !this.#core.autoRecovery && epoch.getCurrentEpoch() === askedAt
       return wasStopped ? this.restart(reason) : undefined
     }
@@ -80,7 +83,7 @@ export class Restarts {
     this.#required.schedule(reason)
   }
 
-  /** The application's own child was found again after the gateway restarted in place. */
+  /** To be called when the gateway has restarted in place, and the application has found its process again. */
   recordCompleted() {
     this.#deferred.recordCompleted()
   }
@@ -89,7 +92,7 @@ export class Restarts {
     this.#deferred.reset()
   }
 
-  /** The gateway starts or reconnects. */
+  /** Whether the gateway is starting or reconnecting. */
   get isComingUp() {
     return shouldDeferRestart(this.#context)
   }
@@ -98,7 +101,10 @@ export class Restarts {
     return this.#inFlight !== undefined
   }
 
-  /** Also while it loads, and right after a restart: the runs that were cut begin anew by and by. */
+  /**
+   * Whether it is uncertain which runs will continue: while the gateway starts or loads, and right after a restart,
+   * when interrupted runs resume little by little.
+   */
   get isSettling() {
     if (this.isUnderWay) return true
     const { autoRecovery, status } = this.#core
@@ -107,7 +113,7 @@ export class Restarts {
     return autoRecovery && !isSettled
   }
 
-  /** By the user, or after a failure that somebody has to mend first. */
+  /** Whether the gateway was stopped, by the user or by a failure that has to be fixed first. */
   get isStopped() {
     return !this.#core.autoRecovery && !this.#inFlight
   }
@@ -139,7 +145,7 @@ export class Restarts {
       ...this.#metrics,
     }
     logMetric("gateway.restart.suppressed", properties)
-    // Whoever asks for a restart chooses the text, and it could hold anything.
+    // The caller chooses the reason, which could contain anything, such as a path.
     const restart_reason = /^[a-z_]+$/.test(restartReason) ? restartReason : "other"
     captureTelemetryEvent("gateway_restart_suppressed", { ...properties, restart_reason })
     return true

@@ -9,7 +9,7 @@ interface ConnectRetry {
   retryDelaysMs: number[]
 }
 
-/** A gateway that listens already but still loads refuses the handshake for a while. */
+/** Retries the handshake, which the gateway rejects while it listens already but is still loading. */
 export async function connectWithStartupRetry({ connect, beforeAttempt, retryDelaysMs }: ConnectRetry) {
   const retries = retryDelaysMs.length
   for (let retry = 0; ; retry++) {

@@ -3,8 +3,8 @@ import { callGateway } from "../call-gateway.ts"
 import type { GatewayCore } from "../core.ts"
 
 /**
- * Notices when the gateway's subsystems are ready: by its own event or, if that went missing, by asking it.
- * Until then a silent gateway is given time, since it may still be loading.
+ * Notices when the gateway's subsystems are ready: by the gateway's own event or, if that was lost, by a probe. Until
+ * then an unresponsive gateway gets a grace period, since it may still be loading.
  */
 export class Readiness {
   readonly #core: GatewayCore
@@ -69,14 +69,16 @@ export class Readiness {
     this.#onReady()
   }
 
-  /** How long a gateway that has never been ready may stay silent before it counts as hung. */
+  /**
+   * Returns the milliseconds for which a gateway that isn't ready yet may remain unresponsive before it counts as hung.
+   */
   getRemainingGrace(now = Date.now()) {
     const { gatewayReady, connectedAt } = this.#core.status.current
     if (gatewayReady || !connectedAt) return 0
     return Math.max(0, this.#core.timings.initialReadyGrace - (now - connectedAt))
   }
 
-  /** Any sign of life ends the grace, and with it this timer. */
+  /** Calls `recover` after the grace period. Any response of the gateway cancels that. */
   afterGrace(delay: number, recover: () => void) {
     this.#graceTimer ??= setTimeout(() => {
       this.#graceTimer = undefined

@@ -3,7 +3,7 @@ import { StartupStderr } from "../stderr-log.ts"
 import { gatewayTimings } from "../timings.ts"
 import { runStartAttempts, type StartSteps } from "./start-attempts.ts"
 
-/** A start whose ready waits fail one after another with the given messages, until none is left. */
+/** Runs a start in which `waitForReady` fails with each of the given messages in turn, and then succeeds. */
 async function start(failures: string[], other: Partial<StartSteps> = {}) {
   const calls: string[] = []
   const stderr = new StartupStderr()

@@ -30,7 +30,7 @@ export interface StartSteps {
   onDoctorRepairSuccess(): void
 }
 
-/** Notes what the flow is doing; fails when a stop or a newer start has overtaken it. */
+/** Records the current step. Throws if a stop or a newer start has superseded the flow. */
 export type StepMarker = (step: string) => void
 
 export async function runStartAttempts(steps: StartSteps, mark: StepMarker, signal: AbortSignal) {
@@ -54,7 +54,10 @@ export async function runStartAttempts(steps: StartSteps, mark: StepMarker, sign
     mark(step)
   }
 
-  /** Whether the child of an earlier start, still alive, could be used after all. */
+  /**
+   * Tries to use the process of an earlier start, which is still running. If it doesn't become ready, ends it and
+   * returns false.
+   */
   async function reconnectOwnedProcess() {
     logger.info(
       "Owned Gateway process still alive (likely in-process restart); waiting for it to become ready",
@@ -94,7 +97,7 @@ export async function runStartAttempts(steps: StartSteps, mark: StepMarker, sign
     return true
   }
 
-  /** Returns when another attempt is worth it, else fails with the error. */
+  /** Resolves if another attempt is worthwhile, otherwise rejects with the error. */
   async function prepareRetry(startupError: unknown, attempt: number) {
     if (signal.aborted) throw new LifecycleSupersededError("Gateway startup cancelled")
     if (startupError instanceof LifecycleSupersededError) throw startupError

@@ -13,7 +13,7 @@ interface Deadline {
   onDeadline(step: string): void
 }
 
-/** Whatever hangs during a start, it ends in time with the name of the step that hung. */
+/** Limits the duration of a start. The error names the step that was too slow. */
 export async function runStartFlowWithDeadline(steps: StartSteps, { assertLifecycle, onDeadline }: Deadline) {
   const deadlineMs = steps.timings.startupDeadline
   const abort = new AbortController()

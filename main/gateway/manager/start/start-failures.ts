@@ -24,8 +24,8 @@ const notRetryable = [
   /Brantlix legacy state repair failed:/i,
 ]
 
-/** 0xC0000142 and 0xC000026B: Windows could not initialise the new process. */
-const windowsInitCodes = new Set([3221225794, 3221226091])
+/** Windows couldn't initialise the new process. */
+const windowsInitCodes = new Set([0xc0000142, 0xc000026b])
 
 const matches = (patterns: RegExp[], text: string) => patterns.some(pattern => pattern.test(text))
 
@@ -43,7 +43,7 @@ export function detectWindowsProcessInitFailure(error: unknown) {
   return windowsInitCodes.has(exitCode) ? { code: "windows-process-init" as const, exitCode } : undefined
 }
 
-/** Whether a later start may work without anybody mending something first. */
+/** Whether a later start may succeed without anything being fixed first. */
 export const isRetryableStartupError = (error: unknown) =>
   !detectWindowsProcessInitFailure(error) && !matches(notRetryable, textOf(error))
 

@@ -10,7 +10,7 @@ import { StartFlow } from "./start-flow.ts"
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A start that hangs at its first step, and a gateway that needs a second to be stopped. */
+/** A start that hangs at its first step, and a gateway that takes a second to stop. */
 function hangingStart() {
   const core = {
     timings: gatewayTimings,

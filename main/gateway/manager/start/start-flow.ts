@@ -20,9 +20,9 @@ interface StartParts {
   restarts: Restarts
   reloads: Reloads
   stopping: Stopping
-  /** Begun at every start and not awaited. */
+  /** Started with every start of the gateway, and not awaited. */
   backgroundTasks: (() => Promise<void>)[]
-  /** Told the flow's own check whether it is still wanted. */
+  /** `assertWanted` throws if a stop or a newer start has superseded the flow. */
   buildSteps(assertWanted: () => void): StartSteps
 }
 
@@ -36,7 +36,7 @@ export class StartFlow {
     this.#parts = parts
   }
 
-  /** False also for a flow that a stop has ended and that only winds down. */
+  /** Whether a start is in progress. One that a stop has ended, and that is only winding down, doesn't count. */
   get isRunning() {
     return this.#running?.epoch === this.#core.epoch.getCurrentEpoch()
   }
@@ -44,7 +44,7 @@ export class StartFlow {
   async start({ isAutoReconnect = false } = {}) {
     const { epoch, status } = this.#core
     const askedAt = epoch.getCurrentEpoch()
-    // A stop that is still at work, and the start that it has ended, come first: otherwise this one would be lost.
+    // Waits for a stop in progress, and for the start that it has ended. Otherwise this start would be lost.
     while (this.#running || this.#parts.stopping.running) {
       if (this.isRunning) {
         logger.debug("Gateway start ignored because a start flow is already in progress")
@@ -117,7 +117,7 @@ export class StartFlow {
       lastEpoch = epoch.getCurrentEpoch()
       await stopped
     }
-    // A stop by somebody else also fails what the flow was waiting for, in words of its own.
+    // A concurrent stop can also make the current step fail with an error of its own.
     if (error instanceof LifecycleSupersededError || epoch.getCurrentEpoch() !== lastEpoch) {
       logger.debug(textOf(error))
       return

@@ -9,7 +9,7 @@ import type { Restarts } from "../restart/restarts.ts"
 import { endConnectionWatch } from "../watch/end-watch.ts"
 import type { StartSteps } from "./start-attempts.ts"
 
-/** Ends a child that lives but does not answer, so that a new one can take its place. */
+/** Ends a running but unresponsive process, so that a new one can take its place. */
 async function recoverStaleOwnedProcess(core: GatewayCore) {
   const { child, connection, status } = core
   if (!child.pid) return

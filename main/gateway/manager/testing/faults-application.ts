@@ -8,16 +8,16 @@ import type { GatewayStatus } from "../../../../common/gateway-status.ts"
 import { gatewayPort as port } from "../gateway-port.ts"
 import type { HostCommand } from "./faults-host.ts"
 
-/** A little less than a test may take, so that its failure names what didn't come. */
+/** A little less than the timeout of a test, so that the error names what was missing. */
 const waitLimitMs = 50_000
 
-/** Waits for a condition, not for a time: a busy machine only takes longer. */
+/** Polls a condition instead of waiting for a fixed time: on a busy machine it only takes longer. */
 export async function until(what: string, check: () => boolean | Promise<boolean>): Promise<void> {
   for (const end = Date.now() + waitLimitMs; Date.now() < end; await sleep(25)) if (await check()) return
   throw new Error(`Waited in vain for: ${what}`)
 }
 
-/** Whatever listens there would be ended by the first start. A process that was killed holds its port for a moment. */
+/** The first start would end whatever listens on the port. A killed process keeps its port for a moment. */
 export const untilPortIsFree = () =>
   until(`port ${port} (perhaps your own Tessro has it)`, async () => !(await isPortTaken()))
 
@@ -33,15 +33,15 @@ async function isPortTaken(): Promise<boolean> {
   }
 }
 
-/** The application that a fault happens to, with a home folder of its own. */
+/** The application to which a fault happens, with its own home folder. */
 export class Application {
   readonly home: string
   readonly #process: ChildProcess
   readonly #answers = new Map<number, PromiseWithResolvers<void>>()
-  /** All that it logged, to explain a test that failed. */
+  /** All of its output, to explain a failed test. */
   log = ""
   #lastId = 0
-  /** Every status that was reported, the latest last. */
+  /** All reported statuses, the latest last. */
   readonly statuses: GatewayStatus[] = [{ state: "stopped", port }]
 
   constructor(home: string) {
@@ -88,7 +88,7 @@ export class Application {
     await exit
   }
 
-  /** The first status from now on that fulfils the condition, this one included. */
+  /** Resolves with the first status that fulfils the condition, beginning with the current one. */
   untilStatus(what: string, check: (status: GatewayStatus) => unknown): Promise<GatewayStatus> {
     if (check(this.status)) return Promise.resolve(this.status)
     return new Promise((resolve, reject) => {
@@ -119,7 +119,7 @@ export class Application {
     return { pid: pid!, connectedAt }
   }
 
-  /** The gateway processes of this home folder; ended ones that nobody has collected yet do not count. */
+  /** Returns the gateway processes of this home folder, without zombies. */
   gatewayPids(): number[] {
     return readdirSync("/proc")
       .map(Number)

@@ -8,8 +8,8 @@ import { GatewayManager } from "../gateway-manager.ts"
 import { sleep } from "../sleep.ts"
 
 /**
- * The application without its window: the real manager and the real way to quit, in a process of its own that the
- * fault tests can freeze and kill. It takes commands over its channel and reports every status.
+ * The application without its window: the real manager and the real shutdown, in a process of its own that the fault
+ * tests can freeze and kill. It receives commands over its IPC channel, and reports every status.
  */
 
 let preparationMs = 0
@@ -33,7 +33,7 @@ subscribe("net.client.socket", message => {
 })
 
 const commands = {
-  /** So that a stop can fall between the decision to launch and the launch. */
+  /** Leaves time for a stop between the decision to launch and the launch itself. */
   async prepareSlowly() {
     preparationMs = 200
   },

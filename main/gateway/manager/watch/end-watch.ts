@@ -1,6 +1,6 @@
 import type { GatewayCore } from "../core.ts"
 
-/** The connection is gone, and with it all that was watched over it. */
+/** Ends everything that watches the connection. To be called when it is gone. */
 export function endConnectionWatch({ heartbeat, healthCheck, supervision }: GatewayCore) {
   heartbeat.stop()
   healthCheck.stop()

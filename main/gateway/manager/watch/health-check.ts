@@ -1,4 +1,4 @@
-/** Looks again and again whether the connection still stands. */
+/** Checks periodically whether the connection is still open. */
 export class HealthCheck {
   readonly #look: () => void
   readonly #intervalMs: number

@@ -11,7 +11,7 @@ function checkTransportHealth({ connection, status }: GatewayCore): TransportHea
   return connectedAt ? { ok: true, uptime: Math.floor((Date.now() - connectedAt) / 1000) } : { ok: true }
 }
 
-/** Tells when the socket of a running gateway is not open any more. */
+/** Emits an "error" event if the socket of a running gateway is no longer open. */
 export function reportLostSocket(core: GatewayCore) {
   if (core.status.current.state !== "running") return
   const health = checkTransportHealth(core)
@@ -20,7 +20,7 @@ export function reportLostSocket(core: GatewayCore) {
   core.events.emit("error", new Error(health.error))
 }
 
-/** The socket alone decides; what the gateway says of itself is only added to the answer. */
+/** `ok` depends on the socket alone. What the gateway reports about itself is only added to the result. */
 export async function checkHealth(core: GatewayCore, { probe = false } = {}) {
   const transport = checkTransportHealth(core)
   const { state, gatewayReady } = core.status.current

@@ -11,12 +11,12 @@ import type { HeartbeatOptions } from "./heartbeat.ts"
 import { HeartbeatRecovery } from "./heartbeat-recovery.ts"
 import { reconnectWithoutRestart } from "./transport-reconnect.ts"
 
-// Nobody greets a new connection.
+// The gateway doesn't respond to new connections.
 vi.mock("../../protocol/probe-challenge.ts", () => ({ probeGatewayChallenge: async () => false }))
 
 const readiness = { getRemainingGrace: () => 0, reset() {} } as unknown as Readiness
 
-/** A running gateway that answers nothing: each call waits until the test lets it fail. */
+/** A running gateway that responds to nothing: each call stays pending until `settle` rejects it. */
 function silentGateway() {
   const answer = Promise.withResolvers<never>()
   const connection = {

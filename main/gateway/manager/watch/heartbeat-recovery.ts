@@ -6,7 +6,9 @@ import type { Restarts } from "../restart/restarts.ts"
 import type { Readiness } from "../start/readiness.ts"
 import { reconnectWithoutRestart } from "./transport-reconnect.ts"
 
-/** Decides what a long silence means: still loading, busy with a run, a dead socket or a hung process. */
+/**
+ * Decides what a missing heartbeat means: the gateway is still loading, busy with a run, has a dead socket or hangs.
+ */
 export class HeartbeatRecovery {
   readonly #core: GatewayCore
   readonly #readiness: Readiness
@@ -20,7 +22,7 @@ export class HeartbeatRecovery {
     this.#restarts = restarts
   }
 
-  /** Active runs delay a recovery once; every sign of life gives them that grace anew. */
+  /** Active runs delay a recovery only once. Each response of the gateway renews this grace period. */
   restoreRunGrace() {
     this.#runGraceUsed = false
   }
@@ -92,7 +94,7 @@ export class HeartbeatRecovery {
     const { generation } = connection
     const { pid } = child
     const { readinessOk, rpcOk } = await this.#probeResponsiveness()
-    // Whoever has stopped or started the gateway meanwhile has the last word.
+    // Whether somebody has stopped or started the gateway in the meantime, which takes precedence.
     const isOvertaken = () => begunAt !== epoch.getCurrentEpoch()
     if (isOvertaken() || generation !== connection.generation || pid !== child.pid) return
 
@@ -109,7 +111,10 @@ export class HeartbeatRecovery {
     heartbeat.rearm()
   }
 
-  /** Only a process of our own can prove itself: a foreign gateway that falls silent is always replaced. */
+  /**
+   * Checks whether the gateway accepts connections and responds to calls. Only the application's own process can prove
+   * that it works: an unresponsive gateway of somebody else is always replaced.
+   */
   async #probeResponsiveness() {
     const { child, status, timings } = this.#core
     if (!child.pid) return { readinessOk: false, rpcOk: false }

@@ -8,7 +8,7 @@ export interface HeartbeatOptions {
   onTimeout(misses: number): void
 }
 
-/** Pings the gateway and counts what stays unanswered. Any frame or pong is an answer. */
+/** Pings the gateway and counts the pings without response. Any frame or pong is a response. */
 export class Heartbeat {
   #timer: NodeJS.Timeout | undefined
   #lastPingAt = 0
@@ -29,7 +29,7 @@ export class Heartbeat {
     this.rearm(0)
   }
 
-  /** Counts from zero again. */
+  /** Resets the count to zero. */
   rearm(now = Date.now()) {
     this.#lastPingAt = 0
     this.#lastTickAt = now
@@ -45,7 +45,7 @@ export class Heartbeat {
     this.#timedOut = false
   }
 
-  /** `now` is the wall clock: a monotonic one may stand still while the machine sleeps. */
+  /** `now` is the wall clock, since a monotonic one may stand still while the machine sleeps. */
   tick(options: HeartbeatOptions, now = Date.now()) {
     const { intervalMs, timeoutMs, maxConsecutiveMisses, sendPing, onTimeout } = options
     const gap = now - this.#lastTickAt

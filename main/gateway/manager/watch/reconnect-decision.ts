@@ -31,7 +31,7 @@ interface ScheduledReconnect {
   shouldReconnect: boolean
 }
 
-/** Why a reconnect that was due should not happen after all, if there is a reason. */
+/** Returns why a reconnect that is due should be skipped, or undefined if it should take place. */
 export function reconnectSkipReason({ scheduledEpoch, currentEpoch, shouldReconnect }: ScheduledReconnect) {
   if (!shouldReconnect) return "auto-reconnect disabled"
   if (scheduledEpoch === currentEpoch) return undefined

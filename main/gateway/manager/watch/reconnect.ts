@@ -8,7 +8,7 @@ import { decideReconnect, type ReconnectLimits, reconnectSkipReason } from "./re
 
 const gaveUp = "Failed to reconnect after maximum attempts"
 
-/** Starts the gateway again after it was lost, with growing pauses. */
+/** Restarts a lost gateway, with exponential backoff. */
 export class Reconnect {
   readonly #core: GatewayCore
   readonly #limits: ReconnectLimits
@@ -24,7 +24,7 @@ export class Reconnect {
     this.#start = start
   }
 
-  /** Attempts made in the current series. */
+  /** The number of attempts in the current series. */
   get attempts() {
     return this.#attempts
   }
@@ -33,7 +33,7 @@ export class Reconnect {
     this.#attempts = 0
   }
 
-  /** Whether there was an attempt to cancel. */
+  /** Returns whether there was an attempt to cancel. */
   cancel() {
     const wasPending = this.#timer !== undefined
     clearTimeout(this.#timer)
@@ -41,9 +41,10 @@ export class Reconnect {
     return wasPending
   }
 
-  /** `failure` is what the last attempt failed with, if there was one. */
+  /** `failure` is the error of the last attempt, if there was one. */
   schedule(failure?: unknown) {
-    // It can take that user hours to leave. So this counts as no attempt, and there is no end to it.
+    // Another user's gateway may have the port for hours, so this doesn't count as an attempt, and the retries never
+    // end.
     const isOthers = failure instanceof OtherUsersPortError
     if (isOthers) this.#attempts = 0
     const decision = decideReconnect({

@@ -4,7 +4,7 @@ import type { Readiness } from "../start/readiness.ts"
 import { endConnectionWatch } from "./end-watch.ts"
 import { checkHealth } from "./health.ts"
 
-/** A new socket to the same process; true when it is open. */
+/** Opens a new socket to the same process. Returns whether it is open. */
 export async function reconnectWithoutRestart(core: GatewayCore, readiness: Readiness): Promise<boolean> {
   const { child, connection, status } = core
   if (!child.pid) return false
@@ -23,7 +23,7 @@ export async function reconnectWithoutRestart(core: GatewayCore, readiness: Read
     return (await checkHealth(core, { probe: true })).ok
   } catch (error) {
     logger.warn("[gateway-run-isolation] Existing Gateway transport reconnect failed", error)
-    // A later connection or a stop tells for itself how things stand.
+    // A newer connection or a stop sets the status itself.
     if (generation === connection.generation) status.set({ state: "stopped", ...disconnected })
     return false
   }

@@ -4,13 +4,15 @@ import { enablePluginEntry, removePluginRegistrations } from "./registrations.ts
 
 export interface AuthPluginIds {
   canonicalPluginId: string
-  /** Names that the same plug-in had in other versions of the gateway. */
+  /** The ids that the same plug-in has in other versions of the gateway. */
   stalePluginIds: string[]
 }
 
 const separate = "minimax-portal-auth"
 
-/** The sign-in of MiniMax is a plug-in of its own in older gateways, and part of the provider's in newer ones. */
+/**
+ * In older gateways, the sign-in of MiniMax is a separate plug-in. In newer ones it is part of the provider's plug-in.
+ */
 export function resolveMiniMaxPluginIds(
   { manifestsById }: Pick<PackagePluginCatalog, "manifestsById"> = getPackagePluginCatalog(),
 ): AuthPluginIds & { mergedPlugin: boolean } {
@@ -31,7 +33,7 @@ export function getAuthPluginIds(provider: string): AuthPluginIds {
     : { canonicalPluginId: `${provider}-auth`, stalePluginIds: [] }
 }
 
-/** Allows and switches on the plug-in through which a provider signs in. */
+/** Enables and allows the plug-in through which a provider signs in, under its current id alone. */
 export function registerProviderAuthPlugin(config: JsonObject, provider: string): void {
   const { canonicalPluginId, stalePluginIds } = getAuthPluginIds(provider)
   enablePluginEntry(config, canonicalPluginId)

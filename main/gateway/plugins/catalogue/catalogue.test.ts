@@ -51,7 +51,7 @@ test("registering a sign-in keeps what the user wrote", () => {
   })
   const list: { plugins: unknown } = { plugins: ["~/mine"] }
   registerProviderAuthPlugin(list, "openai-codex")
-  // A list of allowed ones would shut out the user's own.
+  // No allowlist is created, since it would exclude the user's own plug-ins.
   expect(list.plugins).toEqual({ load: ["~/mine"], entries: { "openai-codex-auth": { enabled: true } } })
 })
 

@@ -1,10 +1,10 @@
-/** Under these ids the plug-in of the Feishu channel can be installed, the one of today first. */
+/** The ids under which the Feishu channel's plug-in can be installed, the current one first. */
 export const feishuPluginIds = ["feishu-brantlix-plugin", "brantlix-lark"] as const
 
-/** Stay allowed whenever they are, and become so when their channel is configured. */
+/** These plug-ins stay on the allowlist once they are on it, and are added when their channel is configured. */
 export const keptChannelPlugins: readonly string[] = ["discord", "qqbot", "whatsapp"]
 
-/** No plug-ins, but the gateway has to be allowed to use them. */
+/** These channels are part of the gateway and no plug-ins, but have to be on the allowlist, too. */
 export const builtInChannels: readonly string[] = [
   "telegram",
   "slack",
@@ -17,7 +17,7 @@ export const builtInChannels: readonly string[] = [
   "mattermost",
 ]
 
-/** Serve the provider of the same id, though their manifests don't say so. */
+/** These plug-ins serve the provider of the same id, though their manifests don't say so. */
 export const providerBoundPlugins: readonly string[] = [
   "alibaba",
   "deepgram",
@@ -30,5 +30,5 @@ export const providerBoundPlugins: readonly string[] = [
   "voyage",
 ]
 
-/** Belong into every list of allowed plug-ins. */
+/** These plug-ins belong on every allowlist. */
 export const alwaysAllowedPlugins: readonly string[] = ["browser", "acpx", "memory-core"]

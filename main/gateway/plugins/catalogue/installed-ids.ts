@@ -22,14 +22,14 @@ export function listInstalledExtensionPluginIds(): Set<string> {
   }
 }
 
-/** Folders from which the user lets the gateway load plug-ins. `plugins` can be the list of them itself. */
+/** Returns the paths from which the user lets the gateway load plug-ins. `plugins` itself can be the list of them. */
 function listPluginLoadPaths(plugins: unknown): string[] {
   const load = isPlainObject(plugins) ? plugins.load : plugins
   const paths = isPlainObject(load) ? load.paths : load
   return Array.isArray(paths) ? paths.filter(path => typeof path === "string" && path.trim()) : []
 }
 
-/** The path of a plug-in may name its entry file. */
+/** Returns the id of the plug-in at a path, which can also be that of its entry file. */
 function readPluginIdAtPath(path: string): string | null {
   const place = expandHomePath(path.trim())
   return readPluginId(place) ?? readPluginId(dirname(place)) ?? null

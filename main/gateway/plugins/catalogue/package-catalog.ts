@@ -8,7 +8,7 @@ import { pluginManifest } from "../plugin-folder.ts"
 export interface PackagePlugin {
   id: string
   enabledByDefault: boolean
-  /** The model providers that it serves. */
+  /** The model providers that the plug-in serves. */
   providers: string[]
   legacyPluginIds: string[]
 }
@@ -21,7 +21,10 @@ export interface PackagePluginCatalog {
 
 let catalog: PackagePluginCatalog | undefined
 
-/** The plug-ins that the gateway's package carries. They don't change while the application runs. */
+/**
+ * Returns the plug-ins that ship with the gateway's package. Cached, since they don't change while the application
+ * runs.
+ */
 export function getPackagePluginCatalog(): PackagePluginCatalog {
   catalog ??= summarize(listPackagePluginManifests(getBundledExtensionDirs()))
   return catalog

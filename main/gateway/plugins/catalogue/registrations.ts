@@ -1,25 +1,25 @@
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { setAt, valueAt } from "../../config/object-path.ts"
 
-/** Some write the section of the plug-ins as a list of the paths to load. */
+/** Some users write the `plugins` section as a list of the paths to load. Turns it into an object. */
 export function unfoldPluginList(config: JsonObject): void {
   if (Array.isArray(config.plugins)) config.plugins = { load: config.plugins }
 }
 
-/** Switches a plug-in on. */
+/** Enables a plug-in, and allows it. */
 export function enablePluginEntry(config: JsonObject, id: string): void {
   unfoldPluginList(config)
   setAt(config, `plugins.entries.${id}.enabled`, true)
   allowPlugin(config, id)
 }
 
-/** Without a list of allowed plug-ins all are allowed, so none is begun. */
+/** Adds a plug-in to the allowlist. Without a list, all plug-ins are allowed, so none is created. */
 export function allowPlugin(config: JsonObject, id: string): void {
   const allow = valueAt(config, "plugins.allow")
   if (Array.isArray(allow) && !allow.includes(id)) allow.push(id)
 }
 
-/** Takes plug-ins out of the configuration, with what is left empty by that. True when there was something. */
+/** Removes plug-ins from the configuration, along with sections that are then empty. Returns whether there were any. */
 export function removePluginRegistrations(config: JsonObject, ids: readonly string[]): boolean {
   const { plugins } = config
   if (!isPlainObject(plugins)) return false
@@ -30,7 +30,7 @@ export function removePluginRegistrations(config: JsonObject, ids: readonly stri
   return true
 }
 
-/** A section that says no more than that plug-ins are switched on, as they are without it. */
+/** Removes the `plugins` section if it is empty or only enables plug-ins, as they are without it. */
 export function removeIdleSection(config: JsonObject): void {
   const { plugins } = config
   if (!isPlainObject(plugins)) return

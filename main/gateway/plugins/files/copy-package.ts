@@ -7,12 +7,12 @@ import { toLongPath } from "./long-path.ts"
 import { readObjectIfAny } from "./read-object.ts"
 import { resolveRealPath } from "./real-path.ts"
 
-/** Some packages name them among what they need, but only their developers do. */
+/** Some packages list these as dependencies, though only their developers need them. */
 const developmentTools = ["typescript", "playwright-core"]
 
 /**
- * Copies a plug-in from the project's own packages, with everything that it depends on: away from there it would find
- * none of that.
+ * Copies a plug-in from the project's own packages, with all its dependencies: outside the project it wouldn't find
+ * them.
  */
 export function copyPackageWithDeps(packagePath: string, target: string, packageName: string): void {
   const source = realPathOf(packagePath)
@@ -27,7 +27,7 @@ export function copyPackageWithDeps(packagePath: string, target: string, package
   logger.info(`[plugin] Copied ${dependencies.size} deps for ${packageName}`)
 }
 
-/** The nearest come first, and the first of a name is the one that is used. */
+/** Searches breadth-first: of several packages with the same name, the nearest is used. */
 function findDependencies(packageDir: string, skipped: ReadonlySet<string>): Map<string, string> {
   const found = new Map<string, string>()
   const waiting = [packageDir]
@@ -44,7 +44,7 @@ function findDependencies(packageDir: string, skipped: ReadonlySet<string>): Map
   return found
 }
 
-/** Looks where the program itself would: in the "node_modules" of each folder on the way up. */
+/** Searches as Node does: in the `node_modules` of each parent folder. */
 function findPackage(name: string, from: string): string | undefined {
   for (let folder = from; ; folder = dirname(folder)) {
     const path = join(folder, "node_modules", name)

@@ -9,7 +9,7 @@ import { isStrictlyInside, resolveRealPath } from "./real-path.ts"
 import { removeTreeSafely } from "./remove-tree.ts"
 import { readSharedDepsManifest, sharedDepPath, sharedDepsManifest } from "./shared-deps-manifest.ts"
 
-/** Copies a shipped plug-in, and the packages that it shares with others into its own folder. */
+/** Copies a shipped plug-in, and also copies into it the packages that it shares with others. */
 export function copyPluginWithSharedDeps(source: string, target: string): void {
   copyTreeSync(source, target)
   const manifest = join(source, sharedDepsManifest)

@@ -3,7 +3,7 @@ import { copyFile, mkdir, readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { toLongPath } from "./long-path.ts"
 
-/** Copies a folder with all it holds. Of a link it copies what the link leads to. */
+/** Copies a file or a whole folder. Links are replaced with copies of what they lead to. */
 export function copyTreeSync(source: string, target: string): void {
   const [from, to] = [toLongPath(source), toLongPath(target)]
   if (!statSync(from).isDirectory()) {
@@ -14,7 +14,7 @@ export function copyTreeSync(source: string, target: string): void {
   for (const name of readdirSync(from)) copyTreeSync(join(source, name), join(target, name))
 }
 
-/** The same without blocking the application. */
+/** Like `copyTreeSync`, without blocking the application. */
 export async function copyTreeAsync(source: string, target: string): Promise<void> {
   const [from, to] = [toLongPath(source), toLongPath(target)]
   if (!(await stat(from)).isDirectory()) return copyFile(from, to)

@@ -1,6 +1,6 @@
 import { lstatSync, type Stats } from "node:fs"
 import { toLongPath } from "./long-path.ts"
 
-/** What stands at a path, if anything. A link counts itself, also when it leads nowhere. */
+/** Returns what is at a path, or undefined. Doesn't follow links, so a broken one is found, too. */
 export const entryAt = (path: string): Stats | undefined =>
   lstatSync(toLongPath(path), { throwIfNoEntry: false })

@@ -8,16 +8,16 @@ import { toLongPath } from "./long-path.ts"
 import { readObject } from "./read-object.ts"
 import { isStrictlyInside, resolveRealPath } from "./real-path.ts"
 
-/** Ids that plug-ins had when older versions installed them. */
+/** Maps the plug-in ids of older versions to the current ones. */
 const newPluginIds = { "wecom-brantlix-plugin": "wecom", "brantlix-lark": "feishu-brantlix-plugin" }
 const newPackageNames = { "wecom-brantlix-plugin": "wecom" }
 
-/** Gives a copied plug-in the id of today. What can't be read or mended stays as it is. */
+/** Gives a copied plug-in its current id. Whatever can't be read or repaired stays as it is. */
 export function applyPluginFixups(directory: string): void {
   applyAll(directory, false)
 }
 
-/** The same for a copy that must be right: fails on everything that isn't. */
+/** Like `applyPluginFixups`, but throws if anything can't be read or repaired. */
 export function applyPluginFixupsStrict(directory: string): void {
   applyAll(directory, true)
 }
@@ -71,7 +71,7 @@ function patchPluginEntryIds(directory: string, isStrict: boolean): void {
   }
 }
 
-/** Nothing when the entry is to be skipped: what lies elsewhere is not the plug-in's to change. */
+/** Returns undefined if the entry is to be skipped: files outside the plug-in's folder mustn't be changed for it. */
 function entryPath(directory: string, entry: unknown, isStrict: boolean): string | undefined {
   const fail = (message: string) => {
     if (isStrict) throw new Error(message)
@@ -110,7 +110,7 @@ function writeObject(directory: string, name: string, value: JsonObject): void {
   writeFileAtomicSync(toLongPath(join(directory, name)), `${JSON.stringify(value, null, 2)}\n`)
 }
 
-/** Answers nothing when it fails and that is no matter. */
+/** If the action fails, throws in strict mode, and otherwise returns undefined. */
 function attempt<T>(isStrict: boolean, message: string, action: () => T): T | undefined {
   try {
     return action()

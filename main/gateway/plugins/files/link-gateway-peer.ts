@@ -9,7 +9,10 @@ import { readObject } from "./read-object.ts"
 import { canonicalPathKey } from "./real-path.ts"
 import { removeTreeSafely } from "./remove-tree.ts"
 
-/** Lets a plug-in find the gateway's package, wherever that lies today. True when it can, or needs none. */
+/**
+ * Links the gateway's package into a plug-in, wherever the package currently is. Returns whether the plug-in can find
+ * it, or doesn't need it.
+ */
 export function linkGatewayPeer(directory: string): boolean {
   let needsPeer: boolean
   try {
@@ -33,7 +36,7 @@ function declaresGatewayPeer(directory: string): boolean {
   return isPlainObject(peerDependencies) && typeof peerDependencies.brantlix === "string"
 }
 
-/** Answers why it could not be done. */
+/** Returns the reason if the link can't be created. */
 function link(directory: string): string | undefined {
   const target = getBrantlixPackageRealDir()
   if (!entryAt(join(target, "package.json"))) {
@@ -48,7 +51,7 @@ function link(directory: string): string | undefined {
   const path = join(modules, "brantlix")
   const leadsThere = () => canonicalPathKey(path) === canonicalPathKey(target)
   if (leadsThere()) return undefined
-  // A link that leads nowhere any more is there all the same.
+  // Finds a broken link, too.
   const present = entryAt(path)
   if (present?.isDirectory() && !isGatewayPackage(path)) {
     return `Cannot replace non-Brantlix peer directory at ${path}`

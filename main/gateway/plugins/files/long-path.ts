@@ -1,6 +1,8 @@
 import { win32 } from "node:path"
 
-/** Windows takes paths of more than 260 characters only in this form; a plug-in's dependencies lie deep. */
+/**
+ * Windows only accepts paths of more than 260 characters in this form, and a plug-in's dependencies are deeply nested.
+ */
 export function toLongPath(path: string, platform = process.platform): string {
   if (platform !== "win32" || !path || path.startsWith("\\\\?\\")) return path
   const windowsPath = path.replaceAll("/", "\\")

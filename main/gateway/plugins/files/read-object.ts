@@ -3,7 +3,7 @@ import { parseJson } from "../../../core/parse-json.ts"
 import { isPlainObject, type JsonObject } from "../../../core/plain-object.ts"
 import { toLongPath } from "./long-path.ts"
 
-/** The object in a JSON file. Fails when there is none. */
+/** Returns the object in a JSON file. Throws if there is none. */
 export function readObject(path: string): JsonObject {
   const value = parseJson(readFileSync(toLongPath(path), "utf8"))
   if (!isPlainObject(value)) throw new Error(`${path} must contain an object`)

@@ -8,7 +8,7 @@ export function resolveRealPath(path: string): string {
   return real(toLongPath(path))
 }
 
-/** Two paths lead to the same place when this is the same for both. */
+/** Returns a key that is the same for two paths if they lead to the same place. */
 export function canonicalPathKey(path: string): string {
   let real: string
   try {
@@ -23,6 +23,6 @@ export function canonicalPathKey(path: string): string {
     .toLowerCase()
 }
 
-/** The folder itself doesn't count. */
+/** Whether a path is inside a folder. The folder itself doesn't count. */
 export const isStrictlyInside = (root: string, path: string) =>
   resolve(root) !== resolve(path) && isPathInside(path, root)

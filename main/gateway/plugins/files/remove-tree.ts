@@ -5,12 +5,12 @@ import { entryAt } from "./entry-at.ts"
 import { toLongPath } from "./long-path.ts"
 import { resolveRealPath } from "./real-path.ts"
 
-/** Removes a file or a folder with all it holds. Of a link it removes the link alone. */
+/** Removes a file or a whole folder. Of a link, only the link itself is removed. */
 export function removeTreeSafely(path: string): void {
   removeEntry(path, "parent", () => resolveRealPath(dirname(path)))
 }
 
-/** The same, but a folder has to lie inside the root. */
+/** Like `removeTreeSafely`, but a folder has to be inside `root`. */
 function removeTreeWithin(path: string, root: string): void {
   removeEntry(path, "root", () => root)
 }
@@ -36,7 +36,7 @@ function removeFile(path: string, isLink: boolean): void {
   } catch (error) {
     const { code = "" } = error as NodeJS.ErrnoException
     if (code === "ENOENT") return
-    // Windows tells a link to a folder from one to a file.
+    // Windows distinguishes links to folders from links to files.
     const isFolderLink = isLink && process.platform === "win32" && ["EPERM", "EISDIR"].includes(code)
     if (!isFolderLink) throw error
     rmdirSync(toLongPath(path))

@@ -4,7 +4,10 @@ import { parseJson } from "../../../core/parse-json.ts"
 import { isPlainObject } from "../../../core/plain-object.ts"
 import { toLongPath } from "./long-path.ts"
 
-/** Names the packages that plug-ins share: their copies lie once beside them all. */
+/**
+ * The file in which a shipped plug-in lists the packages that it shares with others. There is one copy of them, beside
+ * all plug-ins.
+ */
 export const sharedDepsManifest = "tessro.shared-deps.json"
 
 export interface SharedDeps {
@@ -37,7 +40,7 @@ function isValid(manifest: unknown): manifest is SharedDeps {
   )
 }
 
-/** The folders of a package's name. A name that could lead anywhere else is refused. */
+/** Returns the folders of a package's name. Throws if the name could lead anywhere else (path traversal). */
 function parseSharedDepPackageName(name: string): string[] {
   const segments = name.split("/")
   const [first = "", ...rest] = segments

@@ -4,10 +4,10 @@ import { removeTreeSafely } from "../files/remove-tree.ts"
 import { getExtensionsDir, getPluginDir } from "../plugin-folder.ts"
 import { finishInterruptedSwaps } from "./swap-folder.ts"
 
-/** Once plug-ins, these channels are part of the gateway today. */
+/** These channels used to be plug-ins, and are now part of the gateway. */
 const builtIn = ["telegram"]
 
-/** Puts the folder of the installed plug-ins in order, whatever is configured. */
+/** Cleans up the folder of the installed plug-ins, whatever is configured. */
 export function cleanExtensionsFolder(): void {
   finishInterruptedSwaps(getExtensionsDir())
   removeStaleBuiltinExtensions()

@@ -1,6 +1,6 @@
 const isNumber = (text: string) => /^\d+$/.test(text)
 
-/** Negative when `a` is older than `b`. A version without an addition such as "-beta.2" is newer than one with it. */
+/** Returns a negative number if `a` is older than `b`. A prerelease such as "1.0.0-beta.2" is older than "1.0.0". */
 export function comparePluginVersions(a: string, b: string): number {
   const [left, right] = [parse(a), parse(b)]
   for (let at = 0; at < Math.max(left.release.length, right.release.length); at++) {

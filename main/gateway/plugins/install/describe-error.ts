@@ -6,7 +6,7 @@ export interface ErrorDetails {
   message: string
 }
 
-/** What of an error belongs into a list of failed attempts. */
+/** Returns what is logged of the error of a failed attempt. */
 export function describeError(error: unknown): ErrorDetails {
   if (typeof error !== "object" || error === null) return { message: textOf(error) }
   const { code, name, message } = error as Partial<ErrorDetails>

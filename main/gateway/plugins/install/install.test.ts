@@ -16,7 +16,7 @@ const state = temporaryState()
 const discord = findManagedPlugin("discord")!
 const shipped = () => resolvePluginSource(discord)!.version
 
-/** Another version than the shipped one, which works. */
+/** Installs a working plug-in with another version than the shipped one. */
 function installOther(version: string) {
   expect(installPackagedChannelPlugin("discord")).toEqual({ installed: true })
   const path = "extensions/discord/package.json"

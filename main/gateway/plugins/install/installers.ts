@@ -8,10 +8,10 @@ import { replacePlugin } from "./replace-plugin.ts"
 
 export type InstallResult = { installed: true } | { installed: false; warning: string }
 
-/** Windows refuses to move a folder while a virus scanner looks at it. */
+/** Windows refuses to move a folder while a virus scanner reads it, so a retry can help. */
 const maxAttempts = process.platform === "win32" ? 2 : 1
 
-/** Installs at once what a channel needs, by the gateway's id of it. Most need nothing. */
+/** Immediately installs the plug-in that a channel needs. Most channels need none. `channelId` is the gateway's id. */
 export function installPackagedChannelPlugin(channelId: string): InstallResult {
   const plugin = findPluginOfChannel(channelId)
   if (!plugin?.label) return { installed: true }
@@ -35,7 +35,7 @@ export function installPackagedChannelPlugin(channelId: string): InstallResult {
     : { installed: false, warning: `Failed to trust ${label} plugin metadata` }
 }
 
-/** For pictures from an endpoint of the user's choice. */
+/** Installs the plug-in that generates images through an endpoint of the user's choice. */
 export const ensureImageRelayPlugin = () => installPackagedChannelPlugin("tessro-openai-image")
 
 function tryToReplace(plugin: ManagedPlugin, source: PluginSource): boolean {

@@ -14,14 +14,20 @@ import { replacePlugin } from "./replace-plugin.ts"
 const imageRelay = "tessro-openai-image"
 const webSearch = "tessro-doubao-search"
 
-/** What has to be installed: the configured channels, and the plug-ins that the gateway works with itself. */
+/**
+ * Returns the keys of the plug-ins to install: those of the configured channels, and those that the gateway itself
+ * uses.
+ */
 export function listPluginsToMaintain(channels: readonly string[], config: JsonObject): string[] {
   const model = modelRefOf(valueAt(config, "agents.defaults.imageGenerationModel"))
   const provider = model?.split("/")[0]?.trim()
   return [...new Set([...channels, ...(provider === imageRelay ? [imageRelay] : []), webSearch])]
 }
 
-/** Installs what is to be there and removes the plug-ins of channels that are gone. True when all of it worked. */
+/**
+ * Installs the given plug-ins, and removes those of channels that are no longer configured. Returns whether all of it
+ * succeeded.
+ */
 export function maintainPlugins(keys: readonly string[]): boolean {
   const results = [ensureMaintainedPlugins(keys), removeUnconfiguredChannelPlugins(keys)]
   return !results.includes(false)
@@ -32,7 +38,7 @@ function ensureMaintainedPlugins(keys: readonly string[]): boolean {
   return !plugins.map(ensurePlugin).includes(false)
 }
 
-/** The installed plug-in follows the application's, also back to an older version. */
+/** Installs the application's version of a plug-in, even if that is older than the installed one. */
 function ensurePlugin(plugin: ManagedPlugin): boolean {
   const { id, key } = plugin
   const target = getPluginDir(id)
@@ -57,7 +63,7 @@ function ensurePlugin(plugin: ManagedPlugin): boolean {
   }
 }
 
-/** Their records go with the next look at what is installed. */
+/** Leaves the install records to `syncInstallRecords`. */
 function removeUnconfiguredChannelPlugins(keys: readonly string[]): boolean {
   const unused = managedPlugins.filter(({ key, stays }) => !stays && !keys.includes(key))
   return !unused.map(removePlugin).includes(false)

@@ -8,13 +8,13 @@ import { comparePluginVersions } from "./compare-plugin-versions.ts"
 export interface PluginSource {
   dir: string
   version: string
-  /** What ships with Tessro, or a package of the development tree. */
+  /** Whether the plug-in ships with Tessro, or is a package of the development tree. */
   kind: "bundled" | "node_modules"
 }
 
 /**
- * Where a plug-in may lie that ships with Tessro. Never in the working directory: whoever starts Tessro in a
- * downloaded project would run its code.
+ * Returns the folders in which a plug-in that ships with Tessro can be. The working directory is never one of them:
+ * whoever starts Tessro in a downloaded project would run its code.
  */
 export function getBundledPluginDirs(id: string): string[] {
   const root = dirname(getResourcesDir())
@@ -22,14 +22,14 @@ export function getBundledPluginDirs(id: string): string[] {
   return places.map(place => join(root, place, "brantlix-plugins", id))
 }
 
-/** The newest copy that can be installed. */
+/** Returns the newest copy that can be installed. */
 export function resolvePluginSource({ id, packageName }: ManagedPlugin): PluginSource | undefined {
   const sources = getBundledPluginDirs(id).flatMap(dir => sourceAt(dir, "bundled"))
   if (!app.isPackaged) {
     const modules = join(dirname(getResourcesDir()), "node_modules")
     sources.push(...sourceAt(join(modules, packageName), "node_modules"))
   }
-  // Of equal ones the first stays first.
+  // Of equal versions, the first source stays first.
   return sources.toSorted((a, b) => comparePluginVersions(b.version, a.version))[0]
 }
 

@@ -6,7 +6,7 @@ import { getPluginDir, readInstalledVersion } from "../plugin-folder.ts"
 import type { PluginSource } from "./plugin-source.ts"
 import { swapFolder } from "./swap-folder.ts"
 
-/** Installs a copy of the source. When that fails, the plug-in that was there goes on working. */
+/** Installs a copy of the source. If that fails, the present plug-in stays and continues to work. */
 export function replacePlugin({ id, packageName }: ManagedPlugin, source: PluginSource): void {
   swapFolder(getPluginDir(id), draft => {
     if (source.kind === "bundled") {

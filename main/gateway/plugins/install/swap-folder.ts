@@ -13,8 +13,8 @@ function placesBeside(target: string) {
 }
 
 /**
- * Puts a new folder in the place of another, which stays as it was until the new one is complete. A folder can't be
- * renamed over one that isn't empty, so the old one has to step aside for a moment.
+ * Replaces a folder, which stays as it was until the new one is complete. A folder can't be renamed over one that isn't
+ * empty, so the old one is renamed first.
  */
 export function swapFolder(target: string, make: (draft: string) => void): void {
   const { draft, old } = placesBeside(target)
@@ -29,7 +29,7 @@ export function swapFolder(target: string, make: (draft: string) => void): void 
   }
 }
 
-/** Brings the old folder back when the new one didn't make it into its place, and removes what is left over. */
+/** Restores the old folder if the new one hasn't taken its place, and removes what is left over. */
 function finishInterruptedSwap(target: string): void {
   const { draft, old } = placesBeside(target)
   if (!entryAt(target) && entryAt(old)) renameSync(toLongPath(old), toLongPath(target))
@@ -42,7 +42,7 @@ function finishInterruptedSwap(target: string): void {
   }
 }
 
-/** Does that for every folder in which a swap was cut off by the end of the application. */
+/** Does so for every folder whose replacement was interrupted by the end of the application. */
 export function finishInterruptedSwaps(parent: string): void {
   if (!entryAt(parent)) return
   const leftovers = readdirSync(toLongPath(parent)).filter(name => name.startsWith(prefix))

@@ -2,7 +2,7 @@ import { realpathSync } from "node:fs"
 import { findManagedPlugin } from "../managed-plugins.ts"
 import { readInstalledVersion } from "../plugin-folder.ts"
 
-/** The gateway loads a plug-in only when its folder and version are those of the record. */
+/** The gateway loads a plug-in only if its folder and version match this record. */
 export interface InstallRecord {
   source: "npm" | "path"
   spec: string
@@ -15,7 +15,7 @@ export interface InstallRecord {
   installedAt: string
 }
 
-/** Null for a plug-in that is not ours, or not there whole. */
+/** Returns null for a plug-in that Tessro doesn't manage, or that isn't complete. */
 export function buildInstallRecord(
   managedId: string,
   directory: string,
@@ -42,7 +42,7 @@ export function buildInstallRecord(
   return { pluginId, record }
 }
 
-/** When it was installed is no difference. */
+/** Compares two records, except for the time of the installation. */
 export function isSameRecord(a: InstallRecord | undefined, b: InstallRecord): boolean {
   const text = (record?: InstallRecord) => JSON.stringify({ ...record, installedAt: undefined })
   return text(a) === text(b)

@@ -5,7 +5,7 @@ import { updateJsonFile } from "../../config/json-files.ts"
 import { getBrantlixConfigPath } from "../../config/paths.ts"
 import { listManagedPluginIds } from "../managed-plugins.ts"
 
-/** Older versions kept the install records in the configuration. False when it could not be cleaned of them. */
+/** Removes the install records that older versions stored in the configuration. Returns false if that fails. */
 export async function removeLegacyConfigInstallMetadata(): Promise<boolean> {
   let removed: string[] = []
   try {

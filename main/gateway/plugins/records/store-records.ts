@@ -13,7 +13,7 @@ export interface StoreResult {
   changed: boolean
 }
 
-/** Stores records by the id of their plug-in, and forgets those under its older ids. */
+/** Stores records by the ids of their plug-ins, and removes those with outdated ids. */
 export function upsertInstallRecords(records: InstallRecords, staleIds: readonly string[]): StoreResult {
   let changed: boolean
   try {

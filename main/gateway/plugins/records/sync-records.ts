@@ -5,7 +5,7 @@ import type { InstallRecords } from "./install-index.ts"
 import { buildInstallRecord } from "./install-record.ts"
 import { deleteInstallRecords, upsertInstallRecords } from "./store-records.ts"
 
-/** Makes the records say what is installed, of all plug-ins in one step. True when all of it could be done. */
+/** Makes the install records match the installed plug-ins, all in one step. Returns whether everything succeeded. */
 export function syncInstallRecords(): boolean {
   const records: InstallRecords = {}
   let isLinked = true

@@ -3,7 +3,7 @@ import { findManagedPlugin, managedIdsOf } from "../managed-plugins.ts"
 import { buildInstallRecord } from "./install-record.ts"
 import { deleteInstallRecords, upsertInstallRecords } from "./store-records.ts"
 
-/** Tells the gateway that it may run a plug-in that Tessro has installed. */
+/** Records that Tessro has installed a plug-in, so that the gateway may run it. Returns whether that succeeded. */
 export function trustInstalledPlugin(managedId: string, directory: string): boolean {
   const built = buildInstallRecord(managedId, directory)
   if (!built) return false

@@ -5,7 +5,7 @@ import { DatabaseSync } from "node:sqlite"
 import { afterEach, beforeEach, vi } from "vitest"
 import { getStateDatabasePath } from "../records/install-index.ts"
 
-/** A home folder of its own for each test of a file, with the gateway's state in ".brantlix". */
+/** Creates a home folder for each test, with the gateway's state in ".brantlix". */
 export function temporaryState() {
   let home = ""
   beforeEach(() => {

@@ -5,7 +5,7 @@ import { valueAt } from "../../config/object-path.ts"
 import { getBrantlixPackageRealDir } from "../../config/paths.ts"
 import type { PluginRule } from "./settings.ts"
 
-/** This plug-in is part of the gateway now, which refuses the settings for a program of its own. */
+/** This plug-in is part of the gateway now, which rejects the settings for a separate program. */
 export const removeAcpxProgram: PluginRule = (plugins, say) => {
   const config = valueAt(plugins, "entries.acpx.config")
   if (!isPlainObject(config)) return
@@ -16,7 +16,7 @@ export const removeAcpxProgram: PluginRule = (plugins, say) => {
   }
 }
 
-/** The record of a copy that was installed apart, and is gone or belongs to another gateway. */
+/** Removes the install record of a separate copy that is gone or belongs to another gateway. */
 export const removeAcpxInstall: PluginRule = (plugins, say) => {
   const { installs } = plugins
   if (!isPlainObject(installs) || !isPlainObject(installs.acpx)) return

@@ -16,7 +16,7 @@ import { getPackagePluginCatalog } from "../../plugins/catalogue/package-catalog
 import type { Say } from "../rule.ts"
 import type { PluginRule, PluginSettings } from "./settings.ts"
 
-/** Names what is there and needed. A list that the user never began stays absent. */
+/** Reduces the allowlist to what is installed, and adds what is needed. Creates no list if the user has none. */
 export const rebuildAllowList: PluginRule = async (plugins, say, config) => {
   const { allow } = plugins
   if (!allow) return
@@ -43,7 +43,10 @@ export const rebuildAllowList: PluginRule = async (plugins, say, config) => {
   plugins.allow = [...list]
 }
 
-/** The plug-ins that the gateway doesn't carry itself, as far as they are there or about to be installed. */
+/**
+ * Returns the allowed plug-ins that the gateway doesn't ship, if they are installed, configured or about to be
+ * installed.
+ */
 function keepExternal(allow: string[], { entries }: PluginSettings, say: Say, config: JsonObject): string[] {
   const { all } = getPackagePluginCatalog()
   const present = new Set([
@@ -60,7 +63,7 @@ function keepExternal(allow: string[], { entries }: PluginSettings, say: Say, co
   return external.filter(id => present.has(id))
 }
 
-/** The gateway's own plug-ins that it can't do without, or that the user's providers and settings ask for. */
+/** Returns the gateway's own plug-ins that are always needed, or that the user's providers or settings require. */
 async function listRequiredPlugins({ entries }: PluginSettings, config: JsonObject): Promise<string[]> {
   const { all, enabledByDefault, manifestsById } = getPackagePluginCatalog()
   const active = await collectActiveProviderIds(config)

@@ -7,7 +7,7 @@ import { disallow, type PluginRule, removeEntry } from "./settings.ts"
 
 const knownIds = [...feishuPluginIds, "feishu"]
 
-/** The plug-in of this channel has had several ids: the installed one gets the settings of all. */
+/** This channel's plug-in has had several ids. Merges the settings of all under the id of the installed one. */
 export const settleFeishu: PluginRule = (plugins, say, config) => {
   if (!listConfiguredChannels(config).includes("feishu")) return removeFeishu(plugins, say, config)
   const id = findInstalledFeishuPluginId() ?? feishuPluginIds[0]

@@ -3,7 +3,7 @@ import { valueAt } from "../../config/object-path.ts"
 import { resolveMiniMaxPluginIds } from "../../plugins/catalogue/auth-plugins.ts"
 import { disallow, type PluginRule, removeEntry } from "./settings.ts"
 
-/** Newer gateways have one plug-in for what were two. */
+/** Newer gateways have a single plug-in that replaces two. */
 export const removeOldMiniMax: PluginRule = (plugins, say) => {
   const { mergedPlugin, stalePluginIds } = resolveMiniMaxPluginIds()
   if (!mergedPlugin) return
@@ -33,7 +33,7 @@ export const removeOldQqBot: PluginRule = (plugins, say) => {
   if (removeEntry(plugins, id)) say(`Removed legacy channel plugin from plugins.entries: ${id}`)
 }
 
-/** A sign-in that its provider has ended. */
+/** Removes a sign-in that its provider has discontinued. */
 export const removeQwenPortal: PluginRule = (plugins, say, config) => {
   const plugin = "qwen-portal-auth"
   if (disallow(plugins, plugin)) say(`Removed deprecated plugin from plugins.allow: ${plugin}`)

@@ -1,9 +1,9 @@
 import type { JsonObject } from "../../../core/plain-object.ts"
 import type { Say } from "../rule.ts"
 
-/** The section as the rules find it: its first one has removed what is of the wrong kind. */
+/** The `plugins` section of the configuration. Values of the wrong type are removed before the rules run. */
 export interface PluginSettings extends JsonObject {
-  /** The ids that may be loaded. Absent when all may. */
+  /** The ids of the plug-ins that may be loaded. If it is absent, all may. */
   allow?: string[]
   entries: JsonObject
 }
