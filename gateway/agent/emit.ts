@@ -51,9 +51,16 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
     case "only talks":
     case "tool started":
       return [...events, event]
+    // Also when it was asked again.
+    case "question":
+      return [...events.filter(({ type }) => type !== "question"), event]
+    case "question answered":
+      return events.filter(({ type }) => type !== "question")
     case "tool output":
     case "tool ended": {
       const rest = events.filter(old => {
+        // A question that nobody answered ends with its call.
+        if (old.type === "question") return false
         const passed =
           old.type === "tool output" || (event.type === "tool ended" && old.type === "tool started")
         return !(passed && old.toolCallId === event.toolCallId)

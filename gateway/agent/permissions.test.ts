@@ -35,6 +35,19 @@ test("a rejected command does not run; one allowed for the chat runs again, and 
   expect(updates(gateway).at(-1)).toMatchObject({ status: "failed", title: "exec: touch three" })
 })
 
+test("a command waits until it is allowed, also for who opens the chat meanwhile", async () => {
+  const gateway = await start({ turns: [[run("true")]] })
+  const asked = prompt(gateway, "Go")
+  const { questionId } = await gateway.event("acp.question")
+  const states = () => updates(gateway).flatMap(({ status }) => status ?? [])
+  expect(states()).toEqual(["in_progress", "pending"])
+  await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
+  expect(states().at(-1)).toBe("pending")
+  await gateway.call("acp.answer", { questionId, optionId: "allow" })
+  await asked
+  expect(states().slice(-2)).toEqual(["in_progress", "completed"])
+})
+
 test("writing below .git is asked about each time, and refused where nobody can be asked", async () => {
   const write = { tool: { name: "write", input: { path: ".git/hooks/pre-commit", content: "x" } } }
   const gateway = await start({ turns: [[write, write], [write]] })
