@@ -30,17 +30,18 @@ export async function waitWithNotice(run: ActiveRun, pause: number, reason: stri
 
 /** Shows in the same way that a fallback model takes over, since another provider gets to read the chat. */
 export function tellStandIn(run: ActiveRun, { provider, name = provider, id }: Model, reason: string) {
-  const call = asTool("ask", `ask instead: ${id} (${name})`)
+  const model = `${id} (${name})`
+  const call = asTool("ask", `ask instead: ${model}`, { model })
   emit(run, { type: "tool started", ...call })
   end(run, call, reason, 0)
 }
 
-const asTool = (name: string, title: string): ToolCall => ({
+const asTool = (name: string, title: string, input = {}): ToolCall => ({
   toolCallId: randomUUID(),
   name,
   title,
   kind: "other",
-  input: {},
+  input,
   locations: [],
 })
 

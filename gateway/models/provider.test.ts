@@ -214,7 +214,11 @@ test("the chat says which model has got its words in place of the chosen one", a
   const model = { primary: "acme/large", fallbacks: ["acme/small"] }
   const { gateway } = await startWithProvider(failures, {}, { model })
   await send(gateway, "Hi")
-  expect(shownTools(gateway)[0]).toMatchObject({ phase: "start", name: "ask" })
+  expect(shownTools(gateway)[0]).toMatchObject({
+    phase: "start",
+    name: "ask",
+    args: { model: "small (acme)" },
+  })
 })
 
 const shownTools = (gateway: TestGateway) =>

@@ -20,7 +20,7 @@ export function groupConsecutiveToolCalls(
     run = []
   }
   for (const item of items) {
-    if (item.kind === "tool-call") {
+    if (item.kind === "tool-call" && !tellsStandIn(item)) {
       run.push(item)
       continue
     }
@@ -30,6 +30,9 @@ export function groupConsecutiveToolCalls(
   closeRun()
   return result
 }
+
+/** Who gets the words now isn't folded away. The title is that of `gateway/agent/wait-shown.ts`. */
+const tellsStandIn = ({ title }: AcpToolCallItem) => title.startsWith("ask instead: ")
 
 function groupOf(items: readonly AcpToolCallItem[]): ToolCallGroup {
   const first = items[0]!

@@ -74,6 +74,8 @@ test("two tool calls in a row make a group, which stays the same as long as they
   expect(grouped).toMatchObject([{ id: "tool-group:tool:1", items: [one, two] }, thought, three])
   expect(groupConsecutiveToolCalls([one, two, three, thought])[0]).not.toBe(grouped[0])
   expect(groupConsecutiveToolCalls([one, two])[0]).toStrictEqual(grouped[0])
+  const standIn = { ...call("4"), title: "ask instead: small (Acme)" }
+  expect(groupConsecutiveToolCalls([standIn, one, two])).toEqual([standIn, grouped[0]])
 })
 
 test.each([

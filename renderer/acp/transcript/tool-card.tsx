@@ -8,7 +8,7 @@ import type { AcpMessagePart, AcpToolCallItem } from "../timeline/types.ts"
 import { asRecord, asText } from "../timeline/values.ts"
 import { isFinished, useFoldWish, useIsFresh } from "./folds.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
-import { isPause, toolTitle } from "./pause.ts"
+import { isOwnStep, toolTitle } from "./own-step.ts"
 import { ToolStatus } from "./tool-status.tsx"
 
 const icons: Record<string, LucideIcon> = { read: FileText, search: Search, fetch: Globe }
@@ -92,7 +92,7 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
       )}
       {item.outputParts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: output has no other identity.
-        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} isReason={isPause(item.title)} />
+        <ToolOutput key={index} part={part} isGlimpse={isGlimpse} isReason={isOwnStep(item.title)} />
       ))}
     </div>
   )
@@ -101,7 +101,7 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
 interface ToolOutputProps {
   part: AcpMessagePart
   isGlimpse: boolean
-  /** Of a pause, and no tool's output: that is shown as it is. */
+  /** Of the gateway's own step, and no tool's output: that is shown as it is. */
   isReason: boolean
 }
 

@@ -2,7 +2,7 @@ import i18next from "i18next"
 import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
 import type { TurnTiming } from "../session/types.ts"
 import type { AcpMessagePart, AcpTimelineItem } from "../timeline/types.ts"
-import { toolTitle } from "./pause.ts"
+import { toolTitle } from "./own-step.ts"
 
 const longestLabel = 160
 const longestError = 320

@@ -30,6 +30,12 @@ test("later events of a tool call update its step, and an automatic answer marks
   ])
 })
 
+test("the step of a model that stands in says which one it is", () => {
+  const model = "small (Acme)"
+  const ended = { type: "tool.completed", toolCallId: "1", name: "ask", result: { content: [] } }
+  expect(stepsOf(started("1", "ask", { model }), ended)).toMatchObject([{ detail: model }])
+})
+
 test("what a delegated agent does stands below the step that began it", () => {
   const steps = stepsOf(
     started("1", "read"),

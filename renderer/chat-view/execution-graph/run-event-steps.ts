@@ -64,6 +64,10 @@ const isPause = ({ name }: { name?: string }) => name === "wait"
 function toolStep(event: ToolStartedEvent | ToolUpdatedEvent | ToolCompletedEvent): ExecutionStep {
   const step = { id: event.toolCallId, label: event.name, kind: "tool", depth: 1 } as const
   if (isPause(event)) return { ...step, status: event.type === "tool.completed" ? "completed" : "running" }
+  if (event.name === "ask") {
+    const { model } = ((event.type === "tool.started" && event.args) || {}) as { model?: unknown }
+    return { ...step, status: "completed", detail: stepDetailText(model) }
+  }
   if (event.type === "tool.updated") {
     return { ...step, status: "running", detail: stepDetailText(event.partialResult) }
   }

@@ -27,9 +27,10 @@ const statusIcons: Record<ExecutionStep["status"], LucideIcon> = {
 const statusTones = { completed: "neutral", running: "accent", error: "danger" } as const
 
 /** What the gateway does by itself is shown like the work of a tool. */
-const ownSteps = new Map<string, "imageGenerateLabel" | "waitLabel">([
+const ownSteps = new Map<string, "imageGenerateLabel" | "waitLabel" | "standInLabel">([
   ["image_generate", "imageGenerateLabel"],
   ["wait", "waitLabel"],
+  ["ask", "standInLabel"],
 ])
 
 interface StepRowProps {
