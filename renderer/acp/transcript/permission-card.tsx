@@ -61,8 +61,13 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
           aria-hidden
           className={cx("mt-[2px] shrink-0", isOpen ? "text-warn" : "text-faint")}
         />
-        {/* A long command filled pages once it was answered. The card of its call shows all of it. */}
-        <p className={cx("min-w-0 flex-1 wrap-anywhere", !isOpen && "line-clamp-3")}>
+        {/* A long command filled pages once it was answered. The card of its call shows it all, others don't. */}
+        <p
+          className={cx(
+            "min-w-0 flex-1 wrap-anywhere",
+            !isOpen && /^exec: /.test(item.title) && "line-clamp-3",
+          )}
+        >
           <span className="text-muted">{t("acp.permission")}</span>{" "}
           <span className={cx("whitespace-pre-wrap", isOpen && "font-medium")}>{shown(title)}</span>
         </p>

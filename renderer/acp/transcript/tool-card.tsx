@@ -13,7 +13,8 @@ import { ToolStatus } from "./tool-status.tsx"
 
 const icons: Record<string, LucideIcon> = { read: FileText, search: Search, fetch: Globe }
 
-const hasDetails = ({ error, outputParts }: AcpToolCallItem) => Boolean(error) || outputParts.length > 0
+const hasResult = ({ error, outputParts }: AcpToolCallItem) => Boolean(error) || outputParts.length > 0
+const commandOf = ({ input }: AcpToolCallItem) => asText(asRecord(input)?.command)
 
 interface ToolCardProps {
   item: AcpToolCallItem
@@ -26,9 +27,9 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
   const { t } = useTranslation("chat")
   const [wish, setOpen] = useFoldWish(item.id)
   const isFresh = useIsFresh(item)
-  const canOpen = hasDetails(item)
+  const canOpen = hasResult(item) || Boolean(commandOf(item))
   const title = toolTitle(item.title)
-  const isOpen = canOpen && (wish ?? (!isFinished(item) || isFresh))
+  const isOpen = canOpen && (wish ?? (hasResult(item) && (!isFinished(item) || isFresh)))
   const Icon = icons[item.toolKind ?? ""] ?? Wrench
   const Chevron = isOpen ? ChevronDown : ChevronRight
   const heading = (
@@ -76,13 +77,15 @@ interface ToolDetailsProps {
 }
 
 function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
-  const command = asText(asRecord(item.input)?.command)
+  const command = commandOf(item)
+  const folder = asText(asRecord(item.input)?.cwd)
   return (
     <div className="flex animate-fade-in flex-col gap-2 px-3 pt-1 pb-2.5">
       {/* The heading shows only its beginning, and nothing can be copied from there. */}
       {!isGlimpse && command && (
         <pre className="max-h-[24rem] overflow-auto px-2.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap wrap-anywhere">
           {showHidden(command)}
+          {folder && <span className="text-faint select-none">{`\n(in ${showHidden(folder)})`}</span>}
         </pre>
       )}
       {item.error && (
