@@ -129,6 +129,10 @@ export function updatesFor(event: RunEvent): Update[] {
       return [toolStatus(event.toolCall, "pending")]
     case "question answered":
       return event.allowed ? [toolStatus(event.toolCall, "in_progress")] : []
+    case "approval":
+      return event.status === "denied"
+        ? []
+        : [toolStatus(event, event.status === "pending" ? "pending" : "in_progress")]
     case "tool output":
       return [
         toolUpdate(event, { content: [{ type: "content", content: text(shorten(event.output, event)) }] }),

@@ -51,16 +51,18 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
     case "only talks":
     case "tool started":
       return [...events, event]
-    // Also when it was asked again.
     case "question":
-      return [...events.filter(({ type }) => type !== "question"), event]
     case "question answered":
-      return events.filter(({ type }) => type !== "question")
+    case "approval": {
+      const rest = events.filter(old => !isQuestion(old))
+      const isOpen = event.type === "question" || (event.type === "approval" && event.status === "pending")
+      return isOpen ? [...rest, event] : rest
+    }
     case "tool output":
     case "tool ended": {
       const rest = events.filter(old => {
         // A question that nobody answered ends with its call.
-        if (old.type === "question") return false
+        if (isQuestion(old)) return false
         const passed =
           old.type === "tool output" || (event.type === "tool ended" && old.type === "tool started")
         return !(passed && old.toolCallId === event.toolCallId)
@@ -71,3 +73,6 @@ function remember(events: RunEvent[], event: RunEvent): RunEvent[] {
       return events
   }
 }
+
+/** A run has at most one that is open. */
+const isQuestion = ({ type }: RunEvent) => type === "question" || type === "approval"

@@ -101,7 +101,10 @@ async function change(
   const told = gateway.events
     .slice(seen)
     .flatMap(({ payload }) => (payload.stream === "approval" ? payload.data : []))
-  return { asked, told, result: results(gateway).at(-1) }
+  const shown = gateway.events
+    .slice(seen)
+    .flatMap(({ event, payload }) => (event === "acp.update" && payload.update.status) || [])
+  return { asked, told, shown, result: results(gateway).at(-1) }
 }
 
 test("the agent changes a skill only after the approval", async () => {
@@ -120,6 +123,7 @@ test("the agent changes a skill only after the approval", async () => {
     allowedDecisions: ["allow-once", "deny"],
   })
   expect(denied.told.map(({ status }) => status)).toEqual(["pending", "denied"])
+  expect(denied.shown).toEqual(["in_progress", "pending", "failed"])
 
   await change(gateway, { ...apply, files: [script] }, "allow-once", () =>
     expect(existsSync(skill())).toBe(false),
