@@ -31,7 +31,7 @@ export function groupConsecutiveToolCalls(
   return result
 }
 
-/** Who gets the words now isn't folded away. The title is that of `gateway/agent/wait-shown.ts`. */
+/** Who gets the words now isn't folded away. The title is that of `waitWithNotice` in the gateway. */
 const tellsStandIn = ({ title }: AcpToolCallItem) => title.startsWith("ask instead: ")
 
 function groupOf(items: readonly AcpToolCallItem[]): ToolCallGroup {

@@ -1,7 +1,7 @@
-import { messageText } from "../../core/message-text.ts"
+import { messageText } from "../../core/translate-message.ts"
 
 /**
- * The gateway shows its own steps like the work of a tool (`gateway/agent/wait-shown.ts`), with the reason as output: a
+ * The gateway shows its own steps like the work of a tool (`waitWithNotice` in the gateway), with the reason as output: a
  * pause, or that another model is asked.
  */
 export const isOwnStep = (title: string): boolean => /^(wait|ask instead): /.test(title)
