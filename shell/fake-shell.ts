@@ -26,8 +26,8 @@ import type {
 import { ReleaseUpdater } from "./updater/release-updater.ts"
 
 /**
- * The shell in memory, for unit tests: same shape and same rules, nothing on the screen.
- * What it has beyond the real one (`sent`, `invoke`, ...) is for the tests to look at.
+ * A fake of the shell for unit tests: the same interface and rules in memory, without a window. Tests use what it has
+ * beyond the real one, such as `sent` and `invoke`.
  */
 
 class DoubleApp extends EventEmitter<EventsOf<App>> implements App {
@@ -159,7 +159,7 @@ class DoubleIpcMain implements IpcMain {
   removeHandler(channel: string) {
     this.#handlers.delete(channel)
   }
-  /** Asks as the page would. */
+  /** Calls a handler as the page would. */
   async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
     const handler = this.#handlers.get(channel)
     if (!handler) throw new Error(`No handler registered for "${channel}"`)
@@ -205,7 +205,7 @@ export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape
   destroy() {}
 }
 
-/** Every dialog is dismissed at once; a test that wants another answer replaces the function. */
+/** Dismisses every dialog immediately. A test that wants another response replaces the function. */
 export const dialog: Dialog = {
   showOpenDialog: async () => ({ canceled: true, filePaths: [] }),
   showSaveDialog: async () => ({ canceled: true, filePath: "" }),
@@ -246,11 +246,11 @@ export const session = {
   fromPartition: () => new DoubleSession(),
 } satisfies SessionClass
 
-/** Real, without a proxy. What a test puts in the place of the global one is used. */
+/** The real `fetch`, without a proxy. Looked up at each call, since tests may replace the global one. */
 export const net: Net = { fetch: (input, init) => fetch(input, init) }
 
-/** A clone's: it finds nothing. */
+/** For an application that isn't a release, so it finds no updates. */
 export const autoUpdater: AutoUpdater = new ReleaseUpdater(app, "")
 
-/** Real: it needs no window, and what it starts has to run. */
+/** The real one: it needs no window, and tests need the processes that it starts. */
 export { utilityProcess } from "./utility-process/index.ts"

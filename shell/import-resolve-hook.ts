@@ -4,8 +4,8 @@ const project = new URL("..", import.meta.url).href
 const names = /^\.\.?\/.+\.ts$/
 
 /**
- * The project's files name each other exactly, so nothing has to be looked up on the disk to know which file is
- * meant. At a start that saves some 50 ms. Only what is imported after this module gains by it.
+ * Resolves imports between the project's files without searching the disk, since they always name the exact file. This
+ * saves some 50 ms at a start, but only for modules that are imported after this one.
  */
 registerHooks({
   resolve(specifier, context, next) {

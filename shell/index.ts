@@ -1,7 +1,6 @@
 /**
- * The desktop shell as the application sees it, imported as `#shell`. What is not built is not exported, so that
- * a caller fails to compile. In a plain Node process this may be imported too: nothing starts before
- * `app.whenReady`.
+ * The desktop shell, which the application imports as `#shell`. Only what is implemented is exported, so that any other
+ * use fails to compile. A plain Node process can import this as well: the import alone starts nothing.
  */
 export { app } from "./app/app.ts"
 export { ipcMain } from "./bridge/ipc-main.ts"

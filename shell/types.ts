@@ -3,7 +3,7 @@ import type { Readable } from "node:stream"
 import type { MessageBoxOptions, OpenDialogOptions } from "../common/host/dialog.ts"
 import type { UpdateInfo, UpdateProgress } from "../common/update-status.ts"
 
-/** What the desktop shell offers to the application. `index.ts` has the real one, `fake-shell.ts` one for tests. */
+/** The interface of the desktop shell. `index.ts` exports the real one, `fake-shell.ts` one for unit tests. */
 
 export type EventsOf<T> = T extends EventEmitter<infer E> ? E : never
 
@@ -12,11 +12,11 @@ export type AppPath = "userData" | "home" | "exe"
 interface AppEvents {
   activate: []
   "window-all-closed": []
-  /** The other start ends at once. With `preventDefault` it waits until this application has ended, and goes on. */
+  /** Another instance was started. It exits, or with `preventDefault` waits until this one has ended and takes over. */
   "second-instance": [event: CancellableEvent]
-  /** Fires at every `quit()`; `preventDefault` holds that quit back. */
+  /** Emitted at each `quit()`; `preventDefault` cancels it. */
   "before-quit": [event: CancellableEvent]
-  /** Fires once, when a quit was let through. */
+  /** Emitted once, when nothing has cancelled a quit. */
   "will-quit": []
 }
 
@@ -34,11 +34,11 @@ export interface App extends EventEmitter<AppEvents> {
   getPreferredSystemLanguages?(): string[]
   getPath(name: AppPath): string
   setPath(name: "userData", path: string): void
-  /** Holds `bin/`, `cli/`, `brantlix/`, and in its folder `resources/` icons, context files and skills. */
+  /** Returns the folder with `bin/`, `cli/`, `brantlix/`, and `resources/` with icons, context files and skills. */
   getResourcesPath(): string
   readonly commandLine: { appendSwitch(name: string, value?: string): void }
   disableHardwareAcceleration(): void
-  /** By which a Linux desktop knows the windows: some by the one name, some by the other. */
+  /** By these, a Linux desktop recognises the windows: some have the one class, some the other. */
   getWindowClasses(): [string, string]
   setAppUserModelId(id: string): void
   setLoginItemSettings(settings: { openAtLogin: boolean; openAsHidden?: boolean }): void
@@ -49,7 +49,6 @@ export interface App extends EventEmitter<AppEvents> {
 }
 
 export interface IpcMainEvent {
-  /** The page that asks. */
   readonly sender: WebContents
 }
 
@@ -59,16 +58,15 @@ export interface IpcMain {
 }
 
 /**
- * The desktop's key ring: "closed" when the user doesn't open it, "unanswered" when nobody did anything about its
- * question, "missing" where there is none.
+ * The state of the desktop's key ring: "closed" if the user leaves it locked, "unanswered" if its question got no
+ * answer, "missing" if there is no usable one.
  */
 export type KeyRingState = "open" | "closed" | "unanswered" | "missing"
 
 export interface SafeStorage {
   /**
-   * Settles once the desktop's key ring has answered, which may ask the user to open it. It asks again when the last
-   * answer was no, but never after a question that nobody answered. Nothing else here asks, so nothing else works
-   * before.
+   * Waits for the desktop's key ring, which may ask the user to unlock it. All other methods throw before this has
+   * resolved. The next call asks again if the last result was a no, but not if nobody answered.
    */
   unlock(): Promise<KeyRingState>
   isEncryptionAvailable(): boolean
@@ -76,7 +74,7 @@ export interface SafeStorage {
   decryptString(sealed: Buffer): string
 }
 
-/** A key combination or a function key; what only writes text doesn't leave the page. */
+/** A key combination or a function key. Keys that only type text aren't reported to the main process. */
 export interface InputEvent {
   type: "keyDown" | "keyUp"
   key: string
@@ -88,24 +86,27 @@ export interface InputEvent {
 }
 
 interface WebContentsEvents {
-  /** Before the page gets the key; `preventDefault` keeps it from the page. */
+  /** Emitted before the page gets the key; `preventDefault` withholds it from the page. */
   "before-input-event": [event: CancellableEvent, input: InputEvent]
   "did-finish-load": []
-  /** An element "tessro-guest" has come into the page, with these attributes. It stays empty unless somebody listens. */
+  /**
+   * An element `tessro-guest` with these attributes was inserted into the page. It stays empty without a listener, and
+   * after `preventDefault`.
+   */
   "will-attach-webview": [event: CancellableEvent, attributes: Record<string, string>]
-  /** Right after it was let in: nothing can come between. */
+  /** Emitted right after `will-attach-webview`: no other event comes in between. */
   "did-attach-webview": [guest: GuestContents]
 }
 
 export interface WebContents extends EventEmitter<WebContentsEvents> {
-  /** In order; dropped, never thrown, when the page is gone. */
+  /** Sends events in order. Drops them without an error if the page is gone. */
   send(channel: string, ...args: unknown[]): void
-  /** The same for what must not get lost while the page loads: it waits until the page listens on the channel. */
+  /** Like `send`, but the event doesn't get lost while the page loads: it is queued until the page listens. */
   sendWhenHeard(channel: string, ...args: unknown[]): void
   openDevTools(): void
   /**
-   * Told of each address that asks for a window of its own, or for the page's place: the page never leaves its
-   * own origin, and no window opens.
+   * Sets the handler for URLs that would open in a new window or replace the page. Neither ever happens: no window
+   * opens, and the page never leaves its own origin.
    */
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void
   getZoomLevel(): number
@@ -113,63 +114,63 @@ export interface WebContents extends EventEmitter<WebContentsEvents> {
 }
 
 interface GuestContentsEvents {
-  /** The page there wants to go elsewhere by itself. Only to a file can it be let. */
+  /** The page wants to navigate on its own. It can only reach files, and `preventDefault` stops that, too. */
   "will-navigate": [event: CancellableEvent, url: string]
-  /** The same for a frame within it that has shown something already. */
+  /** Like `will-navigate`, for a frame inside the page that has already shown a document. */
   "will-frame-navigate": [event: CancellableEvent, url: string]
   "did-start-navigation": [url: string]
   "did-navigate": [url: string]
-  /** The same document at another fragment. */
+  /** The same document has another URL, for example another fragment. */
   "did-navigate-in-page": [url: string]
   "did-finish-load": []
   destroyed: []
 }
 
-/** A page that is not to be trusted. It gets files that its session lets through, and nothing else. */
+/** An untrusted page. It can load files that its session's filter allows, and nothing else. */
 export interface GuestContents extends EventEmitter<GuestContentsEvents> {
   readonly session: Session
   getType(): "webview"
-  /** A "file:" address, or "about:blank" at first. */
+  /** Returns a "file:" URL, or initially "about:blank". */
   getURL(): string
-  /** Resolves when the page is loaded. One that another load has overtaken rejects with "ERR_ABORTED", -3. */
+  /** Resolves when the page is loaded. Rejects with "ERR_ABORTED" (-3) if another load or `stop` interrupts it. */
   loadURL(url: string): Promise<void>
   stop(): void
   isDestroyed(): boolean
   insertCSS(css: string): Promise<void>
-  /** Told of each address that wants a window of its own; none opens. */
+  /** Sets the handler for URLs that would open in a new window. None opens. */
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void
 }
 
-/** A file that an untrusted page asks for. */
+/** An untrusted page's request for a file. */
 export interface FileRequest {
-  /** Its "file:" address. */
+  /** A "file:" URL. */
   url: string
-  /** The real path of what was opened there. */
+  /** The real path of the file that was opened there. */
   path: string
   resourceType: "mainFrame" | "subFrame" | "other"
-  /** The real path of the page that asks, or that is asked for. */
+  /** The real path of the page that requests the file, or that is requested itself. */
   page: string
-  /** Whether the element "tessro-guest" asks, not a plain frame of the page. */
+  /** Whether the request comes from an element `tessro-guest`, not from a plain frame of the page. */
   isGuest: boolean
 }
 
-/** What the untrusted pages of one partition share. */
+/** What all untrusted pages of a partition share. */
 export interface Session {
-  /** Without a filter no request is answered. */
+  /** Without a filter, all requests are refused. */
   setFileFilter(filter: (request: FileRequest) => boolean): void
 }
 
 export interface ProxyConfig {
   mode: "direct" | "fixed_servers"
-  /** "http=ADDRESS;https=ADDRESS;ADDRESS", any of them may be missing. The last is for what the others leave. */
+  /** "http=URL;https=URL;URL", each of them optional. The last is for the protocols that the others leave out. */
   proxyRules?: string
-  /** Hosts that are asked directly, with commas or semicolons between them. */
+  /** Hosts that are contacted without the proxy, separated by commas or semicolons. */
   proxyBypassRules?: string
 }
 
-/** What the window's own page and the main process have in common. */
+/** What the window's own page and the main process share. */
 export interface DefaultSession {
-  /** Holds for every request from now on, and for the page at the next start until this is called again. */
+  /** Applies to all further requests, and to the page at the next start until this is called again. */
   setProxy(config: ProxyConfig): Promise<void>
 }
 
@@ -178,9 +179,9 @@ export interface SessionClass {
   fromPartition(name: string): Session
 }
 
-/** Requests of the main process. */
+/** HTTP requests of the main process. */
 export interface Net {
-  /** Sends through the proxy of the default session, but never to this machine's own addresses. */
+  /** Uses the default session's proxy, except for this machine's own addresses. */
   fetch: typeof fetch
 }
 
@@ -195,7 +196,7 @@ export interface BrowserWindowOptions {
   frame?: boolean
   titleBarStyle?: "default" | "hidden" | "hiddenInset"
   trafficLightPosition?: { x: number; y: number }
-  /** Files by address, for frames on origins of their own: scripts of others run there without reaching the page. */
+  /** Files by URL, for frames on other origins: third-party scripts run there without access to the page. */
   frameDocuments?: Record<string, string>
   webPreferences?: {
     preload: string
@@ -216,7 +217,7 @@ interface BrowserWindowEvents {
   blur: []
 }
 
-/** One object through all hiding and showing; `closed` comes once, when it is gone for good. */
+/** Stays the same object when it is hidden and shown. `closed` is emitted once, when it is gone for good. */
 export interface BrowserWindow extends EventEmitter<BrowserWindowEvents> {
   readonly webContents: WebContents
   loadFile(path: string, options?: { query?: Record<string, string> }): Promise<void>
@@ -284,7 +285,7 @@ export interface Menu {
 
 export interface MenuClass {
   buildFromTemplate(template: MenuItemOptions[]): Menu
-  /** What the shell itself says, as in its dialogs, follows the menu's language. */
+  /** `language` also applies to the shell's own texts, such as those of its dialogs. */
   setApplicationMenu(menu: Menu | null, language?: string): void
   getApplicationMenu(): Menu | null
 }
@@ -306,15 +307,15 @@ export interface Dialog {
     options: Pick<OpenDialogOptions, "title" | "defaultPath" | "filters">,
   ): Promise<{ canceled: boolean; filePath: string }>
   showMessageBox(options: MessageBoxOptions): Promise<{ response: number; checkboxChecked: boolean }>
-  /** For when no window can be opened: the desktop itself shows it. */
+  /** Shows a desktop notification, for when no window can be opened. */
   showErrorBox(title: string, content: string): Promise<void>
 }
 
-/** Opening things with the programs of the desktop. */
+/** Opens files and URLs with the desktop's programs. */
 export interface DesktopShell {
-  /** Rejects when nothing could open the address. */
+  /** Rejects if no program can open the URL. */
   openExternal(url: string): Promise<void>
-  /** Answers "" or what went wrong. */
+  /** Resolves with "" or an error message. */
   openPath(path: string): Promise<string>
   showItemInFolder(path: string): void
 }
@@ -336,9 +337,9 @@ export interface UtilityProcess extends EventEmitter<UtilityProcessEvents> {
 
 export interface UtilityProcessOptions {
   cwd?: string
-  /** Replaces the environment, it is not merged. */
+  /** Replaces the application's environment instead of extending it. */
   env?: NodeJS.ProcessEnv
-  /** The runtime that runs the script; the application's own when absent. */
+  /** The runtime that runs the script. By default, that of the application. */
   execPath?: string
   stdio?: "pipe"
   serviceName?: string
@@ -348,28 +349,28 @@ export interface UtilityProcessClass {
   fork(entry: string, args?: string[], options?: UtilityProcessOptions): UtilityProcess
 }
 
-/** Renews a release. Nothing happens by itself, and what isn't a release stays as it is. */
+/** Updates a release. Does nothing automatically, and nothing at all for an application that isn't a release. */
 export interface AutoUpdater {
-  /** A folder on a web server, with "/" at its end. */
+  /** Sets the URL of a folder on a web server, with "/" at its end. */
   setFeedURL(url: string): void
-  /** Answers the newest version there, whatever it is; null when this is no release. */
+  /** Returns the newest version there, even if it isn't newer, or null if the application isn't a release. */
   checkForUpdates(): Promise<UpdateInfo | null>
-  /** Puts the version that the last check found beside this one. A second call joins the first. */
+  /** Installs the version that the last check found beside the running one. A second call joins the first. */
   downloadUpdate(report: (progress: UpdateProgress) => void): Promise<void>
-  /** Starts the downloaded version when this one has ended. */
+  /** Quits, and starts the downloaded version once the application has ended. */
   quitAndInstall(): void
-  /** The running version works: from now on it is the one that starts. */
+  /** To be called when the running version works: makes it the one that starts from now on. */
   confirmVersion(): Promise<void>
-  /** The version that could not start, so that this one had to come back. Answered once. */
+  /** Returns the version that failed to start, if this one had to come back (a rollback). Returns it only once. */
   takeFailedVersion(): string | undefined
-  /** Ends a download, which would otherwise outlive the application. */
+  /** Aborts a download, which would otherwise outlive the application. */
   stop(): Promise<void>
 }
 
 export interface NativeImage {
   isEmpty(): boolean
   getSize(): { width: number; height: number }
-  /** By width or by height; the ratio is kept. */
+  /** Scales to the given width or height, and keeps the ratio. */
   resize(size: { width?: number; height?: number }): Promise<NativeImage>
   toPNG(): Promise<Buffer>
   toDataURL(): Promise<string>

@@ -64,9 +64,9 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
     })
   }
 
-  /** Starts the browser, which then comes up while the application prepares itself. */
+  /** Starts the browser without waiting until it is ready: it comes up while the application initialises. */
   async whenReady(): Promise<void> {
-    // From now on the application ends when it quits, not when it has nothing to do: its window may be closed.
+    // Keeps the process alive until the application quits. Its window can be closed, and nothing else be left to do.
     setInterval(() => {}, 2 ** 30)
     await getBrowser()
   }
@@ -87,8 +87,8 @@ class Application extends EventEmitter<EventsOf<App>> implements App {
 }
 
 /**
- * Node ends when every file has answered, and one on a network drive that is gone never does. What is still read or
- * written counts up, and may go on.
+ * Node exits only when all file operations have ended, and one on an unreachable network drive never does. So a
+ * separate process kills this one once its I/O counters stand still: what is still being written may complete.
  */
 function end(code?: number): never {
   if (process.getActiveResourcesInfo().some(name => name.startsWith("FSReq"))) {
@@ -101,7 +101,7 @@ function end(code?: number): never {
   process.exit(code)
 }
 
-/** What the user starts; without a release that is Node with a script. */
+/** What the user starts. Without a release, that is Node with a script as its argument. */
 const executable = () => (release ? join(installationFolder, "tessro") : process.execPath)
 
 async function endBrowser(): Promise<void> {

@@ -6,7 +6,7 @@ export const projectFolder = join(import.meta.dirname, "../..")
 
 const entries = ["scripts/start.ts", "main/index.ts"].map(entry => join(projectFolder, entry))
 
-/** Child scripts and tools import the shell as well; only the application has its folders. */
+/** Whether this process is the application. Child processes and tools import the shell, too, but have other folders. */
 const isApplication = entries.includes(realPath(process.argv[1] ?? ""))
 
 let userData: string | undefined

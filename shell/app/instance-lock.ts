@@ -4,20 +4,20 @@ import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { setTimeout as wait } from "node:timers/promises"
 
-/** More than a quit may take. Whoever says nothing for so long hangs, and still has the lock. */
+/** Milliseconds. More than a quit may take: an instance that is silent for longer hangs, and still has the lock. */
 const longestEnd = 15_000
 
-/** Keeps the file open, and so the lock. */
+/** Holds the lock as long as it is open. */
 let held: DatabaseSync | undefined
 
 /**
- * One holder for each user-data folder: a lock on a file there, which no other user can take. The system frees it
- * with its holder, however that ends. A second start reports itself through a socket beside it. When the holder is
- * about to end, the second start waits for that and takes its place.
+ * Takes the lock on a file in the user-data folder, and returns whether this instance has it. No other user can take
+ * it, and the system releases it with the process, however that ends. A second instance reports itself to the first
+ * through a socket beside the file. If the first is about to end, the second waits for that and takes over.
  */
 export async function takeInstanceLock(userData: string, onSecondInstance: () => boolean): Promise<boolean> {
   mkdirSync(userData, { recursive: true, mode: 0o700 })
-  // The way through the open folder is short, however long its path is: a socket's has 107 bytes at most.
+  // A socket's path has 107 bytes at most. Through the opened folder it is short, however long the folder's is.
   const path = `/proc/self/fd/${openSync(userData, "r")}/tessro.socket`
   for (let attempt = 0; attempt < 40; attempt++) {
     if (lock(join(userData, "tessro.lock"))) {
@@ -25,16 +25,16 @@ export async function takeInstanceLock(userData: string, onSecondInstance: () =>
       return true
     }
     if (await isHolderStaying(path)) return false
-    // It doesn't listen yet, or no longer.
+    // The holder doesn't listen yet, or no longer.
     await wait(50)
   }
   return false
 }
 
-/** For who ends, but may have to wait for a network drive that is gone. The next start doesn't. */
+/** Releases the lock early: an unreachable network drive may delay this instance's end, but not the next start. */
 export const leaveInstanceLock = () => held?.close()
 
-/** The runtime has no locks on files of its own; its database has. */
+/** Uses SQLite's lock, since Node has none for files. Returns false if another process holds it. */
 function lock(file: string): boolean {
   try {
     closeSync(openSync(file, "a", 0o600))
@@ -43,6 +43,7 @@ function lock(file: string): boolean {
     return true
   } catch (error) {
     held?.close()
+    held = undefined
     const busy = 5
     if ((error as { errcode?: number }).errcode === busy) return false
     console.warn(`${file} can't be locked. A second start would go unnoticed:`, error)
@@ -53,11 +54,11 @@ function lock(file: string): boolean {
 function listen(path: string, onSecondInstance: () => boolean): void {
   const server = createServer(socket => {
     socket.on("error", () => {})
-    // Otherwise the connection ends with this process.
+    // Without this response, the connection closes when this process ends, and the second instance takes over.
     if (onSecondInstance()) socket.end("staying")
   })
   server.on("error", error => console.warn("A second start can't bring the window forward:", error))
-  // A holder that was killed has left its own.
+  // An instance that was killed has left its socket behind.
   rmSync(path, { force: true })
   server.listen({ path }).unref()
 }

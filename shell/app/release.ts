@@ -6,7 +6,7 @@ interface Release {
   version: string
 }
 
-/** What this copy was released as. A clone has no such file. */
+/** The release that this copy belongs to. Undefined in a clone of the repository. */
 export const release = readRelease()
 
 function readRelease(): Release | undefined {
@@ -17,5 +17,5 @@ function readRelease(): Release | undefined {
   }
 }
 
-/** Holds the starter and one folder for each version. */
+/** In a release, the folder with the start script and one folder for each version. */
 export const installationFolder = join(projectFolder, "../..")

@@ -3,11 +3,11 @@ import type { PageRequestHandler } from "../window/page-requests.ts"
 
 interface LargeValue {
   bytes: Uint8Array
-  /** How many of them the page hasn't fetched yet. */
+  /** The number of bytes that the page hasn't fetched yet. */
   left: number
 }
 
-/** What is too large for a message waits here until the page has fetched it. */
+/** Keeps byte arrays that are too large for a message until the page has fetched them. */
 export class LargeValues {
   #values = new Map<number, LargeValue[]>()
   #lastId = 0

@@ -6,10 +6,10 @@ import { handleRequest } from "./ipc-main.ts"
 import { LargeValues } from "./large-values.ts"
 import { filePath, readBlob, takeObjects } from "./remote-objects.ts"
 
-/** A longer text is fetched by the page. As a call's argument each MB of it would hold up the page for 60 ms. */
+/** Characters. The page fetches longer texts: as a call's argument, each MB would block the page for 60 ms. */
 const longestArgument = 128 * 1024
 
-/** For this and more, a chat of thousands of messages, other answers don't wait. Shorter ones keep their order. */
+/** Characters. Later responses may overtake one of this length, such as a chat of thousands of messages. */
 const slowText = 4 * 1024 * 1024
 
 interface Page {
@@ -17,13 +17,13 @@ interface Page {
   port: string
 }
 
-/** The main process's end of the bridge. It outlives the pages: each one that loads brings a new port. */
+/** The main process's end of the bridge. It outlives the pages: each page that loads has a new port. */
 export class PageBridge {
   #sender: WebContents
   #page: Page | undefined
   #outbox: PageMessage[] = []
   #sending = false
-  /** Settles when the page has the slow answer that is on its way. */
+  /** Set while a slow response is on its way. Settles when the page has it. */
   #slowAnswer: Promise<void> | undefined
   #large = new LargeValues()
   readonly serveLargeValues = this.#large.serve
@@ -32,7 +32,7 @@ export class PageBridge {
     this.#sender = sender
   }
 
-  /** Answers to the page before, and events that nobody waits for, end here. */
+  /** Drops responses to the previous page, and events that were sent without `untilHeard`. */
   open(session: CDPSession, port: string): void {
     this.#large.clear()
     this.#outbox = this.#outbox.filter(isLasting)
@@ -45,10 +45,10 @@ export class PageBridge {
     this.#outbox = this.#outbox.filter(isLasting)
   }
 
-  /** With `untilHeard` the event waits for a page, and there for the first that listens. */
+  /** Sends an event. With `untilHeard`, the event is queued until there is a page that listens on the channel. */
   send(channel: string, args: unknown[], untilHeard = false): void {
     if (!this.#page && !untilHeard) return
-    // Only here: whatever is said after an answer would overtake a text that travels apart.
+    // Only in events do large texts travel separately. In a response, later messages would overtake it.
     const packed = this.#pack(args, true)
     this.#post({ kind: "event", channel, args: packed, untilHeard: untilHeard || undefined })
   }
@@ -96,11 +96,11 @@ export class PageBridge {
     this.#flush()
   }
 
-  /** One call at a time: what comes meanwhile goes together in the next. */
+  /** Makes one call at a time. Messages that are queued meanwhile share the next one. */
   #flush(): void {
     if (this.#sending || !this.#page) return
     const page = this.#page
-    // An event after an answer goes in a later call: whoever awaits the answer must have it before the event.
+    // An event after a response is sent in a later call: code that awaits the response must get it first.
     const next = this.#outbox.findIndex(({ kind }, index) => {
       const isAfterAnswer = index > 0 ? this.#outbox[index - 1]!.kind !== "event" : this.#slowAnswer
       return kind === "event" && isAfterAnswer

@@ -3,7 +3,7 @@ import type { CDPSession } from "../browser/connect.ts"
 const group = "tessro-bridge"
 const chunk = 8 * 1024 * 1024
 
-/** Calls a method of the port that answers with an array of objects, and hands each object over by its id. */
+/** Calls a method of the port that returns an array of objects, and passes each object's id to `use`. */
 export async function takeObjects<T>(
   session: CDPSession,
   port: string,
@@ -31,7 +31,7 @@ export async function takeObjects<T>(
   }
 }
 
-/** Reads a blob from the browser's own store, past the page: 20 MiB take 0.4 s, as text they take 2 s. */
+/** Reads a blob directly from the browser, without the page: 20 MiB take 0.4 s, as text they take 2 s. */
 export async function readBlob(session: CDPSession, objectId: string): Promise<Uint8Array> {
   const { uuid } = await session.send("IO.resolveBlob", { objectId })
   const handle = `blob:${uuid}`
@@ -45,7 +45,7 @@ export async function readBlob(session: CDPSession, objectId: string): Promise<U
   return new Uint8Array(Buffer.concat(parts))
 }
 
-/** The path behind a file that was dropped or picked; "" for one that a script made. */
+/** Returns the path of a file that was dropped or picked, or "" for one that a script created. */
 export async function filePath(session: CDPSession, objectId: string): Promise<string> {
   const { path } = await session.send("DOM.getFileInfo", { objectId }).catch(() => ({ path: "" }))
   return path

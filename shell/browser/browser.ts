@@ -25,9 +25,9 @@ export interface BrowserPage {
 export class Browser {
   readonly headless: boolean
   readonly connection: Promise<Connection>
-  /** Whether it ended by a crash; without one, its last window was closed. */
+  /** `crashed` is false if the process ended regularly, as after its last window was closed. */
   readonly ended: Promise<{ crashed: boolean }>
-  /** Told of each page that was opened past the shell, and of the page that names it. It is closed before it loads. */
+  /** Called for each page that the browser opened without the shell. The page is closed before it loads. */
   onForeignPage: (url: string, referrer: string) => void = () => {}
 
   #command: BrowserCommand
@@ -36,16 +36,17 @@ export class Browser {
   #firstPage: string | undefined = randomUUID()
   #awaited = new Map<string, (page: BrowserPage) => void>()
   #known = new Set<string>()
-  /** Of every page that ever showed up, the foreign ones too. */
+  /** The target ids of all pages that ever appeared, foreign ones included. */
   #windows = new Set<string>()
   #pages = new Map<string, () => void>()
-  /** Also while it still runs: it ends with its last window. */
+  /** Whether the process has ended or is about to: it ends with its last window. */
   isEnding = false
 
   constructor(command: BrowserCommand, background: string) {
     this.#command = command
     this.headless = command.headless
-    // A process group of its own: Ctrl+C in the terminal would otherwise end it before the application can.
+    // With a process group of its own, the browser isn't ended by Ctrl+C in the terminal before the application can do
+    // so.
     this.#process = spawn(command.program, command.browserFlags(startPage(this.#firstPage!, background)), {
       detached: true,
       env: command.env,
@@ -80,7 +81,7 @@ export class Browser {
     })
     connection.on("Target.targetInfoChanged", ({ targetInfo }) => this.#consider(connection, targetInfo))
     connection.on("Fetch.requestPaused", event => this.#considerDocument(connection, event))
-    // What the window's own page asks for is answered before it comes here.
+    // Requests for the window's own page don't get here: they are answered in that page's session first.
     const patterns = [{ urlPattern: "*", resourceType: "Document" as const }]
     connection.send("Fetch.enable", { patterns }).catch(() => {})
     // Not awaited: `openPage` must be waiting before the first page is reported.
@@ -90,7 +91,7 @@ export class Browser {
     return connection
   }
 
-  /** Opens a window that still shows nothing. */
+  /** Opens a window, which shows an empty page at first. */
   async openPage(background = ""): Promise<BrowserPage> {
     const id = this.#firstPage ?? randomUUID()
     const page = new Promise<BrowserPage>(resolve => this.#awaited.set(id, resolve))
@@ -98,7 +99,7 @@ export class Browser {
     else await this.#openWindow(startPage(id, background))
     const opened = await Promise.race([page, this.ended])
     if ("crashed" in opened) {
-      // What it wrote last may still be on its way.
+      // The end of its error output may still be on its way.
       await wait(100)
       throw startFailure(this.#command, this.#words())
     }
@@ -108,7 +109,7 @@ export class Browser {
   async #openWindow(url: string): Promise<void> {
     const connection = await this.connection
     if (this.headless) await connection.send("Target.createTarget", { url, newWindow: true })
-    // Started again with the same profile, the browser opens the window in the process that runs.
+    // If the browser is started again with the same profile, the running process opens the window.
     else
       spawn(this.#command.program, this.#command.windowFlags(url), {
         stdio: "ignore",
@@ -133,7 +134,10 @@ export class Browser {
     }
   }
 
-  /** A page in a frame could carry data out with the address of a new window, even of one that closes at once. */
+  /**
+   * Aborts what foreign pages request. A framed page could otherwise send data out in the URL of a new window, even of
+   * one that is closed immediately.
+   */
   #considerDocument(connection: Connection, event: Protocol.Fetch.RequestPausedEvent): void {
     const { requestId, frameId, request } = event
     const isForeign = this.#windows.has(frameId) && !this.#pages.has(frameId)
@@ -146,7 +150,7 @@ export class Browser {
       .catch(() => {})
   }
 
-  /** Lets it write down what it holds, and ends it by force when it doesn't come to an end. */
+  /** Closes the browser, so that it can store its data. Kills it if it hasn't ended after three seconds. */
   async close(): Promise<void> {
     const { pid } = this.#process
     if (!pid) return
@@ -157,7 +161,7 @@ export class Browser {
     await this.ended
   }
 
-  /** Where an administrator forbids to speak to it, it would stay, with an empty window. */
+  /** Kills a browser that a policy doesn't let the shell control. It would stay open with an empty window. */
   #endIfForbidden(words: string): void {
     if (!isForbidden(words) || this.isEnding) return
     this.#words = () => words
@@ -168,7 +172,7 @@ export class Browser {
     try {
       process.kill(-pid, "SIGKILL")
     } catch {
-      // It has ended meanwhile.
+      // The process has ended meanwhile.
     }
   }
 }

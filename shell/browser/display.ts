@@ -3,14 +3,14 @@ import { resolve } from "node:path"
 
 export const hasDisplay = (env: NodeJS.ProcessEnv): boolean => Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
 
-/** Whether the desktop that this was started on has ended, as it does when the user logs out. */
+/** Whether the desktop session has ended in which the application was started, as after a logout. */
 export async function isDisplayGone(env: NodeJS.ProcessEnv): Promise<boolean> {
   const sockets = displaySockets(env)
   const answers = await Promise.all(sockets.map(isListening))
   return sockets.length > 0 && !answers.includes(true)
 }
 
-/** A display on another machine has none. */
+/** Returns no socket for a display on another machine. */
 function displaySockets({
   DISPLAY = "",
   WAYLAND_DISPLAY,

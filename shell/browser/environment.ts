@@ -1,13 +1,13 @@
 import { spawnSync } from "node:child_process"
 
-/** What the browser draws before its page is there takes its colour from the desktop's theme. */
+/** What the browser draws before its page is there has the colour of the desktop's theme. */
 export function darkEnvironment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return { GTK_THEME: "Adwaita:dark", ...env }
 }
 
 /**
  * The browser reads file names in the locale's encoding: without UTF-8, nobody could drop or pick "ä.txt", and in the
- * home of "jürgen" it has no storage. Its language follows `LANG`.
+ * home folder of "jürgen" it has no storage. `LANG` stays as it is, since it sets the browser's language.
  */
 export function utf8Environment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const { LC_ALL, ...rest } = env
@@ -17,5 +17,5 @@ export function utf8Environment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return { ...rest, LANG, LC_CTYPE: "C.UTF-8" }
 }
 
-/** One that isn't installed, as after a login by ssh, makes the system ignore all of these variables. */
+/** A locale that isn't installed, as after a login by SSH, makes the system ignore all of these variables. */
 const isLocaleMissing = (env: NodeJS.ProcessEnv) => Boolean(spawnSync("locale", { env }).stderr?.length)

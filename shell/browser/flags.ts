@@ -2,7 +2,7 @@ import { givenClass } from "./window-classes.ts"
 
 interface WindowFlagOptions {
   profile: string
-  /** The page that the window shows first. */
+  /** The URL that the window shows first. */
   startPage: string
   isRoot: boolean
 }
@@ -18,40 +18,40 @@ const unwantedFeatures = [
   "OptimizationHints",
   "PasswordManagerOnboarding",
   "AcceptCHFrame",
-  // Asks for pictures, films and sounds at an "http:" address by "https:", where many of these hosts have nothing.
+  // Requests images, videos and sounds of "http:" URLs over "https:", which many of these hosts don't support.
   "AutoupgradeMixedContent",
-  // Asks its maker what a form's fields are for.
+  // Asks a server of the browser's maker what a form's fields are for.
   "AutofillServerCommunication",
-  // Asks its maker's server for the time.
+  // Asks a server of the browser's maker for the time.
   "NetworkTimeServiceQuerying",
 ]
 
 const wantedFeatures = [
-  // A previewed page that hangs would otherwise take all later ones with it: they'd share its process.
+  // Gives each previewed page a process of its own. Otherwise one that hangs would take all later ones with it.
   "IsolateSandboxedIframes:grouping/per-document",
-  // No frame takes the focus by itself, and with it what the user is typing elsewhere.
+  // Keeps frames from taking the focus without the user's doing, and with it what the user is typing elsewhere.
   "BlockingFocusWithoutUserActivation",
 ]
 
-/** Nothing listens there. Some of the browser's own requests can't be switched off, only sent astray. */
+/** A URL where nothing listens, for those of the browser's own requests that can't be switched off. */
 const nowhere = "http://127.0.0.1:9"
 
-/** For one more window of a browser that runs already with this profile. */
+/** Returns the flags for another window of a browser that already runs with this profile. */
 export function windowFlags({ profile, startPage, isRoot }: WindowFlagOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
     `--class=${givenClass()}`,
-    // Its sandbox refuses to work for root.
+    // The browser's sandbox refuses to work for root.
     ...(isRoot ? ["--no-sandbox"] : []),
-    // Without this a bar above the page warns of some of the flags here.
+    // Hides the bar above the page that warns of some of these flags.
     "--test-type",
     `--app=${startPage}`,
   ]
 }
 
 /**
- * The browser as a plain window: nothing of its own on the screen, and on the network only the dictionary by which it
- * marks misspelled words.
+ * Starts the browser as a plain window, without any interface of its own. On the network, it loads nothing for itself
+ * but the dictionary of its spell checker.
  */
 export function browserFlags(options: BrowserFlagOptions): string[] {
   const { headless, switches } = options
@@ -73,16 +73,16 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     "--disable-quic",
     "--disable-search-engine-choice-screen",
     "--disable-sync",
-    // Otherwise the first error that the page's libraries make, at each start, has all their code read once more.
+    // Otherwise V8 parses all of the page's code again for the first error that a library creates, at each start.
     "--js-flags=--no-enable-lazy-source-positions",
-    // The page works on while its window is hidden.
+    // The page continues to work while its window is hidden.
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",
     "--disable-renderer-backgrounding",
     "--disable-hang-monitor",
-    // Drafts live in the page's local storage: after a crash the last second is missing, not the last five.
+    // Drafts are in the page's local storage. With this flag, a crash costs the last second of it, not five.
     "--enable-aggressive-domstorage-flushing",
-    // For the shell's own small extension, which only the pipe can load.
+    // Lets the shell load its own small extension, which is possible only through the pipe.
     "--enable-unsafe-extension-debugging",
     `--disable-features=${unwantedFeatures.join(",")}`,
     `--enable-features=${wantedFeatures.join(",")}`,

@@ -21,7 +21,7 @@ test("what the browser has noted in its profile stays beside the shell's own pre
   onTestFinished(() => rmSync(profile, { recursive: true }))
   const file = join(profile, "Default/Preferences")
   mkdirSync(join(profile, "Default"))
-  // A full disk has left it empty.
+  // An empty file, as a full disk leaves it.
   writeFileSync(file, "")
   prepareProfile(profile, false)
   const first = JSON.parse(readFileSync(file, "utf8"))
@@ -42,7 +42,7 @@ test("what the browser has noted in its profile stays beside the shell's own pre
     ...first,
     zoom: 2,
     download: { folder: "/home/me", prompt_for_download: true },
-    // The window comes back where it was, in its first size.
+    // The window keeps its last position, and gets its first size.
     browser: { theme: { id: 1, color_scheme2: 2 }, ...place(2000, 100, 3280, 900) },
   })
 })

@@ -11,18 +11,20 @@ import { hostname } from "node:os"
 import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 
-/** The browser's own locks. One left behind by another machine or container makes it hang without a word. */
+/** The browser's own lock files. It hangs silently if another machine or container has left one behind. */
 const lockFiles = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
 
-/** Named after its start page. */
+/** The browser's name for the first window, from the URL of its start page. */
 const firstWindow = "_text/html,"
 
 /**
- * What has no switch. A download asks for its place, and the browser's own list of them doesn't cover the page. It
- * looks up no host that a page only mentions. It doesn't offer to keep what is typed into fields: a password would lie
- * there past the key ring, and come back in the next form, whoever that one sends it to. Nor does it ask its maker
- * whether an API key is known as a stolen password.
- * Its colour shows until the page is painted, and concerns no page.
+ * Preferences that have no command line switch:
+ * - Downloads ask where to save, and the browser's list of downloads doesn't cover the page.
+ * - Hosts that a page only mentions aren't looked up in advance.
+ * - What is typed into fields isn't stored. A password would lie outside the key ring, and be filled into the next
+ *   form, wherever that one sends it. Nor is the browser's maker asked whether an API key is known as a stolen
+ *   password.
+ * - The theme's colour shows until the page is painted, and affects no page.
  */
 const preferences = (isDark: boolean, { left = 10, top = 10 }: Place) => ({
   download: { prompt_for_download: true },
@@ -33,7 +35,7 @@ const preferences = (isDark: boolean, { left = 10, top = 10 }: Place) => ({
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: {
     theme: { color_scheme2: isDark ? 2 : 0 },
-    // The switch for its size would hold for every later window as well.
+    // The command line switch for the size would apply to every later window as well.
     app_window_placement: {
       [firstWindow]: { left, top, right: left + 1280, bottom: top + 800, maximized: false },
     },
@@ -41,8 +43,8 @@ const preferences = (isDark: boolean, { left = 10, top = 10 }: Place) => ({
 })
 
 /**
- * Makes the profile folder ready for a new browser. Whoever calls this holds the application's lock, so what
- * is still there belongs to nobody, or to a browser whose application was killed and that is about to end.
+ * Prepares the profile folder for a new browser process. Callers hold the instance lock, so remaining lock files belong
+ * to no process, or to a browser whose application was killed and that is about to end.
  */
 export function prepareProfile(profile: string, isDark: boolean): void {
   mkdirSync(profile, { recursive: true, mode: 0o700 })
@@ -55,7 +57,7 @@ export function prepareProfile(profile: string, isDark: boolean): void {
   }
 }
 
-/** What an older version let the browser save is still filled in, whatever the preferences say. */
+/** The browser would still fill in passwords that it saved under an older version, whatever the preferences say. */
 function removeSavedPasswords(folder: string): void {
   try {
     const files = readdirSync(folder).filter(name => name.startsWith("Login Data"))
@@ -70,7 +72,7 @@ function writePreferences(file: string, isDark: boolean): void {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
   const noted = readPreferences(file)
   const text = JSON.stringify(merge(noted, preferences(isDark, lastPlace(noted))))
-  // On a full disk the old ones stay whole.
+  // An atomic write: on a full disk, the old preferences stay intact.
   const temporary = `${file}.tessro`
   try {
     writeFileSync(temporary, text, { mode: 0o600 })
@@ -85,11 +87,11 @@ interface Place {
   top?: number
 }
 
-/** Where the user has left the window, perhaps on the second screen. */
+/** Returns where the user has left the window, perhaps on the second screen. */
 const lastPlace = ({ browser }: Tree): Place =>
   Object(Object(browser).app_window_placement)[firstWindow] ?? {}
 
-/** A new profile has none, and a full disk leaves an empty file. */
+/** Returns {} for a new profile, which has no such file, and for the empty one that a full disk leaves. */
 function readPreferences(file: string): Tree {
   try {
     return JSON.parse(readFileSync(file, "utf8"))
@@ -108,7 +110,7 @@ function merge(tree: Tree, change: Tree): Tree {
   return merged
 }
 
-/** The process that still uses this profile. */
+/** Returns the id of the process that still uses this profile. `SingletonLock` is a link to "HOST-PID". */
 export function profileUser(profile: string): number | undefined {
   try {
     const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, "SingletonLock"))) ?? []
@@ -119,7 +121,7 @@ export function profileUser(profile: string): number | undefined {
   }
 }
 
-/** Waits for the end of a browser that lost its application, and ends it when that takes too long. */
+/** Waits for the end of a browser that has lost its application, and kills it after three seconds. */
 export async function outlastProfileUser(profile: string): Promise<void> {
   for (let attempt = 0; attempt < 30; attempt++) {
     if (!profileUser(profile)) return

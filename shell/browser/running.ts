@@ -20,7 +20,7 @@ let running: Promise<Browser> | undefined
 
 export const runningBrowser = (): Promise<Browser> | undefined => running
 
-/** The application's browser process; it is started when none runs. */
+/** Returns the application's browser process. Starts one if none is running. */
 export async function getBrowser(): Promise<Browser> {
   running ??= start()
   const started = running
@@ -51,7 +51,7 @@ async function start(): Promise<Browser> {
     profile,
     browserFlags: startPage => [
       ...proxy.flags,
-      // At the first start the page speaks the first of them, and the browser itself may know English alone.
+      // At the first start, the page takes its language from this list. The browser itself may only know English.
       `--accept-lang=${preferredLanguages(process.env, systemLocale()).join(",")}`,
       ...browserFlags({ ...window, startPage, headless, switches }),
     ],
@@ -59,7 +59,8 @@ async function start(): Promise<Browser> {
     headless,
     env: {
       ...utf8Environment(isDark(background) ? darkEnvironment(process.env) : process.env),
-      // Memory of a crashed page would lie among the reports of the user's own browser, which may send them to its maker.
+      // Memory dumps of crashed pages would otherwise be among the reports of the user's own browser, which may send
+      // them to its maker.
       BREAKPAD_DUMP_LOCATION: join(profile, "Crash Reports"),
     },
   }

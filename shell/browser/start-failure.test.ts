@@ -4,7 +4,7 @@ import { startFailure } from "./start-failure.ts"
 
 const command = { program: "/usr/bin/chromium", profile: "/home/me/.config/tessro/browser" } as BrowserCommand
 
-// As Chromium 14x writes them.
+// Messages as Chromium 14x writes them.
 test.each([
   ["Failed to create /home/me/.config/tessro/browser/SingletonLock: Permission denied (13)", "Snap"],
   ["Remote debugging pipe file descriptors are not open.", "Snap"],

@@ -3,7 +3,7 @@ import type { BrowserCommand } from "./browser.ts"
 
 const enough = 4000
 
-/** What the browser has written last to its error output: there it says why it can't start. */
+/** Returns a function for the end of the browser's error output, which says why it can't start. */
 export function followWords(output: Readable): () => string {
   let words = ""
   output.setEncoding("utf8").on("data", (piece: string) => {
@@ -21,26 +21,29 @@ const otherBrowser =
 
 const policyAdvice = ` An administrator's policy forbids Tessro to speak to it. RemoteDebuggingAllowed and DeveloperToolsAvailability have to allow it${otherBrowser}`
 
-/** What to do where a page's address is forbidden. */
+/** Returns advice if a policy forbids the page's URL, otherwise "". */
 export const addressAdvice = (reason: string) =>
   reason.includes("BLOCKED_BY_ADMINISTRATOR")
     ? `. An administrator's policy forbids it. URLAllowlist has to have this address${otherBrowser}`
     : ""
 
-/** What it writes itself, and what it answers when only its pages are locked. */
+/**
+ * Whether a policy forbids the shell to control the browser. That is in its error output, or in its response if only
+ * its pages are protected.
+ */
 export const isForbidden = (words: string) =>
   /debugging is disallowed|attachToTarget\): Not allowed/.test(words)
 
-/** Its message is for the user; the log has its stack as well, and with it the browser's own words. */
+/** The message is for the user. The stack, which only the log shows, also has the browser's error output. */
 export function startFailure({ program, profile }: BrowserCommand, words: string): Error {
-  // So it complains where it may not write to the profile, or isn't given the pipe on which the shell speaks to it.
+  // Without access to its profile, the browser reports the lock file; without the shell's pipe, the pipe.
   const isShutIn = /SingletonLock|debugging pipe/.test(words)
-  // In a container, and on Ubuntu with a browser that no package has installed.
+  // In a container, and on Ubuntu if the browser wasn't installed from a package.
   const isBare = words.includes("No usable sandbox")
   const advice = ` It can't use ${profile}, or can't be spoken to, as a Snap, as a Flatpak or in Firejail. Install Chromium or Chrome as an ordinary package, or set TESSRO_BROWSER to its path, such as /usr/bin/chromium.`
   const error = new Error(
     `The browser ended before its window was open (${program}).${isShutIn ? advice : ""}${isBare ? sandboxAdvice : ""}${isForbidden(words) ? policyAdvice : ""}`,
   )
-  error.stack += `\nThe browser's own words:\n${words || "none"}`
+  error.stack += `\nThe browser's message:\n${words || "none"}`
   return error
 }

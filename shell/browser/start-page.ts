@@ -1,10 +1,11 @@
 /**
- * The page that a window shows until its own is there, in the colour of that one. The id tells the shell's
- * windows from any other that the browser opens.
+ * Returns the URL of the page that a window shows until its own is there, in the same colour. The id distinguishes the
+ * shell's windows from any other that the browser opens.
  */
 export function startPage(id: string, background: string): string {
   const html = `<html style="color-scheme:light dark"><title>Tessro</title><body id="${id}" style="font-size:0;background:${background}">`
-  // The browser shows the address up to the question mark until it has read the title. The page itself hides it.
+  // Until it has read the title, the browser shows the URL up to the question mark. The font size hides that in the
+  // page.
   return `data:text/html,?${encodeURIComponent(html)}`
 }
 

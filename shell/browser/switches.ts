@@ -1,2 +1,2 @@
-/** What `app.commandLine` and its like have asked for; the browser gets it at its start. */
+/** The command line switches that the browser gets when it starts, from `app.commandLine` and the like. */
 export const switches = new Map<string, string | undefined>()

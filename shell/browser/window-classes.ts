@@ -1,11 +1,12 @@
 /**
- * What the desktop knows the windows by. On Wayland the browser makes these names itself: that of the first window from
- * the address of its start page, that of one which took its place from the id of the shell's extension.
+ * The window classes by which the desktop recognises the windows. On Wayland the browser generates them: that of the
+ * first window from the URL of its start page, and that of a window which has replaced it from the id of the shell's
+ * extension.
  */
 const first = "chrome-_text_html,-Default"
 const later = "chrome-nnfigjkfekcemhcnghalpimmdmpaefjf-Default"
 
-/** On X11 it takes the name that it is given, and Xfce's window switcher shows that. */
+/** On X11 the browser uses the class that it is given, and Xfce's window switcher shows it. */
 const onX11 = "Tessro"
 
 export const windowClasses = ({ WAYLAND_DISPLAY } = process.env): [string, string] => [
@@ -13,5 +14,5 @@ export const windowClasses = ({ WAYLAND_DISPLAY } = process.env): [string, strin
   WAYLAND_DISPLAY ? later : onX11,
 ]
 
-/** An older browser takes it on Wayland, too: there it is the first window's, as if the browser had made it. */
+/** Older browsers use it on Wayland, too. There it is the class that newer ones generate for the first window. */
 export const givenClass = ({ WAYLAND_DISPLAY } = process.env) => (WAYLAND_DISPLAY ? first : onX11)

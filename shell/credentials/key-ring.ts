@@ -2,14 +2,17 @@ import { execFile } from "node:child_process"
 import { randomBytes } from "node:crypto"
 import type { KeyRingState } from "../types.ts"
 
-/** Runs `secret-tool`; the desktop may ask the user to open the key ring meanwhile. Fails when nobody answers. */
+/** Runs `secret-tool`, which may ask the user to unlock the key ring. Rejects if nobody answers. */
 export type SecretTool = (
   args: string[],
   input?: string,
 ) => Promise<{ status: number | null; stdout: string; stderr: string }>
 
 const attributes = ["application", "tessro"]
-/** Where nobody can be asked, as on some remote desktops, it never ends, and the gateway's start waits for it. */
+/**
+ * Milliseconds. Where nobody can be asked, as on some remote desktops, the question never ends, and the gateway's start
+ * waits for it.
+ */
 const longestQuestion = 120_000
 
 const runSecretTool: SecretTool = (args, input = "") =>
@@ -19,16 +22,17 @@ const runSecretTool: SecretTool = (args, input = "") =>
       if (error?.killed) reject(error)
       else resolve({ status: tool.exitCode, stdout, stderr })
     })
-    // Nobody is left to hear its answer.
+    // The result is useless once the application has ended.
     const end = () => void tool.kill()
     process.once("exit", end)
-    // It may end without reading.
+    // `secret-tool` may end without reading its input.
     tool.stdin?.on("error", () => {}).end(input)
   })
 
 /**
- * The key that the desktop's key ring keeps for Tessro, or why there is none; it is made at the first call. Only a key
- * ring that says it has no key gets one: a new key would make everything unreadable that was sealed with the old one.
+ * Returns the encryption key that the desktop's key ring stores for Tessro, or why there is none. Creates it at the
+ * first call, but only if the key ring says that it has no key: a new one would make everything unreadable that was
+ * encrypted with the old one.
  */
 export async function keyRingKey(
   run: SecretTool = runSecretTool,
@@ -44,12 +48,12 @@ async function findOrMakeKey(run: SecretTool): Promise<Buffer | "closed" | "miss
   const found = await run(["lookup", ...attributes])
   if (found.status === 0 && found.stdout) return parseKey(found.stdout)
   if (found.status !== 1 || found.stderr) return "missing"
-  // A key in a key ring that the user leaves locked is not found either, but it is listed.
+  // `lookup` doesn't find a key in a locked key ring either, but `search` lists it.
   const listed = await run(["search", ...attributes])
   if (listed.stdout || listed.stderr) return "closed"
   const stored = await run(["store", "--label=Tessro", ...attributes], randomBytes(32).toString("base64"))
   if (stored.status !== 0) return "closed"
-  // Another copy may have stored one at the same time; what the key ring kept is the key.
+  // Another instance may have stored a key at the same time (a race). The one that was kept counts.
   const kept = await run(["lookup", ...attributes])
   return kept.status === 0 ? parseKey(kept.stdout) : "closed"
 }

@@ -30,7 +30,7 @@ export function createSafeStorage(fetchKey = keyRingKey): SafeStorage {
     },
 
     isEncryptionAvailable() {
-      // Taken for a "no", it would have secrets written as plain text.
+      // Callers would take false for a missing key ring, and store secrets as plain text.
       if (!answer) throw new Error("The desktop's key ring has not answered yet.")
       return Buffer.isBuffer(answer)
     },

@@ -1,10 +1,10 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { connectSessionBus } from "./session-bus.ts"
 
-/** Starting the desktop's service for notifications can take a while; without one there is no answer. */
+/** Milliseconds. The notification service may have to start first. Without one, there is no response. */
 const longestAnswer = 3000
 
-/** Shows a notification of the desktop that stays until it is closed. Nothing happens where there is none. */
+/** Shows a desktop notification that stays until it is closed. Does nothing on a desktop without them. */
 export async function notify(title: string, text: string): Promise<void> {
   await Promise.race([show(title, text).catch(() => {}), wait(longestAnswer, undefined, { ref: false })])
 }

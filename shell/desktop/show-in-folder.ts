@@ -3,7 +3,7 @@ import { pathToFileURL } from "node:url"
 import { openWithDesktop } from "./open-with-desktop.ts"
 import { connectSessionBus } from "./session-bus.ts"
 
-/** Asks the file manager to select the item. One that can't do that opens the folder. */
+/** Selects the item in the file manager. If that isn't supported, opens the folder. */
 export async function showInFolder(path: string): Promise<void> {
   const item = resolve(path)
   try {

@@ -5,19 +5,19 @@ import { portalOptions } from "./portal-options.ts"
 const portal = "org.freedesktop.portal.Desktop"
 const portalPath = "/org/freedesktop/portal/desktop"
 const fileChooser = "org.freedesktop.portal.FileChooser"
-/** Since then it chooses folders; before, it would offer files in their place. */
+/** The first version that can choose folders. Earlier ones would offer files instead. */
 const neededVersion = 3
 const daemon = "org.freedesktop.DBus"
 
 export interface PortalAnswer {
-  /** 0: the user has chosen, 1: canceled. 2: it ended otherwise, as when it can't be shown; for some, when closed. */
+  /** 0: the user has chosen. 1: cancelled. 2: not shown or ended otherwise; on some desktops, closed. */
   status: number
   uris: string[]
-  /** The kind of file that was set. */
+  /** The name of the file filter that was selected. */
   filter?: string
 }
 
-/** Has the desktop show its file dialog, which closes with the connection. Answers before the user does. */
+/** Opens the desktop's file dialog, which closes with the connection. `answer` resolves when the user has chosen. */
 export async function askPortal(
   bus: MessageBus,
   options: FileDialogOptions,

@@ -16,7 +16,7 @@ test.each([
   ["files", { folder: "photos/c.png" }, { paths: [at("photos/c.png")] }],
   ["folders", {}, { paths: [home] }],
   ["folders", { paths: ["photos"] }, { paths: [at("photos")] }],
-  // Typed, and the button pressed at once.
+  // A typed path, confirmed with the button instead of Enter.
   ["folders", { folder: at("photos") }, { paths: [at("photos")] }],
   ["folders", { folder: "nowhere" }, { missing: at("nowhere") }],
   ["save", { paths: ["new"] }, { paths: [at("new.png")] }],

@@ -4,14 +4,14 @@ import { absolutePath, kindOf, withExtension } from "./paths.ts"
 
 export type Choice =
   | { paths: string[] }
-  /** It is a folder where files are wanted: the user wants to see what it holds. */
+  /** The user has chosen a folder where a file is wanted, so the dialog enters it. */
   | { enter: string }
   | { missing: string }
   | { existing: string }
 
 type Chosen = Extract<FileDialogWish, { kind: "choose" }>
 
-/** What the user's choice comes to, in the folder that is shown. */
+/** Decides what the user's choice leads to. Relative paths are in the folder that is shown. */
 export function judgeChoice(mode: FileDialogMode, shownFolder: string, chosen: Chosen): Choice {
   const folder = absolutePath(chosen.folder, shownFolder)
   const paths = chosen.paths.length ? chosen.paths.map(path => absolutePath(path, folder)) : [folder]

@@ -14,10 +14,10 @@ afterAll(() => rmSync(folder, { recursive: true }))
 
 type Options = Record<string, Value>
 type Choose = (names: string[], filter?: string) => void
-/** What the user sees, and can choose from. */
+/** Plays the user, who sees the dialog's options and chooses names. */
 let shown = (_options: Options, _choose: Choose) => {}
 
-/** The part of the desktop that shows file dialogs. */
+/** Plays the part of the desktop that shows file dialogs. */
 beforeAll(async () => {
   if (!desktop) return
   vi.stubEnv("DISPLAY", ":0")
@@ -56,7 +56,7 @@ test.skipIf(!desktop).each([
   ["chart", undefined, "chart.png"],
   ["chart", "All files", "chart"],
   ["Übersicht 100%.jpg", "Pictures", "Übersicht 100%.jpg"],
-  // Nobody was asked whether to replace "old.png".
+  // The dialog hasn't asked whether to replace "old.png".
   ["old", "Pictures", "old"],
 ])("a file saved as %s, with %s shown, is %s", async (typed, filter, saved) => {
   writeFileSync(at("old.png"), "")

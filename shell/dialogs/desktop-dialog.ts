@@ -8,20 +8,20 @@ import type { FileDialogOptions } from "./file-dialog.ts"
 import { localPath } from "./local-path.ts"
 import { kindOf, withExtension } from "./paths.ts"
 
-/** The desktop may have to start its dialog first. Without a screen of its own that never comes. */
+/** Milliseconds. The desktop may have to start its dialog first. Without a display of its own, that never appears. */
 const longestStart = 4000
 
 let isUsable = true
 let closeOpenOne = () => {}
 
 /**
- * Asks with the desktop's own dialog. Answers the chosen paths, none when the user cancels; undefined where there is
- * no such dialog, or where it doesn't come before Tessro's window.
+ * Shows the desktop's own file dialog. Returns the chosen paths, or an empty list if the user cancels. Returns
+ * undefined if there is no such dialog, or if it doesn't appear in front of Tessro's window.
  */
 export async function showDesktopDialog(options: FileDialogOptions): Promise<string[] | undefined> {
-  // A browser without a screen, as the tests have it, has nobody before another one.
+  // A browser without a display, as in tests, has no user who would see the desktop's dialog.
   if (!isUsable || !hasDisplay(process.env)) return undefined
-  // The page isn't blocked meanwhile: a dialog that has got lost behind other windows is replaced.
+  // The page isn't blocked meanwhile. So a dialog that got lost behind other windows is replaced by the next one.
   closeOpenOne()
   const { promise: replaced, resolve: replace } = Promise.withResolvers<PortalAnswer>()
   closeOpenOne = () => replace({ status: 1, uris: [] })
@@ -35,7 +35,7 @@ export async function showDesktopDialog(options: FileDialogOptions): Promise<str
     console.warn("The desktop's file dialog can't be used:", error)
     return undefined
   } finally {
-    // A dialog that is still open goes with the connection.
+    // Disconnecting closes a dialog that is still open.
     connecting.then(bus => bus.disconnect()).catch(() => {})
   }
 }
@@ -44,7 +44,7 @@ async function ask(
   connecting: Promise<MessageBus>,
   options: FileDialogOptions,
 ): Promise<PortalAnswer | undefined> {
-  // The dialog is before the user when it has taken the keyboard from Tessro's window.
+  // The dialog is visible when it has taken the focus from Tessro's window.
   const window = BrowserWindow.getFocusedWindow()
   const seen = new Promise<"seen">(resolve => {
     if (window) window.once("blur", () => resolve("seen"))
@@ -63,7 +63,10 @@ async function ask(
   return first !== "seen" && answer.status === 2 ? undefined : answer
 }
 
-/** With the ending of the chosen kind of file, if it has none. Nobody was asked whether to replace a file of that name. */
+/**
+ * Adds the selected filter's extension if the path has none, unless such a file exists: nobody was asked whether to
+ * replace it.
+ */
 function complete(path: string, { filters }: FileDialogOptions, name?: string): string {
   const { extensions } = filters.find(filter => filter.name === name) ?? filters[0]!
   const completed = withExtension(path, extensions)

@@ -8,11 +8,11 @@ import { showDialog } from "./show-dialog.ts"
 import { dialogWords } from "./translations.ts"
 
 export type FileDialogOptions = Omit<FileDialogContent, "language" | "words" | "start"> & {
-  /** In which it begins. */
+  /** The folder that is shown first. */
   folder: string
 }
 
-/** Answers the chosen paths; none when the user cancels. */
+/** Returns the chosen paths, or an empty list if the user cancels. */
 export async function showFileDialog(options: FileDialogOptions): Promise<string[]> {
   const words = dialogWords()
   let { folder } = options

@@ -2,7 +2,7 @@ import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { FolderEntry } from "../page/dialogs/contents.ts"
 
-/** Folders first. What can't be looked at, such as a link that leads nowhere, is left out. */
+/** Lists a folder, subfolders first. Leaves out entries that can't be read, such as broken links. */
 export async function folderContent(folder: string, language: string): Promise<FolderEntry[]> {
   const names = await readdir(folder)
   const entries = await Promise.all(names.map(name => readEntry(folder, name)))

@@ -10,7 +10,6 @@ import { dialogWords } from "./translations.ts"
 
 const allFiles = (): FileFilter => ({ name: dialogWords().allFiles, extensions: ["*"] })
 
-/** Where the user was last. */
 let lastFolder = homedir()
 
 async function choose(
@@ -20,7 +19,7 @@ async function choose(
   if (!(await isDriveResponsive(lastFolder))) lastFolder = homedir()
   const { folder, name } = startingPoint(defaultPath ?? "", lastFolder)
   const wish = { ...options, folder, fileName: name }
-  // Not before it is wanted: it brings the packages for the session bus.
+  // Loaded on first use, since it imports the packages for the session bus.
   const { showDesktopDialog } = await import("./desktop-dialog.ts")
   const paths = (await showDesktopDialog(wish)) ?? (await showFileDialog(wish))
   if (paths[0]) lastFolder = startingPoint(paths[0], lastFolder).folder

@@ -16,7 +16,7 @@ test("a file dialog begins where the user was last, and at home when that drive 
   choose.mockResolvedValue([folder])
   expect(await beginning()).toBe(homedir())
   expect(await beginning()).toBe(folder)
-  // Whoever asks the drive gets no answer.
+  // A `stat` that hangs, as on an unreachable drive.
   writeFileSync(join(folder, "stat"), "#!/bin/sh\nexec sleep 10\n", { mode: 0o755 })
   vi.stubEnv("PATH", `${folder}:${process.env.PATH}`)
   expect(await beginning()).toBe(homedir())

@@ -25,7 +25,7 @@ export const showMessageBox: Dialog["showMessageBox"] = options => {
   return showDialog({ name: "message-box", content, window }, canceled, (answer: MessageBoxAnswer) => answer)
 }
 
-/** The button that Escape stands for. */
+/** Returns the index of the button that Escape stands for. */
 function cancelButton({ cancelId }: MessageBoxOptions, buttons: string[]): number {
   return (
     cancelId ??

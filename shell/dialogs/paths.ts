@@ -10,12 +10,12 @@ export function kindOf(path: string): "file" | "folder" | undefined {
   }
 }
 
-/** As the user may type it. */
+/** Resolves a path as the user may type it, also one that begins with "~". */
 export function absolutePath(text: string, folder: string): string {
   return resolve(folder, text.replace(/^~(?=$|\/)/, homedir()))
 }
 
-/** The folder to begin in, and the file in it that was proposed. One that doesn't exist may be meant for saving. */
+/** Returns the folder in which a dialog starts, and the proposed file name. A file to be saved may not exist yet. */
 export function startingPoint(defaultPath: string, usualFolder: string): { folder: string; name: string } {
   const path = absolutePath(defaultPath, usualFolder)
   if (kindOf(path) === "folder") return { folder: path, name: "" }
@@ -23,7 +23,7 @@ export function startingPoint(defaultPath: string, usualFolder: string): { folde
   return { folder: kindOf(folder) === "folder" ? folder : usualFolder, name: basename(path) }
 }
 
-/** A name without an ending gets that of the chosen kind of file. */
+/** Adds the first extension of the selected filter to a name that has none. */
 export function withExtension(path: string, extensions: string[]): string {
   const [extension = "*"] = extensions
   return extension === "*" || extname(path) ? path : `${path}.${extension}`

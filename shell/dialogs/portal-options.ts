@@ -3,7 +3,6 @@ import type { FileFilter } from "../../common/host/dialog.ts"
 import type { FileDialogOptions } from "./file-dialog.ts"
 import { withExtension } from "./paths.ts"
 
-/** What the desktop's dialog has to know, in its own words. */
 export function portalOptions({
   mode,
   several,

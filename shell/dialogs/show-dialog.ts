@@ -2,8 +2,8 @@ import type { OpenOverlay } from "../window/overlays.ts"
 import { type OverlayRequest, openOverlay } from "../window/shell-window.ts"
 
 /**
- * Shows a dialog until `answerTo` has an answer for what the user did. One that goes away by itself, with its page
- * or window, is canceled.
+ * Shows a dialog until `answerTo` returns a result for one of its messages. If the dialog disappears with its page or
+ * window, the result is `canceled`.
  */
 export function showDialog<Message, Answer>(
   request: OverlayRequest,

@@ -108,7 +108,7 @@ const words: Record<UiLanguage, Words> = {
   },
 }
 
-/** What the dialogs say themselves, in the menu's language. */
+/** Returns the dialogs' own texts, in the menu's language. */
 export const dialogWords = (): Words & { language: UiLanguage } => {
   const language = menuLanguage()
   return { ...words[language], language }

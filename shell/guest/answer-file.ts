@@ -11,44 +11,47 @@ const largest = 50 * 1024 * 1024
 const largestPart = 4 * 1024 * 1024
 
 const own = "'self' blob: data:"
-/** Stops what no request tells of, such as sockets. Documents that a page makes itself inherit it. */
+/** Blocks what the shell can't intercept as a request, such as sockets. Documents that a page creates inherit it. */
 const policy = [
   "default-src 'none'",
   `script-src ${own} 'unsafe-inline' 'unsafe-eval'`,
   `style-src ${own} 'unsafe-inline'`,
   ...["img-src", "font-src", "media-src", "worker-src", "frame-src"].map(kind => `${kind} ${own}`),
-  // With 'self' a socket to a program on this machine would be one of its own.
+  // 'self' would allow sockets to the page's own host, whose name leads to this machine.
   "connect-src blob: data:",
   "form-action 'none'",
-  // Whatever the frame's element allows.
+  // Applies even if the frame's element allows more.
   "sandbox allow-scripts allow-forms allow-presentation allow-downloads",
 ].join("; ")
 
-/** Modules and fonts are only used with this. A page that could read what it fetches could read the whole folder. */
+/**
+ * The browser requires CORS for modules and fonts. If it covered what a page fetches, the page could read the whole
+ * folder.
+ */
 const shared = new Set<Protocol.Network.ResourceType>(["Script", "Stylesheet", "Font"])
 
 interface Part {
   start: number
-  /** The byte after the last one. */
+  /** The index after the last byte. */
   end: number
 }
 
 interface Asker {
   resourceType: FileRequest["resourceType"]
   isGuest: boolean
-  /** The file that its frame shows; none before the first. */
+  /** The file that the frame shows. Undefined if its main document is requested. */
   page: string | undefined
 }
 
 export interface FileAnswer {
-  /** The file's real path. */
+  /** The file's real path, without links. */
   path: string
   status: number
   headers: Record<string, string>
   body: Buffer
 }
 
-/** The file behind an address, as a page may have it. Throws when there is none, or none for that page. */
+/** Reads the file behind a URL for an untrusted page. Throws if there is none, or if the page may not have it. */
 export async function answerFile(
   { url: address, headers }: Protocol.Network.Request,
   kind: Protocol.Network.ResourceType,
@@ -82,7 +85,7 @@ export async function answerFile(
   }
 }
 
-/** Players ask for a part from somewhere to the end, and for the next when they have used up what they got. */
+/** Returns the requested range, shortened if it is large. Players request all from a position on, then the rest. */
 function wantedPart(range: string | undefined, size: number): Part | undefined {
   const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? "") ?? []
   const start = Number(first)

@@ -1,6 +1,6 @@
 import type { CDPSession } from "../browser/connect.ts"
 
-/** The frame's element in the page around it: whatever is done with the frame from outside goes through it. */
+/** A frame's element in the page around it. All that is done to the frame from outside goes through it. */
 export class FrameElement {
   readonly frameId: string
   #session: CDPSession
@@ -12,12 +12,12 @@ export class FrameElement {
     this.#objectId = objectId
   }
 
-  /** Without a new entry in the window's history. */
+  /** Navigates the frame, without a new entry in the window's history. */
   go(address: string): Promise<void> {
     return this.#call("function (address) { this.contentWindow.location.replace(address) }", address)
   }
 
-  /** What holds the frame hears it too. */
+  /** Dispatches an event, which also reaches the elements around the frame. */
   tell(type: string, detail: object = {}): void {
     const dispatch = `function (type, detail) {
       this.dispatchEvent(Object.assign(new Event(type, { bubbles: true, composed: true }), detail))
@@ -25,7 +25,7 @@ export class FrameElement {
     this.#call(dispatch, type, detail).catch(() => {})
   }
 
-  /** As if the page around it had the focus. */
+  /** Dispatches an Escape key, as if the page around the frame had the focus. */
   pressEscape(): void {
     const press = `function () {
       const key = { key: "Escape", code: "Escape", bubbles: true, composed: true, cancelable: true }
@@ -34,7 +34,7 @@ export class FrameElement {
     this.#call(press).catch(() => {})
   }
 
-  /** The browser would keep it for the main process. */
+  /** Lets the browser free the element, which it keeps for the main process. */
   release(): void {
     this.#session.send("Runtime.releaseObject", { objectId: this.#objectId }).catch(() => {})
   }

@@ -12,12 +12,12 @@ import { type FrameRules, SandboxedFrame } from "./sandboxed-frame.ts"
 
 interface Load {
   address: string
-  /** Asked for, answered, or shown but not yet complete. */
+  /** Requested, admitted, or shown but not yet complete. */
   state: "asked" | "answered" | "shown"
   done: PromiseWithResolvers<void>
 }
 
-/** The page in an element "tessro-guest", from its coming into the document until it leaves it. */
+/** The page in an element `tessro-guest`, from the element's insertion into the document until its removal. */
 export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> implements GuestContentsShape {
   readonly session: Session
   #element: Promise<FrameElement>
@@ -76,7 +76,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     if (this.#process) await insertSheet(this.#process, frameId, css)
   }
 
-  /** Its element has left the document, or the document has gone. */
+  /** To be called when the element was removed from the document, or the document is gone. */
   destroy(): void {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
@@ -84,7 +84,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
     this.emit("destroyed")
   }
 
-  /** The page's frame, once it is found. */
+  /** Creates the frame once its element is known. */
   frameIn(element: FrameElement): SandboxedFrame {
     const rules: FrameRules = {
       session: this.session,
@@ -100,7 +100,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
   }
 
   #mayGo(address: string): boolean {
-    // More than once, when an earlier load of the same address was overtaken.
+    // The same request comes twice if an earlier load of the same URL was interrupted.
     const isLoad = this.#load?.address === address && this.#load.state !== "shown"
     if (!isLoad && !this.#agreesTo("will-navigate", address)) return false
     if (isLoad) this.#load!.state = "answered"
@@ -117,7 +117,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
   #watch(session: CDPSession, frameId: string): void {
     this.#process = session
     session.on("Page.frameNavigated", ({ frame }) => {
-      // The frame itself sees to a page that has left.
+      // `SandboxedFrame` handles a page that has left its file.
       if (frame.id !== frameId || !isGuestAddress(frame.url)) return
       this.#url = toFileAddress(frame.url + (frame.urlFragment ?? ""))
       if (this.#load?.state === "answered") this.#load.state = "shown"
@@ -128,7 +128,7 @@ export class GuestContents extends EventEmitter<EventsOf<GuestContentsShape>> im
       this.#url = toFileAddress(event.url)
       this.emit("did-navigate-in-page", this.#url)
     })
-    // A page that stops its own loading, or wants to leave meanwhile, never reports that it is loaded.
+    // Not the "load" event: a page that stops its own loading, or navigates meanwhile, never reports it.
     session.on("Page.frameStoppedLoading", event => {
       if (event.frameId === frameId) this.#finish()
     })

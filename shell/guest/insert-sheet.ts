@@ -7,7 +7,7 @@ const insert = `function (css) {
   document.adoptedStyleSheets.push(sheet)
 }`
 
-/** From the shell's own world: the page's policy is no matter there. */
+/** Uses the shell's isolated world, where the page's content security policy doesn't apply. */
 export async function insertSheet(session: CDPSession, frameId: string, css: string): Promise<void> {
   const { exceptionDetails } = await session
     .send("Page.createIsolatedWorld", { frameId, worldName: shellWorld })
@@ -18,7 +18,7 @@ export async function insertSheet(session: CDPSession, frameId: string, css: str
         arguments: [{ value: css }],
       }),
     )
-    // The document has gone meanwhile.
+    // The document is gone.
     .catch(() => ({ exceptionDetails: undefined }))
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
 }

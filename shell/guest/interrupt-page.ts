@@ -1,6 +1,6 @@
 /**
- * The browser asks an untrusted page before it leaves, and would wait for the answer for ever. So whatever the page
- * does instead is ended, every second until it has gone.
+ * Calls `interrupt` every second until `isThere` returns false. Before the browser leaves an untrusted page, it asks
+ * that page, and would wait forever for one whose script doesn't return.
  */
 export function hurry(isThere: () => boolean, interrupt: () => void): void {
   const timer = setInterval(() => {

@@ -1,4 +1,4 @@
-/** By code and number as the browser has them. */
+/** With the browser's own codes and numbers, such as "ERR_ABORTED" and -3. */
 export function loadError(code: string, errno: number, url: string, cause?: unknown) {
   return Object.assign(new Error(`${code} (${errno}) loading '${url}'`, { cause }), { code, errno, url })
 }

@@ -3,20 +3,20 @@ import { type FileHandle, open, readlink, realpath, stat } from "node:fs/promise
 
 interface OpenedFile {
   handle: FileHandle
-  /** The real one. */
+  /** The real path, without links. */
   path: string
   size: number
 }
 
-// A pipe without a writer would otherwise never open. Windows has no such flag.
+// Without `O_NONBLOCK`, opening a pipe that has no writer would hang. Windows doesn't have this flag.
 const flags = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
-/** Opens a file and tells its real path: whatever takes its place on the disk meanwhile is not read. */
+/** Opens a file and returns its real path. Throws if another file takes its place meanwhile (a race). */
 export async function openFile(path: string): Promise<OpenedFile> {
   const handle = await open(path, flags)
   try {
     const opened = await handle.stat({ bigint: true })
-    // Linux tells it of the opened file itself. Elsewhere a link on the way may have changed since.
+    // Linux knows the path of the open file itself. Elsewhere, a link in the path may have changed since.
     const real = process.platform === "linux" ? readlink(`/proc/self/fd/${handle.fd}`) : realpath(path)
     const found = await stat(await real, { bigint: true })
     if (!opened.isFile() || found.ino !== opened.ino || found.dev !== opened.dev) {

@@ -9,7 +9,7 @@ import { GuestContents } from "./guest-contents.ts"
 import { findPlainFrame } from "./plain-frame.ts"
 import type { SandboxedFrame } from "./sandboxed-frame.ts"
 
-/** All frames of a page that show untrusted ones. They are known by their frame's id: any frame can ask for an address. */
+/** All frames with untrusted pages in a page. They are recognised by id, since any frame can request any URL. */
 export class PageGuests {
   #session: CDPSession
   #port: () => Promise<string | undefined>
@@ -17,13 +17,13 @@ export class PageGuests {
   #guests = new Map<number, GuestContents>()
   #frames = new Map<string, SandboxedFrame>()
 
-  /** `port` is the bridge's, in the page. */
+  /** `port` returns the object id of the page's `BridgePort`. */
   constructor(session: CDPSession, port: () => Promise<string | undefined>, contents: WebContents) {
     this.#session = session
     this.#port = port
     this.#contents = contents
     session.on("Page.frameDetached", ({ frameId, reason }) => {
-      // With "swap" it only gets a process of its own.
+      // With the reason "swap", the frame only moves to a process of its own.
       if (reason !== "remove") return
       this.#frames.get(frameId)?.element.release()
       this.#frames.delete(frameId)
@@ -32,7 +32,7 @@ export class PageGuests {
 
   frame = (id: string): SandboxedFrame | undefined => this.#frames.get(id)
 
-  /** The page's document has gone, and all frames with it. */
+  /** To be called when the page's document is gone, and all frames with it. */
   clear(): void {
     for (const guest of this.#guests.values()) guest.destroy()
     this.#guests.clear()
@@ -73,7 +73,7 @@ export class PageGuests {
     return new FrameElement(this.#session, node.frameId!, objectId)
   }
 
-  /** A frame's first document is asked for while the frame still lives in the page's own process. */
+  /** Answers the request for a frame's first document, which still comes from the page's own process. */
   async answerFirst(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { frameId, requestId, request } = event
     const frame = this.#frames.get(frameId) ?? (await findPlainFrame(this.#session, frameId, request.url))

@@ -4,8 +4,8 @@ import { FrameElement } from "./frame-element.ts"
 import { SandboxedFrame } from "./sandboxed-frame.ts"
 
 /**
- * A frame that the page itself has made for an untrusted one, without the element: its attributes name the address
- * and the partition. Only the page can write these. Such a frame stays at its address.
+ * Recognises a frame that the page itself has made for an untrusted page, without `tessro-guest`. The frame's
+ * attributes name the URL and the partition, and only the page can write them. Such a frame stays at its URL.
  */
 export async function findPlainFrame(
   session: CDPSession,
@@ -40,7 +40,7 @@ export async function findPlainFrame(
   })
 }
 
-/** From a list in which each name is followed by its value. */
+/** Converts a list in which each name is followed by its value. */
 function toRecord(attributes: string[] = []): Record<string, string | undefined> {
   const record: Record<string, string | undefined> = {}
   for (let place = 0; place < attributes.length; place += 2) {

@@ -10,34 +10,34 @@ import { answerFile, type FileAnswer } from "./answer-file.ts"
 import type { FrameElement } from "./frame-element.ts"
 import { Semaphore } from "./semaphore.ts"
 
-/** A page may ask for a thousand large files at once, and they would all be in the memory. */
+/** A limit for memory: a page may request a thousand large files at the same time. */
 const filesAtOnce = 2
 
-/** What the two kinds of frames for untrusted pages decide differently. */
+/** What the shell decides differently for the two kinds of frames with untrusted pages. */
 export interface FrameRules {
   session: Session
   isGuest: boolean
-  /** Whether the frame may show another document. */
+  /** Whether the frame may load another document. */
   mayGo(address: string): boolean
-  /** The same for a frame within it. */
+  /** Whether an inner frame that has already loaded a document may load another. */
   mayInnerFrameGo(address: string): boolean
-  /** What it was let to could not be had. */
+  /** Called if a document could not be loaded although it was admitted. */
   onFailure(error: unknown): void
-  /** An address that wants a window of its own. */
+  /** Called with a URL that would open in a new window. */
   onAddress(url: string): void
-  /** The frame has a process of its own from now on. */
+  /** Called when the frame has got a process of its own, with the session for it. */
   onProcess(session: CDPSession): void
 }
 
-/** A frame with an untrusted page: it gets files of its session, and no request of it reaches the network. */
+/** A frame with an untrusted page. It gets files that its session allows, and nothing from the network. */
 export class SandboxedFrame {
   readonly element: FrameElement
   readonly id: string
   readonly rules: FrameRules
-  /** Frames within it that have shown something. */
+  /** The ids of inner frames that have already requested a document. */
   #filled = new Set<string>()
   #shown = ""
-  /** The file there. */
+  /** The path of the file behind `#shown`. */
   #page: string | undefined
   #isRestoring = false
   #turns = new Semaphore(filesAtOnce)
@@ -49,7 +49,7 @@ export class SandboxedFrame {
     this.rules = rules
   }
 
-  /** Takes over the session of this frame, of one within it or of a worker, before anything runs there. */
+  /** Intercepts a new session of the frame, of an inner one or of a worker, before anything runs there. */
   takeOver(session: CDPSession, targetId: string): void {
     session.on("Fetch.requestPaused", event => {
       this.answer(session, event).catch(() => {})
@@ -64,19 +64,19 @@ export class SandboxedFrame {
     this.rules.onProcess(session)
   }
 
-  /** Ends the script that runs there, also in frames within it. */
+  /** Terminates the running scripts, also in inner frames and workers. */
   interrupt(): void {
     for (const session of this.#sessions) session.send("Runtime.terminateExecution").catch(() => {})
   }
 
-  /** No request tells of a page that puts one of its own making in its place. */
+  /** Undoes that a page has replaced itself by a document of its own making, which no request announces. */
   #restore(): void {
     if (!this.#shown) return
     this.#isRestoring = true
     this.element.go(this.#shown).catch(() => {})
   }
 
-  /** From the shell's own world in the frame, or in one within it. */
+  /** Handles a message from the shell's isolated world in this or an inner frame. */
   receive({ name, payload }: Protocol.Runtime.BindingCalledEvent, onKey: (input: InputEvent) => void): void {
     if (name !== shellBinding) return
     const message: ShellMessage = JSON.parse(payload)
@@ -89,7 +89,7 @@ export class SandboxedFrame {
     if (event.resourceType === "Document") return this.#answer(session, event)
     const turns = this.#turns
     await turns.take(async () => {
-      // Nobody waits for the files of the page before this one.
+      // Skips files that the previous page has requested.
       if (turns === this.#turns) await this.#answer(session, event)
     })
   }
@@ -113,7 +113,7 @@ export class SandboxedFrame {
       answer = await answerFile(request, resourceType, asker, partition)
     } catch (error) {
       if (isMain && isAdmitted) this.rules.onFailure(error)
-      // The document before it stays. After a failed request the browser's own page would take its place.
+      // Status 204 keeps the previous document. After a failed request, the browser would show its own error page.
       if (isDocument) await session.send("Fetch.fulfillRequest", { requestId, responseCode: 204 })
       else await session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" })
       return
@@ -124,7 +124,7 @@ export class SandboxedFrame {
       this.#page = path
       this.#turns = new Semaphore(filesAtOnce)
     }
-    // With its scripts it would leave again.
+    // Disables scripts, or the page would leave again.
     if (isRestored) headers["Content-Security-Policy"] += ", sandbox"
     await session.send("Fetch.fulfillRequest", {
       requestId,

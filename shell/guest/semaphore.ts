@@ -1,4 +1,3 @@
-/** Lets a few tasks run at a time. The others wait. */
 export class Semaphore {
   #free: number
   #waiting: (() => void)[] = []

@@ -7,8 +7,8 @@ interface Size {
 }
 
 /**
- * The decoder takes its time to load, and not every run needs a picture. Warnings don't count: many phones write a
- * wrong number into a photo that every program shows.
+ * `sharp` is loaded on first use, since that takes a while and not every run needs it. It ignores warnings: many phones
+ * write an invalid number into a photo that every program shows.
  */
 const decode = async (bytes: Buffer) => (await import("sharp")).default(bytes, { failOn: "error" })
 
@@ -47,7 +47,7 @@ class NativeImage implements NativeImageShape {
   }
 }
 
-/** The tray's icon is read at each start: the decoder for everything would take 10 MB until the application ends. */
+/** The tray's icon is read at each start, and `sharp` would take 10 MB until the application ends. */
 async function readIcon(bytes: Buffer): Promise<NativeImage | undefined> {
   const { PNG } = await import("pngjs")
   try {
@@ -66,7 +66,7 @@ export const nativeImage: NativeImageClass = {
     return (await readIcon(bytes)) ?? nativeImage.createFromBuffer(bytes)
   },
 
-  /** Bytes that can't be decoded give an empty image, also when only their beginning looks like one. */
+  /** Returns an empty image if the bytes can't be decoded, even if they begin like an image. */
   async createFromBuffer(bytes) {
     if (!bytes.length) return new NativeImage()
     try {

@@ -24,7 +24,7 @@ function parse(accelerator: string): { modifiers: Modifier[]; key: string } {
   return { modifiers: names.map(name => modifierNames[name.toLowerCase()]!), key: key === "Plus" ? "+" : key }
 }
 
-/** Whether these keys were pressed, on whatever keyboard layout. */
+/** Whether the event has the keys of the accelerator, on any keyboard layout. */
 export function isPressed(accelerator: string, input: InputEvent): boolean {
   const { modifiers, key } = parse(accelerator)
   const fits = (["control", "shift", "alt", "meta"] as const).every(
@@ -33,14 +33,17 @@ export function isPressed(accelerator: string, input: InputEvent): boolean {
   return fits && pressedKeys(input).includes(key.toLowerCase())
 }
 
-/** A letter counts where the layout has it. One without Latin letters, or with digits above, leaves the place. */
+/**
+ * The key's character counts, and for some its position, too: digits, which French keyboards type only with Shift, and
+ * letters where the layout has no Latin ones.
+ */
 function pressedKeys({ key, code }: InputEvent): string[] {
   const [, letter, digit] = /^(?:Key([A-Z])|(?:Digit|Numpad)(\d))$/.exec(code) ?? []
   const place = digit ?? (/^[\x20-\x7e]/.test(key) ? undefined : letter)
   return place ? [key.toLowerCase(), place.toLowerCase()] : [key.toLowerCase()]
 }
 
-/** As the menu shows them. */
+/** Returns what the menu shows, for example "Ctrl+N". */
 export function keysText(accelerator: string): string {
   const { modifiers, key } = parse(accelerator)
   return [...modifiers.map(modifier => shownNames[modifier]), key].join("+")

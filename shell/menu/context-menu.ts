@@ -3,7 +3,6 @@ import type { ContextMenuCall } from "../page/messages.ts"
 import type { MenuItemOptions } from "../types.ts"
 import { menuLanguage } from "./menu-language.ts"
 
-/** For the text below the pointer. */
 export function contextMenuItems({ isEditable, hasSelection }: ContextMenuCall): MenuItemOptions[] {
   const labels = menuLabels[menuLanguage()].edit
   const copy: MenuItemOptions = { role: "copy", label: labels.copy, enabled: hasSelection }

@@ -23,7 +23,7 @@ export function findByKeys(items: MenuItemOptions[], input: InputEvent): MenuIte
     .find(item => isEnabled(item) && isPressed(acceleratorOf(item) ?? "", input))
 }
 
-/** What the page needs to draw them. An item is named by its place, from the top. */
+/** Converts the items to what the page draws. `path` has an item's index on each level, from the top. */
 export function drawableEntries(items: MenuItemOptions[], above: number[] = []): MenuEntry[] {
   return items.map((item, index) => {
     if (item.type === "separator") return "separator"

@@ -7,5 +7,5 @@ export function setMenuLanguage(menuLanguage: string): void {
   language = menuLanguage
 }
 
-/** What the shell itself says follows the menu; before there is one, the system. */
+/** Returns the language of the shell's own texts: that of the menu, or of the system if there is no menu yet. */
 export const menuLanguage = () => resolveUiLanguage(language ?? systemLocale())

@@ -29,7 +29,7 @@ unusedInput.on("press", (input, window) => {
 
 unusedInput.on("context-menu", (call, window) => showMenu(contextMenuItems(call), window, call))
 
-/** The menu bar, or a menu at its place. */
+/** Shows the menu bar, or a menu at the position `at`. */
 function showMenu(items: MenuItemOptions[], window: OpenWindow, at?: MenuContent["at"]): void {
   const content: MenuContent = { entries: drawableEntries(items), at }
   const menu = window.overlays.open("menu", content, {

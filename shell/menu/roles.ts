@@ -3,7 +3,7 @@ import type { MenuRole } from "../types.ts"
 import type { OpenWindow } from "../window/open-windows.ts"
 
 interface Role {
-  /** Its usual keys. */
+  /** The keys for an entry that sets none itself. */
   accelerator?: string
   run(window: OpenWindow): void
 }
@@ -13,7 +13,7 @@ const edit = (command: string, accelerator?: string): Role => ({
   run: window => window.webContents.edit(command),
 })
 
-/** What the standard entries do. Those that are missing here exist on macOS only. */
+/** The actions of the standard entries. Roles that are missing here exist only on macOS. */
 export const roles: Partial<Record<MenuRole, Role>> = {
   quit: { accelerator: "Ctrl+Q", run: () => app.quit() },
   close: { accelerator: "Ctrl+W", run: window => window.close() },

@@ -2,7 +2,7 @@ import type { Dispatcher } from "undici"
 import { type ProxyServers, readProxyRules } from "../session/proxy-rules.ts"
 import type { Net, ProxyConfig } from "../types.ts"
 
-/** A proxy would look for them on its own machine. */
+/** These bypass the proxy, which would look for them on its own machine. */
 const thisMachine = "localhost,127.0.0.1,::1"
 
 let agent: (() => Promise<Dispatcher>) | undefined
@@ -21,7 +21,7 @@ export function setFetchProxy(config: ProxyConfig): void {
   }
 }
 
-/** Loaded on first use: few have a proxy. */
+/** Loads `undici` on first use, since few users have a proxy. */
 async function makeAgent({ http, https }: ProxyServers, noProxy: string): Promise<Dispatcher> {
   const { EnvHttpProxyAgent } = await import("undici")
   return new EnvHttpProxyAgent({

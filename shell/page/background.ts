@@ -1,6 +1,6 @@
 const transparent = "rgba(0, 0, 0, 0)"
 
-/** Reports the page's background as red, green and blue, also when the theme changes. */
+/** Reports the page's background colour as `rgb(…)`, also when the theme changes. */
 export function watchBackground(report: (colour: string) => void): void {
   let reported = ""
   const check = () => {
@@ -20,7 +20,7 @@ export function watchBackground(report: (colour: string) => void): void {
   })
 }
 
-/** However the style sheet names it. */
+/** Converts any CSS colour to `rgb(…)`. */
 function inRgb(colour: string): string {
   const context = new OffscreenCanvas(1, 1).getContext("2d")!
   context.fillStyle = colour

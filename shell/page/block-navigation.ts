@@ -1,9 +1,9 @@
 import { listenLast } from "./last-listener.ts"
 
 /**
- * Keeps the page where it is: it may load itself anew, with another query, and goes nowhere else. A click on the
- * window's close button doesn't end it unasked either: the browser asks the user before a page with a
- * `beforeunload` listener goes, and the main process answers in the user's place.
+ * Blocks navigation away from the page, which may only load itself again, also with another query. The `beforeunload`
+ * listener keeps a click on the window's close button from ending the page: it makes the browser ask the user whether
+ * to leave, and the main process answers in the user's place.
  */
 export function watchLeaving(open: (url: string) => void): void {
   let reloads = false
@@ -32,7 +32,7 @@ export function watchLeaving(open: (url: string) => void): void {
   })
 }
 
-/** A file dropped where the page has no use for it would open in the page's place. */
+/** Refuses drops that the page doesn't handle. A dropped file would otherwise open in place of the page. */
 export function refuseStrayDrops(): void {
   listenLast("dragover", event => {
     if (event.defaultPrevented || !event.dataTransfer || isTextForField(event)) return

@@ -7,7 +7,7 @@ import type { WebContents } from "../types.ts"
 import { Bridge } from "./bridge.ts"
 import { largeValuePath, type PageMessage, pieceBytes } from "./messages.ts"
 
-/** Both ends of a bridge, with calls that arrive only when the test lets them. */
+/** Connects both ends of a bridge. A call arrives only when the test runs its function in `calls`. */
 function openBridge() {
   const main = new PageBridge({} as WebContents)
   const page = new Bridge(message => main.receive(message as never))

@@ -6,7 +6,7 @@ import { packValue, unpackValue } from "./serialize-values.ts"
 
 type Waiting = { resolve(value: unknown): void; reject(error: Error): void }
 
-/** Requests and events between this page and the main process. */
+/** Sends requests to the main process, and receives its events. */
 export class Bridge {
   readonly ipcRenderer: IpcRenderer
   #post: (message: BridgeMessage) => void
@@ -14,7 +14,7 @@ export class Bridge {
   #requests = new Map<number, Waiting>()
   #large = new Map<number, Uint8Array[]>()
   #lastId = 0
-  /** Events keep their order, also behind one whose bytes are still on their way. */
+  /** Set while an event's large values are being fetched. Later events wait for it, to keep their order. */
   #events: Promise<void> | undefined
 
   constructor(post: (message: BridgeMessage) => void) {

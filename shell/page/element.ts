@@ -1,6 +1,6 @@
 type Properties = Record<string, unknown> & { on?: Record<string, (event: never) => void> }
 
-/** Makes elements of a document. Texts stay texts: nothing is ever read as HTML. */
+/** Returns a function that creates elements. Texts are never parsed as HTML. */
 export function elementsOf(document: Document) {
   return <K extends keyof HTMLElementTagNameMap>(
     name: K,

@@ -1,9 +1,9 @@
 import { largeValuePath, pieceBytes } from "./messages.ts"
 
-/** Some are on their way while the main process prepares the next: a long chat takes three quarters of the time. */
+/** While pieces are on their way, the main process prepares the next: a long chat takes three quarters of the time. */
 const piecesAtOnce = 4
 
-/** Bytes that the main process sent beside its messages, piece by piece: other answers come in between. */
+/** Fetches what the main process sends outside of its messages, in pieces: other responses can come in between. */
 export async function fetchLarge(id: number, index: number, size: number): Promise<Uint8Array> {
   const bytes = new Uint8Array(size)
   let next = 0

@@ -1,6 +1,6 @@
 /**
- * The paths of dropped and picked files. Only the main process can find them, and that takes a moment: the
- * event is held, and goes on once the paths are known, so that the page gets them without waiting.
+ * Finds the paths of dropped and picked files. Only the main process can do that, and it takes a moment. So the event
+ * is held back and dispatched again when the paths are known: the page then gets them synchronously.
  */
 export class FilePaths {
   #ask: (id: number, count: number) => void
@@ -12,7 +12,7 @@ export class FilePaths {
   constructor(ask: (id: number, count: number) => void) {
     this.#ask = ask
     addEventListener("drop", event => this.#holdDrop(event, event.dataTransfer), true)
-    // A folder has no content that could be pasted. It comes as if it was dropped there.
+    // A folder on the clipboard has no content that could be pasted. The page gets it as a drop at the same place.
     addEventListener(
       "paste",
       event => hasFolder(event.clipboardData) && this.#holdDrop(event, event.clipboardData),
@@ -52,7 +52,7 @@ export class FilePaths {
     const files = [...(brought?.files ?? [])]
     const target = event.composedPath()[0]
     if (this.#passed.has(event) || !files.length || !target) return
-    // The original's data is gone after its dispatch; the file objects stay the same.
+    // The original event loses its data after its dispatch. The `File` objects stay the same.
     const dataTransfer = new DataTransfer()
     for (const type of brought!.types) {
       if (type !== "Files") dataTransfer.setData(type, brought!.getData(type))
@@ -74,7 +74,7 @@ export class FilePaths {
     if (this.#passed.has(event) || !(input instanceof HTMLInputElement) || input.type !== "file") return
     const files = [...(input.files ?? [])]
     if (!files.length) return
-    // The browser sends both events one after the other; both go on together.
+    // The browser fires "input" right before "change". Both are dispatched again together.
     if (event.type === "input") {
       event.stopImmediatePropagation()
       return
@@ -85,7 +85,7 @@ export class FilePaths {
     })
   }
 
-  /** A script may ask for files through an input that is not in the document; its events don't pass the window. */
+  /** Covers file inputs that a script opens outside the document. Their events don't reach the window's listeners. */
   #watchDetachedInputs(): void {
     const watch = (input: HTMLInputElement) => {
       if (input.type !== "file" || input.isConnected) return

@@ -1,12 +1,12 @@
 import type { GuestMessage } from "./messages.ts"
 
-/** `allow-forms` lets a page hear of its own forms; what it may send is for the main process to say. */
+/** With `allow-forms`, a page gets its own forms' events. The main process decides what it may send. */
 const permissions = "allow-scripts allow-forms"
 
 /**
- * Makes the element "tessro-guest" known, which shows an untrusted page in a frame. The main process fills that, and
- * tells the element what becomes of it. The element must not move within the document: its page would be lost.
- * Answers with the way to a frame by its number.
+ * Defines the element `tessro-guest`, which shows an untrusted page in a frame. The main process loads the page, and
+ * dispatches events on the element. It must not be moved within the document, which would end its page. Returns a
+ * function that finds an element's frame by the id in its messages.
  */
 export function defineGuestElement(
   post: (message: GuestMessage) => void,

@@ -1,11 +1,11 @@
-/** Before the scripts of an untrusted page. The same happens in each frame within it. */
+/** Restricts an untrusted page. Runs before the page's own scripts, also in each frame inside it. */
 export function shutInPage(): void {
-  // Its connections go past the page's policy and past the shell.
+  // WebRTC bypasses the page's content security policy and the shell.
   for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(window, name)
-  // Here these throw when they are touched. Pages that don't find them do without.
+  // In a sandboxed frame, these throw when they are accessed. Pages that don't find them do without.
   for (const name of ["indexedDB", "caches"]) Reflect.deleteProperty(window, name)
   Reflect.deleteProperty(Navigator.prototype, "serviceWorker")
-  // Without these many small pages break.
+  // Many small pages break without cookies and storage.
   keepCookies()
   for (const name of ["localStorage", "sessionStorage"]) {
     Object.defineProperty(window, name, { value: createStorage(), configurable: true, enumerable: true })
@@ -24,7 +24,7 @@ function keepCookies(): void {
   })
 }
 
-/** Lasts as long as the page. */
+/** Replaces the browser's storage. Lost with the page. */
 function createStorage(): Storage {
   const items = new Map<string, string>()
   const methods: Storage = {
@@ -50,7 +50,7 @@ function createStorage(): Storage {
   })
 }
 
-/** Escape belongs to the window as well: it can't hear it while the focus is here. */
+/** Reports the Escape key. It is also meant for the window, which can't hear it while this page has the focus. */
 export function watchEscape(report: () => void): void {
   addEventListener(
     "keydown",

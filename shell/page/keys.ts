@@ -7,9 +7,9 @@ const editing =
   /^(?:[acvxyz]|Backspace|Delete|Insert|Enter|Home|End|PageUp|PageDown|ArrowUp|ArrowDown|ArrowLeft|ArrowRight)$/i
 
 /**
- * Key combinations go to the application first, then to the page, then to the menu. The browser's own ones
- * (a new tab, print, back) do nothing. Events that a script has made up are no keys. In a frame the page there
- * comes first: only the application's own page can ask.
+ * Offers key combinations first to the application, then to the page, then to the menu. The browser's own ones (a new
+ * tab, print, back) have no effect, and events that a script has created don't count. In a frame, the page there comes
+ * first, since only the application's own page can ask the main process.
  */
 export function watchKeys(report: (input: InputEvent) => void): void {
   const canAsk = window === window.top
@@ -43,16 +43,16 @@ export function watchKeys(report: (input: InputEvent) => void): void {
 
 export function isCombination(event: KeyboardEvent): boolean {
   if (event.isComposing || modifiers.includes(event.key)) return false
-  // The browser asks for the context menu with it.
+  // Shift+F10 opens the context menu.
   if (event.shiftKey && event.key === "F10") return false
-  // With it the browser opens its list of tasks, which can end the page.
+  // Shift+Escape opens the browser's task manager, which can end the page.
   if (event.shiftKey && event.key === "Escape") return true
   return event.ctrlKey || event.metaKey || event.altKey || /^F\d+$/.test(event.key)
 }
 
 export const editsText = (event: KeyboardEvent) => event.ctrlKey && !event.altKey && editing.test(event.key)
 
-/** The answer must be there before the event goes on, so this waits for it: some 2 ms. */
+/** A synchronous request, since the event can't wait for a later response. It takes some 2 ms. */
 function isConsumed(input: InputEvent): boolean {
   const request = new XMLHttpRequest()
   request.open("GET", `${keyPath}?${encodeURIComponent(JSON.stringify(input))}`, false)

@@ -1,6 +1,4 @@
-/**
- * Listens after every listener of the page, whenever that was added: what the page has consumed is the page's.
- */
+/** Adds a listener that runs after all of the page's, even later ones, so that `defaultPrevented` is final. */
 export function listenLast<K extends keyof WindowEventMap>(
   type: K,
   listener: (event: WindowEventMap[K]) => void,

@@ -1,6 +1,6 @@
 import { listenLast } from "./last-listener.ts"
 
-/** Stops the clicks that would open a window of the browser, before one shows, or take the window for a frame's page. */
+/** Intercepts clicks that would open a browser window, or replace the application's page by one from a frame. */
 export function watchLinks(open: (url: string) => void): void {
   const check = (event: MouseEvent) => {
     const link = event.composedPath().find(isLink)

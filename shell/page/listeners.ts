@@ -5,7 +5,7 @@ interface Subscription {
   once: boolean
 }
 
-/** Who listens on which channel, and what came before anyone did. */
+/** The listeners for each channel, and events that wait for the first one. */
 export class Listeners {
   #subscriptions = new Map<string, Subscription[]>()
   #unheard = new Map<string, unknown[][]>()

@@ -1,6 +1,6 @@
 import type { InputEvent } from "../types.ts"
 
-/** A packed value on its way: its large byte arrays wait on the side it comes from, under the number. */
+/** A packed value on its way. Its large byte arrays stay with the sender, who finds them by `large.id`. */
 export interface SentValue {
   tree: unknown
   large?: { id: number; sizes: number[] }
@@ -10,16 +10,16 @@ export interface SentValue {
 export type BridgeMessage =
   | { kind: "ready" }
   | { kind: "invoke"; id: number; channel: string; args: SentValue }
-  /** Files that were dropped or picked wait for their paths. */
+  /** Requests the paths of files that were dropped or picked. */
   | { kind: "files"; id: number; count: number }
   | GuestMessage
   | AddressMessage
 
-/** An element for an untrusted page has come into the document, or has left it. */
+/** An element `tessro-guest` was inserted into the document, or removed from it. */
 export type GuestMessage =
   { kind: "guest"; id: number; attributes: Record<string, string> } | { kind: "guest-gone"; id: number }
 
-/** From any frame: an address that asks for a window of its own, or for the place of the page. */
+/** From any frame: a URL that would open in a new window or replace the page. */
 interface AddressMessage {
   kind: "address"
   url: string
@@ -32,26 +32,26 @@ export type PageMessage =
   | { kind: "event"; channel: string; args: SentValue; untilHeard?: boolean }
   | { kind: "paths"; id: number; paths: string[] }
 
-/** What the main process reaches of the bridge; nothing in the page can. */
+/** What the main process can call in the page's bridge. The page's own scripts have no access to it. */
 export interface BridgePort {
   receive(messages: string): void
-  /** The same for messages that are fetched as a large value. Answers when they were received. */
+  /** Like `receive`, for messages that the page fetches as a large value. Resolves when they were received. */
   receiveLarge(id: number, size: number): Promise<void>
-  /** The large byte arrays of a sent value, each as a blob that the main process reads from the browser. */
+  /** Returns a sent value's large byte arrays as blobs, which the main process reads from the browser. */
   takeLarge(id: number): Blob[]
   takeFiles(id: number): File[]
-  /** The frame of an untrusted page; none when its element has left the document. */
+  /** Returns the frame of an untrusted page, or undefined if its element has left the document. */
   takeGuest(id: number): object | undefined
 }
 
-/** Where the page fetches the large byte arrays that were sent to it, by number, position and first byte. */
+/** The page fetches large byte arrays from here, by id, index and first byte. */
 export const largeValuePath = "/~tessro/bytes/"
-/** What travels at once. Whatever else is said meanwhile waits for the end of a few pieces only. */
+/** Bytes in one piece of a large value. Other messages wait for the end of a few pieces at most. */
 export const pieceBytes = 1024 * 1024
-/** Where a frame asks whether the application consumes a key. */
+/** The path that the page requests to find out whether the application consumes a key. */
 export const keyPath = "/~tessro/key"
 
-/** The user wants a menu for the text at this place of the page. */
+/** The user has requested a context menu for the text at this position in the page. */
 export interface ContextMenuCall {
   x: number
   y: number
@@ -59,31 +59,31 @@ export interface ContextMenuCall {
   hasSelection: boolean
 }
 
-/** From the shell's own world in a frame to the main process. */
+/** From the shell's isolated world in a frame to the main process. */
 export type ShellMessage =
   | AddressMessage
-  /** A key that the page had no use for. */
+  /** A key that the page hasn't handled. */
   | { kind: "key"; input: InputEvent }
-  /** The same key in an untrusted page, whether that had a use for it or not. */
+  /** The Escape key in an untrusted page, whether that has handled it or not. */
   | { kind: "escape" }
   | { kind: "context-menu"; call: ContextMenuCall }
   | { kind: "state"; focused: boolean; visible: boolean }
   | { kind: "background"; colour: string }
   | { kind: "overlay"; id: number; message: unknown }
 
-/** From the main process to the shell's own world in the page. */
+/** From the main process to the shell's isolated world in the page. */
 export type OverlayMessage =
   | { kind: "open"; id: number; name: string; content: unknown }
   | { kind: "message"; id: number; message: unknown }
   | { kind: "close"; id: number }
 
-/** What the shell's script finds when it starts in a frame; the main process fills it in. */
+/** The arguments of the shell's script in a frame, which the main process fills in. */
 export interface ScriptStart {
-  /** The page's own scripts live in "page"; "shell" is a world of its own in the same frame. */
+  /** The page's own scripts run in "page". "shell" is an isolated world in the same frame. */
   world: "page" | "shell"
-  /** The way to the main process. */
+  /** Sends a message to the main process. */
   post(message: string): void
-  /** The name under which the main process fetches the port, once. */
+  /** The name of the global variable in which the main process finds the `BridgePort`, once. */
   portName: string
   /** Whether the frame shows an untrusted page. */
   isGuest: boolean

@@ -1,4 +1,4 @@
-/** The application has no windows of the browser's kind: an address that asks for one goes to the main process. */
+/** Replaces `window.open`, since the application opens no browser windows. Calls `open` with the URL instead. */
 export function replaceWindowOpen(open: (url: string) => void): void {
   window.open = url => {
     const address = url && URL.parse(String(url), document.baseURI)
@@ -9,7 +9,10 @@ export function replaceWindowOpen(open: (url: string) => void): void {
 
 const wish = "tessro-open"
 
-/** In a frame the shell's own world decides about it. The page's scripts may say this too, and get no more by it. */
+/**
+ * Passes the URL to the shell's isolated world, which decides about those of frames. The page's scripts can do the
+ * same, and gain nothing by it.
+ */
 export function wishForWindow(url: string): void {
   dispatchEvent(new CustomEvent(wish, { detail: url }))
 }

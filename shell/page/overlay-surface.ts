@@ -1,14 +1,14 @@
 /**
- * Something of the shell's own above the page, such as a menu or a dialog. It is drawn into a document of its
- * own, so that neither its keys and clicks nor its styles meet the page's.
+ * Something that the shell draws above the page, such as a menu or a dialog. It has a document of its own, so that
+ * neither its keys and clicks nor its styles mix with those of the page.
  */
 export interface Overlay {
   readonly document: Document
-  /** Tells the main process something. */
+  /** Sends a message to the main process. */
   send(message: unknown): void
-  /** Takes it off the page, gives the focus back, and tells the main process how it ended. */
+  /** Removes the overlay, restores the focus, and sends the result to the main process. */
   close(message: unknown): void
 }
 
-/** Draws an overlay; what it returns gets the messages that the main process sends later. */
+/** Draws an overlay. Returns the function for later messages from the main process, if the overlay takes any. */
 export type DrawOverlay = (overlay: Overlay, content: never) => undefined | ((message: never) => void)

@@ -6,9 +6,9 @@ interface OpenOverlay {
   id: number
   host: HTMLElement
   frame: HTMLIFrameElement
-  /** In the page, or in the overlay below. */
+  /** The element in the page, or in the overlay below. */
   focusedBefore: HTMLElement | null
-  /** In the overlay itself. */
+  /** The element in the overlay itself. */
   focused: HTMLElement | null
   receive: undefined | ((message: never) => void)
 }
@@ -18,10 +18,10 @@ export const overlayFrameName = "tessro-overlay"
 export function createOverlays(
   send: (id: number, message: unknown) => void,
 ): (message: OverlayMessage) => void {
-  /** The topmost is the last. */
+  /** From the lowest to the topmost. */
   const open: OpenOverlay[] = []
 
-  // A dialog of the page would fetch the focus back.
+  // Hides the page's focus events while an overlay is open. A dialog of the page would take the focus back.
   for (const type of ["focus", "blur", "focusin", "focusout"]) {
     const hide = (event: Event) => {
       if (!open.length) return
@@ -34,7 +34,7 @@ export function createOverlays(
     addEventListener(type, hide, true)
   }
 
-  /** What a page focuses meanwhile, as one that has just loaded, gets the keyboard after the last overlay. */
+  /** Returns the focus to the overlay. What the page wanted to focus gets it after the last overlay has closed. */
   const keepFocus = (wanted: HTMLElement) => {
     const { frame, focused } = open.at(-1)!
     open[0]!.focusedBefore = wanted

@@ -1,4 +1,4 @@
-/** A page in a frame gets an address opened when the user has clicked or pressed a key there, and one each time. */
+/** Lets a page in a frame open one URL after each click or key press of the user. */
 export function oneForEachClick(open: (url: string) => void): (url: string) => void {
   let clicked = false
   for (const type of ["pointerdown", "keydown"]) {

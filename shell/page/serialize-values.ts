@@ -1,11 +1,11 @@
 /**
- * Values between the page and the main process arrive as structured clones would: absent stays absent, null
- * stays null, bytes stay bytes. What JSON has no form for stands in it as {"$tessro": [kind, content]}. Large
- * byte arrays travel beside the text.
+ * Serialises values between the page and the main process. They arrive like structured clones: absent stays absent,
+ * null stays null, bytes stay bytes. What JSON can't express becomes {"$tessro": [kind, content]}. Large byte arrays
+ * are sent separately.
  */
 
 interface PackedValue {
-  /** For JSON. */
+  /** Can be converted to JSON. */
   tree: unknown
   large: Uint8Array[]
 }
@@ -16,8 +16,8 @@ const inlineCharacters = 256 * 1024
 const deepest = 1000
 
 /**
- * `textsApart`: so do large texts, such as a picture in base64. Within the JSON 40 MB of it would hold up everything
- * else for three seconds.
+ * With `textsApart`, large texts are also sent separately, such as an image in base64. Within the JSON, 40 MB of it
+ * would block everything else for three seconds.
  */
 export function packValue(value: unknown, textsApart = false): PackedValue {
   const large: Uint8Array[] = []
@@ -47,7 +47,7 @@ export function packValue(value: unknown, textsApart = false): PackedValue {
   }
 
   const packText = (text: string) => {
-    // Half a character has no bytes of its own.
+    // Half of a surrogate pair can't be encoded in UTF-8.
     const isApart = textsApart && text.length > inlineCharacters && text.isWellFormed()
     return isApart ? special("text", packBytes(new TextEncoder().encode(text))) : text
   }
@@ -58,7 +58,7 @@ export function packValue(value: unknown, textsApart = false): PackedValue {
   return { tree: pack(value, 0), large }
 }
 
-/** In place: a chat of thousands of messages is not copied once more. */
+/** Changes `tree` in place, so that a chat of thousands of messages isn't copied once more. */
 export function unpackValue({ tree, large }: PackedValue): unknown {
   const unpack = (value: unknown): unknown => {
     if (value === null || typeof value !== "object") return value
@@ -68,7 +68,7 @@ export function unpackValue({ tree, large }: PackedValue): unknown {
     return unpackContent(value as Record<string, unknown>)
   }
 
-  /** Out of JSON each key is the object's own, also "__proto__". */
+  /** `JSON.parse` has made even "__proto__" an own property, so the assignment is safe. */
   const unpackContent = (value: Record<string, unknown>) => {
     for (const key of Object.keys(value)) {
       const content = value[key]
@@ -115,7 +115,7 @@ const special = (kind: string, content?: unknown) => ({ [mark]: [kind, content] 
 const isPlainNumber = (value: number) => Number.isFinite(value) && !Object.is(value, -0)
 const numberText = (value: number) => (value === 0 ? "-0" : String(value))
 
-/** "__proto__" is a key like any other. */
+/** Sets a property. "__proto__" must not change the prototype. */
 function define(target: object, key: string, value: unknown): void {
   if (key === "__proto__")
     Object.defineProperty(target, key, { value, enumerable: true, writable: true, configurable: true })

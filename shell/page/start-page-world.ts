@@ -7,7 +7,7 @@ import { shutInPage } from "./guest-page.ts"
 import type { BridgeMessage, BridgePort, PageMessage, ScriptStart } from "./messages.ts"
 import { replaceWindowOpen, wishForWindow } from "./new-windows.ts"
 
-/** Builds the shell's side of the page, in the world of the page's own scripts. In a frame there is no bridge. */
+/** Installs the shell's part of a page in the world of the page's own scripts. A page in a frame has no bridge. */
 export function startPageWorld(start: ScriptStart, installBridge: (shell: PreloadShell) => void): void {
   if (window !== window.top) {
     if (start.isGuest) shutInPage()
@@ -29,7 +29,7 @@ export function startPageWorld(start: ScriptStart, installBridge: (shell: Preloa
     receive: messages => receive(JSON.parse(messages)),
     async receiveLarge(id, size) {
       const messages = JSON.parse(new TextDecoder().decode(await fetchLarge(id, 0, size)))
-      // Whoever waits for them has much to do then: a key can be heard in between.
+      // A large response gives the page much to do. In a task of its own, it lets key events come first.
       await scheduler.postTask(() => receive(messages)).catch(reportError)
     },
     takeLarge: id => bridge.takeLarge(id),
@@ -49,7 +49,7 @@ export function startPageWorld(start: ScriptStart, installBridge: (shell: Preloa
   post({ kind: "ready" })
 }
 
-/** The main process asks for the port as soon as the page is ready; after that it can't be found any more. */
+/** The main process reads the port as soon as the page is ready. After that, nobody finds it any more. */
 function offerOnce(name: string, port: BridgePort): void {
   Object.defineProperty(window, name, {
     configurable: true,

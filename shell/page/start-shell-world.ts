@@ -10,7 +10,7 @@ import { createOverlays, overlayFrameName } from "./overlay.ts"
 import { oneForEachClick } from "./popup-blocker.ts"
 import { watchWindowState } from "./window-state.ts"
 
-/** Watches a frame for what concerns the window, from a world that the page's scripts can't reach. */
+/** Watches a frame for what concerns the window, from an isolated world that the page's scripts can't access. */
 export function startShellWorld(start: ScriptStart): void {
   if (window.name === overlayFrameName) {
     watchKeys(() => {})

@@ -1,4 +1,4 @@
-/** The page sees first what the user does with the window. */
+/** Reports what the user does with the window, which the page notices first. */
 export function watchWindowState(report: (state: { focused: boolean; visible: boolean }) => void): void {
   const tell = () => report({ focused: document.hasFocus(), visible: document.visibilityState === "visible" })
   let resizing: ReturnType<typeof setTimeout> | undefined
@@ -6,7 +6,7 @@ export function watchWindowState(report: (state: { focused: boolean; visible: bo
     clearTimeout(resizing)
     resizing = setTimeout(tell, 200)
   })
-  // Focus that moves into a frame only looks like a window that lost it.
+  // A "blur" also comes when the focus moves into a frame. Only after it is `hasFocus` right.
   for (const name of ["focus", "blur"]) addEventListener(name, () => setTimeout(tell))
   document.addEventListener("visibilitychange", tell)
   tell()

@@ -8,7 +8,7 @@ const usualPorts: Record<string, number> = { "http:": 80, "https:": 443, "socks:
 
 const portOf = ({ port, protocol }: URL) => Number(port) || usualPorts[protocol]!
 
-/** The browser can do nothing with an address that has a login or a path. */
+/** The browser doesn't support proxy URLs with a login or a path. */
 export function withoutLogins(config: ProxyConfig): ProxyConfig {
   if (config.mode === "direct") return { mode: "direct" }
   const rules = Object.entries(readProxyRules(config)).map(
@@ -18,7 +18,7 @@ export function withoutLogins(config: ProxyConfig): ProxyConfig {
   return { mode: config.mode, proxyRules: rules.join(";"), ...(proxyBypassRules && { proxyBypassRules }) }
 }
 
-/** For a SOCKS proxy the browser knows none. */
+/** Leaves out SOCKS proxies, for which the browser supports no login. */
 export function loginsIn(config: ProxyConfig): ProxyLogins {
   const servers = config.mode === "direct" ? [] : Object.values<URL>({ ...readProxyRules(config) })
   return Object.fromEntries(
@@ -31,12 +31,12 @@ export function loginsIn(config: ProxyConfig): ProxyLogins {
   )
 }
 
-/** Holds at once, also for pages that are open already. */
+/** Sets the browser's proxy. It applies immediately, also to open pages. */
 export async function setBrowserProxy(connection: Connection, config: ProxyConfig): Promise<void> {
   const page = await openExtensionPage(connection)
   try {
     await page.run(`(async () => {
-      // In its first moments the page doesn't have all of it.
+      // chrome.proxy can be missing for a moment after the page has loaded.
       while (!chrome.proxy) await new Promise(resolve => setTimeout(resolve, 10))
       await chrome.proxy.settings.set({ value: ${JSON.stringify(settingFor(config))} })
     })()`)

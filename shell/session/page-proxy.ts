@@ -12,19 +12,19 @@ interface PageProxy {
 
 let wanted: PageProxy | undefined
 
-/** Until the application says something else, the last run's proxy holds: nothing may go past it meanwhile. */
+/** Until the application sets a proxy, the last run's applies, so that no request bypasses it. */
 function wantedProxy(): PageProxy {
   wanted ??= { config: remembered().proxy, logins: {} }
   return wanted
 }
 
-/** What a browser process goes by. */
+/** The proxy that each browser process uses at the moment. */
 const followed = new WeakMap<Browser, PageProxy>()
-/** The one with the application's windows. */
+/** The browser process with the application's windows. */
 let current: Browser | undefined
 let last: Promise<void> = Promise.resolve()
 
-/** The flags for a new browser process, and what to do with that. */
+/** Returns the flags for a new browser process, and the function to call with that process. */
 export function proxyAtStart(): { flags: string[]; startedWith(browser: Browser): void } {
   const { config } = wantedProxy()
   const { mode, proxyRules, proxyBypassRules } = config
@@ -42,7 +42,7 @@ export async function setPageProxy(config: ProxyConfig): Promise<void> {
   if (current && !current.isEnding) await followProxy(current)
 }
 
-/** A window waits for this before it loads its page. */
+/** To be awaited before a window loads its page. */
 export function followProxy(browser: Browser): Promise<void> {
   current = browser
   last = last.catch(() => {}).then(() => follow(browser))
@@ -58,7 +58,7 @@ async function follow(browser: Browser): Promise<void> {
   followed.set(browser, proxy)
   if (!Object.keys(proxy.logins).length) return
   const isWanted = () => followed.get(browser) === proxy && !browser.isEnding
-  // Nothing waits for it: the page itself needs no proxy.
+  // Not awaited: the page itself needs no proxy.
   introduceLogins(connection, proxy.logins, isWanted).catch(
     error => isWanted() && console.warn("The browser doesn't know the proxy's login:", error),
   )

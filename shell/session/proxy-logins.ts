@@ -1,14 +1,14 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { CDPSession, Connection } from "../browser/connect.ts"
 
-/** By the origin of the proxy that asks for it. */
+/** By the origin of the proxy. */
 export type ProxyLogins = Record<string, { username: string; password: string }>
 
 const retryMs = 5000
 
 /**
- * Makes the logins known to the browser, in a page that nobody sees: for a picture from elsewhere it asks for none, it
- * only uses one that it knows already. Goes on until the proxies can be reached, as long as that is wanted.
+ * Makes the browser cache the logins, by requests from a hidden page: for an image from another site it uses only a
+ * cached login, and never asks for one. Retries until the proxies can be reached, or `isWanted` returns false.
  */
 export async function introduceLogins(
   connection: Connection,
@@ -35,7 +35,7 @@ async function answerProxies(session: CDPSession, logins: ProxyLogins): Promise<
   const answered = new Set<string>()
   session.on("Fetch.authRequired", ({ requestId, authChallenge: { source, origin } }) => {
     const login = source === "Proxy" && logins[origin]
-    // Whoever refuses a login goes on asking for one.
+    // A proxy that rejects a login asks for it again and again.
     const isNew = !answered.has(requestId)
     answered.add(requestId)
     const authChallengeResponse =
@@ -50,7 +50,7 @@ async function answerProxies(session: CDPSession, logins: ProxyLogins): Promise<
   await session.send("Fetch.enable", { handleAuthRequests: true })
 }
 
-/** Nobody has the name, so the proxy itself answers. */
+/** The requested host doesn't exist, so the proxy itself responds. */
 async function reachesProxy(session: CDPSession, scheme: string): Promise<boolean> {
   const { errorText = "" } = await session.send("Page.navigate", { url: `${scheme}://tessro.invalid/` })
   return !/PROXY_CONNECTION|TIMED_OUT|DISCONNECTED|NETWORK_CHANGED/.test(errorText)

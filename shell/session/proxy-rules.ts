@@ -1,12 +1,12 @@
 import type { ProxyConfig } from "../types.ts"
 
-/** The proxy for each kind of request. */
+/** The proxy for each protocol of the request. */
 export interface ProxyServers {
   http?: URL
   https?: URL
 }
 
-/** Fails on an address that is none: requests would otherwise go past the proxy without a word. */
+/** Throws if a URL is invalid. Requests would otherwise bypass the proxy unnoticed. */
 export function readProxyRules({ proxyRules = "" }: ProxyConfig): ProxyServers {
   const servers: Record<string, URL> = {}
   for (const rule of proxyRules.split(";").filter(Boolean)) {

@@ -1,10 +1,10 @@
 import { interface as bus } from "@jellybrick/dbus-next"
 
-/** Something that other programs find on the session bus; `configureMembers` lists what they may use. */
+/** An object that other programs find on the session bus. `configureMembers` lists what they can use of it. */
 export class BusObject extends bus.Interface {
   constructor(name: string) {
     super(name)
-    // The package gives each object empty fields of these names, and they would hide the lists.
+    // The package gives each object empty fields of these names, which would hide the lists of its class.
     for (const list of ["$properties", "$methods", "$signals"]) Reflect.deleteProperty(this, list)
   }
 }

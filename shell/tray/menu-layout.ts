@@ -10,7 +10,7 @@ interface NumberedItem {
   children: NumberedItem[]
 }
 
-/** A menu whose entries have numbers; 0 is the menu itself. */
+/** Gives each entry of a menu an id. The menu itself has 0. */
 export function numberItems(items: MenuItemOptions[]): NumberedItem {
   let last = 0
   const number = (item: MenuItemOptions): NumberedItem => ({
@@ -25,7 +25,7 @@ export function allItems(top: NumberedItem): NumberedItem[] {
   return [top, ...top.children.flatMap(allItems)]
 }
 
-/** Down to the given depth, or all of it with -1. */
+/** Includes submenus down to the given depth, or all of them for -1. */
 export function layoutOf({ id, item, children }: NumberedItem, depth = -1): Layout {
   const shown = depth === 0 ? [] : children
   return [id, propertiesOf(item), shown.map(child => new Variant("(ia{sv}av)", layoutOf(child, depth - 1)))]
@@ -34,7 +34,7 @@ export function layoutOf({ id, item, children }: NumberedItem, depth = -1): Layo
 export function propertiesOf({ type, label, enabled, checked, submenu }: MenuItemOptions): Properties {
   if (type === "separator") return { type: new Variant("s", "separator") }
   const properties: Properties = {
-    // An underscore would mark the letter after it.
+    // A single underscore would mark the access key.
     label: new Variant("s", (label ?? "").replaceAll("_", "__")),
     enabled: new Variant("b", enabled !== false),
   }

@@ -1,7 +1,7 @@
 import { PNG } from "pngjs"
 import type { NativeImage } from "../types.ts"
 
-/** Width, height, and for each pixel opacity, red, green and blue. */
+/** `pixels` has four bytes for each pixel: opacity, red, green and blue. */
 export type Pixmap = [width: number, height: number, pixels: Buffer]
 
 export async function pixmap(image: NativeImage): Promise<Pixmap> {

@@ -14,7 +14,7 @@ export interface PublishedTray {
 const watcher = "org.kde.StatusNotifierWatcher"
 let published = 0
 
-/** Puts the icon on the session bus, where the desktop's tray finds it, also one that starts later. */
+/** Publishes the icon on the session bus. The desktop's tray finds it there, even one that starts later. */
 export async function publish(tray: TrayIcon): Promise<PublishedTray> {
   const [bus, icon] = await Promise.all([connectSessionBus(), pixmap(tray.image)])
   const name = `org.kde.StatusNotifierItem-${process.pid}-${++published}`
@@ -44,7 +44,7 @@ async function registerWithEachWatcher(bus: MessageBus, name: string): Promise<v
           body: [name],
         }),
       )
-      // No tray on this desktop, or not yet.
+      // This desktop has no tray, or the tray hasn't started yet.
       .catch(() => {})
 
   bus.on("message", ({ member, body }) => {

@@ -5,7 +5,7 @@ import { menuPath } from "./tray-menu.ts"
 
 export const statusItemPath = "/StatusNotifierItem"
 
-/** The icon as the desktop's tray asks for it. */
+/** The icon as an object of the interface that the desktop's tray expects. */
 export class StatusItem extends BusObject {
   readonly #tray: TrayIcon
   readonly Category = "ApplicationStatus"
@@ -32,7 +32,7 @@ export class StatusItem extends BusObject {
     this.#tray.activate()
   }
 
-  /** The tray shows the menu by itself, and Tessro has nothing for the other buttons. */
+  /** The tray shows the menu itself, and Tessro has no actions for the other buttons and the wheel. */
   ContextMenu(): void {}
   SecondaryActivate(): void {}
   Scroll(): void {}

@@ -1,6 +1,6 @@
 import type { Menu, NativeImage } from "../types.ts"
 
-/** What the desktop's tray shows of an icon, and tells it. */
+/** What the desktop's tray needs to know of an icon, and to call for a click. */
 export interface TrayIcon {
   readonly image: NativeImage
   readonly toolTip: string

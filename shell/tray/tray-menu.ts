@@ -5,7 +5,7 @@ import type { TrayIcon } from "./tray-icon.ts"
 
 export const menuPath = "/MenuBar"
 
-/** The icon's menu, which the desktop's tray draws. */
+/** The icon's menu as an object on the session bus. The desktop's tray draws it. */
 export class TrayMenu extends BusObject {
   readonly #tray: TrayIcon
   readonly Version = 3
@@ -48,7 +48,7 @@ export class TrayMenu extends BusObject {
     return []
   }
 
-  /** Answers whether the menu has changed; it always tells that by itself. */
+  /** Always false: `LayoutUpdated` has already announced each change. */
   AboutToShow(): boolean {
     return false
   }

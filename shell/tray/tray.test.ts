@@ -10,7 +10,7 @@ import { menuPath } from "./tray-menu.ts"
 
 const desktop = await startPrivateBus()
 
-/** The part of the desktop where icons report themselves. */
+/** Plays the part of the desktop where icons register. */
 class Watcher extends BusObject {
   readonly registered = Promise.withResolvers<string>()
   RegisterStatusNotifierItem(name: string): void {

@@ -5,7 +5,7 @@ import type { TrayIcon } from "./tray-icon.ts"
 
 const doubleClickTime = 400
 
-/** An icon in the desktop's tray. A desktop without one shows nothing, and the rest works on. */
+/** An icon in the desktop's tray. Has no effect on a desktop without a tray. */
 export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape, TrayIcon {
   readonly image: NativeImage
   toolTip = ""
@@ -18,7 +18,7 @@ export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape
     this.image = image
     this.#published = import("./publish.ts")
       .then(({ publish }) => publish(this))
-      // No session bus.
+      // There is no session bus.
       .catch(() => undefined)
   }
 
@@ -36,7 +36,7 @@ export class Tray extends EventEmitter<EventsOf<TrayShape>> implements TrayShape
     this.#tell(tray => tray.end())
   }
 
-  /** The desktop knows single clicks only. */
+  /** Detects double clicks, since the desktop reports only single ones. */
   activate(now = performance.now()): void {
     const isSecond = now - this.#lastClick < doubleClickTime
     this.#lastClick = isSecond ? Number.NEGATIVE_INFINITY : now

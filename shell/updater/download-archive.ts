@@ -7,10 +7,10 @@ import type { Offer } from "./read-feed.ts"
 
 const timeBetweenReports = 250
 
-/** Without a single byte. */
+/** Milliseconds without a single byte (a read timeout). */
 const longestSilence = 60_000
 
-/** Writes the archive to `file`, and fails unless it is exactly the one that was offered. */
+/** Downloads the archive to `file`. Throws unless it is exactly the one that was offered. */
 export async function downloadArchive(
   { archive, record }: Offer,
   file: string,

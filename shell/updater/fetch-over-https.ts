@@ -1,12 +1,12 @@
 import { net } from "../net/net.ts"
 
-/** Whoever can change the answer on its way could change the program. Only this machine may speak plainly. */
+/** Whoever can change the response can change the program. Plain HTTP is allowed only from this machine. */
 const isProtected = ({ protocol, hostname }: URL) =>
   protocol === "https:" || (protocol === "http:" && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname))
 
 const mostRedirects = 10
 
-/** Goes through redirects by itself: every address on the way has to be a protected one. */
+/** Follows redirects itself, since each URL on the way must be protected. */
 export async function fetchOverHttps(address: URL, signal: AbortSignal): Promise<Response> {
   let url = address
   for (let redirects = 0; redirects <= mostRedirects; redirects++) {
@@ -25,7 +25,7 @@ export async function fetchOverHttps(address: URL, signal: AbortSignal): Promise
 
 async function request(url: URL, signal: AbortSignal): Promise<Response> {
   try {
-    // Unpacked on its way, an archive would no longer have its size.
+    // Otherwise `fetch` may unpack the archive on arrival, which then no longer has its size.
     return await net.fetch(url, { redirect: "manual", signal, headers: { "accept-encoding": "identity" } })
   } catch (error) {
     signal.throwIfAborted()

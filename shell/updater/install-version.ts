@@ -11,25 +11,25 @@ const run = promisify(execFile)
 
 interface Download {
   installation: Installation
-  /** The version that runs. */
+  /** The running version. */
   running: string
   signal: AbortSignal
   report: (progress: UpdateProgress) => void
 }
 
-/** Puts the offered version beside the others, as a whole or not at all. */
+/** Installs the offered version beside the others, completely or not at all. */
 export async function installVersion(offer: Offer, download: Download): Promise<void> {
   const { installation, running, signal, report } = download
   const { version, sha512 } = offer.record
   const checksum = installation.checksumOf(version)
-  // From an earlier run that ended before the user wanted to install it.
+  // An earlier run has downloaded this version, and ended before the user installed it.
   if (existsSync(checksum) && readFileSync(checksum, "utf8") === sha512) return
 
   const draftName = "download"
   const draft = join(installation.versions, draftName)
   const archive = join(draft, "archive.tar.gz")
   try {
-    // A kill may have left one.
+    // A download that was killed may have left its folder.
     await installation.remove(draftName)
     mkdirSync(draft)
     await downloadArchive(offer, archive, signal, report)
@@ -37,14 +37,15 @@ export async function installVersion(offer: Offer, download: Download): Promise<
     const fresh = join(draft, "tessro/versions", version)
     takeAlong("bin/uv", join(installation.versions, running), fresh)
     writeFileSync(join(fresh, basename(checksum)), sha512)
-    // Soon it is the only version that starts, and a power cut would leave empty files. Not every system has the tool.
+    // This will soon be the only version that starts, and a power cut would leave empty files. Not every system has
+    // `sync`.
     await run("sync", ["--file-system", draft], { signal }).catch(() => signal.throwIfAborted())
     await installation.remove(version)
     renameSync(fresh, join(installation.versions, version))
   } catch (error) {
     throw explained(error, version, installation.folder)
   } finally {
-    // Its failure must not stand in for the first one. The next download tries it again.
+    // An error here must not hide the first one. The next download tries to remove the folder again.
     await installation.remove(draftName).catch(() => {})
   }
 }
@@ -61,13 +62,13 @@ async function unpack(archive: string, version: string, folder: string, signal: 
   await run("tar", args, { signal, env: { ...process.env, LC_ALL: "C" } })
 }
 
-/** Tools that Tessro has installed later belong to the version's folder, and would have to be fetched again. */
+/** Tools that Tessro has installed are in the version's folder, and would have to be downloaded again. */
 function takeAlong(tool: string, from: string, to: string): void {
   const old = join(from, tool)
   if (existsSync(old) && !existsSync(join(to, tool))) copyFileSync(old, join(to, tool))
 }
 
-/** `tar` tells its reasons in the message, everything else with a code. */
+/** `tar` reports its reasons in the message, everything else with a code. */
 function explained(error: unknown, version: string, folder: string): Error {
   const { code, message } = error as NodeJS.ErrnoException
   if (["ENOSPC", "EDQUOT"].includes(code ?? "") || /No space left|quota exceeded/.test(message))

@@ -4,8 +4,8 @@ import { rm } from "node:fs/promises"
 import { join } from "node:path"
 
 /**
- * A folder with the starter, the name of the current version in `current`, and each version's own folder. The starter
- * gives the version in `next` one try.
+ * The folder with the start script, the name of the current version in `current`, and a folder for each version. The
+ * start script tries the version in `next` once.
  */
 export class Installation {
   readonly folder: string
@@ -16,13 +16,13 @@ export class Installation {
     this.versions = join(folder, "versions")
   }
 
-  /** From now on the starter opens `version`. All others go, but for the one before it. */
+  /** Makes the start script open `version` from now on. Removes all others except the previous one. */
   async confirm(version: string): Promise<void> {
     const before = this.#current()
     if (before === version) return
     const draft = join(this.folder, "current.new")
     writeFileSync(draft, `${version}\n`, { flush: true })
-    // Half a file would leave nothing to start.
+    // An atomic write: half a file would leave nothing to start.
     renameSync(draft, join(this.folder, "current"))
     const old = readdirSync(this.versions).filter(name => name !== version && name !== before)
     for (const name of old) await this.remove(name)
@@ -36,7 +36,7 @@ export class Installation {
     }
   }
 
-  /** Lies in a version that is complete and has not been tried yet: the checksum of its archive. */
+  /** Returns the path of an archive's checksum, which only a complete version has that hasn't been started yet. */
   checksumOf(version: string): string {
     return join(this.versions, version, "archive.sha512")
   }
@@ -45,10 +45,10 @@ export class Installation {
     return rm(join(this.versions, version), { recursive: true, force: true })
   }
 
-  /** Starts `version` in a process of its own, which waits for the end of this one. */
+  /** Starts `version` in another process, which waits for the end of this one. */
   startNext(version: string): void {
     try {
-      // Should it fail, the next download fetches it anew.
+      // Without its checksum, the version is downloaded again if it fails to start.
       rmSync(this.checksumOf(version), { force: true })
       writeFileSync(join(this.folder, "next"), version)
     } catch (error) {
@@ -61,13 +61,16 @@ export class Installation {
     starter.unref()
   }
 
-  /** The same one, since paths in the environment can depend on it. But a version's folder gets deleted. */
+  /**
+   * The working directory stays the same, since paths in the environment can depend on it. But a version's folder gets
+   * deleted.
+   */
   #workingFolder(): string {
     try {
       const folder = process.cwd()
       if (!folder.startsWith(this.versions)) return folder
     } catch {
-      // It is gone already.
+      // The folder is gone already.
     }
     return this.folder
   }

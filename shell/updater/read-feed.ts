@@ -1,16 +1,16 @@
 import { isReleaseVersion, type ReleaseRecord, recordName } from "../../common/release-feed.ts"
 import { fetchOverHttps } from "./fetch-over-https.ts"
 
-/** Less than the page waits for a check. */
+/** Milliseconds. Less than the page's own timeout for a check. */
 const longestAnswer = 25_000
 
-/** What the feed offers, and where its archive lies. */
+/** The newest version in the feed, and the URL of its archive. */
 export interface Offer {
   record: ReleaseRecord
   archive: URL
 }
 
-/** `feed` ends in "/". */
+/** `feed` is a URL with "/" at its end. */
 export async function readFeed(feed: string): Promise<Offer> {
   const address = URL.parse(recordName(process.platform, process.arch), feed)
   if (!address) throw new Error(`The address for updates is none: ${feed}`)
@@ -37,7 +37,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** Version and file become parts of paths, so each may only be a plain name. */
+/** Throws if the record is invalid. Version and file become parts of paths, so neither may lead elsewhere. */
 function checkedRecord(answer: unknown): ReleaseRecord {
   const { version, releaseDate, releaseNotes, file, size, sha512 } = (answer ?? {}) as Record<string, unknown>
   const refuse = (what: string, value: unknown) =>

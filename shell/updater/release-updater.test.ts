@@ -69,7 +69,7 @@ afterAll(() => {
 })
 
 test("a download stands beside the running version, with the tools that were installed there", async () => {
-  // Left behind by a kill in the middle of the last one.
+  // Left behind by a download that was killed.
   mkdirSync(join(versions, "download/tessro"), { recursive: true })
   expect(await updater.checkForUpdates()).toMatchObject({ version: "0.3.0" })
   const reports: UpdateProgress[] = []
@@ -82,7 +82,7 @@ test("a download stands beside the running version, with the tools that were ins
   expect(readFileSync(join(versions, "0.3.0/bin/uv"), "utf8")).toBe("a tool")
   expect(readFileSync(join(installed, "current"), "utf8")).toBe("0.2.0\n")
 
-  // After another start it is still there.
+  // The installed version is found, and not downloaded again.
   await updater.downloadUpdate(() => {})
   expect(timesSent).toBe(1)
 })
@@ -133,7 +133,7 @@ test.each<[string, () => void, string]>([
   await expect(updater.checkForUpdates()).rejects.toThrow(sentence)
 })
 
-/** In place of the real `tar`, which can't be made to fail. */
+/** Replaces the real `tar`, which can't be made to fail. */
 function failingTar(says: string): void {
   writeFileSync(join(folder, "tar"), `#!/bin/sh\necho "tar: ${says}" >&2\nexit 2\n`)
   chmodSync(join(folder, "tar"), 0o755)

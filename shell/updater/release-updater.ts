@@ -3,7 +3,7 @@ import type { App, AutoUpdater } from "../types.ts"
 import { Installation } from "./installation.ts"
 import type { Offer } from "./read-feed.ts"
 
-/** Takes new versions from a folder of releases, as `npm run release` writes it, on a web server. */
+/** Updates the application from a folder of releases on a web server, as written by `npm run release`. */
 export class ReleaseUpdater implements AutoUpdater {
   #app: App
   #installation: Installation
@@ -54,7 +54,7 @@ export class ReleaseUpdater implements AutoUpdater {
 
   quitAndInstall(): void {
     if (!this.#downloaded) throw new Error("No update has been downloaded")
-    // A window can hold the quit back. Then the next one, whoever asks for it, brings the new version.
+    // A window can prevent this quit. The new version then starts after the next one, whatever its reason.
     if (!this.#willInstall) this.#app.once("will-quit", () => this.#installation.startNext(this.#downloaded!))
     this.#willInstall = true
     this.#app.quit()
@@ -66,7 +66,7 @@ export class ReleaseUpdater implements AutoUpdater {
 
   takeFailedVersion(): string | undefined {
     const version = process.env.TESSRO_FAILED_UPDATE
-    // The next update hands its environment on.
+    // The next update's process inherits the environment.
     delete process.env.TESSRO_FAILED_UPDATE
     return version
   }

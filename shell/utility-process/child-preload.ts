@@ -6,7 +6,7 @@ import { openParentPort } from "./parent-port.ts"
 
 // The first module of every utility process, loaded before its own script.
 if (isMainThread && process.channel) {
-  // What this process forks has a channel of its own and must not load this module.
+  // Forked processes inherit `execArgv`, but have a channel of their own and must not load this module.
   const flag = process.execArgv.indexOf(import.meta.url)
   if (flag > 0) process.execArgv.splice(flag - 1, 2)
 

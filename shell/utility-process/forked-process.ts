@@ -6,8 +6,8 @@ import type { UtilityProcess, UtilityProcessEvents, UtilityProcessOptions } from
 
 const inTheChild = new URL("./child-preload.ts", import.meta.url).href
 /**
- * A company's certificate authority is known to the system, and Node asks that only when told to. By a variable it would
- * be told in the commands of the agents too.
+ * With `--use-system-ca`, Node accepts a company's certificate authority, which only the system knows. An environment
+ * variable would also reach the commands of the agents.
  */
 const nodeOptions = ["--use-system-ca", "--import", inTheChild]
 
@@ -25,7 +25,7 @@ export class ForkedProcess extends EventEmitter<UtilityProcessEvents> implements
       stdio: ["ignore", "pipe", "pipe", "ipc"],
       serialization: "advanced",
       windowsHide: true,
-      // A Ctrl+C in the terminal reaches the whole group; the application ends its children in its own order.
+      // Ctrl+C in the terminal reaches the whole group, but the application ends its children in its own order.
       detached: process.platform !== "win32",
     })
     this.stdout = this.#child.stdout
@@ -33,7 +33,7 @@ export class ForkedProcess extends EventEmitter<UtilityProcessEvents> implements
     this.#forwardEvents()
   }
 
-  /** Absent when the process could not start and once it has ended: the id may belong to another by then. */
+  /** Undefined if the process couldn't start, and once it has ended: another one may have the id by then. */
   get pid(): number | undefined {
     return this.#hasEnded ? undefined : this.#child.pid
   }
@@ -47,7 +47,7 @@ export class ForkedProcess extends EventEmitter<UtilityProcessEvents> implements
   }
 
   #forwardEvents(): void {
-    // An "error" that nobody listens for would end the application.
+    // An "error" event without a listener would end the application.
     this.on("error", () => {})
     this.#child.on("spawn", () => this.emit("spawn"))
     this.#child.on("message", message => this.emit("message", message))

@@ -7,7 +7,7 @@ export interface ParentPort extends EventEmitter<{ message: [event: { data: unkn
 declare global {
   namespace NodeJS {
     interface Process {
-      /** Leads to the application; only in its utility processes. */
+      /** The channel to the application. Set only in its utility processes. */
       parentPort?: ParentPort
     }
   }
@@ -15,7 +15,7 @@ declare global {
 
 export function openParentPort(): ParentPort {
   const port = new EventEmitter<{ message: [event: { data: unknown }] }>()
-  // Messages wait in the channel until somebody listens; a process that listens lives on.
+  // Messages queue in the channel until there is a listener. From then on, the channel keeps the process alive.
   port.once("newListener", () => {
     process.on("message", data => port.emit("message", { data }))
     process.channel?.ref()

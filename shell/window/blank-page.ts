@@ -1,7 +1,7 @@
 import type { PageRequestHandler } from "./page-requests.ts"
 import { remembered } from "./persisted-state.ts"
 
-/** A page with nothing on it, for what the shell draws itself, in the colour of the application's page. */
+/** Serves an empty page in the colour of the application's page, for what the shell draws itself. */
 export function blankPage(title: string): PageRequestHandler {
   const escaped = title.replace(/[&<]/g, sign => `&#${sign.charCodeAt(0)};`)
   const body = `<!doctype html><title>${escaped}</title><meta name=color-scheme content="light dark">

@@ -29,7 +29,7 @@ import { WebContents } from "./web-contents.ts"
 
 const pageOrigin = "https://tessro.localhost"
 
-/** What a window has while the browser shows it. */
+/** What a window has only while the browser shows it. */
 interface Living {
   browser: Browser
   page: OpenPage
@@ -49,7 +49,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   #source: PageSource | undefined
   #living: Promise<Living> | undefined
   #placement: Placement | undefined
-  /** What the application wants; the window may still be minimised. */
+  /** Whether the application wants it to be visible. The user may still have minimised it. */
   #shown: boolean
   #focused = false
   #onScreen = true
@@ -92,7 +92,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       throw error
     })
     const { browser, page } = await this.#living
-    await followProxy(browser).catch(error => console.warn("The window doesn't follow the proxy:", error))
+    await followProxy(browser).catch(error => console.warn("The window's proxy can't be set:", error))
     await page.load(source)
   }
 
@@ -113,7 +113,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       onReady: (session, port) => this.webContents.bridge.open(session, port),
       onFirstPaint: () => this.#paint(),
       onLoad: () => {
-        // A window that is minimised paints nothing.
+        // A minimised window never paints.
         if (!this.#onScreen) this.#paint()
         this.webContents.emit("did-finish-load")
       },
@@ -137,14 +137,14 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     return { browser, page, placement }
   }
 
-  /** An address of the page's own, such as a link with a middle click, leads nowhere outside of it. */
+  /** Leaves out URLs of the page's own origin, as after a middle click: outside the page, they lead nowhere. */
   #offerAddress(url: string): void {
     if (URL.parse(url)?.origin !== new URL(this.#source!.url).origin) this.webContents.offerAddress(url)
   }
 
   async #place(placement: Placement, page: CDPSession): Promise<void> {
     await placement.begin(this.#options, page)
-    // The user had closed it when the browser crashed.
+    // The user had closed the window before the browser crashed, so it stays hidden.
     if (this.#painted && !this.#shown) await placement.setState("minimized")
   }
 
@@ -159,7 +159,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     this.emit("ready-to-show")
   }
 
-  /** The page is gone. Closed past the application's answer, the window counts as hidden; `show` opens it again. */
+  /** If the page was closed against the application's will, the window counts as hidden. `show` opens it again. */
   #end(crashed: boolean): void {
     this.#living = undefined
     this.#placement = undefined
@@ -175,7 +175,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     }
   }
 
-  /** Nobody could bring the window back. At a slow logout the display goes some time after the window. */
+  /** Nobody could bring back a window without a display. At a slow logout, that ends some time after the window. */
   async #quitWithDisplay(): Promise<void> {
     while (!this.#living && !this.#destroyed) {
       if (await isDisplayGone(process.env)) return app.quit()
@@ -221,13 +221,13 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     this.#do(() => this.webContents.followZoom())
     this.#do(async ({ page, placement }) => {
       await placement.keepMinimum(this.#options, page.session)
-      // From some window managers the browser gets its window back without the keyboard. A window that is only about
-      // to be minimised would come back by this.
+      // Some window managers restore the window without the keyboard focus. A window that is about to be minimised must
+      // not get this command, since it would come back.
       if (restored) await page.session.send("Page.bringToFront")
     })
   }
 
-  /** Commands wait for the window; one for a window that has gone meanwhile is void. */
+  /** Runs a command when the window is open. Drops the command if there is no window, or if it is gone by then. */
   #do(command: (living: Living) => unknown): void {
     this.#living?.then(command).catch(() => {})
   }
@@ -244,7 +244,8 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
       if (minimized) await placement.restore()
       await page.session.send("Page.bringToFront")
       if (minimized || !wasShown || !process.env.WAYLAND_DISPLAY) return
-      // Nobody tells here that the desktop has minimised the window or keeps it behind others: it would stay there.
+      // On Wayland, nothing reports that the desktop has minimised the window or keeps it behind others, where it would
+      // stay.
       await wait(250)
       await placement.renew()
     })
@@ -255,7 +256,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
     if (this.#destroyed || !this.#shown) return
     this.#shown = false
     this.#do(async ({ page, placement }) => {
-      // Once its question is answered, the browser still brings the window forward.
+      // After its question was answered, the browser still brings the window to the front.
       await page.answering
       await wait(150)
       if (!this.#shown) await placement.setState("minimized")
@@ -309,7 +310,7 @@ export class BrowserWindow extends EventEmitter<EventsOf<OpenWindow>> implements
   }
 
   isReady = (): boolean => this.#painted && this.#living !== undefined
-  /** On Wayland only the keyboard tells: nobody does that the desktop has minimised the window. */
+  /** On Wayland, nothing reports that the desktop has minimised the window. Only the focus shows that it is visible. */
   isVisible = (): boolean =>
     this.#shown && !this.isMinimized() && (this.#focused || !process.env.WAYLAND_DISPLAY)
   isMinimized = (): boolean => this.#shown && this.#placement?.state === "minimized"

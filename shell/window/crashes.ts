@@ -2,7 +2,7 @@ const tooSoon = 10_000
 
 let last = Number.NEGATIVE_INFINITY
 
-/** Opens a crashed window again, but not one that crashes at once again. Answers whether it is there. */
+/** Reopens a crashed window, unless the last crash was less than ten seconds ago. Returns whether it is open again. */
 export async function recoverFromCrash(reopen: () => Promise<void>): Promise<boolean> {
   const now = performance.now()
   const again = now - last < tooSoon

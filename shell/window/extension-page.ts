@@ -1,12 +1,12 @@
 import { join } from "node:path"
 import type { Connection } from "../browser/connect.ts"
 
-/** Some things the browser lets only an extension do. The shell has a small one of its own for them. */
+/** The shell's own small extension, for what the browser allows only extensions to do. */
 const extension = join(import.meta.dirname, "extension")
 
 const loaded = new WeakMap<Connection, Promise<string>>()
 
-/** Loaded a second time, it would lose its open pages. */
+/** Loaded a second time, the extension would lose its open pages. */
 function extensionId(connection: Connection): Promise<string> {
   const known = loaded.get(connection)
   if (known) return known
@@ -21,7 +21,7 @@ export interface ExtensionPage {
   close(): void
 }
 
-/** One that nobody sees. */
+/** Opens a hidden page of the extension. */
 export async function openExtensionPage(connection: Connection): Promise<ExtensionPage> {
   const id = await extensionId(connection)
   const { targetId } = await connection.send("Target.createTarget", {
@@ -30,7 +30,7 @@ export async function openExtensionPage(connection: Connection): Promise<Extensi
     hidden: true,
   })
   const session = await connection.createSession({ targetId } as never)
-  // It answers when the page is there. Before that, nothing of what it may do is.
+  // Resolves only when the page is there. Before that, it has none of an extension's rights.
   await session.send("Page.navigate", { url: `chrome-extension://${id}/blank.html` })
   return {
     async run(expression) {

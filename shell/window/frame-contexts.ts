@@ -3,7 +3,7 @@ import { shellWorld } from "./frame-scripts.ts"
 
 type World = "page" | "shell"
 
-/** Which script context belongs to the page itself: messages of any other frame are not the page's. */
+/** The script contexts of the page itself. Messages from any other context come from a frame. */
 export class FrameContexts {
   #topFrame: string
   #top = new Map<number, World>()

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import type { PageRequestHandler } from "./page-requests.ts"
 
-/** Answers frames with the files that stand for their addresses. */
+/** Returns a handler that answers frames with the files for their URLs. */
 export const frameDocuments =
   (files: Record<string, string> = {}): PageRequestHandler =>
   async ({ url }) => {

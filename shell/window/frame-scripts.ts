@@ -9,8 +9,8 @@ export const shellWorld = "tessro-shell"
 export const portName = `tessro-${randomUUID()}`
 
 /**
- * Puts the shell's script into every frame of a session, ahead of the frame's own scripts. Some frames have their
- * document already when their session begins: there it runs at once.
+ * Installs the shell's script in every frame of a session, to run before the frame's own scripts. Some frames already
+ * have their document when their session begins: there the script runs immediately.
  */
 export function installFrameScripts(
   session: CDPSession,
@@ -38,8 +38,8 @@ export function installFrameScripts(
 }
 
 /**
- * The binding moves into a closure: whatever runs in the frame after this can't find it. Without one the script has
- * run already, or it is for the page of a frame, which needs none.
+ * Moves the binding into a closure, so that nothing that runs later in the frame can find it. Without a binding, the
+ * script has already run, or it is for the world of a frame's own scripts, which needs none.
  */
 function wrap(script: string, binding: string, frame: Pick<ScriptStart, "world" | "isGuest">): string {
   const { NODE_ENV, [pageServerVariable]: pageServer } = process.env

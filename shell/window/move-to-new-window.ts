@@ -2,8 +2,8 @@ import type { Connection } from "../browser/connect.ts"
 import { openExtensionPage } from "./extension-page.ts"
 
 /**
- * Gives the page of a window that hasn't the keyboard a new one, which comes to the front. The page notices nothing,
- * and the old window goes.
+ * Moves the page of a window into a new one, which comes to the front, unless the old one is focused. The page doesn't
+ * notice, and the old window closes.
  */
 export async function moveToNewWindow(
   connection: Connection,

@@ -15,16 +15,16 @@ import { answerRequest, type PageRequestHandler } from "./page-requests.ts"
 interface PageEvents {
   onBridgeMessage(message: BridgeMessage): void
   onShellMessage(message: ShellMessage): void
-  /** A key that the page of a frame had no use for. */
+  /** A key that the page in a frame hasn't handled. */
   onFrameKey(input: InputEvent): void
-  /** A new document has taken the place of the one before. */
+  /** A new document has replaced the previous one. */
   onDocument(): void
-  /** The bridge in the new document is there. */
+  /** The bridge in the new document is ready. */
   onReady(session: CDPSession, port: string): void
   onAddress(url: string): void
   onFirstPaint(): void
   onLoad(): void
-  /** Answers whether the window may close. */
+  /** Returns whether the window may close. */
   onCloseRequest(): boolean
   onCrash(): void
 }
@@ -36,27 +36,27 @@ export interface PageSource {
   frameHandlers: PageRequestHandler[]
 }
 
-/** A page in its window, from the window's opening to its end. */
+/** A page in its window, from the opening of the window to its end. */
 export class OpenPage {
   readonly targetId: string
   readonly session: CDPSession
-  /** Until the browser has the answer to its last question, whether the page may be left. */
+  /** Pending until the browser has the response to its last question whether the page may be left. */
   answering: Promise<unknown> = Promise.resolve()
   #events: PageEvents
   #contexts: FrameContexts
   #source: PageSource | undefined
-  /** Whether the way that the page is about to go is the window's own, until it is there or was refused. */
+  /** Who has started the next navigation: the window or the page itself ("own"), or a frame ("foreign"). */
   #leaving: "own" | "foreign" | undefined
   #forgetting: NodeJS.Timeout | undefined
   #isLoading = false
-  /** Which document is the page's, not the empty one before it. */
+  /** The id of the page's document. Empty while there is only the empty page before it. */
   #loader = ""
   #address = ""
   #loaded = () => {}
   #port: Promise<string | undefined> = Promise.resolve(undefined)
   #prepared: Promise<unknown>
   #contents: WebContents
-  /** Loaded with the first untrusted page. */
+  /** Created for the first untrusted page. */
   #guests: PageGuests | undefined
   #guestsLoading: Promise<PageGuests> | undefined
 
@@ -74,7 +74,7 @@ export class OpenPage {
     send(session, "Inspector.enable")
   }
 
-  /** Shows a page of the given source, which the window never leaves. */
+  /** Loads the page of the given source. The window never leaves it. */
   async load(source: PageSource): Promise<void> {
     this.#source = source
     const patterns = [
@@ -93,20 +93,23 @@ export class OpenPage {
     await this.#settleHistory().catch(() => {})
   }
 
-  /** There is no way back to the empty page before this one. Alone in the history, any frame could close the window. */
+  /**
+   * Removes the empty page before this one from the history. Then adds an entry: if a page is alone in the history, any
+   * frame can close the window.
+   */
   async #settleHistory(): Promise<void> {
     await this.session.send("Page.resetNavigationHistory")
     await this.session.send("Runtime.evaluate", { expression: `history.pushState(history.state, "")` })
   }
 
-  /** Loads the start address. Where the user is within the page stands behind the "#", and stays. */
+  /** Loads the start URL again. If the page is still there, it keeps the fragment, which is the user's place in it. */
   reload(ignoreCache: boolean): void {
     if (!this.#source) return
     if (this.#address === this.#source.url) send(this.session, "Page.reload", { ignoreCache })
     else this.load(this.#source).catch(error => console.error("The page could not be loaded:", error))
   }
 
-  /** The browser shows it no more. */
+  /** To be called when the browser no longer shows the page. */
   end(): void {
     this.#loader = ""
     this.#guests?.clear()
@@ -133,7 +136,7 @@ export class OpenPage {
       if (loaderId !== this.#loader) return
       if (name === "firstPaint") this.#events.onFirstPaint()
       if (name !== "load") return
-      // The browser asks before it closes a page only when the user has touched it.
+      // The browser asks before it closes a page only if the user has interacted with it, which this simulates.
       send(session, "Runtime.evaluate", { expression: "0", userGesture: true })
       this.#loaded()
       this.#events.onLoad()
@@ -148,7 +151,7 @@ export class OpenPage {
       if (frameId === this.targetId) this.#forgetWish()
     })
     session.on("Page.javascriptDialogOpening", ({ type }) => {
-      // Any other question is the user's to answer, in the browser's own dialog.
+      // The user answers all other dialogs, in the browser's own form.
       if (type !== "beforeunload") return
       const accept = this.#leaving ? this.#leaving === "own" : this.#events.onCloseRequest()
       this.#leaving = undefined
@@ -176,7 +179,7 @@ export class OpenPage {
     })
   }
 
-  /** The page's own scripts only load it anew: any other wish is that of a frame, unless the window itself loads. */
+  /** The page's own scripts only reload it. Any other navigation is a frame's, unless the window itself is loading. */
   #noteLeaving(frameId: string, how: string): void {
     if (frameId !== this.targetId) return
     this.#leaving = this.#isLoading || how.startsWith("reload") ? "own" : "foreign"
@@ -185,15 +188,16 @@ export class OpenPage {
   }
 
   /**
-   * A frame's wish can come to nothing, and the next question is about a click on the close button. The window's own
-   * way is always gone, and the question waits until the page has time for it.
+   * A navigation that a frame has started may never happen, and the next question is then about a click on the close
+   * button. The window's own always happens, and its question waits until the page has time for it.
    */
   #forgetWish(): void {
     if (this.#leaving === "foreign") this.#leaving = undefined
   }
 
   async #answer(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
-    // The page gets a process of its own, which only hears of what the empty page's process has confirmed.
+    // The page gets a new process, which takes over only those scripts and settings that the empty page's process has
+    // confirmed.
     await this.#prepared
     const { requestId, request, resourceType, frameId } = event
     const { url, handlers, frameHandlers } = this.#source!
@@ -204,7 +208,7 @@ export class OpenPage {
       await (await this.#loadGuests()).answerFirst(event)
       return
     }
-    // The window shows the application's page, and no frame does.
+    // Only the window itself may show the application's page, and it shows no other.
     const mayBeShown = isTop ? isOwn && wanted.pathname === start.pathname : !isOwn
     if (resourceType === "Document" && !mayBeShown)
       await this.session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
@@ -220,7 +224,7 @@ export class OpenPage {
     return this.#guestsLoading
   }
 
-  /** A foreign page in a frame has a process and a session of its own. */
+  /** Also watches the sessions of frames: a foreign page in a frame has a process and a session of its own. */
   #watchFrames(session: CDPSession, script: string, guest?: SandboxedFrame): Promise<unknown> {
     session.on("Runtime.bindingCalled", event => {
       if (guest) guest.receive(event, input => this.#events.onFrameKey(input))
@@ -241,7 +245,7 @@ export class OpenPage {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      // A worker that nobody lets go on never starts.
+      // Workers are paused as well. Without a session that resumes them, they never start.
       filter: [{ type: "iframe" }, { type: "worker" }],
     })
     return installed
@@ -269,11 +273,11 @@ export class OpenPage {
     else if (message.kind === "guest" || message.kind === "guest-gone") {
       const loader = this.#loader
       this.#loadGuests()
-        // The document may have gone while the code was loading, and nobody would ever remove its guest.
+        // If the document has gone while the code was loading, nobody would ever remove its guest.
         .then(guests => loader === this.#loader && guests.receive(message))
         .catch(error => console.error("The untrusted page can't be shown:", error))
     } else if (message.kind === "ready") this.#port = this.#fetchPort(contextId).catch(() => undefined)
-    // The page's first requests come while its port is still on the way.
+    // The page's first requests arrive while its port is still being fetched.
     else this.#port.then(() => this.#events.onBridgeMessage(message)).catch(() => {})
   }
 
@@ -287,7 +291,7 @@ export class OpenPage {
   }
 }
 
-/** What a page writes to its console would be kept for the session, with every object in it. */
+/** The browser would keep what a page writes to its console for the session, with every object in it. */
 function forgetConsole(session: CDPSession): void {
   let waiting = false
   const forget = () => {
@@ -302,7 +306,7 @@ function forgetConsole(session: CDPSession): void {
   session.on("Runtime.exceptionThrown", forget)
 }
 
-/** For commands that only fail when the page has gone. */
+/** Sends a command that fails only if the page is gone. */
 const send: (session: CDPSession, ...command: Parameters<CDPSession["send"]>) => void = (
   session,
   ...command

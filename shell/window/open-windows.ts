@@ -7,9 +7,9 @@ export interface OpenWindow extends BrowserWindow {
   readonly webContents: WebContents
   readonly overlays: Overlays
   toggleFullScreen(): void
-  /** Asks the application; nothing is closed yet. */
+  /** Asks the application whether the window may close, without closing it. */
   agreesToClose(): boolean
-  /** Before the browser ends with the application. */
+  /** To be called before the browser ends with the application. */
   expectEnd(): void
   /** Whether its page has been painted and is still there. */
   isReady(): boolean
@@ -28,7 +28,7 @@ export function forgetWindow(window: OpenWindow): void {
   if (openWindows.delete(window) && !openWindows.size) allWindowsClosed()
 }
 
-/** Before the application quits; a window that refuses holds it back. */
+/** Asks all windows before the application quits. Returns false if one of them refuses. */
 export function askWindowsToClose(): boolean {
   const windows = [...openWindows]
   if (!windows.every(window => window.agreesToClose())) return false

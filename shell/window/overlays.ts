@@ -2,7 +2,7 @@ import type { OverlayMessage, ShellMessage } from "../page/messages.ts"
 
 export interface OverlayEvents {
   onMessage(message: never): void
-  /** The page that it was drawn on has gone. */
+  /** The page below the overlay is gone. */
   onGone(): void
 }
 
@@ -11,7 +11,7 @@ export interface OpenOverlay {
   close(): void
 }
 
-/** What the shell has drawn above a window's page. */
+/** The overlays that the shell has drawn above a window's page. */
 export class Overlays {
   #send: (message: OverlayMessage) => void
   #open = new Map<number, OverlayEvents>()
@@ -21,7 +21,7 @@ export class Overlays {
     this.#send = send
   }
 
-  /** Draws what `shell/page/overlays.ts` has under the name. */
+  /** Draws an overlay. `name` is a key of `overlays` in the page's script. */
   open(name: string, content: unknown, events: OverlayEvents): OpenOverlay {
     const id = ++this.#lastId
     this.#open.set(id, events)

@@ -5,7 +5,7 @@ import type { PageRequestHandler } from "./page-requests.ts"
 
 const notFound = { status: 404 }
 
-/** Serves the page and what lies beside it. An address without a file ending is a place within the page. */
+/** Serves the page and the files beside it. A path without a file extension is a route within the page. */
 export function pageFiles(page: string): PageRequestHandler {
   const folder = resolve(dirname(page))
   return async ({ url, method }) => {

@@ -2,7 +2,7 @@ import type { Protocol } from "puppeteer-core"
 import type { CDPSession } from "../browser/connect.ts"
 
 interface PageRequest {
-  /** Whether the page itself asks, not one in a frame of it. */
+  /** Whether the request comes from the page itself, not from a frame in it. */
   isTop: boolean
   url: URL
   method: string
@@ -15,12 +15,12 @@ interface PageResponse {
   body?: string | Uint8Array
 }
 
-/** Answers a request of the page, or leaves it to the next handler. */
+/** Answers a request of the page, or returns undefined to leave it to the next handler. */
 export type PageRequestHandler = (
   request: PageRequest,
 ) => PageResponse | undefined | Promise<PageResponse | undefined>
 
-/** Whether a handler had an answer. */
+/** Returns whether a handler had a response. */
 export async function answerRequest(
   session: CDPSession,
   { requestId, request }: Protocol.Fetch.RequestPausedEvent,

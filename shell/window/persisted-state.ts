@@ -4,10 +4,10 @@ import { userDataFolder } from "../app/folders.ts"
 import type { ProxyConfig } from "../types.ts"
 
 interface Remembered {
-  /** The page's own at its last run: a new window has it from the start and doesn't flash white. */
+  /** The page's background colour in the last run. A new window has it from the start, so it doesn't flash white. */
   background: string
   zoomLevel: number
-  /** Without a login. */
+  /** Without its login. */
   proxy: ProxyConfig
 }
 
@@ -37,6 +37,6 @@ export function remember(change: Partial<Remembered>): void {
   try {
     writeFileSync(file(), JSON.stringify({ ...remembered(), ...change }))
   } catch {
-    // The next start begins with the system's colour.
+    // The next start uses the previous state or the defaults.
   }
 }

@@ -4,7 +4,7 @@ import { moveToNewWindow } from "./move-to-new-window.ts"
 
 type Bounds = Protocol.Browser.Bounds
 
-/** Size and state of a window on the screen. The browser tells nothing by itself, it has to be asked. */
+/** Size and state of a window on the screen. The browser doesn't report changes, so they have to be read. */
 export class Placement {
   state: Bounds["windowState"] = "normal"
   #connection: Connection
@@ -12,9 +12,9 @@ export class Placement {
   #windowId: number | undefined
   #beforeMinimizing: Bounds["windowState"] = "normal"
   #renewing: Promise<void> | undefined
-  /** What the window gets once it no longer fills a screen that is too small for its first size. */
+  /** Set while the window fills a screen that is too small for its first size: the size that it gets afterwards. */
   #unfilled: { width: number; height: number } | undefined
-  /** From which size the window was set back last. */
+  /** The size that the window had when it was last enlarged to its minimum. */
   #tooSmall = ""
 
   constructor(connection: Connection, targetId: string) {
@@ -31,9 +31,9 @@ export class Placement {
     return bounds
   }
 
-  /** Gives the window its first size. Where the screen is too small for that, the window fills the screen. */
+  /** Sets the window's first size, or maximises the window if the screen is too small for that. */
   async begin({ width, height }: { width: number; height: number }, page: CDPSession): Promise<void> {
-    // On a busy machine the question is lost with the page that makes way for the window's own.
+    // On a busy machine, the first request can be lost when the window's own page replaces the empty one.
     const available = await readScreen(page).catch(() => readScreen(page))
     if (width <= available.width && height < available.height) return this.#setSize(width, height)
     await this.setState("maximized")
@@ -43,7 +43,7 @@ export class Placement {
     }
   }
 
-  /** Reads the state anew, and sets a window back that the user has made too small. */
+  /** Reads the window's state, and enlarges a window that the user has made too small. */
   async keepMinimum(least: { minWidth?: number; minHeight?: number }, page: CDPSession): Promise<void> {
     const { width = 0, height = 0, windowState } = await this.#read()
     if (windowState !== "normal") return
@@ -52,12 +52,12 @@ export class Placement {
       this.#unfilled = undefined
       return
     }
-    // Large letters make a screen small: the message field would lie below its edge.
+    // Large fonts make a screen small. With the usual minimum, the message field would be below its edge.
     const available = await readScreen(page)
     const minWidth = Math.min(least.minWidth ?? 0, partOf(available.width))
     const minHeight = Math.min(least.minHeight ?? 0, partOf(available.height))
     const tooSmall = width < minWidth || height < minHeight ? `${width} × ${height}` : ""
-    // A tiling window manager gives a window its size, and would give it the same again and again.
+    // A tiling window manager sets the size itself, and would set the same one again and again.
     if (tooSmall === this.#tooSmall) return
     this.#tooSmall = tooSmall
     if (tooSmall) await this.#setSize(Math.max(width, minWidth), Math.max(height, minHeight))
@@ -69,7 +69,7 @@ export class Placement {
     await this.#set({ windowState })
   }
 
-  /** Back to what it was before it was minimised. */
+  /** Restores a minimised window to its previous state. */
   async restore(): Promise<void> {
     if (this.state !== "minimized") return
     if (process.env.WAYLAND_DISPLAY) return this.renew()
@@ -78,7 +78,7 @@ export class Placement {
     if (before !== "normal") await this.setState(before)
   }
 
-  /** On Wayland only the user can bring back a window that is minimised. A new one comes to the front. */
+  /** On Wayland, only the user can restore a minimised window. A new one comes to the front. */
   renew(): Promise<void> {
     this.#renewing ??= this.#renew().finally(() => {
       this.#renewing = undefined
@@ -110,10 +110,10 @@ export class Placement {
   }
 }
 
-/** Leaves room for the frame of a window. */
+/** Leaves space for the window's frame. */
 const partOf = (screen: number) => Math.floor(screen * 0.9)
 
-/** The room that the desktop leaves to windows. */
+/** Returns the space that the desktop leaves for windows. */
 async function readScreen(page: CDPSession): Promise<{ width: number; height: number }> {
   const { result } = await page.send("Runtime.evaluate", {
     expression: "({ width: screen.availWidth, height: screen.availHeight })",

@@ -3,16 +3,16 @@ import { openWindows } from "./open-windows.ts"
 import type { OpenOverlay, OverlayEvents } from "./overlays.ts"
 
 export interface OverlayRequest {
-  /** What `shell/page/overlays.ts` has under this name. */
+  /** A key of `overlays` in the page's script. */
   name: string
   content: unknown
-  /** For the small window that it gets when there is no page to draw on. */
+  /** For the small window that the overlay gets if there is no page to draw on. */
   window: { title: string; width: number; height: number }
 }
 
 /**
- * Draws above the page that the user has before him, or in a small window when the application's own is hidden
- * or not there yet.
+ * Draws an overlay above the page that the user sees. If the application's window is hidden or not ready yet, the
+ * overlay gets a small window.
  */
 export function openOverlay(
   { name, content, window }: OverlayRequest,
@@ -22,7 +22,7 @@ export function openOverlay(
   if (ofPage?.isVisible() && ofPage.isReady()) return ofPage.overlays.open(name, content, events)
 
   const own = new BrowserWindow(window)
-  // It is the shell's, the application doesn't know of it.
+  // This window is the shell's own, and the application must not find it.
   openWindows.delete(own)
   const onGone = () => {
     own.close()

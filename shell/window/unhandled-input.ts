@@ -3,7 +3,7 @@ import type { ContextMenuCall } from "../page/messages.ts"
 import type { InputEvent } from "../types.ts"
 import type { OpenWindow } from "./open-windows.ts"
 
-/** What neither the application nor the page had a use for: the menu's turn. */
+/** Input that neither the application nor the page has handled. The menu gets it. */
 export const unusedInput = new EventEmitter<{
   /** A key combination. */
   press: [input: InputEvent, window: OpenWindow]

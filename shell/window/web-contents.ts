@@ -8,7 +8,7 @@ import type { OpenPage } from "./open-page.ts"
 import type { PageRequestHandler } from "./page-requests.ts"
 import { Zoom } from "./zoom.ts"
 
-/** The page of a window. It outlives the browser's own, which comes anew when the browser has ended. */
+/** A window's page. It outlives the browser's own, which is created again after the browser has ended. */
 export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implements WebContentsShape {
   readonly bridge = new PageBridge(this)
   #page: { connection: Connection; page: OpenPage } | undefined
@@ -16,7 +16,7 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
   #devTools: string | undefined
   #openAddress: (details: { url: string }) => unknown = () => undefined
 
-  /** Which the page's requests reach before the page's own files. */
+  /** These handlers get the page's requests before the one for the page's own files. */
   readonly requestHandlers: PageRequestHandler[] = [
     ({ url, isTop }) => (isTop && url.pathname === keyPath ? this.#answerKey(url) : undefined),
     request => (request.isTop ? this.bridge.serveLargeValues(request) : undefined),
@@ -54,7 +54,7 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
     const targetId = this.#devTools
     this.#devTools = undefined
     if (!targetId) this.openDevTools()
-    // The user may have closed them.
+    // The user may have closed the developer tools.
     else this.#page?.connection.send("Target.closeTarget", { targetId }).catch(() => this.openDevTools())
   }
 
@@ -73,7 +73,7 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
     this.#openAddress = handler
   }
 
-  /** An address that the page may not go to itself. */
+  /** Passes a URL to the application that the page itself must not load. */
   offerAddress(url: string): void {
     if (url !== "about:blank") this.#openAddress({ url })
   }
@@ -94,7 +94,7 @@ export class WebContents extends EventEmitter<EventsOf<WebContentsShape>> implem
     return { body: this.offerKey(JSON.parse(decodeURIComponent(url.search.slice(1)))) ? "consumed" : "" }
   }
 
-  /** Answers whether the application had a use for the key. */
+  /** Returns whether the application has handled the key. */
   offerKey(input: InputEvent): boolean {
     const event = cancellableEvent()
     this.emit("before-input-event", event, input)

@@ -3,13 +3,13 @@ import { openExtensionPage } from "./extension-page.ts"
 import { remember, remembered } from "./persisted-state.ts"
 
 const factorOfLevel = 1.2
-/** Beyond these the browser zooms no further, and the keys would seem dead on the way back. */
+/** The browser's own limits. Levels beyond them have no effect, so the keys would seem dead on the way back. */
 const lowest = -7
 const highest = 8
 
 /**
- * Real page zoom is a matter of the browser's, which only an extension may set. The browser keeps the factor for the
- * page's origin, so it holds from the next start on.
+ * The zoom level of the page. Only an extension can set the browser's page zoom. The browser stores it for the page's
+ * origin, so it still applies at the next start.
  */
 export class Zoom {
   #level: number | undefined
@@ -25,17 +25,17 @@ export class Zoom {
     if (!this.#isSetting) this.#apply(connection)
   }
 
-  /** The wheel and the browser's own buttons zoom as well: the next key goes on from there. */
+  /** The mouse wheel and the browser's own buttons zoom as well. The next key continues from there. */
   async follow(page: CDPSession): Promise<void> {
     const { cssVisualViewport } = await page.send("Page.getLayoutMetrics")
     const level = Math.log(cssVisualViewport.zoom ?? 1) / Math.log(factorOfLevel)
-    // The browser's factor is a rounded one.
+    // The browser rounds its factor.
     if (this.#isSetting || Math.abs(level - this.level) < 0.01) return
     this.#level = level
     remember({ zoomLevel: level })
   }
 
-  /** Takes a moment each time: what was wanted meanwhile counts only if nothing newer is. */
+  /** Takes a moment each time. If the level changes meanwhile, only the last change counts. */
   async #apply(connection: Connection): Promise<void> {
     this.#isSetting = true
     try {

@@ -4,8 +4,8 @@ import { type MessageBus, sessionBus } from "@jellybrick/dbus-next"
 import { afterAll } from "vitest"
 
 /**
- * Gives a test file a session bus of its own. Answers the connection of the part of the desktop that the test plays,
- * or undefined where no bus is installed.
+ * Starts a session bus for a test file. Returns a connection with which the test plays the desktop, or undefined if
+ * `dbus-daemon` isn't installed.
  */
 export async function startPrivateBus(): Promise<MessageBus | undefined> {
   if (spawnSync("dbus-daemon", ["--version"]).error) return undefined

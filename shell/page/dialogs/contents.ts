@@ -1,6 +1,6 @@
 import type { FileFilter, MessageBoxOptions } from "../../../common/host/dialog.ts"
 
-/** What the dialogs show, and what they answer. */
+/** What the main process and the page send each other about dialogs. */
 
 export interface MessageBoxContent extends Required<Omit<MessageBoxOptions, "noLink">> {
   language: string
@@ -48,16 +48,16 @@ export interface FolderEntry {
   modified: number
 }
 
-/** From the main process, which alone sees the disk. */
+/** Sent by the main process, since the page has no access to the disk. */
 export type FileDialogNews =
   | { kind: "folder"; path: string; entries: FolderEntry[]; selected?: string }
   | { kind: "problem"; text: string }
-  /** The file to be saved exists. */
+  /** The file to be saved exists already. */
   | { kind: "replace"; text: string; path: string }
 
 /**
- * What the user wants. A path may be relative, and may begin with "~". In `folder` stands what the user sees or has
- * typed as the folder's path; that alone is chosen without `paths`.
+ * The user's actions. A path may be relative, and may begin with "~". `folder` is the text in the field for the
+ * folder's path, which can be typed. Without `paths`, it is what the user has chosen.
  */
 export type FileDialogWish =
   | { kind: "go"; path: string }

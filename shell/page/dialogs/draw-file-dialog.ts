@@ -8,7 +8,7 @@ import styles from "./files.css?raw"
 import { isShown } from "./shown-entries.ts"
 import { dressDialog } from "./style-dialog.ts"
 
-/** The dialog that opens files or folders, or names a file to save. The main process sees the disk, and decides. */
+/** The dialog that opens files or folders, or names a file to save. The main process reads the disk, and decides. */
 export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDialogContent) => {
   const { words, language, mode, several, filters, title, buttonLabel, fileName } = content
   const wish = (wish: FileDialogWish) => send(wish)
@@ -106,12 +106,13 @@ export const drawFileDialog: DrawOverlay = ({ document, send }, content: FileDia
   return receive as never
 }
 
-/** A screen reader says the dialog's title, and goes along into its list, only when both get the focus in turn. */
+/** A screen reader announces the dialog's title, and continues in its list, only if both get the focus in turn. */
 function focusInTurn(form: HTMLElement, list: HTMLElement): void {
   form.focus()
-  // By then the browser has told it of all that changed when a menu opened the dialog. In one go, neither is said.
+  // By then, the browser has reported to the screen reader all changes from a menu that opened the dialog. Without the
+  // pause, neither title nor list is announced.
   setTimeout(() => form.ownerDocument.activeElement === form && list.focus(), 1000)
-  // Whoever knows the dialog doesn't wait.
+  // A user who knows the dialog needn't wait.
   form.addEventListener("keydown", event => {
     if (event.target !== form) return
     event.stopPropagation()

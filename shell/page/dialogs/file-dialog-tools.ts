@@ -16,7 +16,7 @@ interface PathLineEvents {
   onTyping(): void
 }
 
-/** The line with the folder's path, which can be typed too. */
+/** Draws the line with the folder's path, which the user can also type. */
 export function drawPathLine(
   create: CreateElement,
   { words, canCreateFolder }: FileDialogContent,
@@ -51,11 +51,11 @@ export function drawPathLine(
   return {
     elements: [line, newFolder.element],
     path,
-    /** What the user has typed gives way to the folder. */
+    /** Shows the folder's path in place of what the user has typed. */
     show(folder = shown) {
       shown = folder
       path.value = folder
-      // The end of a long path tells more.
+      // Shows the end of a long path, which says more.
       path.scrollLeft = path.scrollWidth
       newFolder.close()
     },

@@ -9,7 +9,7 @@ export interface FileListOptions {
   language: string
   several: boolean
   emptyText: string
-  /** The user wants to see what the folder holds, or to have the file. */
+  /** Called for a double click or Enter: to enter a folder, or to choose a file. */
   onOpen(entry: FolderEntry): void
   onSelect(entries: FolderEntry[]): void
 }
@@ -17,8 +17,8 @@ export interface FileListOptions {
 const rowHeight = 28
 
 /**
- * The entries of a folder, to be walked through with the keyboard like in a file manager. Only the rows in sight are
- * in the document: a folder may hold thousands.
+ * A list of a folder's entries, with the keyboard control of a file manager. Only the visible rows are in the document,
+ * since a folder may hold thousands.
  */
 export class FileList {
   readonly element: HTMLElement
@@ -157,7 +157,7 @@ export class FileList {
     this.#select(last, true)
   }
 
-  /** Letters typed one after the other are the beginning of a name. */
+  /** Selects the first name that begins with the letters that were typed without a long pause. */
   #jump({ key, timeStamp }: KeyboardEvent): void {
     const isNew = timeStamp - this.#typed.at > 800
     this.#typed = { text: (isNew ? "" : this.#typed.text) + key.toLowerCase(), at: timeStamp }

@@ -1,6 +1,6 @@
-/** Which rows of a list are selected: one, several single ones, or all between two. */
+/** The selected rows of a list: one, several single ones, or all between two. */
 export class Selection {
-  /** The row that the keyboard moves from; -1 before there is one. */
+  /** The row from which the keyboard moves on, or -1 if there is none yet. */
   current = -1
   #anchor = -1
   #selected = new Set<number>()
@@ -16,7 +16,10 @@ export class Selection {
 
   has = (index: number): boolean => this.#selected.has(index)
 
-  /** Alone, up to this row, or this one too. A place that is no row ends the selection. */
+  /**
+   * Selects only this row, with `upTo` all rows up to it, or with `too` also this one, which removes it if it was
+   * selected. An index without a row clears the selection.
+   */
   select(index: number, upTo = false, too = false): void {
     if (index < 0 || index >= this.#length) {
       this.#selected.clear()

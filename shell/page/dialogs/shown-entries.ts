@@ -3,7 +3,7 @@ import type { FileDialogMode, FolderEntry } from "./contents.ts"
 export interface EntryFilter {
   mode: FileDialogMode
   hiddenToo: boolean
-  /** Without the point; "*" is any. */
+  /** Without the dot. "*" stands for any extension. */
   extensions: string[]
 }
 

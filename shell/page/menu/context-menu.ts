@@ -2,15 +2,15 @@ import { listenLast } from "../last-listener.ts"
 import type { ContextMenuCall } from "../messages.ts"
 
 /**
- * The browser's own menu would offer to go back, to print or to search the web. Text gets one of the shell's;
- * where that can't be drawn, in a frame, the browser's is better than none.
+ * Suppresses the browser's context menu, which would offer to go back, to print or to search the web. For text, `call`
+ * requests one of the shell's. A frame can't show that, so text there keeps the browser's menu.
  */
 export function watchContextMenu(call?: (call: ContextMenuCall) => void): void {
   listenLast("contextmenu", event => {
     if (event.defaultPrevented) return
     const [target] = event.composedPath()
     const isEditable = target instanceof Element && target.matches(":read-write")
-    // Of a field too, if the focus is there.
+    // Includes the selection in a text field if that has the focus.
     const hasSelection = String(getSelection()) !== ""
     const concernsText = isEditable || hasSelection
     if (call || !concernsText) event.preventDefault()

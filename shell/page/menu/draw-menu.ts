@@ -6,7 +6,7 @@ import styles from "./menu.css?raw"
 import { drawList } from "./menu-list.ts"
 import { enter, isInBar, move, moveToEnd, moveToLetter, parentOf, submenuOf } from "./menu-moves.ts"
 
-/** The menu bar, or a menu at its place. It is there until something is chosen or the user turns away. */
+/** Draws the menu bar, or a menu at a position. It closes after a choice, or when the user does something else. */
 export const drawMenu: DrawOverlay = ({ document, close }, { entries, at }: MenuContent) => {
   dressOverlay(document, styles)
   const answer = (answer: MenuAnswer) => close(answer)
@@ -16,7 +16,7 @@ export const drawMenu: DrawOverlay = ({ document, close }, { entries, at }: Menu
   if (at) place(bar, at)
   const focused = () => document.activeElement!
 
-  /** Only what leads to the focus is open; in the bar the next menu opens by itself once one is. */
+  /** Closes submenus that don't lead to the focused entry. In the bar, the next menu opens if one was open. */
   bar.addEventListener("focusin", () => {
     const wasOpen = bar.querySelector("[aria-expanded=true]")
     for (const button of bar.querySelectorAll("[aria-expanded=true]")) {
@@ -71,14 +71,14 @@ export const drawMenu: DrawOverlay = ({ document, close }, { entries, at }: Menu
   })
 
   document.defaultView!.addEventListener("blur", () => answer({}))
-  // Not on the way down: the page would take the way up for another call.
+  // Not on "keydown": the page would take the "keyup" that follows as a request to open the menu again.
   document.addEventListener("keyup", ({ key }) => key === "Alt" && answer({}))
 
   moveToEnd(bar.querySelector("button")!, 0)
   return undefined
 }
 
-/** All of it stays inside the window. */
+/** Positions the menu so that all of it is inside the window. */
 function place(menu: HTMLElement, { x, y }: { x: number; y: number }): void {
   menu.style.left = `${Math.min(x, innerWidth - menu.offsetWidth - 4)}px`
   menu.style.top = `${Math.min(y, innerHeight - menu.offsetHeight - 4)}px`

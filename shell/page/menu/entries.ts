@@ -1,11 +1,11 @@
-/** The menu bar, or a menu at a place of the page. */
+/** The menu bar, or a menu at a position in the page. */
 export interface MenuContent {
   entries: MenuEntry[]
   at?: { x: number; y: number }
 }
 
 export interface MenuAnswer {
-  /** The place of the entry; none when the user turned away. */
+  /** The `path` of the chosen entry. Undefined if the menu was closed without a choice. */
   chosen?: number[]
 }
 
@@ -13,7 +13,7 @@ export interface MenuAnswer {
 export type MenuEntry =
   | "separator"
   | {
-      /** Its place among the others, from the top. */
+      /** The entry's index on each level, from the top. */
       path: number[]
       label: string
       keys?: string

@@ -1,7 +1,7 @@
 import type { CreateElement } from "../element.ts"
 import type { MenuEntry } from "./entries.ts"
 
-/** The bar, or a menu below one of its entries. Submenus stand behind their buttons, hidden until those are expanded. */
+/** Draws the menu bar or a menu. A submenu follows its entry's button, and is hidden until that is expanded. */
 export function drawList(
   create: CreateElement,
   entries: MenuEntry[],

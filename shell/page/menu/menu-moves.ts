@@ -1,4 +1,4 @@
-/** Where the focus goes in an open menu. The entry that has it is the one that is lit. */
+/** Moves the focus in an open menu. The focused entry is the highlighted one. */
 
 const listOf = (button: Element) => button.closest<HTMLElement>("[role=menu], [role=menubar]")!
 
@@ -11,7 +11,7 @@ export const isInBar = (button: Element) => listOf(button).role === "menubar"
 export const submenuOf = (button: Element) =>
   button.ariaExpanded === null ? undefined : (button.nextElementSibling as HTMLElement)
 
-/** The button whose submenu holds this one. */
+/** Returns the button whose submenu contains this one. */
 export const parentOf = (button: Element) =>
   isInBar(button) ? undefined : (listOf(button).previousElementSibling as HTMLButtonElement)
 

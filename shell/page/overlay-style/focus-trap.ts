@@ -1,6 +1,6 @@
 import { editsText, isCombination } from "../keys.ts"
 
-/** The browser's own keys, such as those for a new tab, would act in here as well. */
+/** The browser's own shortcuts, such as for a new tab, would also work in an overlay. */
 export function refuseBrowserKeys(document: Document): void {
   document.addEventListener("keydown", event => {
     if (isCombination(event) && !editsText(event)) event.preventDefault()
@@ -10,7 +10,7 @@ export function refuseBrowserKeys(document: Document): void {
   })
 }
 
-/** Tab would lead from the last field into the page below. */
+/** Otherwise Tab leads from the last field into the page below. */
 export function keepFocusInside(document: Document): void {
   document.addEventListener("keydown", event => {
     if (event.key !== "Tab" || event.defaultPrevented) return

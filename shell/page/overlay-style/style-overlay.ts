@@ -2,7 +2,7 @@ import colours from "../../../common/colours.css?raw"
 import { keepFocusInside, refuseBrowserKeys } from "./focus-trap.ts"
 import base from "./overlay.css?raw"
 
-/** Makes an overlay look like the page below it, and keeps the keyboard with it. */
+/** Styles an overlay like the page below it, and keeps the keyboard focus inside. */
 export function dressOverlay(document: Document, styles: string): void {
   const { CSSStyleSheet } = document.defaultView as unknown as typeof globalThis
   const sheet = new CSSStyleSheet()
@@ -13,7 +13,7 @@ export function dressOverlay(document: Document, styles: string): void {
   keepFocusInside(document)
 }
 
-/** By what the user sees: the page may have a theme of its own, whatever the system's is. */
+/** Whether the page looks dark. Checks its background, since the page may have another theme than the system. */
 function isDark(): boolean {
   const canvas = new OffscreenCanvas(1, 1).getContext("2d")!
   canvas.fillStyle = getComputedStyle(window.document.body).backgroundColor
@@ -23,7 +23,7 @@ function isDark(): boolean {
   return red! + green! + blue! < 384
 }
 
-/** Fonts belong to one document, so the page's are named again, with addresses that hold from everywhere. */
+/** Returns the page's fonts, which an overlay's document doesn't share, with absolute URLs. */
 function pageFonts(): string {
   const faces = [...window.document.styleSheets].flatMap(sheet =>
     rulesOf(sheet)
@@ -38,7 +38,7 @@ function pageFonts(): string {
   return faces.join("\n")
 }
 
-/** Nobody may look into a sheet that the page has from another site. */
+/** Returns no rules if the style sheet is from another site: the browser denies access to it. */
 function rulesOf(sheet: CSSStyleSheet): CSSRule[] {
   try {
     return [...sheet.cssRules]
