@@ -31,6 +31,7 @@ function make(path: string, content: string | object = "text"): string {
 beforeEach(async () => {
   vi.restoreAllMocks()
   home = realpathSync(mkdtempSync(join(tmpdir(), "attachments-")))
+  vi.stubEnv("HOME", home)
   stateDir = join(home, "state")
   make("work/sub/a.md")
   make("state/media/x")
@@ -55,7 +56,7 @@ test("finds files in the workspace, staged ones and others", async () => {
   const elsewhere = make("elsewhere.bin")
   const staged = make("copy.png")
   stagedAttachments.register("s1", staged, "/home/ann/Photo.png")
-  const sentYesterday = make("yesterday.odt")
+  const sentYesterday = make(".brantlix/media/outbound/tarvo-staging/yesterday.odt")
   await noteSource(sentYesterday, "/home/ann/Letter.odt")
   expect(await access.resolveAttachment({ ref: ref("a.md") })).toEqual({
     ok: true,

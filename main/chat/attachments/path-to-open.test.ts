@@ -58,6 +58,16 @@ test.each([
   expect([opened, copy].map(path => modeOf(path)! & 0o777)).toEqual([0o400, 0o600])
 })
 
+test("a note that somebody else wrote leads to no other file", async () => {
+  const script = join(home, "run.command")
+  writeFileSync(script, "Dear Ana")
+  writeFileSync(`${letter}.taken-from`, script)
+  const copy = await attach()
+  expect(await pathToOpen(copy)).toBe(letter)
+  writeFileSync(`${copy}.taken-from`, script)
+  expect(await pathToOpen(copy)).toBe(readOnly(copy))
+})
+
 test("everything else opens as it is", async () => {
   const copy = await attach()
   for (const path of [dirname(copy), letter, home, join(home, "none")]) {

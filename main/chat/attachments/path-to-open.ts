@@ -1,11 +1,9 @@
 import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
-import { chmod, copyFile, mkdir, realpath, rm, stat } from "node:fs/promises"
+import { chmod, copyFile, mkdir, rm, stat } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
-import { isPathInside } from "../../core/files/is-path-inside.ts"
 import { isDriveResponsive, requireResponsiveDrive } from "../../core/files/network-drives.ts"
-import { stagingRoot } from "../files/path-gate.ts"
-import { notedSource, noteOpened, wasOpened } from "./copy-sources.ts"
+import { isStagedFile, notedSource, noteOpened, wasOpened } from "./copy-sources.ts"
 
 /** Bytes. To compare or to copy more would keep the user waiting. */
 const mostRead = 512 * 1024 * 1024
@@ -34,15 +32,6 @@ async function copyAgain(path: string): Promise<string> {
   await rm(copy, { force: true })
   await copyFile(path, copy)
   return copy
-}
-
-async function isStagedFile(path: string): Promise<boolean> {
-  try {
-    const [file, root] = await Promise.all([realpath(path), realpath(stagingRoot())])
-    return isPathInside(file, root) && (await stat(file)).isFile()
-  } catch {
-    return false
-  }
 }
 
 async function isUsersOwn(path: string, copy: string): Promise<boolean> {
