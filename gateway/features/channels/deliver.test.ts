@@ -1,32 +1,74 @@
-import { expect, onTestFinished, test } from "vitest"
+import { setImmediate } from "node:timers/promises"
+import { afterEach, expect, onTestFinished, test, vi } from "vitest"
 import { moveClock } from "../cron/clock.ts"
 import type { Connection } from "./connection.ts"
 import { connections } from "./connections.ts"
 import { deliver } from "./deliver.ts"
 import { telegram } from "./messengers/telegram.ts"
 
-test("an answer waits until the network is back, a task's report behind it only for ten minutes", async () => {
+const hour = 3_600_000
+const recipient = { channelId: "telegram", accountId: "default", to: "7" }
+const question = { id: "1", sender: { id: "7" }, to: "7", text: "Really?" }
+
+/** A connection that hands over what it gets, unless `attempt` throws. */
+function connect(isConnected: boolean, attempt: () => Promise<void> | void) {
   const sent: string[] = []
-  const recipient = { channelId: "telegram", accountId: "default", to: "7" }
   const connection = {
     channel: telegram,
     settings: recipient,
-    isConnected: false,
+    isConnected,
     async send(_to: string, text: string) {
-      if (!this.isConnected) throw new Error("No connection to Telegram")
+      await attempt()
       sent.push(text)
     },
   }
   connections.set("telegram", connection as unknown as Connection)
-  onTestFinished(() => {
-    connections.clear()
-    moveClock(0)
+  return { connection, sent }
+}
+
+afterEach(() => {
+  connections.clear()
+  moveClock(0)
+})
+
+test("an answer waits until the network is back, a task's report behind it only for ten minutes", async () => {
+  const { connection, sent } = connect(false, () => {
+    if (!connection.isConnected) throw new Error("No connection to Telegram")
   })
-  const answer = deliver(recipient, "Yes", { id: "1", sender: { id: "7" }, to: "7", text: "Really?" })
+  const answer = deliver(recipient, "Yes", question)
   const report = deliver(recipient, "Three orders")
-  moveClock(3_600_000)
+  let isAtWork = true
+  const note = deliver(recipient, "I am still at work", question, () => isAtWork)
+  await setImmediate()
+  moveClock(hour)
   await expect(report).rejects.toThrow("No connection to Telegram")
   connection.isConnected = true
+  isAtWork = false
+  await Promise.all([answer, note])
+  expect(sent).toEqual(["Yes"])
+})
+
+test("answers arrive in their order when the computer slept while the first was sent", async () => {
+  let attempts = 0
+  const { sent } = connect(true, async () => {
+    if (attempts++) return
+    await setImmediate()
+    moveClock(8 * hour)
+    throw new Error("The connection broke")
+  })
+  await Promise.all([deliver(recipient, "Yes", question), deliver(recipient, "No", question)])
+  expect(sent).toEqual(["Yes", "No"])
+})
+
+test("what the service takes late is not sent again", async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const taken = Promise.withResolvers<void>()
+  const { sent } = connect(true, () => taken.promise)
+  const answer = deliver(recipient, "Yes", question)
+  await vi.advanceTimersByTimeAsync(120_000)
+  taken.resolve()
+  await vi.advanceTimersByTimeAsync(10_000)
   await answer
   expect(sent).toEqual(["Yes"])
 })

@@ -31,9 +31,13 @@ type Text = {
   /** What the service has not taken yet. */
   rest: string
   answered?: Incoming
+  isTrue: () => boolean
   begunAt: number
-  /** Since when the service could have taken it. */
-  since: number
+  /**
+   * Since when the service could have taken it and has not. Absent before the first failure: the lid may have been
+   * closed for hours in the middle of the first attempt.
+   */
+  failsSince?: number
   sent: PromiseWithResolvers<void>
 }
 
@@ -43,16 +47,16 @@ const queues = new Map<string, Set<Text>>()
 /**
  * The way out, for answers and for reports. Resolves when the service has taken the whole text. A connection that is
  * gone may come back: only after ten minutes it rejects, with the reason, and an answer waits for days. Each chat hears
- * its texts in their order, also after an outage: nothing else tells which answer belongs to which question.
+ * its texts in their order, also after an outage: nothing else tells which answer belongs to which question. What is no
+ * longer true when its turn comes is left out.
  */
-export async function deliver(recipient: Recipient, text: string, answered?: Incoming) {
+export async function deliver(recipient: Recipient, text: string, answered?: Incoming, isTrue = () => true) {
   // No plug-in is loaded later than at the start.
   const reason = whyUnusable(recipient.channelId)
   if (reason) throw new Error(reason)
   const sent = Promise.withResolvers<void>()
-  const now = clockTime()
   const rest = findChannel(recipient.channelId)?.showsMarkdown ? text : withoutStars(text)
-  const entry = { recipient, rest, answered, begunAt: now, since: now, sent }
+  const entry = { recipient, rest, answered, isTrue, begunAt: clockTime(), sent }
   const chat = JSON.stringify([recipient.channelId, recipient.accountId, recipient.to])
   const queue = queues.get(chat)
   if (queue) queue.add(entry)
@@ -63,46 +67,51 @@ export async function deliver(recipient: Recipient, text: string, answered?: Inc
 async function sendAll(chat: string, queue: Set<Text>) {
   queues.set(chat, queue)
   for (let pause = 1000; queue.size; pause = Math.min(pause * 2, longestPause)) {
+    // Why the texts behind the first one wait with it: the connection can be back before they are tried.
+    let held: Error | undefined
     // Also those that are added in the meantime.
     for (const text of queue) {
-      const failure = await send(text).then(
-        () => undefined,
-        (error: Error) => error,
-      )
-      const now = clockTime()
-      if (failure && waitsForNetwork(text)) text.since = now
-      if (failure && now - text.since + pause < tryForMs) {
-        if (now - text.begunAt < aloneMs) break
-        continue
-      }
-      queue.delete(text)
-      if (failure) text.sent.reject(failure)
-      else {
+      const failure =
+        held ??
+        (await send(text).then(
+          () => undefined,
+          (error: Error) => error,
+        ))
+      if (!failure) {
+        queue.delete(text)
         text.sent.resolve()
         pause = 1000
+        continue
       }
+      const now = clockTime()
+      const isOffline =
+        findConnection(text.recipient.channelId, text.recipient.accountId)?.isConnected === false
+      // Somebody asked, and hears nothing else of it. A task's report that doesn't arrive is told on its page.
+      if (isOffline && text.answered && now - text.begunAt < tooLateMs) text.failsSince = now
+      text.failsSince ??= now
+      const age = now - text.failsSince
+      if (age + pause >= tryForMs) {
+        queue.delete(text)
+        text.sent.reject(failure)
+      } else if (isOffline || age < aloneMs) held = failure
     }
     if (queue.size) await wait(pause, undefined, { ref: false })
   }
   queues.delete(chat)
 }
 
-/** Somebody asked, and hears nothing else of it. A task's report that doesn't arrive is told on its page. */
-const waitsForNetwork = ({ recipient: { channelId, accountId }, answered, begunAt }: Text) =>
-  answered && clockTime() - begunAt < tooLateMs && findConnection(channelId, accountId)?.isConnected === false
-
 async function send(text: Text) {
   const { recipient, answered } = text
   const { channelId, accountId, to } = recipient
-  while (text.rest) {
+  while (text.rest && text.isTrue()) {
     const connection = findConnection(channelId, accountId)
     if (!connection) throw new Error(`${channelName(channelId)} is not connected`)
     const [piece, behind] = cutAtParagraphs(text.rest, connection.channel.longestText)
-    await withTimeout(
-      longestSendMs,
-      connection.send(to, piece, answered),
-      `${channelName(channelId)} doesn't answer`,
-    )
-    text.rest = behind
+    const before = text.rest
+    // It may still be taken when nobody waits for it any more, and would else be sent twice.
+    const taken = connection.send(to, piece, answered).then(() => {
+      if (text.rest === before) text.rest = behind
+    })
+    await withTimeout(longestSendMs, taken, `${channelName(channelId)} doesn't answer`)
   }
 }

@@ -1,4 +1,4 @@
-import type { ActiveRun } from "../../agent/active-run.ts"
+import { type ActiveRun, activeRuns } from "../../agent/active-run.ts"
 import type { Incoming } from "./channel.ts"
 import { deliver, type Recipient } from "./deliver.ts"
 import { translations } from "./translations.ts"
@@ -12,9 +12,8 @@ export function tellOfLongWork(run: ActiveRun, recipient: Recipient, message: In
     clearInterval(timer)
     // Names the owner's provider.
     const reason = run.isGuest ? undefined : run.admission.waitReason
-    deliver(recipient, [translations(message).isAtWork, reason].filter(Boolean).join("\n\n"), message).catch(
-      () => {},
-    )
+    const text = [translations(message).isAtWork, reason].filter(Boolean).join("\n\n")
+    deliver(recipient, text, message, () => activeRuns().includes(run)).catch(() => {})
   }, afterMs / 10)
   run.done.finally(() => clearInterval(timer))
 }

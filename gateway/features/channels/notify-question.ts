@@ -24,7 +24,8 @@ export function tellOfQuestion(
     stop()
     const { waitsForAnswer, howToStop } = translations(message)
     // A guest's "stop" ends only what they asked for themselves.
-    deliver(recipient, isGuest ? waitsForAnswer : waitsForAnswer + howToStop, message).catch(() => {})
+    const isOpen = () => runsOf(sessionKey).some(run => run.question === question)
+    deliver(recipient, isGuest ? waitsForAnswer : waitsForAnswer + howToStop, message, isOpen).catch(() => {})
   }
   const stop = onRunEvent(({ type }, run) => {
     if (type === "question" && run.sessionKey === sessionKey) look()
