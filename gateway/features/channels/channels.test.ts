@@ -160,6 +160,16 @@ test("an owner with a wrong ID in the settings hears the right one, and stranger
   expect(await heard(gateway, telegram, 3)).toEqual([hint, "Here I am", "Here I am"])
 })
 
+test("a bot that is to hear nobody says nothing", async () => {
+  const { telegram, gateway, config } = await begin({ dmPolicy: "disabled" })
+  telegram.says("42", "Hello?")
+  await expect.poll(async () => (await accounts(gateway)).telegram[0].lastInboundAt).toBeTruthy()
+  gateway.configure({ channels: { telegram: { ...config.channels.telegram, dmPolicy: "open" } } })
+  await accounts(gateway)
+  telegram.says("42", "And now?")
+  expect(await heard(gateway, telegram)).toEqual(["Here I am"])
+})
+
 test("a shop whose bot needs no tools bothers only the first three with that", async () => {
   const { telegram, gateway } = await begin({ allowFrom: [], dmPolicy: "open" })
   for (const [index, user] of ["43", "44", "45", "46"].entries()) {

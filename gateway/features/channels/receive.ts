@@ -9,6 +9,7 @@ import type { Connection } from "./connection.ts"
 import { isTooMuch } from "./guest-limit.ts"
 import { tellOfLongWork } from "./notify-long-run.ts"
 import { tellOfQuestion } from "./notify-question.ts"
+import { policyProblem } from "./problems.ts"
 import { refuse } from "./refuse.ts"
 import { mayBeOwner, openSession, sessionKeyFor } from "./session.ts"
 import { stopWork } from "./stop-work.ts"
@@ -29,8 +30,9 @@ export function receive(message: Incoming, { channel, settings }: Connection) {
   const sessionKey = sessionKeyFor(settings, message)
   const { group, sender } = message
   // It can be the owner, with a wrong id in the settings. Told on the page, a stranger's could be taken for theirs.
-  // WhatsApp knows its owner, and friends write there.
-  if (!speaker && !group && sender.isOwner === undefined && mayBeOwner(settings, sessionKey))
+  // WhatsApp knows its owner, and friends write there. A bot that is to hear nobody would name an id in vain.
+  const isUnknown = !speaker && !group && sender.isOwner === undefined && !policyProblem(settings)
+  if (isUnknown && mayBeOwner(settings, sessionKey))
     refuse(recipient, translations(message).howToTrust(sender.id, settings.place), message)
   if (!speaker || known.has(runId)) return
   const isGuest = speaker === "guest"
