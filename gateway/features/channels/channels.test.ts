@@ -264,6 +264,17 @@ test("whose answer was cut by the end of the program is told so once, and not af
   expect(await heard(third, telegram, 2)).toHaveLength(2)
 })
 
+test("an answer that was ready when the program ended arrives after the next start", async () => {
+  const { telegram, gateway, config } = await begin({}, { turns: [[{ text: "Ready" }]] })
+  telegram.refuseAnswers!()
+  telegram.says("42", "Go")
+  await gateway.until(() => telegram.refused() > 0)
+  await gateway.end("SIGKILL")
+  telegram.refuseAnswers!(false)
+  const second = await start({ home: gateway.home, config, env: telegram.env })
+  expect(await heard(second, telegram)).toEqual(["Ready"])
+})
+
 test("who waits behind a question in the application is told so once", async () => {
   const ask = { tool: { name: "exec", input: { command: "true" } } }
   const here = [{ text: "Here I am" }]
