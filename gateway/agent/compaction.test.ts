@@ -12,14 +12,14 @@ const tooLong = { status: 400, message: "prompt is too long: 300000 tokens > 100
 const isSummary = ({ body }: Asked) => !body.tools
 const facts = (told: string) => [...new Set(told.match(/Question \d+/g))]
 
-/** A model that takes so many characters, and whose long summary repeats every question in what it was sent. */
+/** A model with a context window of `window` characters. Its long summaries repeat every question that it was sent. */
 const modelWith = (window: number) => (asked: Asked) => {
   const sent = JSON.stringify(asked.body.messages)
   if (sent.length > window) return tooLong
   return says(isSummary(asked) ? facts(sent).join(` ${"and ".repeat(50)}`) : "Go on")
 }
 
-/** A gateway that already holds a chat of `count` questions and long answers. */
+/** Starts a gateway that already has a chat with `count` questions and long answers. */
 async function startWithHistory(count: number, script: Parameters<typeof startProvider>, entry: object = {}) {
   const { gateway: first, provider, configWith } = await startWithProvider(script, entry)
   await first.end()
@@ -135,7 +135,7 @@ test("the first reply that goes by a summary says so", async () => {
   const [reply, further] = messages(gateway).filter(one => one.content[0].text.endsWith("on"))
   expect([reply.afterSummary, further.afterSummary]).toEqual([true, undefined])
   expect(lines(gateway)).toEqual([reply.id])
-  // When the chat is opened again, it stands there too.
+  // The note is also there when the chat is opened again.
   gateway.events.length = 0
   await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
   expect(lines(gateway)).toEqual([reply.id])

@@ -27,7 +27,7 @@ test("a model is told which attached files are copies, and where a change belong
     attached("4", "plan.txt", "A folder has this name"),
     attached("5", "letter.txt", "Dear Ann"),
     { ...attached("6", "photos", ""), mimeType: "application/x-directory" },
-    // As another editor names a file.
+    // Another ACP client attaches a file in this form.
     { type: "resource_link", uri: "/home/me/notes.txt", name: "notes.txt" },
   ]
   await gateway.call("acp.create", { sessionKey: chat, cwd: folder })
@@ -47,7 +47,7 @@ test("a model is told which attached files are copies, and where a change belong
     `${sent}/4 is "plan.txt"${taken}`,
     `${sent}/5 is "letter.txt"${taken}`,
   ])
-  // The agent's own letter lies there by now.
+  // By now, the agent has written a letter of its own there.
   expect(readFileSync(join(folder, "letter.txt"), "utf8")).toBe("Dear Anna")
   expect(later).toBe(first)
 })

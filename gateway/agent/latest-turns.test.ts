@@ -10,7 +10,7 @@ const says = (words: string) => ({ events: [...completion.text(words), completio
 const tooLong = { status: 400, message: "prompt is too long: 300000 tokens > 100000 maximum" }
 const guestsChat = "agent:main:telegram:default:direct:43"
 
-/** A chat that an earlier version has written: nothing in it says whose the words are. */
+/** Creates a home folder with a chat of an earlier version, in which nothing marks a guest's messages. */
 function homeWithOldChat(): string {
   const home = mkdtempSync(join(tmpdir(), "guests-"))
   const sessions = join(home, ".brantlix/agents/main/sessions")
@@ -58,7 +58,7 @@ test("a guest and the user each keep what they said in one chat, whoever's turn 
   expect(JSON.stringify(provider.requests.at(-2)!.body.messages)).toContain("I am Zoe")
   expect(JSON.stringify(provider.requests)).not.toContain("Ann")
 
-  // The guest's summary lacks what the user said before it.
+  // The guest's summary isn't used here, since it lacks what the user said before.
   await send(gateway, "Bob owes me more", guestsChat)
   expect(told()).toMatch(/I am Zoe.*Ann owes me.*A guest wrote this.*I want shoes.*Which size.*Bob owes me/)
   expect(told()).not.toContain("Zoe wants shoes")

@@ -9,7 +9,7 @@ const made = (name: string, result = "", durationMs = 0) => ({
 
 type Step = ReturnType<typeof made>[]
 
-/** After how many steps the model is told, when it makes these in turn. */
+/** Returns after how many steps a model is warned that repeats these in turn. */
 function toldAfter(...steps: (Step | ((count: number) => Step))[]) {
   const noteAfter = watchRepeats()
   for (let count = 0; count < 20; count++) {

@@ -74,7 +74,7 @@ test("write replaces nothing that somebody else has saved since the agent read i
   writeFileSync(file, "before")
   await prompt(gateway, "Go")
   expect(readFileSync(file, "utf8")).toBe("two")
-  // For the page, which shows what has changed.
+  // The page needs the old content to show what has changed.
   expect(results(gateway).map(({ details }) => details.before)).toEqual([undefined, "before", "one"])
   writeFileSync(file, "the user's")
   await prompt(gateway, "Go")
@@ -133,7 +133,7 @@ test.each([
 
 const write = (path: string) => ({ tool: { name: "write", input: { path, content: "x" } } })
 
-/** Rejects all questions of a chat in this folder, and answers what they were. */
+/** Runs a prompt in this folder, rejects all of its questions, and returns them. */
 async function questionsIn(cwd: string, gateway: TestGateway): Promise<Sent[]> {
   const questions = () => gateway.events.filter(one => one.event === "acp.question")
   await gateway.call("acp.create", { sessionKey: chat, cwd })
@@ -178,7 +178,7 @@ test("the user is asked before an agent changes what all its chats are told", as
     told.map(path => `write: ${join(workspace, path)}\n(This changes what the agent does from now on.)`),
   )
   for (const path of free) expect(existsSync(join(workspace, path))).toBe(true)
-  // The task keeps its notes as before, and nobody would answer there.
+  // Where nobody could answer, the files are written without asking: a task needs its notes.
   gateway.setTurns([[write(`task-${id}.md`)], told.map(write)])
   await gateway.call("cron.run", { id })
   await gateway.until(() => existsSync(join(workspace, `task-${id}.md`)), "the notes")

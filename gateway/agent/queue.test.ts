@@ -4,7 +4,7 @@ import { hasPlace, leavePlace, leavePlaceLater, takeTurn } from "./queue.ts"
 
 const { signal } = new AbortController()
 
-/** Begins a run in a chat, or tells that it waits. */
+/** Starts a run in a chat. Returns no `end` if the run has to wait. */
 async function begin(sessionKey: string, origin: RunOrigin = "task") {
   let hasToWait = false
   const turn = takeTurn({ sessionKey, origin }, signal, () => {
@@ -22,7 +22,7 @@ test("tasks that only wait hold up neither other tasks nor chats, and a chat's o
   const behind = await begin("a", "chat")
   expect(behind.end).toBe(undefined)
   takePlace()
-  // It goes on at once, and until it ends nobody else begins.
+  // Chat "a" gets its slot back immediately. So the limit is reached, and no other run starts until one ends.
   const fifth = await begin("e", "chat")
   expect(fifth.end).toBe(undefined)
   tasks[0]!.end!()
@@ -52,6 +52,6 @@ test("long commands of chats keep no other chat waiting, until they end", async 
     end!()
     return hasPlace("chat")
   })
-  // Six were going, and four may.
+  // Six runs were active, and the limit is four.
   expect(hadPlace).toEqual([false, false, true, true, true, true])
 })

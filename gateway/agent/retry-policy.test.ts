@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { ModelError, type ModelErrorKind } from "../models/model.ts"
 import { type Endpoint, newRetryPolicy } from "./retry-policy.ts"
 
-/** The pauses in seconds until it gives up, each try failing after `took` seconds. */
+/** Returns the pauses in seconds until the policy gives up, if each try fails after `took` seconds. */
 function pauses(kind: ModelErrorKind, endpoint: Partial<Endpoint>, took = 0, retryAfter?: number) {
   let now = 0
   const pauseAfter = newRetryPolicy(() => now)

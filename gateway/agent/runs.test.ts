@@ -17,7 +17,7 @@ import type { Sent } from "../testing/socket.ts"
 const sleeping = (file: string) => ({
   tool: { name: "exec", input: { command: `echo $$ > ${file}; sleep 300` } },
 })
-/** One that has ended counts as such before anybody has collected it. */
+/** A process that has ended, but hasn't been reaped yet (a zombie), isn't alive. */
 const isAlive = (pid: number) => {
   try {
     return !/^State:\s+Z/m.test(readFileSync(`/proc/${pid}/status`, "utf8"))
@@ -153,7 +153,7 @@ test("a reply that reached the output limit is gone on with by a new run", async
   await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.home })
   expect(shown()).toMatchObject(rest)
   expect((await recover("never")).state).toBe("not_found")
-  // By now it is whole, and the application is told so.
+  // By now the reply is complete, and the application is notified of that.
   expect((await recover(id)).state).toBe("recovering")
   await gateway.event("agent", told => told.runId === id && told.data.phase === "completed")
 })

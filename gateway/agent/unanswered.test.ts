@@ -25,7 +25,7 @@ test("a prompt that failed without a word is not sent with the next one, also af
   await prompt(again, "Only list the files")
   expect(told()).toEqual(["Only list the files"])
 
-  // There the failed one stays visible, and is a part of the conversation.
+  // On the page that uses `chat.send`, a failed prompt stays visible, and is part of the conversation.
   provider.play(refusal, answer)
   await send(again, "Count them")
   await send(again, "And now?")

@@ -35,7 +35,7 @@ test.each([
       const bytes = await sharp(await noise(2400, 1200))
         .jpeg()
         .toBuffer()
-      // The last but one of the numbers with which its only scan begins.
+      // The end of the spectral selection: the last byte but one in the header of the only scan.
       const scan = bytes.indexOf(Buffer.from([0xff, 0xda])) + 2
       bytes[scan + bytes.readUInt16BE(scan) - 2] = 0
       return bytes

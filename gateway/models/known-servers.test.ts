@@ -8,7 +8,7 @@ test("a provider that gets another address counts as new, also behind the applic
   noteAnswer(route, from("https://old.example/v1"))
   expect(hasAnswered("unreachable", route, from("https://old.example/v2"))).toBe(true)
   expect(hasAnswered("unreachable", route, from("https://new.example/v1"))).toBe(false)
-  // That the proxy itself can't be reached passes too.
+  // If the proxy itself can't be reached, that is transient, too.
   expect(hasAnswered("unreachable", route)).toBe(true)
 })
 

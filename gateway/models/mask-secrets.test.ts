@@ -9,7 +9,7 @@ test.each([
   ["no access for AIza5yD0123456789abcdefghijklmnopqrstuv", "no access for …"],
   ["no access for AIzaSyD-x3_kQ9aBcDeFgHiJkLmNoPqRsTuVwXy", "no access for …"],
   ["at /bot7481029365:AAHk3sxQ-w8vLm_2nPzR5tYc7Bd9Fg1Hj4K/getMe", "at /bot…/getMe"],
-  // What a user needs to read stays.
+  // These texts contain no secrets, and the user needs them.
   ["model large-sonnet-4-20250514 not found", "model large-sonnet-4-20250514 not found"],
   ["no file in ~/sk-learn-demo, ask ollama", "no file in ~/sk-learn-demo, ask ollama"],
   ["Missing bearer or basic authentication", "Missing bearer or basic authentication"],

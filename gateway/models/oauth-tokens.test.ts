@@ -36,7 +36,10 @@ beforeEach(() => void asked.splice(0))
 const file = (agent: string) => join(state, "agents", agent, "agent", "auth-profiles.json")
 const profileOf = (agent: string) => JSON.parse(readFileSync(file(agent), "utf8")).profiles["acme:default"]
 
-/** Two agents that share a sign-in, and one with another. */
+/**
+ * Stores the credentials of two agents that share a sign-in, and of one with another. Returns a function that gets the
+ * first agent's access token.
+ */
 function signIn(fields: object) {
   const tokenUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}/token`
   const shared = {

@@ -33,7 +33,7 @@ test.each([
   "输入长度超过限制",
 ])("a request that is too long is known by the words: %s", message => {
   expect(errorFor(400, message)).toMatchObject({ kind: "context", message })
-  // A limit for each minute reads alike, and passes, unless one request alone is beyond it.
+  // A rate limit has a similar message, but is transient, unless a single request exceeds it.
   expect(errorFor(429, message).kind).toBe(message.startsWith("Request too large") ? "context" : "busy")
 })
 
@@ -91,7 +91,7 @@ test.each([
   }
   const told = toModelError(new APICallError(answer), { name: "acme", secrets: [] })
   expect(told).toMatchObject({ kind, message: expect.stringContaining(words) })
-  // The question stays, to be sent again.
+  // This code makes the page keep the prompt for a retry.
   expect(told.code).toBe(code === "upstream_timeout" ? code : undefined)
 })
 

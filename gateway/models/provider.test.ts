@@ -35,7 +35,7 @@ test("a reply streams, uses tools, and is whole in the transcript", async () => 
   const deltas = chatEvents(gateway)
     .filter(one => one.state === "delta")
     .map(one => one.message.content[0].text)
-  // How many pieces go out together depends on the machine.
+  // How many chunks are sent in one batch depends on the machine.
   expect(["All ", "All is "]).toContain(deltas[0])
   expect(messages(gateway).map(one => one.role)).toEqual([
     "user",
@@ -102,7 +102,7 @@ test("a refused key is told, and once it is right the chat goes on without a res
   await send(gateway, "Again")
   const { headers, body } = provider.requests.at(-1)!
   expect(headers.authorization).toBe("Bearer key-two")
-  // Some models refuse two messages in a row from one side.
+  // Some models reject two consecutive messages with the same role.
   expect(body.messages.slice(1)).toEqual([{ role: "user", content: "Hi\n\nAgain" }])
   expect(lastText(gateway)).toBe("Now it works")
 })
@@ -293,7 +293,7 @@ test("pictures of a prompt and of the read tool reach a model of which nothing i
   expect(sent).toContain(picture)
   expect(sent).toContain(large.toString("base64"))
   expect(sent).toContain(another.toString("base64"))
-  // The file can be put elsewhere, and the model knows which picture is which.
+  // The model gets the path of each image, so that it can copy the file, and can tell the images apart.
   expect(sent).toMatch(
     /\/inbound\/(.+)\.png is \\"a\.png\\".*\[Picture \/[^"]*\1\.png\]"},{"type":"image_url"/,
   )
@@ -336,7 +336,7 @@ test("what a provider answers instead of a reply is told in words that help", as
   const plain = (status: number, message: string, type: string) => ({
     status,
     message,
-    // As the application's own proxy adds it.
+    // The application's own proxy adds `x-upstream-base-url`.
     headers: { "content-type": type, "x-upstream-base-url": "https://me:pw@acme.example/v1" },
   })
   const cases: [Scripted, string][] = [
@@ -473,7 +473,7 @@ test("a provider that is not set up is named, and a chat with a model of its own
   await gateway.call("sessions.patch", { key: chat, model: null })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toContain("choose another model for the agent")
-  // Added again, it would have another id.
+  // If this provider were added again, it would have another id.
   await gateway.call("sessions.patch", { key: chat, model: "custom-1a2b3c4d/m" })
   await send(gateway, "Hi")
   expect(messages(gateway).at(-1).errorMessage).toBe(

@@ -9,7 +9,7 @@ test.each([
   ["openrouter/openai/gpt", at(openRouter), "openai/gpt"],
   ["openrouter/openrouter/auto", at(openRouter), "openrouter/auto"],
   ["openrouter/auto", at(openRouter), "openrouter/auto"],
-  // Another service that somebody entered as OpenRouter.
+  // Another service that the user has entered as "openrouter".
   ["openrouter/auto", at("https://relay.example/v1"), "auto"],
   ["nvidia/nemotron", at("https://acme.example", "nvidia/nemotron"), "nvidia/nemotron"],
   ["nvidia/nvidia/nemotron", at("https://acme.example", "nvidia/nemotron"), "nvidia/nemotron"],

@@ -5,7 +5,7 @@ import { chat, ended, messages, startWithProvider } from "../testing/chat.ts"
 import type { Scripted } from "../testing/provider.ts"
 import { redCircle } from "../testing/services/red-circle.ts"
 
-/** Each at an address of its own, by which the stand-in knows what it refuses. */
+/** Each service has a path of its own, by which the fake provider knows what to reject. */
 const services = {
   "openai-responses": { api: "openai-responses", model: "gpt-5.5" },
   openai: { api: "openai-completions", model: "gpt-5.5" },
@@ -58,7 +58,7 @@ test.each(names)("a whole chat goes through with %s", async name => {
   const { gateway, provider, say } = await startWith(name)
   await say([], work, madeUp, done)
   await say([picture], work, done)
-  // The user learns it, and once is enough.
+  // The user is notified, but only once.
   await gateway.call("acp.load", { sessionKey: chat, cwd: gateway.path("workspace") })
   const told = gateway.events.filter(one => one.payload.update?.sessionUpdate === "missed_pictures")
   expect(told).toHaveLength(blind.includes(name) ? 1 : 0)

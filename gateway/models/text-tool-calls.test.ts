@@ -36,7 +36,7 @@ test("a call that is written as text changes something only with the user's word
   const says = (words: string) => ({ events: [...text(words), end()] })
   const calls = (name: string, input: object) => says(JSON.stringify({ name, arguments: input }))
   const write = (path: string) => calls("write", { path, content: "a" })
-  // After a rejection, proper ones are asked about, too.
+  // After a rejection, proper tool calls need permission as well.
   const again = { says: [{ call: "write", input: { path: "a.txt", content: "a" } }] }
   const script = [
     ...[calls("exec", { command: "touch made" }), write("a.txt"), calls("list", { path: "." }), says("Done")],

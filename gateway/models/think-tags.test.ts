@@ -16,7 +16,7 @@ test("a model that only closes its thought is understood from its second reply o
   const words = "Well</think>Hi"
   expect(take(words, 3).text).toBe(words)
   expect(take(words, 3)).toEqual({ thought: "Well", text: "Hi" })
-  // Without a thought, all of it is the answer.
+  // If such a reply has no closing tag, all of it is the answer.
   expect(take("Hi", 3).text).toBe("Hi")
   expect(take("Hi", 3)).toEqual({ thought: "", text: "Hi" })
   for (const about of [

@@ -8,7 +8,7 @@ const answers: RequestMessage = { role: "assistant", id: "a", timestamp: 0, cont
 const asksOn: RequestMessage = { ...asks, content: [{ type: "text", text: "And?" }] }
 
 let count = 0
-/** A model that refuses pictures in these words. Each request tells whether it holds them. */
+/** A model that rejects images with this message. `requests` records whether each request contained images. */
 function startModel(refusal: string, kind: ModelErrorKind = "other") {
   const model = { refusal }
   const requests: boolean[] = []

@@ -178,7 +178,7 @@ test("a script is allowed as it reads", () => {
     writeFileSync(join(folder, "package.json"), JSON.stringify(content))
   }
   const keys = (command: string) => allowanceFor(call(command, "src"), project).keys
-  /** The commands that the user is asked about once more after a change. */
+  /** Returns the commands for which the user is asked again after a change. */
   const askedAfter = (change: () => void) => {
     const commands = ["npm test", "yarn run test", "npm test --workspace=a", "git commit"]
     const before = commands.map(command => keys(command).join())
@@ -188,7 +188,7 @@ test("a script is allowed as it reads", () => {
   write(project, { scripts: { test: "vitest" } })
   mkdirSync(join(project, ".git"))
   const scripts = { test: "vitest", build: "x" }
-  // A hook can start any of them.
+  // A git hook can start any of the scripts.
   expect(askedAfter(() => write(project, { scripts }))).toEqual(["git commit"])
   expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" } }))).toEqual(["git commit"])
   expect(askedAfter(() => write(project, { scripts, "lint-staged": { "*": "x" }, version: "2" }))).toEqual([])
@@ -198,7 +198,7 @@ test("a script is allowed as it reads", () => {
     "git commit",
   ])
   expect(askedAfter(() => write(join(project, "src"), {}))).toEqual(usual)
-  // The option can lead to any package.
+  // With `--workspace`, the command can run the script of any package.
   const elsewhere = [join(project, "a", "package.json")]
   expect(askedAfter(() => notePackages(elsewhere))).toEqual(["npm test --workspace=a"])
   writeFileSync(join(project, "src", "package.json"), "{")
@@ -241,7 +241,7 @@ test("what git or npm runs by itself is known by its name and by where it is", a
     ".config/lefthook-local.yml",
     ".ssh/authorized_keys",
     "lint-staged.config.js",
-    // A repository's settings can take it in.
+    // A repository's settings can include this file.
     ".gitconfig",
   ]
   const free = ["config", "hooks/pre-commit", "HEAD.md", ".env", "lefthook/a.yml"]

@@ -23,7 +23,7 @@ async function startWith(...given: Parameters<typeof startOllama>) {
 }
 
 let count = 0
-/** Each has a name of its own: what is known of a model's room stays. */
+/** Creates a model with a provider name of its own, since context windows are cached by name. */
 function modelAt(baseUrl: string, id = "qwen3:8b") {
   const provider = `ollama-${++count}`
   const settings = {
@@ -233,6 +233,6 @@ test("a long task in little memory still knows what it is about", async () => {
   await send(gateway, "Read them all: which speak of quinces?", chat)
   expect(lost).toEqual([])
   expect(messages(gateway).at(-1)).toMatchObject({ stopReason: "stop", content: [{ text: "Hello" }] })
-  // One word about it is enough.
+  // The note about the small context window appears only once.
   expect(messages(gateway).filter(({ littleRoom }) => littleRoom)).toHaveLength(1)
 })

@@ -16,11 +16,11 @@ import { AcpUserImageAttachment } from "./user-image.tsx"
 
 interface AttachmentCardProps {
   part: AcpAttachmentPart
-  /** Who attached it. */
+  /** Who attached the file. */
   tone?: "assistant" | "user"
 }
 
-/** A file of the conversation. A click opens it, beside the chat or with its program. */
+/** A file of the conversation. A click opens it in the panel beside the chat, or in its program. */
 export function AcpAttachmentCard({ part, tone = "assistant" }: AttachmentCardProps) {
   const { t } = useTranslation("chat")
   const { reference, access } = part

@@ -3,19 +3,19 @@ import { cx } from "../../ui/cx.ts"
 import { AttachmentOpenWithMenu, type OpenWithProps } from "./open-with/menu.tsx"
 
 interface FileCardFrameProps {
-  /** A card of its own, or a row among others in one box. */
+  /** A card of its own, or a row in a box with others. */
   variant: "standalone" | "grouped"
   primaryAriaLabel: string
   primaryTestId: string
   primaryDisabled?: boolean
   onPrimary: () => void
   openWith?: OpenWithProps
-  /** Stands between the two. */
+  /** Shown between the file and its menu. */
   trailing?: ReactNode
   children: ReactNode
 }
 
-/** A file: a click opens it, and what else can be done with it stands at the end. */
+/** A file: a click opens it, and a menu at the end has further actions. */
 export function FileCardFrame({
   variant,
   primaryAriaLabel,

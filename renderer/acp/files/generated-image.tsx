@@ -13,8 +13,8 @@ import { copyPicture, savePicture } from "./image-actions.ts"
 import { UnsupportedContent } from "./unsupported-content.tsx"
 
 /**
- * A picture of the conversation. Its buttons come with the pointer or the focus, unless its file is gone. Inline elements
- * only: it can stand in a paragraph.
+ * An image of the conversation. Its buttons appear on hover or focus, unless its file is missing. Uses inline elements
+ * only, since it can be in a paragraph.
  */
 export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
   const { t } = useTranslation("chat")
@@ -29,7 +29,7 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
       saved => saved && showSaved(),
       error => toast.error(t("acp.saveImageFailed", { error: errorMessage(error) })),
     )
-  // What holds the picture may have a use for clicks as well.
+  // The element around the image may handle clicks, too.
   const alone = (action: () => void) => (event: MouseEvent) => {
     event.stopPropagation()
     action()
@@ -42,7 +42,7 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
     >
       <Picture source={part.source} alt={part.alt} waits={false} />
       <span className="pointer-events-none absolute inset-0 [container-type:size] group-has-[[src='data:,']]:hidden">
-        {/* Of a picture that is lower or narrower than they are, they cover only the edge. Icons are better off without. */}
+        {/* On a low or narrow image, the buttons stick out, and cover only its edge. An icon has none. */}
         <span className="pointer-events-auto absolute right-[min(8px,100cqw-74px)] bottom-[min(8px,100cqh-42px)] flex gap-0.5 rounded-lg border border-line bg-surface p-0.5 opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100 [@container(width<100px)_and_(height<50px)]:hidden">
           <IconButton
             icon={isCopied ? Check : Copy}
@@ -62,4 +62,4 @@ export function AcpGeneratedImagePart({ part }: { part: AcpImagePart }) {
   )
 }
 
-const warn = (error: unknown) => console.warn("A picture could not be copied:", error)
+const warn = (error: unknown) => console.warn("An image could not be copied:", error)

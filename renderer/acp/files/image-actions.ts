@@ -7,7 +7,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 import type { AcpImagePart } from "../timeline/types.ts"
 import { imageExtensionForMime, splitImageDataUrl } from "./image-types.ts"
 
-/** Answers whether the picture is in the clipboard. One from the web can't be copied. */
+/** Returns whether the image was copied. Images from the web can't be. */
 export async function copyPicture(part: AcpImagePart): Promise<boolean> {
   if (part.fileRef) return writePicture(await readOriginal(part.fileRef))
   const source = part.source.trim()
@@ -18,7 +18,7 @@ export async function copyPicture(part: AcpImagePart): Promise<boolean> {
   })
 }
 
-/** Answers false when the user cancels. One from the web can't be saved. */
+/** Returns false if the user cancels, or for an image from the web, which can't be saved. */
 export async function savePicture(part: AcpImagePart): Promise<boolean> {
   const picture = await pictureToSave(part)
   if (!picture) return false
@@ -43,7 +43,7 @@ async function pictureToSave(
   return filePath ? { filePath, mimeType: mimeTypeOf(part) } : splitImageDataUrl(source)
 }
 
-/** The part itself may hold a small preview only. */
+/** Reads the image's file, since the part itself may hold only a thumbnail. */
 async function readOriginal(ref: AttachmentFileRef): Promise<File> {
   const file = await hostApi.files.readAttachmentBinary({ ref })
   if (!file.ok) throw new Error(file.error)

@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next"
 
-/** Stands in the place of something that can't be drawn. */
+/** The placeholder for something that can't be shown. */
 export function UnsupportedContent({ message }: { message?: string }) {
   const { t } = useTranslation("chat")
   return (

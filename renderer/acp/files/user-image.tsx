@@ -5,7 +5,7 @@ import type { AcpAttachmentAccess } from "../timeline/types.ts"
 
 type AvailableAccess = Extract<AcpAttachmentAccess, { status: "available" }>
 
-/** A tile that was scrolled away comes back with its picture. */
+/** Caches thumbnails, so that an image that scrolls back into view is there immediately. */
 const known = new WeakMap<AvailableAccess, string>()
 
 function useThumbnail(access: AvailableAccess): string | undefined {
@@ -37,7 +37,7 @@ interface UserImageProps {
   activate: () => void
 }
 
-/** A picture that the user attached. Its name comes with the pointer or the focus. */
+/** An image that the user attached. Its name appears on hover or focus. */
 export function AcpUserImageAttachment({ access, name, ariaLabel, activate }: UserImageProps) {
   const thumbnail = useThumbnail(access)
   return (

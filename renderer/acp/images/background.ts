@@ -3,10 +3,10 @@ import { type ImageGenerationEvidence, imageGenerationEvidenceKey } from "./evid
 import { projectImageGenerationCompletion } from "./project.ts"
 import { namedTaskId, sessionOfTask } from "./tasks.ts"
 
-/** What came for chats that aren't shown, by session key and evidence key. */
+/** Evidence for chats that aren't shown, by session key and evidence key. */
 const held = new Map<string, Map<string, ImageGenerationEvidence>>()
 
-/** Brings a picture into its chat: at once, or as soon as that is shown. */
+/** Adds an image to its chat, immediately or as soon as that is shown. */
 export async function bringPicture(
   evidence: ImageGenerationEvidence,
   sessionKey = sessionOf(evidence),
@@ -19,7 +19,7 @@ export async function bringPicture(
     return
   }
   const isOver = await projectImageGenerationCompletion(evidence)
-  // The chat was left meanwhile, or it goes on under another number.
+  // The user has left the chat meanwhile, or its generation has changed.
   if (!isOver) await bringPicture(evidence, key)
 }
 

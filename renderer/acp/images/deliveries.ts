@@ -7,14 +7,14 @@ interface Caption {
 }
 
 interface Delivery {
-  /** Who is bringing the pictures into the chat. */
+  /** The id of the attempt that is adding the images to the chat (a lock). */
   owner?: string
-  /** The item that shows all of them. */
+  /** The id of the item that shows all of the images. */
   shownIn?: string
   caption?: Caption
 }
 
-/** What is known of each set of pictures, by its evidence key. */
+/** The state of each delivery of images, by evidence key. */
 const deliveries = new Map<string, Delivery>()
 const unnamed = "projection:"
 let counter = 0
@@ -28,13 +28,16 @@ export function forgetDeliveries(sessionKey: string): void {
 const change = (key: string, changes: Delivery) =>
   void deliveries.set(key, { ...deliveries.get(key), ...changes })
 
-/** A chat that was loaded again begins without its pictures. */
+/** Whether the timeline contains the images. After a reload of the chat, it doesn't at first. */
 export function isDelivered(timeline: AcpTimeline, key: string): boolean {
   const shownIn = deliveries.get(key)?.shownIn
   return shownIn !== undefined && timeline.itemsById.get(shownIn) !== undefined
 }
 
-/** Answers the new owner. A named one takes the pictures over from whoever has them. */
+/**
+ * Locks the delivery for an attempt, and returns the attempt's id. Returns undefined if the images are shown already,
+ * or being added. A named owner takes the lock over from any other.
+ */
 export function reserve(timeline: AcpTimeline, key: string, owner?: string): string | undefined {
   if (isDelivered(timeline, key)) return undefined
   if (!owner && deliveries.get(key)?.owner) return undefined
@@ -43,7 +46,7 @@ export function reserve(timeline: AcpTimeline, key: string, owner?: string): str
   return newOwner
 }
 
-/** By somebody who won't give up on them. */
+/** Whether an unnamed attempt is adding the images. Such an attempt can't become outdated, as the named ones can. */
 export const areOnTheirWay = (key: string) => Boolean(deliveries.get(key)?.owner?.startsWith(unnamed))
 
 export const isOwner = (key: string, owner: string) => deliveries.get(key)?.owner === owner
@@ -56,7 +59,7 @@ export const noteDelivered = (key: string, shownIn: string) => change(key, { own
 
 export const captionOf = (key: string): Caption | undefined => deliveries.get(key)?.caption
 
-/** The better a source knows the delivery, the more its words count. */
+/** The source that knows most about a delivery has the best caption. */
 const priorities: Partial<Record<ImageGenerationEvidence["source"], number>> = {
   "acp-session-update": 3,
   "transcript-history": 1,
@@ -66,7 +69,7 @@ export function noteCaption(key: string, { source, caption: text }: ImageGenerat
   keepCaption(key, { text, priority: priorities[source] ?? 2 })
 }
 
-/** False when there is a better one, or one as good. */
+/** Returns false if there is a caption with this priority or a higher one. */
 export function keepCaption(key: string, caption: Caption): boolean {
   if ((captionOf(key)?.priority ?? 0) >= caption.priority) return false
   change(key, { caption })

@@ -12,14 +12,14 @@ import type { ImageGenerationEvidence } from "./evidence/evidence.ts"
 interface Search {
   sessionKey: string
   generation: number
-  /** Asked after each answer of the host. */
+  /** Whether to continue. Checked after each response from the host. */
   isWanted(): boolean
   record(event: string, details: Record<string, unknown>): void
 }
 
 type FoundFile = Extract<ResolvedAttachment, { ok: true }> & { candidate: ImageCandidate }
 
-/** Undefined when they aren't wanted any more. */
+/** Resolves the images' files. Returns undefined if they are no longer wanted. */
 export async function findFiles(
   { candidates, evidenceId, transcriptMessageId }: ImageGenerationEvidence,
   { sessionKey, generation, isWanted, record }: Search,
@@ -44,7 +44,7 @@ export async function findFiles(
   return { files: [...files.values()], missing }
 }
 
-/** Small pictures to show, each with the way to its file. Those that can't be drawn are left out. */
+/** Returns thumbnails that refer to their files. Leaves out images that can't be drawn. */
 export async function drawPictures(files: readonly FoundFile[], { record }: Search): Promise<AcpImagePart[]> {
   const paths = files.flatMap(({ target, identity: key, mimeType }) =>
     target.kind === "local" ? { attachmentFileRef: target.ref, key, mimeType } : [],

@@ -7,7 +7,7 @@ const a = "agent:main:a"
 const b = "agent:main:b"
 const task = "11111111-2222-3333-4444-555555555555"
 const started = `Background task started for image generation (${task})`
-/** Stands for the browser's. */
+/** Replaces the browser's `Image`. */
 class Picture {
   naturalWidth = 512
   naturalHeight = 512
@@ -71,7 +71,7 @@ const order = (generation: number, historical = false) => [
     historical,
   ),
 ]
-/** How the agent tells again, after a load, what came of the picture. */
+/** The agent's report on the finished image, as replayed after a load. */
 const toldAgain = (generation: number, text: string, ...mediaUrls: string[]) =>
   update(
     generation,
@@ -158,7 +158,7 @@ test("the same picture is told by the event, the agent and the transcript, and s
   }))
   const talk = [asked(a, 1, "go"), ...order(1, true), asked(a, 1, "next")]
   await page.open(a, 1, talk)
-  // Only the transcript has told of it so far.
+  // So far, only the transcript has reported the image.
   await shows("> go", "tool:draw", ready, "> next")
   deliver()
   await page.host.settled()
@@ -187,7 +187,7 @@ test("what names neither task nor call belongs to the last task, for a while", a
   await page.open(a, 1, order(1, true))
   const details = { sourceReplySink: "internal-ui", sourceReply: { mediaUrl: "/m/lake.png" } }
   const event = { type: "tool.completed", runId: "r", sessionKey: a, name: "message", result: { details } }
-  // That task is an old one: nothing says that the picture is its own.
+  // The only task was replayed, and nothing says that the image belongs to it.
   images.takeRuntimeEvent(event)
   await page.host.settled()
   expect(page.shown()).toEqual(["tool:draw"])

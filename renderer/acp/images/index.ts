@@ -23,9 +23,9 @@ import { projectImageGenerationCompletion } from "./project.ts"
 import { forgetTasks, noteTask } from "./tasks.ts"
 
 /**
- * Pictures of background tasks. The agent asks for one and goes on, and the gateway tells on several ways when it is
- * there. `evidence/` recognises what is told, `tasks.ts` knows who asked, and `project.ts` brings the picture into the
- * chat.
+ * Adds images of background tasks to their chats. The agent requests an image and continues, and the gateway reports
+ * the finished image in several ways. `evidence/` parses the reports, `tasks.ts` knows which chat requested an image,
+ * and `project.ts` adds it there.
  */
 const images: ImageEvidenceSource = {
   sessionStarted(sessionKey) {
@@ -48,7 +48,7 @@ export const takeRuntimeEvent = (event: unknown) => bring(imageGenerationEvidenc
 
 function bring(evidence: ImageGenerationEvidence | undefined): void {
   if (!evidence) return
-  bringPicture(evidence).catch(error => console.error("A picture could not be shown:", error))
+  bringPicture(evidence).catch(error => console.error("An image could not be shown:", error))
 }
 
 function takeUpdates(updates: readonly AcpSessionUpdateEnvelope[]): void {

@@ -31,15 +31,15 @@ import { findTask, namedTaskId, tasksOf } from "./tasks.ts"
 
 interface ProjectionOptions {
   isCurrent?: () => boolean
-  /** What `isCurrent` stands for, in the trace. */
+  /** The reason to trace if the attempt is outdated. */
   staleReason?: string
-  /** Takes the pictures over from whoever is bringing them. */
+  /** A name for this attempt, which then takes the images over from any other. */
   reservationOwner?: string
 }
 
 /**
- * Brings the pictures that the evidence names into the chat that is shown, once, below the call that asked for them.
- * False when the chat was left before they were there.
+ * Adds the images that the evidence names to the shown chat, once, below the call that requested them. Returns false if
+ * the user left the chat before they were ready.
  */
 export async function projectImageGenerationCompletion(
   evidence: ImageGenerationEvidence,
@@ -71,7 +71,7 @@ export async function projectImageGenerationCompletion(
   const key = imageGenerationEvidenceKey({ ...evidence, sessionKey, taskId })
   if (evidence.authoritativeCaption) noteCaption(key, evidence)
 
-  /** Shows the timeline, and that the task has nothing more to bring. */
+  /** Shows the timeline, and marks the task as finished. */
   const finish = (timeline: AcpTimeline) => {
     const { pendingImageGenerationTaskIds: pending } = getSession()
     setTimeline(timeline, { pendingImageGenerationTaskIds: pending.filter(id => id !== taskId) })
@@ -110,7 +110,7 @@ export async function projectImageGenerationCompletion(
   const { files, images } = found
   const missingCount = found.missing + files.length - images.length
   const settle = (itemId: string) =>
-    // Later evidence can still bring the rest.
+    // Later evidence can still add the missing images.
     missingCount > 0 ? release(key, owner) : noteDelivered(key, itemId)
 
   const { timeline } = getSession()
@@ -141,7 +141,7 @@ export async function projectImageGenerationCompletion(
   return true
 }
 
-/** What the gateway always says is said in the user's language instead. */
+/** Returns undefined for the gateway's default caption, which is replaced by a translation. */
 function captionText(key: string): string | undefined {
   const text = captionOf(key)?.text
   return text?.trim() === defaultCaption ? undefined : text

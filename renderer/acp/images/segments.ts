@@ -6,7 +6,7 @@ const hexUnits = (text: string) =>
     text.charCodeAt(index).toString(16).padStart(4, "0"),
   ).join("")
 
-/** The message that shows the pictures of an evidence key. */
+/** Returns the id of the message that shows the images of an evidence key. */
 export const pictureMessageId = (key: string) => `compat:image-generation:${hexUnits(key)}`
 export const pictureItemId = (key: string) => `${pictureMessageId(key)}:0`
 
@@ -16,7 +16,7 @@ const identities = (parts: readonly AcpMessagePart[]) =>
     .sort()
     .join()
 
-/** A message that shows just these pictures already, found under another key. */
+/** Finds a message that already shows exactly these images, under another key. */
 export function findImageSegmentByMedia(
   { itemOrder, itemsById }: AcpTimeline,
   images: readonly AcpImagePart[],

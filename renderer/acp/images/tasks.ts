@@ -5,21 +5,23 @@ export interface ImageTask {
   taskId: string
   toolCallId?: string
   startedAt: number
-  /** Its start was told again when the chat was opened. */
+  /** Whether the start was replayed when the chat was loaded. */
   isReplayed: boolean
 }
 
-/** A picture takes at most three minutes. Later ones belong to a task only when they name it. */
+/**
+ * Milliseconds. Generating an image takes at most three minutes. Later images belong to a task only if they name it.
+ */
 const freshMs = 195_000
 
-/** By session key, in the order of their starts. */
+/** By session key. The tasks are in the order of their starts. */
 const sessions = new Map<string, ImageTask[]>()
 
 export const tasksOf = (sessionKey: string): readonly ImageTask[] => sessions.get(sessionKey) ?? []
 
 export const forgetTasks = (sessionKey: string) => void sessions.delete(sessionKey)
 
-/** False for a task that is known already. */
+/** Returns false if the task is already known. */
 export function noteTask(start: ImageGenerationStart, isReplayed: boolean): boolean {
   const { sessionKey, taskId, toolCallId } = start
   const tasks = tasksOf(sessionKey)
@@ -31,14 +33,14 @@ export function noteTask(start: ImageGenerationStart, isReplayed: boolean): bool
 export const namedTaskId = ({ taskId, sessionKey }: ImageGenerationEvidence) =>
   taskId ?? imageTaskIdFromSessionKey(sessionKey)
 
-/** The chat whose task the evidence names. */
+/** Returns the key of the chat that started the task. */
 export function sessionOfTask(taskId: string): string | undefined {
   for (const [sessionKey, tasks] of sessions) {
     if (tasks.some(task => task.taskId === taskId)) return sessionKey
   }
 }
 
-/** The task of this chat that the evidence is about. */
+/** Returns the task that the evidence names. If it names none, returns the latest one, unless that is too old. */
 export function findTask(sessionKey: string, evidence: ImageGenerationEvidence): ImageTask | undefined {
   const tasks = tasksOf(sessionKey)
   const taskId = namedTaskId(evidence)

@@ -11,7 +11,7 @@ import { useChatPage } from "./use-chat-page.ts"
 
 subscribeAcpHostEvents()
 
-/** Where the user works with an agent. */
+/** The chat page for ACP sessions. `LegacyChatPage` is the other one. */
 export function AcpChatPage() {
   const page = useChatPage()
   const { sessionKey, session, phase } = page

@@ -35,7 +35,10 @@ export function WorkspaceUnavailableBanner({ path, readOnly }: { path: string; r
   )
 }
 
-/** A new chat is only loaded for its first prompt, and one that could not be loaded once more for the next. */
+/**
+ * Shows the chat's last error. A failed load counts as a failed prompt if the prompt caused it: a new chat is loaded
+ * only for its first prompt, and the next prompt retries a failed load.
+ */
 export function AcpErrorBanner({ sessionKey, isNew }: { sessionKey: string; isNew: boolean }) {
   const { t } = useTranslation(["chat", "settings"])
   const error = useAcpSessionStore(acp => (acp.timeline.sessionId === sessionKey ? acp.error : null))

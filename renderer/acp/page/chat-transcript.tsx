@@ -22,7 +22,7 @@ interface ChatTranscriptProps {
   ref: Ref<RowsHandle>
 }
 
-/** The part of the page that is drawn anew while a reply streams in. */
+/** The part of the page that re-renders while a reply streams in. */
 export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
   const { sessionKey, workspacePath, workspaceStatus } = page
   const { timeline, turnTimingsByUserMessageId, promptDeliveries, recovery } = useAcpSessionStore()
@@ -60,7 +60,7 @@ export function ChatTranscript({ page, ...place }: ChatTranscriptProps) {
   )
 }
 
-/** The pressed button goes away, and the cursor would be lost with it. */
+/** Sends the user's answer. The composer gets the focus, which would be lost with the pressed button. */
 function onPermissionSelect(requestId: string, optionId: string, shownAt: number): void {
   focusComposer()
   if (!takeAnswer(shownAt)) {

@@ -13,7 +13,7 @@ interface ChatViewProps {
   transcriptRef: Ref<RowsHandle>
 }
 
-/** The part of the page that scrolls: banners, and the transcript or what stands in its place. */
+/** The part of the page that scrolls: banners, and the transcript or its placeholder. */
 export function ChatView({ page, scroll, transcriptRef }: ChatViewProps) {
   const { sessionKey, session, workspacePath, workspaceStatus, readOnly, phase } = page
   const ChatTranscript = useTranscriptView(phase === "shown")

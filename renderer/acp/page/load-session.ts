@@ -5,29 +5,29 @@ import { isSameFolder } from "./real-paths.ts"
 export interface ChatPlace {
   sessionKey: string
   workspacePath: string
-  /** The folder is gone, and the chat can only be read. */
+  /** Set if the chat's folder is gone, so that the chat can only be read. */
   withoutFolder?: boolean
 }
 
-/** The session is loaded, or being loaded, in this folder. */
+/** Whether the session is loaded, or being loaded, in this folder. */
 export function isSessionOpen({ sessionKey, workspacePath, withoutFolder }: ChatPlace): boolean {
   const { activeSessionKey, workspaceRoot, cwd, ...session } = useAcpSessionStore.getState()
   return (
     activeSessionKey === sessionKey &&
-    // Once the folder is back, the chat has to get it.
+    // A chat that was opened without its folder has to be reopened once the folder is back.
     (withoutFolder || !session.withoutFolder) &&
     isSameFolder(workspaceRoot, workspacePath) &&
     isSameFolder(cwd, workspacePath)
   )
 }
 
-/** The store still holds the chat that could not be loaded, and the reason. */
+/** Whether the last load was for this chat, and failed. The store still holds its timeline. */
 export function hasLoadFailed(sessionKey: string): boolean {
   const { activeSessionKey, timeline } = useAcpSessionStore.getState()
   return activeSessionKey === null && timeline.sessionId === sessionKey
 }
 
-/** The agent's own words for a chat that was never answered. It can't be loaded, and is as good as new. */
+/** Part of the agent's error for loading a chat that it never answered. Such a chat counts as new. */
 const neverSent = "reply was never sent"
 
 export function isUnanswered(sessionKey: string): boolean {
@@ -37,12 +37,12 @@ export function isUnanswered(sessionKey: string): boolean {
 
 const pending = new Map<string, Promise<boolean>>()
 
-/** True when the session is shown, false on failure or when the user has gone to another one meanwhile. */
+/** Returns true when the session is shown, or false if it failed or the user has opened another session meanwhile. */
 export function loadChat(place: ChatPlace, createIfMissing: boolean): Promise<boolean> {
   const { sessionKey, workspacePath, withoutFolder } = place
   const { activeSessionKey, loading, loadSession } = useAcpSessionStore.getState()
   const known = pending.get(sessionKey)
-  // One that was overtaken will answer false, whatever it finds.
+  // A load that another one has replaced returns false even if it succeeds, so it isn't shared.
   if (known && loading && activeSessionKey === sessionKey && isSessionOpen(place)) {
     return known
   }

@@ -31,7 +31,8 @@ export function PageComposer({ page, onTurnStart }: PageComposerProps) {
       onSend={(...draft) => sendFromPage({ sessionKey, workspacePath }, draft, onTurnStart)}
       onStop={isCancelling ? undefined : stop}
       disabled={workspaceStatus === "unavailable"}
-      // Before the first list nobody knows which chat this is. One that loads takes prompts already.
+      // The page doesn't know which chat this is until the list of chats has loaded. A chat that is still loading
+      // already accepts prompts.
       early={!(session || hasList)}
       sending={isSending || isCancelling}
       workspaceLabel={label}

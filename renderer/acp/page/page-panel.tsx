@@ -11,7 +11,7 @@ interface PagePanelProps {
   containerRef: RefObject<HTMLElement | null>
 }
 
-/** The files of the chat, beside it. */
+/** The panel beside the chat, with its files. */
 export function PagePanel({ page, containerRef }: PagePanelProps) {
   const { fileGroups, uniqueFileCount } = useFileActivity(page)
   const agent = useCurrentAgent()

@@ -14,10 +14,10 @@ let last: {
   entries: readonly QuestionEntry[]
 } = { questions: [], language: "", entries: noQuestions }
 
-/** What the user asked, in order. The answer stays the same list while only replies grow. */
+/** Returns the user's messages, in order. Returns the same list while only replies change, which saves a rendering. */
 export function questionEntries(timeline: AcpTimeline): readonly QuestionEntry[] {
   const { language } = i18next
-  // Asked for with each change of the session, also when the timeline is the same.
+  // Called on each change of the session store, even if the timeline is the same.
   if (timeline === last.timeline && language === last.language) return last.entries
   const questions: AcpMessageSegment[] = []
   for (const id of timeline.itemOrder) {

@@ -1,6 +1,8 @@
 import { hostApi } from "../../core/host/host-api.ts"
 
-/** One folder has several spellings: with a tilde, through a link. What the main process says they lead to. */
+/**
+ * Caches the real path of each folder by the path that was looked up: with a tilde or links, one folder has several.
+ */
 const realPaths = new Map<string, string>()
 
 export const realPath = (path: string) => realPaths.get(path) ?? path
@@ -8,7 +10,7 @@ export const realPath = (path: string) => realPaths.get(path) ?? path
 export const isSameFolder = (one: string | null, other: string | null) =>
   one === other || (one !== null && other !== null && realPath(one) === realPath(other))
 
-/** The real path of a folder that can be worked in, else nothing. */
+/** Returns the folder's real path, or undefined if it can't be used. */
 export async function findFolder(
   workspaceRoot: string,
   executionCwd = workspaceRoot,

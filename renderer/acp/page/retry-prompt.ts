@@ -3,18 +3,18 @@ import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { keptPrompts } from "../session/prompt-outbox.ts"
 import { useAcpSessionStore } from "../session/store.ts"
 
-/** Sends a prompt again that is shown as failed. */
+/** Retries a prompt that is shown as failed. */
 export function retryPrompt(messageId: string): void {
   if (isInComposer(messageId)) clearDraft()
-  // The pressed button goes away, and the cursor would be lost with it.
+  // The focus would be lost with the pressed button.
   focusComposer()
   useAcpSessionStore
     .getState()
     .retryPrompt(messageId)
-    .catch(error => console.error("A prompt could not be sent again:", error))
+    .catch(error => console.error("A retry of a prompt failed:", error))
 }
 
-/** The composer got the prompt back as well when it failed. */
+/** Whether the composer still holds this prompt, having got it back when sending failed. */
 function isInComposer(messageId: string): boolean {
   const prompt = keptPrompts.get(messageId)
   const stagingIds = prompt?.media?.map(({ stagingId }) => stagingId) ?? []

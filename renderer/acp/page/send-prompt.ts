@@ -15,9 +15,9 @@ import { type ChatPlace, hasLoadFailed, isSessionOpen, loadChat } from "./load-s
 type Attachments = Parameters<SendPrompt>[1]
 
 /**
- * Sends what the user has written, if need be to another agent's chat. The prompt may be ahead of its chat: it goes out
- * as soon as the chat is there, wherever the user has gone meanwhile. False when it could not be sent: then the composer
- * puts it back. Settles at the end of the whole turn.
+ * Sends the user's prompt, to another agent's chat if one was chosen. If that chat isn't loaded yet, the prompt is
+ * queued until it is, even if the user opens another chat meanwhile. Returns false if it could not be sent, for the
+ * composer to take it back. Settles at the end of the turn, or immediately if an earlier prompt has to finish first.
  */
 export async function sendFromPage(
   page: ChatPlace,
@@ -36,7 +36,7 @@ export async function sendFromPage(
 
   const media = mediaOf(attachments)
   const title = typedPrompt(text).trim() || media.map(({ fileName }) => fileName).join(", ")
-  // Before the prompt: a chat that still counts as new would be prepared again, and emptied.
+  // Must precede `sendPrompt`: a chat that still counts as new would be prepared again, which empties it.
   acknowledgeAcpSessionCreated(sessionKey, workspacePath, title)
   const modelRef = getEffectiveModelRefForSession(sessionKey)
   const turn = useAcpSessionStore.getState().sendPrompt({
@@ -50,7 +50,7 @@ export async function sendFromPage(
 
   const isSent = await turn
   if (!isSent && isNew && hasLoadFailed(sessionKey)) markSessionNotCreated(sessionKey)
-  // In the shown chat a banner tells the reason.
+  // If the chat is shown, a banner gives the reason.
   if (!isSent && useChatStore.getState().currentSessionKey !== sessionKey) {
     toast.error(i18next.t("chat:acp.promptFailed"), { description: title })
   }

@@ -10,12 +10,12 @@ import { useTranscriptView } from "./use-transcript-view.ts"
 import { useWorkspaceCheck } from "./use-workspace-check.ts"
 
 /**
- * What stands in the place of the transcript: a chat that isn't there yet, one without content, or the transcript
- * itself. "failed" is a chat that exists and could not be loaded, or that can't be begun in a missing folder.
+ * What the page shows: the transcript (`shown`) or a placeholder. `failed` is an existing chat that could not be
+ * loaded, or one that can't be created because its folder is missing.
  */
 export type ChatPhase = "loading" | "no-gateway" | "empty" | "failed" | "shown"
 
-/** The chat that is chosen, and how far it has come. None of this changes while a reply streams in. */
+/** Returns the selected chat and its loading state. Nothing in it changes while a reply streams in. */
 export function useChatPage() {
   const place = usePagePlace()
   const { sessionKey, session, workspacePath } = place
@@ -35,31 +35,31 @@ export function useChatPage() {
     isGatewayReady: isReady,
   })
   const isLoading = useAcpSessionStore(acp => acp.loading) || isToCome
-  // Until a chat is loaded, the store still holds the one before.
+  // Until the chat is loaded, the store still holds the previous one.
   const isInStore = useAcpSessionStore(({ timeline }) => timeline.sessionId === sessionKey)
   const hasItems = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > 0)
   const isOpen = useAcpSessionStore(({ activeSessionKey }) => activeSessionKey === sessionKey)
   const isAsNew = useAcpSessionStore(() => isUnanswered(sessionKey))
-  // While it loads the page is busy. With the list of chats the message field can be used, and comes first.
+  // Loading the view's code blocks the page, so it waits for the list of chats, which enables the composer.
   const hasList = useChatStore(chat => chat.sessionsListed)
   const canShow = useTranscriptView(hasList || hasItems) !== undefined
 
   let phase: ChatPhase = isLocal || isOpen || isAsNew ? "empty" : "failed"
   if (isWithoutGateway) phase = "no-gateway"
   else if (isLoading) phase = "loading"
-  // What was written while the chat loads is there at once.
+  // A prompt that was written while the chat loads is shown immediately.
   if (!isToCome && isInStore && hasItems) phase = canShow ? "shown" : "loading"
   return { ...place, executionCwd, workspaceStatus, phase: useDrawnPhase(sessionKey, phase), isLoading }
 }
 
 export type ChatPage = ReturnType<typeof useChatPage>
 
-/** Fewer items are drawn within one frame. */
+/** Smaller timelines render within one frame. */
 const manyItems = 500
 
 /**
- * A long transcript is drawn in several tasks, between which the page hears the user. Until it is there, the chat looks
- * as it did before.
+ * Lets React render a long transcript in several tasks, so that the page responds to input in between. Returns the
+ * previous phase until the transcript is ready.
  */
 function useDrawnPhase(sessionKey: string, phase: ChatPhase): ChatPhase {
   const isLong = useAcpSessionStore(({ timeline }) => timeline.itemOrder.length > manyItems)

@@ -4,7 +4,7 @@ import type { AcpFileActivity } from "../timeline/file-activity/types.ts"
 import { realPath } from "./real-paths.ts"
 import type { ChatPage } from "./use-chat-page.ts"
 
-/** The files that the agent changed in the shown chat. The same object until there is another change. */
+/** Returns the files that the agent changed in the shown chat. It is the same object until there is another change. */
 export function useFileActivity(page: ChatPage): AcpFileActivity {
   const { sessionKey, workspacePath, executionCwd, workspaceStatus } = page
   return useAcpSessionStore(({ activeSessionKey, timeline }) =>

@@ -2,8 +2,8 @@ import { useState } from "react"
 import { useAcpSessionStore } from "../session/store.ts"
 
 /**
- * The last tool call of the last reply that has ended. Another one means that there may be new files: programs that the
- * agent has run write some as well.
+ * Returns the id of the latest tool call, as of the last start or end of a turn. A new id means that there may be new
+ * files, since commands that the agent runs write some as well.
  */
 export function useLastWriting(): string | undefined {
   const call = useAcpSessionStore(({ timeline }) => timeline.itemOrder.findLast(id => id.startsWith("tool:")))

@@ -7,26 +7,27 @@ import type { WorkspaceStatus } from "./use-workspace-check.ts"
 
 interface SessionOfPage extends Omit<ChatPlace, "withoutFolder"> {
   isListed: boolean
-  /** Begun here: there is nothing to load before its first prompt. */
+  /** Whether only this page knows the session: there is nothing to load before its first prompt. */
   isLocal: boolean
   workspaceStatus: WorkspaceStatus
   isGatewayReady: boolean
 }
 
-/** Brings the chat that the user has chosen into the session store. True while it is still to come. */
+/** Loads the selected chat into the session store. Returns true while that has yet to start. */
 export function useSessionLoading(session: SessionOfPage): boolean {
   const { sessionKey, workspacePath, isListed, isLocal, workspaceStatus, isGatewayReady } = session
   const hasList = useChatStore(chat => chat.sessionsListed)
-  // What was said in a chat can be read without its folder. A new one is not begun in none.
+  // An existing chat can be read without its folder, but no new chat is created without one.
   const withoutFolder = isListed && workspaceStatus === "unavailable"
   const isOpen = useAcpSessionStore(() => isSessionOpen({ sessionKey, workspacePath, withoutFolder }))
-  // It would fail again at once, and the reason would be gone before it is read.
+  // A failed load isn't retried immediately: it would fail again, and clear the error before anybody has read it.
   const hasFailed = useAcpSessionStore(() => hasLoadFailed(sessionKey))
 
   const mustPrepare = isLocal && !isOpen && !hasFailed
   useEffect(() => {
     if (!mustPrepare || !sessionKey || !workspacePath) return
-    // A message that waited for the list of chats has opened the chat in this very moment, and stands there.
+    // A prompt that waited for the list of chats may have opened the session since the last render. Preparing it would
+    // remove the prompt.
     if (isSessionOpen({ sessionKey, workspacePath })) return
     useAcpSessionStore
       .getState()
@@ -41,7 +42,7 @@ export function useSessionLoading(session: SessionOfPage): boolean {
       .catch(error => console.error("A chat could not be loaded:", error))
   }, [sessionKey, workspacePath, withoutFolder, isListed])
 
-  // A list that could not be read is no empty list: until it is there, nobody knows whether the chat exists.
+  // Until the list of chats has been read, an unlisted chat may still exist.
   const isReadable = workspaceStatus === "available" || withoutFolder
   const canLoad = !isLocal && (isListed || hasList) && isGatewayReady && isReadable
   const isDue = canLoad && !isOpen && !hasFailed
@@ -49,7 +50,7 @@ export function useSessionLoading(session: SessionOfPage): boolean {
     if (isDue) load()
   }, [isDue, load])
 
-  // One that has failed is tried again when its page is opened, when the gateway is back and when the user asks for it.
+  // Retries a failed load when the page is opened, when the gateway is back, and when the user selects the chat again.
   useEffect(() => {
     if (!canLoad) return
     const page = {

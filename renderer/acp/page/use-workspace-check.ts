@@ -13,7 +13,7 @@ interface Check {
 
 const searchMs = 2000
 
-/** Whether the chat's folder is there. One that is missing is looked for until it is back. */
+/** Returns whether the chat's folder exists. Polls a missing folder until it is back. */
 export function useWorkspaceCheck(
   place: Omit<Check, "isAvailable">,
   isGatewayReady: boolean,
@@ -21,7 +21,7 @@ export function useWorkspaceCheck(
   const { sessionKey, workspacePath, executionCwd } = place
   const [last, setLast] = useState<Check | null>(null)
   const [searches, setSearches] = useState(0)
-  // The gateway makes its default folder when it starts for the first time.
+  // The gateway creates its default folder on its first start.
   const mayBeMissing = !isGatewayReady && isDefaultWorkspace(workspacePath)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: looked up again with each search, and when the gateway is back.

@@ -7,7 +7,7 @@ let page: TestPage
 
 afterEach(() => page.host.remove())
 
-/** The same numbers for the same seed, from 0 up to `limit`. */
+/** Returns a random number generator with a fixed seed. Its results are integers from 0 to below `limit`. */
 function createDice(seed: number) {
   let state = seed
   return (limit: number) => {
@@ -78,7 +78,7 @@ test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
       await rest()
       const lines = page.shown()
       expect(page.session()).toMatchObject({ sending: false, loading: false, recovering: false })
-      // What was refused is back in the composer. Only the transcript may still have it.
+      // A rejected prompt is back in the composer. Only the transcript may still contain it.
       const isMeant = (line: string) => !refused.has(line.slice(2))
       const transcript = host.transcript(chat)
       const left = [...transcript]
@@ -86,7 +86,7 @@ test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
         const text = line.replace(" (failed)", "")
         const isKnown = left.includes(text)
         if (isKnown) left.splice(left.indexOf(text), 1)
-        // A question that was repeated behind one that never reached the agent stands there once more.
+        // If a prompt is retried after another one that never reached the agent, the page shows it twice.
         return isKnown || (text === line && !transcript.includes(text)) ? [text] : []
       })
       expect(said.filter(isMeant)).toEqual(transcript.filter(isMeant))

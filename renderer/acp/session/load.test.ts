@@ -44,7 +44,7 @@ test("what is written for a chat that is still being made is sent, also behind a
   expect(page.shown()).toEqual(["> one (queued)"])
   page.session().loadSession(placeOf(b))
   await page.host.settled()
-  // The host sends a prompt only in the chat that it has open.
+  // The host accepts prompts only for the session that it has open.
   expect(page.host.waiting()).toEqual([])
   await created.answer({ success: true, generation: 1 })
   expect(page.host.waiting()).toEqual(["chat.sendAcpPrompt", "chat.loadAcpSession"])

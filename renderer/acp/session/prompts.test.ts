@@ -137,7 +137,7 @@ test("a refused prompt doesn't come back beside the one that was sent in its pla
   page = await startPage(page.storage)
   await page.open(a, 3, transcript(3))
   expect(page.shown()).toEqual(["> to Miller", "Done"])
-  // The gateway had it after all.
+  // The gateway has answered the rejected prompt after all.
   await page.open(a, 4, [asked(a, 4, "to Miler"), says(a, 4, "Sent", "0"), ...transcript(4).slice(1)])
   expect(page.shown()).toEqual(["> to Miler", "Sent", "> to Miller", "Done"])
 })

@@ -26,7 +26,7 @@ function timelineOf(...messages: [role: "user" | "assistant", ...parts: AcpMessa
   )
 }
 
-/** The host finds each file; what is after the colon of a name is its identity. */
+/** Resolves all attachments as the host does. The part of a name after its colon becomes the file's identity. */
 function resolveAll(timeline: AcpTimeline): AcpTimeline {
   return listPendingAttachments(timeline).reduce((changed, { attachment, fingerprint }) => {
     const { name, uri } = attachment.reference

@@ -35,7 +35,7 @@ export function createAttachmentPart(fields: NewAttachment): AcpAttachmentPart {
   }
 }
 
-/** The same for two parts that describe the same file with the same details. */
+/** Returns a key that is equal for attachments with the same file and details. */
 export function attachmentFingerprint({ source, reference, evidenceId }: AcpAttachmentPart): string {
   const { uri, stagingId, transcriptMessageId, name, mimeType, size } = reference
   return JSON.stringify(
@@ -56,7 +56,10 @@ export function listPendingAttachments(timeline: AcpTimeline): PendingAttachment
   return pendingIn(timeline, timeline.itemOrder)
 }
 
-/** What became pending between the two: each attachment is asked for once as long as its details stay. */
+/**
+ * Returns the attachments that are pending in `after` and weren't in `before`. So each is requested only once as long
+ * as its details stay the same.
+ */
 export function newlyPendingAttachments(before: AcpTimeline, after: AcpTimeline): PendingAttachment[] {
   const pending = pendingIn(after, after.itemsById.changedSince(before.itemsById))
   if (pending.length === 0) return []
@@ -80,7 +83,10 @@ function pendingKey({ attachment, fingerprint }: PendingAttachment): string {
 
 interface Resolution {
   attachmentId: string
-  /** An answer to an older question must not replace what has changed since. */
+  /**
+   * The fingerprint at the time of the request. If the attachment has changed since, the result is outdated and
+   * ignored.
+   */
   expectedFingerprint: string
   result: ResolvedAttachment
 }
@@ -117,7 +123,7 @@ function withResolution(part: AcpAttachmentPart, result: ResolvedAttachment): Ac
   }
 }
 
-/** The host knows the files of a chat only under the generation of its latest load. */
+/** Changes the generation of all file references: the host knows a chat's files only under that of its latest load. */
 export function moveTimelineToGeneration(timeline: AcpTimeline, generation: number): AcpTimeline {
   if (timeline.loadGeneration === generation) return timeline
   const moved = changeParts(timeline, part => {

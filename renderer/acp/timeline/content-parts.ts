@@ -6,7 +6,7 @@ import { createAttachmentPart } from "./attachments.ts"
 import type { AcpMessagePart } from "./types.ts"
 import { asFilledText, asList, asNumber, asRecord, asText } from "./values.ts"
 
-/** Where a content block stands. */
+/** The position of a content block, and who wrote it. */
 export interface BlockContext {
   role: "user" | "assistant"
   messageId: string
@@ -41,8 +41,8 @@ export function acpContentBlocksToParts(blocks: unknown, context: Omit<BlockCont
 }
 
 /**
- * A model that can't see gets its files described in words, and what was sent from the other chat page is named below
- * the text. The user sees the files.
+ * Converts a content block to parts. In the user's messages, text that stands for files becomes these files again:
+ * descriptions for models without vision support, and lines that the other chat page adds.
  */
 export function contentBlockParts(block: unknown, context: BlockContext): AcpMessagePart[] {
   const described = context.role === "user" ? describedFiles(block) : []

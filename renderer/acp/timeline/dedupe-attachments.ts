@@ -4,15 +4,16 @@ import { isWithdrawn } from "./turns.ts"
 import type { AcpAttachmentPart, AcpMessagePart, AcpTimeline, AcpTimelineItem } from "./types.ts"
 
 /**
- * The same file can reach a turn on several ways: with the prompt, from the agent, from the gateway's transcript.
- * It is shown once on the user's side and once on the agent's.
+ * Removes repeated attachments: a turn can get the same file with the prompt, from the agent and from the gateway's
+ * transcript. It is shown once on the user's side and once on the agent's.
  */
 export function dedupeTimelineAttachments(timeline: AcpTimeline): AcpTimeline {
   const repeated = new Set<AcpMessagePart>()
   let run: AcpTimelineItem[] = []
   for (const id of timeline.itemOrder) {
     const item = timeline.itemsById.get(id)
-    // What nobody sees shows no file: the message sent in its place mostly has the same.
+    // A withdrawn message is hidden, so its files don't count as shown: the message that replaced it mostly has the
+    // same ones.
     if (!item || isWithdrawn(item)) continue
     if (run.length > 0 && isUserSide(run[0]!) !== isUserSide(item)) {
       findRepeated(run, repeated)
@@ -51,7 +52,7 @@ function findRepeated(run: readonly AcpTimelineItem[], repeated: Set<AcpMessageP
   }
 }
 
-/** What the conversation itself brought knows more than what was found in the transcript. */
+/** An attachment from the conversation itself has more details than one from the transcript. */
 function priority({ source }: AcpAttachmentPart): number {
   return source === "acp-resource" ? 2 : 1
 }

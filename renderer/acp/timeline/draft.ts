@@ -1,6 +1,6 @@
 import type { AcpTimeline, AcpTimelineItem, AcpTimelineMetadata } from "./types.ts"
 
-/** A timeline while it is changed. What it consists of is copied once, however many changes follow. */
+/** Collects changes to a timeline. Each of its collections is copied once, on its first change (copy-on-write). */
 export class TimelineDraft {
   readonly #base: AcpTimeline
   #order?: string[]
@@ -26,7 +26,7 @@ export class TimelineDraft {
     return this.#items?.has(id) ? this.#items.get(id) : this.#base.itemsById.get(id)
   }
 
-  /** How many items there are before the queued prompt, which keeps standing last. */
+  /** The number of items without the queued prompt, which always stays last. */
   get length(): number {
     const last = this.item(this.order.at(-1))
     return this.order.length - (last?.kind === "message-segment" && last.queued ? 1 : 0)
@@ -36,7 +36,7 @@ export class TimelineDraft {
     return this.item(this.order[this.length - 1])
   }
 
-  /** Puts an item in its place: the one that it has, or `position`, or the end. */
+  /** Replaces the item with the same id, or inserts a new one at `position`, by default at the end. */
   put(item: AcpTimelineItem, position?: number): void {
     const known = this.item(item.id)
     if (known === item) return
@@ -64,7 +64,7 @@ export class TimelineDraft {
     else this.#open.set(messageId, itemId)
   }
 
-  /** What is said next stands after whatever interrupts the text. */
+  /** Makes the next text start a new segment, below the item that interrupts it. */
   closeSegments(): void {
     if ((this.#open ?? this.#base.openMessageSegments).size > 0) this.#open = new Map()
   }
@@ -102,7 +102,7 @@ export class TimelineDraft {
   }
 }
 
-/** The timeline with the changes, or the same object when nothing changed. */
+/** Returns the changed timeline, or the same object if nothing changed. */
 export function changeTimeline(timeline: AcpTimeline, change: (draft: TimelineDraft) => void): AcpTimeline {
   const draft = new TimelineDraft(timeline)
   change(draft)

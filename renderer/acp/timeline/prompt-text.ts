@@ -11,7 +11,7 @@ const named = new Map([
   ["\u2029", "\\u2029"],
 ])
 
-/** Keeps a path or title on the one line that the gateway writes it on. */
+/** Escapes line breaks and the like in a path or title, as the gateway does to keep it on one line. */
 export function escapeControlCharacters(text: string): string {
   return text.replace(
     /[\p{Cc}\u2028\u2029]/gu,
@@ -19,13 +19,13 @@ export function escapeControlCharacters(text: string): string {
   )
 }
 
-/** How the gateway's transcript names a file that came with a prompt. */
+/** Returns the line that the gateway's transcript has for an attached file. */
 export function formatResourceLinkText(uri: string, title?: string): string {
   const label = title ? ` (${escapeControlCharacters(title).replace(/[()[\]]/g, "\\$&")})` : ""
   return `[Resource link${label}]${uri && ` ${escapeControlCharacters(uri)}`}`
 }
 
-/** A prompt as text, by which its turn is found again in the gateway's transcript. */
+/** Returns a prompt's text as the gateway's transcript has it, which identifies its turn there. */
 export function promptTextBlocks(blocks: readonly unknown[]): string[] {
   return blocks.flatMap(value => {
     const block = asRecord(value)

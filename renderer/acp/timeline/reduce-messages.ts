@@ -43,8 +43,8 @@ export function addMessageChunk(draft: TimelineDraft, role: Role, update: Update
 }
 
 /**
- * After a crash a prompt is sent again, and the agent's copy of it can come twice: as a part of the transcript, and once
- * more for the second sending.
+ * Whether the message already has this text. After a crash, a prompt is sent again, and the agent's copy of it can
+ * arrive twice: in the transcript, and for the second attempt.
  */
 function saysAgain({ parts }: AcpMessageSegment, block: unknown): boolean {
   const [text] = promptTextBlocks([block])
@@ -60,7 +60,10 @@ const toldAnew = (segment: AcpMessageSegment): AcpMessageSegment => ({
 
 type TextBlocks = Pick<AcpMessageSegment, "userPromptTextBlocks" | "userPromptTextBlocksOptimistic">
 
-/** The echo knows the text that the transcript will have, unless files were described: then the agent's copy does. */
+/**
+ * Returns the prompt's text blocks as the transcript will have them. The optimistic copy has them from the start,
+ * unless files were described for the model: then they come from the agent's copy.
+ */
 function textBlocksWith(segment: AcpMessageSegment, block: unknown): TextBlocks {
   const { parts, userPromptTextBlocks = [], userPromptTextBlocksOptimistic: isEchoed } = segment
   const isDescription = describedFiles(block).length > 0
@@ -73,8 +76,8 @@ function textBlocksWith(segment: AcpMessageSegment, block: unknown): TextBlocks 
 }
 
 /**
- * The agent's copy of a prompt belongs where the prompt is shown, also when it comes late. Whatever was sent again after
- * a later question is a question of its own.
+ * Makes the agent's copy of a prompt replace the optimistic one, even if it arrives late. A prompt that is repeated
+ * after a later one becomes a new message.
  */
 function openQuestion(draft: TimelineDraft, messageId: string): void {
   const echo = findUserSegment(draft, messageId)
@@ -104,7 +107,7 @@ export function setWholeMessage(draft: TimelineDraft, role: Role, update: Update
 
 export function addThought(draft: TimelineDraft, update: Update): void {
   if (!update.content) return
-  // Before the segments are closed: it belongs to the message that it interrupts.
+  // Must precede `closeSegments`: a thought without an id belongs to the message that it interrupts.
   const messageId = asText(update.messageId) ?? defaultMessageId(draft, "assistant")
   draft.closeSegments()
   const id = `thought:${messageId}`

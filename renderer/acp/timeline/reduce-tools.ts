@@ -12,7 +12,7 @@ const statuses = new Map<unknown, AcpToolStatus>([
   ["failed", "failed"],
 ])
 
-/** Replaces what the update carries, and nothing else. */
+/** Adds or updates a tool call. Fields that the update lacks stay as they are. */
 export function setToolCall(draft: TimelineDraft, update: Update, historical: boolean): void {
   const toolCallId = asText(update.toolCallId)
   if (!toolCallId) return
@@ -21,7 +21,8 @@ export function setToolCall(draft: TimelineDraft, update: Update, historical: bo
   const context = { role: "assistant", messageId: known.id, segmentIndex: 0, blockIndex: 0 } as const
   const title = asText(update.title) ?? known.title
   const said = draft.lastItem
-  // One that no tool can read may only be an example that the user asked for, and its card doesn't show it.
+  // The gateway ends the title with ": ?" if the tool can't read the arguments. The call may be just an example that
+  // the user asked for, so its text stays: the card doesn't show it.
   const isReadable = !title.endsWith(": ?")
   if (said && isReadable && !draft.item(known.id))
     draft.put(withoutWrittenCall(said, title.split(":", 1)[0]!))
@@ -40,7 +41,7 @@ export function setToolCall(draft: TimelineDraft, update: Update, historical: bo
   })
 }
 
-/** One more piece of a running tool's output. */
+/** Appends a chunk to a running tool's output. */
 export function addToolContent(draft: TimelineDraft, update: Update, historical: boolean): void {
   const toolCallId = asText(update.toolCallId)
   if (!toolCallId) return

@@ -105,6 +105,15 @@ describe("order and segments", () => {
       ["m:0 Hello"],
     ],
     [
+      "that another model continues such a text stays visible",
+      [
+        says("Hel", "m"),
+        tool("ask", { title: "ask instead: small (Acme)", status: "completed" }),
+        { ...says("lo", "n"), goesOn: true },
+      ],
+      ["m:0 Hello", "tool:ask ask instead: small (Acme) completed"],
+    ],
+    [
       "a call that stands ahead of such a text stays",
       [
         says("Hel", "m"),

@@ -5,10 +5,13 @@ import { addToolContent, setToolCall } from "./reduce-tools.ts"
 import type { AcpTimeline } from "./types.ts"
 import { asList, asText } from "./values.ts"
 
-/** The agent's protocol and the gateway's additions to it: read field by field, whatever the protocol's types say. */
+/**
+ * An update of the agent's protocol, or one that the gateway has added to it. Each field is validated, whatever the
+ * protocol's types say.
+ */
 export interface SessionUpdate {
   notification: { sessionId: string; update: object }
-  /** The update replays what was said before the session was loaded. */
+  /** Set if the update replays something from before the session was loaded. */
   historical?: boolean
 }
 
@@ -20,7 +23,7 @@ export function reduceAcpSessionUpdate(
   return reduceAcpSessionUpdates(timeline, [{ notification, historical }])
 }
 
-/** Many updates at the price of one copy of the timeline. */
+/** Applies updates in one batch, which copies the timeline only once. */
 export function reduceAcpSessionUpdates(
   timeline: AcpTimeline,
   updates: readonly SessionUpdate[],
@@ -36,7 +39,7 @@ export function reduceAcpSessionUpdates(
 
 type Update = Record<string, unknown>
 
-/** What each kind of update does. Other kinds change nothing. */
+/** The reducers, by kind of update. Other kinds are ignored. */
 const reducers = new Map<unknown, (draft: TimelineDraft, update: Update, historical: boolean) => void>([
   ["user_message", (draft, update) => setWholeMessage(draft, "user", update)],
   ["agent_message", (draft, update) => setWholeMessage(draft, "assistant", update)],

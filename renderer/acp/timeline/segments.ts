@@ -3,7 +3,9 @@ import type { AcpAttachmentPart, AcpMessagePart, AcpMessageSegment } from "./typ
 
 type Role = AcpMessageSegment["role"]
 
-/** The message that a chunk without an id goes on with: the one still streaming, else a new one. */
+/**
+ * Returns the id of the message that a chunk without one belongs to: the message that is still streaming, or a new one.
+ */
 export function defaultMessageId(draft: TimelineDraft, role: Role): string {
   const last = draft.lastItem
   const streams =
@@ -11,7 +13,7 @@ export function defaultMessageId(draft: TimelineDraft, role: Role): string {
   return streams ? last.messageId : `${role}:message:${draft.length}`
 }
 
-/** The message's segment that is still open, else a new one. */
+/** Returns the message's open segment, or adds a new one. */
 export function ensureOpenSegment(draft: TimelineDraft, role: Role, messageId: string): AcpMessageSegment {
   const open = draft.item(draft.openSegment(messageId))
   if (open?.kind === "message-segment" && open.role === role) return open
@@ -47,7 +49,7 @@ export function hasLaterQuestion(draft: TimelineDraft, itemId: string): boolean 
 
 type Parts = readonly AcpMessagePart[]
 
-/** Adds a chunk's part. A user's text stays one text, with what was attached behind it. */
+/** Adds a chunk's part. The user's text stays one part, even if files arrive in between. */
 export function foldPart(role: Role, parts: Parts, part: AcpMessagePart): Parts {
   if (part.kind === "attachment") {
     const index = parts.findIndex(
@@ -64,7 +66,7 @@ export function foldPart(role: Role, parts: Parts, part: AcpMessagePart): Parts 
   return [...parts, part]
 }
 
-/** A newer copy of a file that the host has already found needs no second search. */
+/** Returns the newer copy of an attachment. If the host has already found the file, it needn't search again. */
 export function carryAvailability(previous: AcpAttachmentPart, next: AcpAttachmentPart): AcpAttachmentPart {
   const { uri, stagingId, displayPath } = previous.reference
   const isSame = uri === next.reference.uri && stagingId === next.reference.stagingId
@@ -76,7 +78,7 @@ export function carryAvailability(previous: AcpAttachmentPart, next: AcpAttachme
   }
 }
 
-/** The agent's copy of a prompt takes the place of the echo. Attachments that it doesn't name yet stay. */
+/** Replaces an optimistic prompt with the agent's copy. Attachments that the copy doesn't have yet stay. */
 export function mergeConfirmedParts(echo: Parts, confirmed: Parts): Parts {
   const echoed = new Map(echo.map(part => [identityKey(part), part]))
   const keys = new Set(confirmed.map(identityKey))

@@ -9,12 +9,12 @@ interface GeneratedImages {
   afterItemId?: string
 }
 
-/** Pictures of a background task, which reach the page outside the conversation. */
+/** Adds images of a background task, which reach the page outside of the conversation. */
 export function insertImageGenerationSegment(timeline: AcpTimeline, images: GeneratedImages): AcpTimeline {
   const { messageId, evidenceId, parts, afterItemId } = images
   const changed = changeTimeline(timeline, draft => {
     const after = afterItemId === undefined ? -1 : draft.order.indexOf(afterItemId)
-    // An answer that grows further down is not cut in two by a picture above it.
+    // An image further up doesn't interrupt the reply that is still growing below.
     if (after < 0) draft.closeSegments()
     putSegment(draft, messageId, parts, { source: "image-generation", evidenceId }, after + 1 || undefined)
   })
@@ -22,14 +22,14 @@ export function insertImageGenerationSegment(timeline: AcpTimeline, images: Gene
 }
 
 interface TranscriptMedia {
-  /** The message that began the turn. */
+  /** The id of the message that began the turn. */
   turnId: string
   evidenceId: string
   attachments: readonly AcpMessagePart[]
   source: "brantlix-media"
 }
 
-/** Files that a reply names in the gateway's transcript. They end the reply's turn. */
+/** Adds files that a reply names in the gateway's transcript to the end of its turn. */
 export function upsertTranscriptMediaSegment(timeline: AcpTimeline, media: TranscriptMedia): AcpTimeline {
   const { turnId, evidenceId, attachments, source } = media
   const isUser = (id: string, messageId?: string) => {

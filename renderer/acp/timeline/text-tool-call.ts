@@ -1,19 +1,27 @@
 import type { AcpTimelineItem } from "./types.ts"
 
-/** How a model can begin a call that it writes, and what can stand before and behind it. */
+/**
+ * Finds the start of a tool call that is written as text: `{"name": "read", "arguments"` or `<function=read>`, but not
+ * `{"name": "read"}`.
+ */
 const beginning =
   /\{\s*"(?:name|function|tool)"\s*:\s*"([\w-]+)"\s*,\s*"(?:arguments|parameters)"|<function=([\w-]+)>/
+/** What can precede the call, such as `<tool_call>`, `[TOOL_CALLS]` or `[`. */
 const markBefore = /(?:<\|?\w+\|?>|\[(?:[A-Z_]+\])?)$/
 const codeBefore = /```\w*$/
+/** What can follow the call, such as `</tool_call>`, `[/TOOL_CALLS]`, `]` or the end of a code block. */
 const marksBehind = /(?:[\s`;,\])]|\[\/\w+\]|<[^<>]*>)*/.source
 const end = new RegExp(`(?:\\}|</function>)${marksBehind}$`)
-/** Words between two calls. What a call holds in JSON has no line ends. */
+/**
+ * Finds text after a call, as in `}\nThen I write`. Without the line break, the brace may be part of an argument:
+ * strings in JSON have none.
+ */
 const wordsBehind = new RegExp(`\\}[^\\S\\n]*(?:</\\w+>)?\\n${marksBehind}\\p{L}`, "u")
 const wordsBehindTag = new RegExp(`</function>${marksBehind}\\p{L}`, "u")
 
 /**
- * Small models write their calls as words, and the gateway carries them out. The call is shown below, as every other:
- * of what was said before it, the rest is left.
+ * Removes a tool call from the end of a message. Small models write their calls as text, and the gateway runs them.
+ * Each has its own card below, like any other call.
  */
 export function withoutWrittenCall(said: AcpTimelineItem, tool: string): AcpTimelineItem {
   if (said.kind !== "message-segment" || said.role !== "assistant") return said

@@ -4,8 +4,8 @@ const none: Changes<never> = new Map()
 const mostChanges = 30
 
 /**
- * The items of a timeline by their ids. It never changes: with each word that arrives there is a new one. So what
- * changed lately stands in a small map, and the thousands of other items are copied only now and then.
+ * A timeline's items by id, immutable: each word that arrives makes a new object. So recent changes are in a small map,
+ * and the thousands of other items are copied only once in a while.
  */
 export class TimelineItems<Item> {
   readonly #settled: Changes<Item>
@@ -20,7 +20,7 @@ export class TimelineItems<Item> {
     return this.#recent.has(id) ? this.#recent.get(id) : this.#settled.get(id)
   }
 
-  /** The ids of the items that were others in an earlier timeline. */
+  /** Returns the ids of the items that differ from those of an earlier timeline. */
   changedSince(before: TimelineItems<Item>): string[] {
     const maps = [before.#recent, this.#recent]
     if (before.#settled !== this.#settled) maps.push(before.#settled, this.#settled)
@@ -28,7 +28,7 @@ export class TimelineItems<Item> {
     return [...ids].filter(id => this.get(id) !== before.get(id))
   }
 
-  /** `undefined` stands for an item that was removed. */
+  /** Returns a changed copy. `undefined` removes an item. */
   with(changes: Changes<Item>): TimelineItems<Item> {
     const recent = new Map([...this.#recent, ...changes])
     if (recent.size <= mostChanges) return new TimelineItems(this.#settled, recent)

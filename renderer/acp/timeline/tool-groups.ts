@@ -7,7 +7,7 @@ export interface ToolCallGroup {
   items: readonly AcpToolCallItem[]
 }
 
-/** The last group that each first tool call began: a group of the same calls is the same object again. */
+/** The latest group by its first tool call. A group with the same calls stays the same object. */
 const groups = new WeakMap<AcpToolCallItem, ToolCallGroup>()
 
 export function groupConsecutiveToolCalls(
@@ -31,8 +31,11 @@ export function groupConsecutiveToolCalls(
   return result
 }
 
-/** Who gets the words now isn't folded away. The title is that of `waitWithNotice` in the gateway. */
-const tellsStandIn = ({ title }: AcpToolCallItem) => title.startsWith("ask instead: ")
+/**
+ * Whether the item says that another model answers now. It is never folded away, since it names the provider that now
+ * gets the chat. The title comes from `tellStandIn` in the gateway.
+ */
+export const tellsStandIn = ({ title }: AcpToolCallItem) => title.startsWith("ask instead: ")
 
 function groupOf(items: readonly AcpToolCallItem[]): ToolCallGroup {
   const first = items[0]!
@@ -45,7 +48,7 @@ function groupOf(items: readonly AcpToolCallItem[]): ToolCallGroup {
   return group
 }
 
-/** Whether a group of tool calls starts out folded. `turnStatus` is that of the turn's timing. */
+/** Whether a group of tool calls is folded by default. `turnStatus` comes from the turn's timing. */
 export function shouldCollapseToolGroup(
   group: readonly AcpToolCallItem[],
   turnStatus: "running" | "complete" | undefined,

@@ -1,9 +1,12 @@
 import type { TimelineDraft } from "./draft.ts"
+import { tellsStandIn } from "./tool-groups.ts"
 import type { AcpTimelineItem } from "./types.ts"
 
 const isSaid = (item: AcpTimelineItem | undefined) => item?.kind === "message-segment" && !item.compat
 
-/** Lets a new message go on with the text before it, which was cut: for the reader both are one. */
+/**
+ * Makes a new message continue the text before it, which was truncated or interrupted: for the reader, both are one.
+ */
 export function goOnWithText(draft: TimelineDraft, messageId: string): void {
   if (draft.segmentCount(messageId) > 0) return
   const order = draft.order.slice(0, draft.length)
@@ -14,10 +17,11 @@ export function goOnWithText(draft: TimelineDraft, messageId: string): void {
   let thought = draft.item(order[place - 1])
   for (const id of order.slice(place + 1)) {
     const item = draft.item(id)
-    // It told what was waited for, and that is over. The message's own calls have no result before its text.
-    if (item?.kind === "tool-call" && item.status === "completed") draft.remove(id)
+    // A completed call is the notice of a pause, which is over. The new message's own calls have no result before its
+    // text.
+    if (item?.kind === "tool-call" && item.status === "completed" && !tellsStandIn(item)) draft.remove(id)
     if (item?.kind !== "thought" || thought?.kind !== "thought") continue
-    // Below a long thought nobody would see the text grow.
+    // Joins new reasoning with that above the text. Below the growing text, it would push the text out of view.
     thought = { ...thought, parts: [...thought.parts, ...item.parts] }
     draft.put(thought)
     draft.remove(id)

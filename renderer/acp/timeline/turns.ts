@@ -4,7 +4,7 @@ import type { AcpAttachmentPart, AcpMessageSegment, AcpTimeline, AcpTimelineItem
 export interface AcpUserGroup {
   kind: "user"
   id: string
-  /** Without their attachments. */
+  /** The messages without their attachments. */
   items: readonly AcpMessageSegment[]
   attachments: readonly AcpAttachmentPart[]
 }
@@ -12,7 +12,7 @@ export interface AcpUserGroup {
 export interface AcpAssistantTurn {
   kind: "assistant-turn"
   id: string
-  /** The question that the turn answers. */
+  /** The id of the prompt that the turn answers. */
   userMessageId?: string
   items: readonly AcpTimelineItem[]
   attachments: readonly AcpAttachmentPart[]
@@ -20,12 +20,12 @@ export interface AcpAssistantTurn {
 
 export type AcpTurnGroup = AcpUserGroup | AcpAssistantTurn
 
-/** What was grouped last. */
+/** Caches the latest result. */
 let last: { timeline: AcpTimeline; runs: AcpTimelineItem[][]; groups: AcpTurnGroup[] } | undefined
 
 /**
- * Cuts the timeline into what the user said and what the agent did about it. A group whose items are still the
- * same is the same object again, so that views need not draw it anew.
+ * Groups the timeline into the user's messages and the agent's turns. A group with unchanged items stays the same
+ * object, so that its views don't re-render.
  */
 export function groupTimelineTurns(timeline: AcpTimeline): AcpTurnGroup[] {
   const runs = withLastItem(timeline) ?? runsOf(timeline)
@@ -38,7 +38,9 @@ export function groupTimelineTurns(timeline: AcpTimeline): AcpTurnGroup[] {
   return groups
 }
 
-/** While a reply grows, the last item changes again and again, and nothing else does. */
+/**
+ * Updates only the last item, since nothing else changes while a reply grows. Returns undefined if more has changed.
+ */
 function withLastItem({ itemOrder, itemsById }: AcpTimeline): AcpTimelineItem[][] | undefined {
   if (!last || itemOrder !== last.timeline.itemOrder) return undefined
   const lastId = itemOrder.at(-1)
@@ -67,7 +69,7 @@ function isUserMessage(item: AcpTimelineItem): item is AcpMessageSegment {
   return item.kind === "message-segment" && item.role === "user"
 }
 
-/** The last group that each first item began. */
+/** The latest group by its first item. */
 const groups = new WeakMap<
   AcpTimelineItem,
   { run: AcpTimelineItem[]; userMessageId?: string; group: AcpTurnGroup }

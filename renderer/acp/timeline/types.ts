@@ -36,17 +36,17 @@ export interface AcpMessageSegment {
   messageId: string
   segmentIndex: number
   parts: readonly AcpMessagePart[]
-  /** How many content blocks have been folded in: the index of the next one. */
+  /** The number of content blocks so far, which is the index of the next one. */
   blockCount: number
-  /** The local echo of a prompt that is being sent. */
+  /** Set on a prompt that the agent hasn't confirmed yet (an optimistic update). */
   optimistic?: boolean
-  /** Waits to be sent, and stands last until then. */
+  /** Set on a prompt that is waiting to be sent. It stays last until then. */
   queued?: boolean
-  /** Went back to the input, and another message took its place: it isn't shown. */
+  /** Set on a prompt that went back to the composer and was replaced by another one. It isn't shown. */
   withdrawn?: boolean
   userPromptTextBlocks?: readonly string[]
   userPromptTextBlocksOptimistic?: boolean
-  /** Set on segments that this page made from other evidence, not from the conversation. */
+  /** Set if the segment isn't part of the conversation, but made from other evidence. */
   compat?: { source: "image-generation" | "brantlix-media"; evidenceId: string }
 }
 
@@ -100,9 +100,9 @@ export interface AcpPermissionItem {
   title: string
   options: readonly AcpPermissionOption[]
   status: "pending" | "selected" | "cancelled"
-  /** The option that was chosen, once the agent has taken the answer. */
+  /** The chosen option, once the agent has accepted the answer. */
   selectedOptionId?: string
-  /** The user has answered, and the agent hasn't taken the answer yet. */
+  /** Set while the agent has yet to accept the user's answer. */
   answering?: boolean
 }
 
@@ -115,12 +115,12 @@ export interface AcpMarkdownPart {
 
 export interface AcpImagePart {
   kind: "image"
-  /** What is drawn. It may be a small preview of the file that `fileRef` leads to. */
+  /** The URL that is drawn. It can be a thumbnail of the file that `fileRef` refers to. */
   source: string
   fileRef?: AttachmentFileRef
-  /** Of `source`, in pixels: the picture then has its place before it is there. */
+  /** Pixels. The size of `source`, which reserves the image's space before it has loaded. */
   size?: { width: number; height: number }
-  /** The address comes out of the agent's text: nothing is asked of it before the user wants to see it. */
+  /** Set if the URL comes from the agent's text: it isn't requested before the user wants to see the image. */
   waits?: boolean
   mimeType?: string
   alt?: string
@@ -158,7 +158,7 @@ export type AcpAttachmentAccess =
       status: "available"
       /** Two attachments with the same identity are the same file. */
       identity: string
-      /** Where the bytes are, for the host's file actions. */
+      /** The file's location, for the host's file actions. */
       target: Extract<ResolvedAttachment, { ok: true }>["target"]
       mimeType: string
       size?: number

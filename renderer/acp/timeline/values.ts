@@ -1,4 +1,4 @@
-/** What an agent sends is checked field by field: a missing or odd one must not stop the rest. */
+/** An agent's data is validated field by field: a missing or invalid field must not stop the rest. */
 
 export function asRecord(value: unknown): Record<string, unknown> | undefined {
   return typeof value === "object" && value !== null && !Array.isArray(value)

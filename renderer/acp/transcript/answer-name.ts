@@ -1,6 +1,6 @@
 import i18next, { type TFunction } from "i18next"
 
-/** The gateway's own answers to its questions (`permissions.ts` and `allowance/` in `gateway/agent`). */
+/** Finds the names that the gateway gives its options (`optionsFor`, `allowanceFor` and `allowanceForFiles` there). */
 const known = [
   ["once", /^Allow once$/],
   ["reject", /^Reject$/],
@@ -10,7 +10,7 @@ const known = [
   ["named", /^Allow (.+) in this chat$/s],
 ] as const
 
-/** In the user's language. What another agent offers stands as it gave it. */
+/** Translates an option of the gateway. Those of other agents stay as they are. */
 export function answerName(name: string, t: TFunction<"chat">): string {
   for (const [key, pattern] of known) {
     const found = pattern.exec(name)
@@ -19,6 +19,6 @@ export function answerName(name: string, t: TFunction<"chat">): string {
   return name
 }
 
-/** "~/a and ~/b" */
+/** Translates the "and" in "~/a and ~/b". */
 const listed = (folders: string) =>
   new Intl.ListFormat(i18next.language).format(folders.split(/ and (?=[~/])/))

@@ -6,13 +6,13 @@ import type { AcpTimelineItem, AcpToolCallItem } from "../timeline/types.ts"
 
 export const foldDelayMs = 1000
 
-/** The chat that is drawn: two chats may use the same ids. */
+/** The session key, as a part of every fold's id: two chats may use the same item ids. */
 export const FoldScope = createContext("")
 export const foldId = (scope: string, id: string) => `${scope} ${id}`
 
 export const useFoldWish = (id: string) => useOpenWish(foldId(useContext(FoldScope), id))
 
-/** When a tool call was first seen finished. */
+/** Milliseconds. When a tool call was first seen finished, by fold id. */
 const finishedAt = new Map<string, number>()
 
 function noteFinished(id: string): number {
@@ -23,7 +23,7 @@ function noteFinished(id: string): number {
   return now
 }
 
-/** Tells of the tool calls that end outside the view: they aren't opened when they come into it. */
+/** Records the tool calls that finish outside the view, so that they don't open when they scroll into it. */
 export function noteFinishedTools(scope: string, items: readonly AcpTimelineItem[]): void {
   for (const item of items) {
     if (item.kind === "tool-call" && isFinished(item)) noteFinished(foldId(scope, item.id))
@@ -32,7 +32,9 @@ export function noteFinishedTools(scope: string, items: readonly AcpTimelineItem
 
 export const isFinished = ({ status }: AcpToolCallItem) => status === "completed" || status === "failed"
 
-/** True until a while after a tool call has finished, so that its end can be seen. */
+/**
+ * Whether a tool call is running or has just finished. It then stays open for a moment, so that its end can be seen.
+ */
 export function useIsFresh(item: AcpToolCallItem): boolean {
   const id = foldId(useContext(FoldScope), item.id)
   const hasEnded = isFinished(item)

@@ -1,4 +1,4 @@
-/** Making one takes as long as drawing a row. */
+/** Caches formats by language, since creating one takes as long as rendering a row. */
 const formats = new Map<string, Intl.NumberFormat>()
 
 function formatFor(language: string): Intl.NumberFormat {
@@ -9,7 +9,7 @@ function formatFor(language: string): Intl.NumberFormat {
   return format
 }
 
-/** A duration in whole seconds: "18 sec", "59 秒". */
+/** Formats a duration in whole seconds: "18 sec", "59 秒". */
 export function formatSeconds(milliseconds: number, language: string): string {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000))
   const parts = formatFor(language).formatToParts(seconds)

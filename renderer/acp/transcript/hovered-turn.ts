@@ -1,6 +1,6 @@
 import { create } from "zustand"
 
-/** The turn under the pointer: its rows are no family in the document, so no style can tell. */
+/** The turn under the pointer. CSS can't style its rows together, since no element contains just them. */
 export const hoveredTurn = create<{ groupId: string | null }>()(() => ({ groupId: null }))
 
 export function noteHover(target: EventTarget | null): void {

@@ -3,7 +3,7 @@ import { useScrollAnchor } from "../../chat-view/transcript/use-scroll-anchor.ts
 import type { AcpMessageSegment } from "../timeline/types.ts"
 import { AcpMessagePartView } from "./message-part.tsx"
 
-/** What came of the pictures that a call has ordered. */
+/** The images that a tool call has requested, or why there are none. */
 export function LatePictures({ items }: { items?: readonly AcpMessageSegment[] }) {
   const whole = useRef<HTMLDivElement>(null)
   useScrollAnchor(whole, items)

@@ -22,7 +22,7 @@ test.each([
   ["17 × 23 = 391. The pictures are being made…", true],
   ["Here is the report.\n\nThe pictures are being made…", false],
   [`Long ${"story ".repeat(40)}`, false],
-  // Texts without a row of their own.
+  // These texts have no row of their own.
   ["MEDIA:/home/ann/report.pdf", false],
   [" \n", false],
 ])("pictures stand below the last line %j: %s", (text, isBelow) => {
@@ -32,7 +32,7 @@ test.each([
   const { picturesOf } = picturesByCall(items)
   expect(ids(picturesOf([last]))).toEqual(isBelow ? ["1", "2"] : [])
   expect(ids(picturesOf(calls))).toEqual(isBelow ? [] : ["1", "2"])
-  // They would go up and down while the text grows.
+  // The images would move up and down while the text grows.
   expect(ids(picturesByCall(items, true).picturesOf(calls))).toEqual(["1", "2"])
 })
 

@@ -8,9 +8,10 @@ const isPicture = (item: AcpTimelineItem | undefined): item is AcpMessageSegment
   item?.kind === "message-segment" && item.compat?.source === "image-generation"
 
 /**
- * Pictures come long after their call, when the reader is somewhere else. They are drawn in the row of the call, so that
- * no row is added above the view and no group of calls is cut in two. A line that ends the turn right after the orders
- * mostly says that the pictures will come: then they are drawn in its row, below it.
+ * Separates late images from the other items. They arrive long after their tool call, when the reader is somewhere
+ * else, and are drawn in the row of the call, so that no row is added above the view and no group of calls is split. If
+ * a single line follows these calls and ends the turn, it mostly announces the images: then they are drawn in its row,
+ * below it.
  */
 export function picturesByCall(
   items: Items,
@@ -35,7 +36,7 @@ export function picturesByCall(
   }
   const steps = others.filter(({ kind }) => kind !== "thought")
   const last = steps.pop()
-  // A text that still grows may become more than a line.
+  // A growing text may become longer than a line.
   if (!isRunning && last && isLine(last)) {
     const orders = steps.slice(steps.findLastIndex(step => !hasOrdered(step)) + 1)
     const above = picturesOf(orders)

@@ -3,7 +3,7 @@ import { expect, test } from "vitest"
 import { textPieces } from "../../chat-view/markdown/text-pieces.ts"
 import { AcpMarkdown } from "./markdown.tsx"
 
-/** As the rows of a transcript show it. */
+/** Renders a reply as the rows of a transcript do. */
 function draw(text: string, isGrowing: boolean): string {
   const pieces = textPieces(text)
   const last = pieces.findLastIndex(({ isNotes }) => !isNotes)

@@ -8,7 +8,7 @@ import { AcpGeneratedImagePart } from "../files/generated-image.tsx"
 
 const elements: Components = {
   ...baseElements,
-  // Where a link leads is for the agent to say in words: nothing here opens an address.
+  // A link shows only its text, since nothing here opens a URL. It is up to the agent to write out where it leads.
   a: ({ children }) => children,
   img: ({ src, alt }) =>
     typeof src === "string" && fileUrlToPath(src) ? (

@@ -1,10 +1,10 @@
 import { messageText } from "../../core/translate-message.ts"
 
 /**
- * The gateway shows its own steps like the work of a tool (`waitWithNotice` in the gateway), with the reason as output: a
- * pause, or that another model is asked.
+ * Whether a tool call is a notice of the gateway: that it pauses (`waitWithNotice` there), or that another model
+ * answers (`tellStandIn`). The output of such a call is the reason.
  */
 export const isOwnStep = (title: string): boolean => /^(wait|ask instead): /.test(title)
 
-/** What other tools do is shown as it is. */
+/** Translates the title of a gateway's notice. Titles of other tools stay as they are. */
 export const toolTitle = (title: string): string => (isOwnStep(title) ? messageText(title) : title)

@@ -7,7 +7,7 @@ export interface PartPiece extends Omit<TextPiece, "text"> {
 
 const known = new WeakMap<AcpMarkdownPart, PartPiece[]>()
 
-/** The rows that a text of the agent's takes. */
+/** Splits an agent's text into pieces, one for each row. */
 export function partPieces(part: AcpMarkdownPart): PartPiece[] {
   const cut =
     known.get(part) ??

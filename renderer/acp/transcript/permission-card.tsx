@@ -24,17 +24,20 @@ function stateOf({ status, options, selectedOptionId }: AcpPermissionItem) {
   return states[status === "selected" && selected && isRefusal(selected) ? "rejected" : status]
 }
 
-/** What is allowed for this once is the answer to reach for. One that lasts is given on purpose. */
+/**
+ * Returns the option for the primary button: allowing the call once, so that a lasting permission is given only on
+ * purpose.
+ */
 const prominentOption = (options: readonly AcpPermissionOption[]) =>
   options.find(({ kind }) => kind === "allow_once") ?? options.find(option => !isRefusal(option))
 
 interface PermissionCardProps {
   item: AcpPermissionItem
-  /** Also told since when the question is on the screen. */
+  /** `shownAt` is when the question appeared, as in `takeAnswer`. */
   onSelect?: (requestId: string, optionId: string, shownAt: number) => void
 }
 
-/** A question that the agent waits for. It stays in the transcript when it is answered. */
+/** A permission question. It stays in the transcript after it was answered. */
 export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   const { t } = useTranslation("chat")
   const [shownAt] = useState(() => performance.now())
@@ -61,7 +64,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
           aria-hidden
           className={cx("mt-[2px] shrink-0", isOpen ? "text-warn" : "text-faint")}
         />
-        {/* A long command filled pages once it was answered. The card of its call shows it all, others don't. */}
+        {/* An answered command could fill pages. Its own card has all of it, unlike those of other tools. */}
         <p
           className={cx(
             "min-w-0 flex-1 wrap-anywhere",
@@ -83,7 +86,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
                 variant={option === prominent ? "primary" : "outline"}
                 disabled={answering || !onSelect}
                 onClick={() => onSelect?.(requestId, option.optionId, shownAt)}
-                // It can name a folder, and what is allowed has to be seen to its end.
+                // The name can contain a folder. The user must see all of what is allowed, so it wraps.
                 className="h-auto! min-h-[27px] max-w-full py-[3px] text-left whitespace-normal!"
               >
                 <span className="wrap-anywhere">{shown(answerName(option.name, t))}</span>
@@ -102,7 +105,7 @@ export function AcpPermissionCard({ item, onSelect }: PermissionCardProps) {
   )
 }
 
-/** What could have been answered is of little interest afterwards. */
+/** An option of an answered question, which takes little space. */
 const PastOption = ({ name, isChosen }: { name: string; isChosen: boolean }) => (
   <Button
     size="sm"

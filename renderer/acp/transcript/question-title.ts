@@ -5,8 +5,8 @@ const { askingTools, doubts } = english.chat.acp
 const doubtsTold = Object.entries(doubts) as [keyof typeof doubts, string][]
 
 /**
- * What the gateway asks about (`gateway/agent/permissions.ts`): the tool, what it will do, and in brackets below it why
- * a file is asked about each time. What the tool will do is shown as it is.
+ * Translates the title of a gateway's question (`requirePermission` there): the tool's name, and the reasons for
+ * asking, in brackets at the end. What the tool will do stays as it is.
  */
 export function questionTitle(title: string, t: TFunction<"chat">): string {
   const toolName = (tool: string) =>

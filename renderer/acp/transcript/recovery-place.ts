@@ -9,7 +9,7 @@ export function recoveryText(recovery: AcpRunRecoveryEnvelope | null | undefined
   if (recovery?.state === "terminal" && recovery.reason) return "acp.runCancelled"
 }
 
-/** The turn that a recovery concerns, else the prompt that has no turn yet. */
+/** Returns the turn that a recovery concerns, or its prompt if there is no turn yet. */
 export function findRecoveringGroup(
   groups: readonly AcpTurnGroup[],
   recovery: AcpRunRecoveryEnvelope | null | undefined,

@@ -27,7 +27,7 @@ function spaceAbove(row: TranscriptRow): string {
 
 const promptAnchorId = (itemId: string) => `acp-user-message-${itemId}`
 
-/** One row in its place: beside the agent's mark, or at the user's side. */
+/** A row of the transcript, on the agent's or the user's side. */
 export const TranscriptRowView = memo(({ row }: { row: TranscriptRow }) => {
   const isUserRow = row.groupId.startsWith("user-group:")
   const isHead = row.kind === "turn-head"

@@ -25,21 +25,22 @@ import type { RecoveryText } from "./recovery-place.ts"
 import { writtenPart } from "./written-part.ts"
 
 /**
- * One piece of the transcript. A turn can hold thousands of them, and each is drawn only near the view.
+ * A row of the transcript, which is a virtual list: a turn can have thousands of rows, and only those near the view are
+ * rendered.
  *
- * The list knows the height of its rows by their position. So whatever opens, folds or comes later above the view
+ * The list stores the heights of rows by their position. So whatever opens, folds or arrives late above the view
  * changes the height of a row, never the number of rows.
  */
 export type TranscriptRow = {
   key: string
-  /** The turn or the prompts that the row belongs to. */
+  /** The id of the turn, or of the group of prompts, that the row belongs to. */
   groupId: string
 } & RowContent
 
 export type RowContent =
   | { kind: "prompt"; item: AcpMessageSegment; delivery?: PromptDelivery }
   | { kind: "prompt-attachments"; attachments: readonly AcpAttachmentPart[] }
-  /** Begins an assistant turn, also when there is nothing to say above it. */
+  /** The first row of an assistant turn, even if there is nothing to show in it. */
   | {
       kind: "turn-head"
       turn: AcpAssistantTurn
@@ -51,9 +52,9 @@ export type RowContent =
       kind: "answer"
       itemId: string
       part: AcpMessagePart
-      /** Names of addresses that are told in other pieces of the same text. */
+      /** Link definitions from other pieces of the same text, such as `[manual]: https://…`. */
       addresses?: string
-      /** One of the further pieces of a long text. */
+      /** Whether the row continues the text of the row above. */
       isContinued: boolean
       isGrowing: boolean
       pictures?: Pictures
@@ -63,7 +64,9 @@ export type RowContent =
   | { kind: "note"; item: AcpNoteItem }
   | { kind: "permission"; item: AcpPermissionItem }
   | { kind: "tool"; item: AcpToolCallItem; pictures?: Pictures }
-  /** Tool calls in a row. The first of their rows has the heading, the others nothing when it is folded. */
+  /**
+   * Consecutive tool calls. The first of their rows has the heading. The others are empty while the group is folded.
+   */
   | { kind: "tool-group"; group: ToolCallGroup; from: number; isFolded: boolean; pictures?: Pictures }
   | {
       kind: "turn-end"
@@ -75,7 +78,7 @@ export type RowContent =
     }
   | { kind: "recovery"; text: RecoveryText }
 
-/** What came of pictures that were ordered there. */
+/** Images that the row's tool calls have requested, or why there are none. */
 type Pictures = readonly AcpMessageSegment[]
 
 export type RowOf<Kind extends RowContent["kind"]> = Extract<TranscriptRow, { kind: Kind }>
@@ -86,17 +89,17 @@ export interface RowSources {
   deliveries: Readonly<Record<string, PromptDelivery>>
   isGroupFolded: (group: ToolCallGroup, foldsByDefault: boolean) => boolean
   recovery?: { groupId: string; text: RecoveryText }
-  /** The run that is going on, and the turn that it belongs to. */
+  /** The run whose state is shown, and the turn that it belongs to. */
   run?: { groupId: string; record: RunRecord }
-  /** Shown with the turn that it concerns. */
+  /** The gateway's state of the latest prompt, shown with its turn. */
   admission?: ChatAdmission
-  /** What each turn did to files, by the turn's id. */
+  /** The files that each turn changed, by the turn's id. */
   changedFiles?: ReadonlyMap<string, readonly TurnFileSummary[]>
 }
 
 export function buildRows({ admission, ...sources }: RowSources): TranscriptRow[] {
   const { groups } = sources
-  // A run has its question's id: what became of one without an answer isn't told at the answer before it.
+  // A run has the id of its prompt. So the outcome of a run without a reply isn't shown with the reply before it.
   const concerned =
     admission && isPassingAdmission(admission)
       ? groups.at(-1)
@@ -106,19 +109,22 @@ export function buildRows({ admission, ...sources }: RowSources): TranscriptRow[
     const answeredId = next?.kind === "assistant-turn" ? next.userMessageId : undefined
     return rowsOf(group, sources, { admission: group === concerned ? admission : undefined, answeredId })
   })
-  // The agent waits for them: files and queued messages would push them out of sight.
+  // The agent waits for the answers, so open questions come last: files and queued prompts would push them out of view.
   const questions = rows.filter(isOpenQuestion)
   return questions.length > 0 ? [...rows.filter(row => !isOpenQuestion(row)), ...questions] : rows
 }
 
 const isOpenQuestion = (row: TranscriptRow) => row.kind === "permission" && row.item.status === "pending"
 
-/** What each group's rows were made of: while one turn grows, those of the others stay the same. */
+/**
+ * Caches each group's rows with the values that they depend on: while one turn grows, the rows of the others stay the
+ * same.
+ */
 const known = new WeakMap<AcpTurnGroup, { parts: unknown[]; rows: TranscriptRow[] }>()
 
 interface GroupPlace {
   admission?: ChatAdmission
-  /** The question that the next group answers. */
+  /** The id of the prompt that the next group answers. */
   answeredId?: string
 }
 
@@ -147,7 +153,7 @@ function rowsOf(
   return rows
 }
 
-/** How many tool calls of a group are drawn together. */
+/** How many tool calls of a group share a row. */
 export const toolsPerRow = 20
 
 type KeyedContent = [key: string, content: RowContent]
@@ -160,11 +166,11 @@ function promptRows(
   { id, items, attachments }: AcpUserGroup,
   { deliveries, answeredId, admission, recovery }: PromptSources,
 ): KeyedContent[] {
-  // The gateway has it, and answers in too many other chats.
+  // The gateway has the prompt, but its concurrency limit is reached.
   const waiting = admission?.state === "queued" ? ({ status: "queued" } as const) : undefined
   const rows: KeyedContent[] = items.map(item => {
     const delivery = deliveries[item.messageId] ?? (item === items.at(-1) ? waiting : undefined)
-    // Why a reply was cut is told at its end.
+    // The reason why a reply was interrupted is shown at its end.
     const isToldBelow = item.messageId === answeredId && delivery?.status === "failed"
     return [item.id, { kind: "prompt", item, delivery: isToldBelow ? undefined : delivery }]
   })
@@ -208,7 +214,7 @@ function turnRows(turn: AcpAssistantTurn, sources: TurnSources): KeyedContent[] 
   return rows
 }
 
-/** A long text takes several rows. */
+/** Returns the rows of a reply. A long text takes several. */
 function answerRows(item: AcpMessageSegment, isGrowing: boolean, pictures?: Pictures): KeyedContent[] {
   const pieces = item.parts.flatMap((part): AnswerPiece[] => {
     if (part.kind !== "markdown") return [{ part }]

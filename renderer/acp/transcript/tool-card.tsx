@@ -18,11 +18,11 @@ const commandOf = ({ input }: AcpToolCallItem) => asText(asRecord(input)?.comman
 
 interface ToolCardProps {
   item: AcpToolCallItem
-  /** Stands among others, whose heading says what it is. */
+  /** Whether the card is part of a group, whose heading says that these are tool calls. */
   grouped?: boolean
 }
 
-/** What a tool was called for, how that went, and what came out of it. */
+/** A tool call with its status and output. */
 export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) => {
   const { t } = useTranslation("chat")
   const [wish, setOpen] = useFoldWish(item.id)
@@ -55,7 +55,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
           type="button"
           data-testid="acp-tool-toggle"
           aria-expanded={isOpen}
-          // A screen reader says this alone, and none of the texts within.
+          // A screen reader reads only this label, and none of the texts inside.
           aria-label={`${isOpen ? t("acp.collapseTool") : t("acp.expandTool")}: ${title}, ${t(`acp.${item.status}`)}`}
           onClick={() => setOpen(!isOpen)}
           className={cx(headingStyle, "rounded-[9px] -outline-offset-2 hover:bg-hover")}
@@ -72,7 +72,7 @@ export const AcpToolCallCard = memo(({ item, grouped = false }: ToolCardProps) =
 
 interface ToolDetailsProps {
   item: AcpToolCallItem
-  /** They have opened by themselves and will fold again. The end of a long output is enough then. */
+  /** Whether the details have opened automatically, and will fold again. Then the end of a long output is enough. */
   isGlimpse: boolean
 }
 
@@ -81,7 +81,7 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
   const folder = asText(asRecord(item.input)?.cwd)
   return (
     <div className="flex animate-fade-in flex-col gap-2 px-3 pt-1 pb-2.5">
-      {/* The heading shows only its beginning, and nothing can be copied from there. */}
+      {/* The heading truncates the command, and its text can't be copied. */}
       {!isGlimpse && command && (
         <pre className="max-h-[24rem] overflow-auto px-2.5 font-mono text-[12px] leading-[1.55] whitespace-pre-wrap wrap-anywhere">
           {showHidden(command)}
@@ -104,7 +104,7 @@ function ToolDetails({ item, isGlimpse }: ToolDetailsProps) {
 interface ToolOutputProps {
   part: AcpMessagePart
   isGlimpse: boolean
-  /** Of the gateway's own step, and no tool's output: that is shown as it is. */
+  /** Whether the text is the reason of a gateway's notice, which is translated. A tool's output isn't. */
   isReason: boolean
 }
 

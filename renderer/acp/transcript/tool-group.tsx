@@ -8,12 +8,12 @@ import { AcpToolCallCard } from "./tool-card.tsx"
 
 interface ToolGroupProps {
   group: ToolCallGroup
-  /** The first of the tool calls that stand here. */
+  /** The index of the first tool call in this row. */
   from: number
   isFolded: boolean
 }
 
-/** Several tool calls in a row, or some of them. */
+/** A row with some of the consecutive tool calls in a group. */
 export function AcpToolCallGroup({ group, from, isFolded }: ToolGroupProps) {
   const { id, items } = group
   const tools = isFolded ? [] : items.slice(from, from + toolsPerRow)

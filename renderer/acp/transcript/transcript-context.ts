@@ -1,10 +1,12 @@
 import { createContext, useContext } from "react"
 
-/** What the page lets the rows do. It stays the same object while text streams in. */
+/**
+ * What the page lets the rows do. The object stays the same while text streams in, so that the rows don't re-render.
+ */
 export interface TranscriptActions {
   agentLabel: string
   onRetryPrompt?: (messageId: string) => void
-  /** Lets the run go on that waits for the user to confirm it. */
+  /** Resumes the run that waits for the user's confirmation. */
   onContinueRun?: () => void
   onPermissionSelect?: (requestId: string, optionId: string, shownAt: number) => void
   /** The real path of the chat's folder. Without it, the files that a turn changed aren't listed. */

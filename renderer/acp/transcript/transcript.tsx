@@ -21,22 +21,22 @@ export interface TranscriptProps {
   turnTimingsByUserMessageId?: Readonly<Record<string, TurnTiming>>
   promptDeliveries?: Readonly<Record<string, PromptDelivery>>
   recovery?: AcpRunRecoveryEnvelope | null
-  /** The run that is going on, else the last one. */
+  /** The run that is being recovered, or else the latest one. */
   runtimeState?: RunRecord | null
   admission?: ChatAdmission | null
   fileActivity?: AcpFileActivity
   actions: TranscriptActions
-  /** What the transcript scrolls in, and the height of what stands above it there. */
+  /** The scrolled element that contains the transcript, and the height of what is above the transcript in it. */
   scrollRef: RefObject<HTMLElement | null>
   startMargin: number
-  /** The rows of the user's prompts have the keys of their items. */
+  /** Scrolls to a row by its key. For a prompt, the key is the id of its item. */
   ref?: Ref<RowsHandle>
 }
 
 const noTimings = {}
 const noDeliveries = {}
 
-/** Everything that was said and done in a chat. Only the rows near the view are in the page. */
+/** The transcript of a chat. Only the rows near the view are in the document. */
 export function AcpTranscript({
   snapshot,
   turnTimingsByUserMessageId: timings = noTimings,

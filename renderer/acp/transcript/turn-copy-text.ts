@@ -1,7 +1,7 @@
 import type { AcpTimelineItem } from "../timeline/types.ts"
 import { writtenPart } from "./written-part.ts"
 
-/** What the agent wrote in a turn, as it is copied: its answers without thoughts and tools. */
+/** Returns the text that is copied for a turn: the agent's replies, without reasoning and tool calls. */
 export function turnCopyText(items: readonly AcpTimelineItem[]): string {
   const isWritten = (text: string) => text.trim() !== ""
   return items

@@ -7,7 +7,7 @@ import { useTranscriptActions } from "./transcript-context.ts"
 import { TurnFooter } from "./turn-footer.tsx"
 import { writtenPart } from "./written-part.ts"
 
-/** What stands below the agent's answer: its files, how long it took, and whether it is being recovered. */
+/** The end of a turn: its files, its duration or why it failed, and the state of its recovery. */
 export function TurnEnd({ row }: { row: RowOf<"turn-end"> }) {
   const { turn, timing, failure, recovery, changedFiles, groupId } = row
   const { workspaceRoot } = useTranscriptActions()

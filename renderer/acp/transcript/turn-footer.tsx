@@ -10,11 +10,11 @@ import { turnCopyText } from "./turn-copy-text.ts"
 interface TurnFooterProps {
   turn: AcpAssistantTurn
   timing?: TurnTiming
-  /** Why the turn did not come to its end. */
+  /** Why the turn failed or was interrupted. */
   failure?: string
-  /** The agent wrote something that can be copied. */
+  /** Whether the agent wrote something that can be copied. */
   hasText: boolean
-  /** The pointer is somewhere in the turn. */
+  /** Whether the pointer is anywhere in the turn. */
   isHovered: boolean
 }
 

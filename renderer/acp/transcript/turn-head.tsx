@@ -11,7 +11,7 @@ import { projectTurnSteps } from "./turn-steps.ts"
 
 type Head = RowOf<"turn-head">
 
-/** What the agent did on the way to its answer is worth a line; an answer alone is not. */
+/** Whether the turn has steps or a run status to show, not only a reply. */
 export const hasGraph = ({ turn, run }: Head) =>
   hasRunStatus(run) ||
   turn.items.some(({ kind }) => kind === "tool-call" || kind === "thought" || kind === "plan")
@@ -23,7 +23,7 @@ export function TurnHead({ row }: { row: Head }) {
     <>
       {hasGraph(row) && <TurnGraph row={row} />}
       {admission && (
-        // In the space above the answer: nothing moves when it comes and goes.
+        // The line is in the space above the reply, so that nothing moves when it appears and disappears.
         <p
           data-testid="chat-admission-state"
           title={admission.waitReason && messageText(admission.waitReason)}

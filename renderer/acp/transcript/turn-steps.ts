@@ -7,7 +7,7 @@ import { toolTitle } from "./own-step.ts"
 const longestLabel = 160
 const longestError = 320
 
-/** The steps of a turn, for its execution graph. */
+/** Returns the steps of a turn for its execution graph. */
 export function projectTurnSteps(
   items: readonly AcpTimelineItem[],
   timing: TurnTiming | undefined,
@@ -63,7 +63,7 @@ const markdownText = (parts: readonly AcpMessagePart[]) =>
     .map(({ text }) => text)
     .join(" ")
 
-/** White space becomes single spaces; a text that is too long ends in dots. */
+/** Collapses whitespace into single spaces. Truncates a long text, which then ends in dots. */
 export function oneLine(text: string, longest: number): string {
   const line = text.replace(/\s+/g, " ").trim()
   return line.length > longest ? `${line.slice(0, longest - 3).replace(/[\uD800-\uDBFF]$/, "")}...` : line

@@ -4,7 +4,10 @@ import { announce } from "../../ui/announce.ts"
 import type { AcpTimelineItem } from "../timeline/types.ts"
 import { questionTitle } from "./question-title.ts"
 
-/** Says what the agent asks, wherever the view and the focus are: it waits for the answer. */
+/**
+ * Announces permission questions to screen readers, wherever the view and the focus are, since the agent waits for the
+ * answer.
+ */
 export function useSpokenQuestion(items: readonly AcpTimelineItem[] | undefined): void {
   const { t } = useTranslation("chat")
   const said = useRef(new Set<string>())

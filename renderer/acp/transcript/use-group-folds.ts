@@ -10,15 +10,15 @@ interface WaitingFold {
 }
 
 /**
- * Decides which groups of tool calls are folded. One that was seen open folds a while after its last change; the
- * user's own wish holds for good.
+ * Returns a function that decides whether a group of tool calls is folded. A group that was seen open folds
+ * `foldDelayMs` after its last change. What the user has opened or folded stays so.
  */
 export function useGroupFolds(scope: string) {
   const wishes = openWishes()
   const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
   const seenOpen = useRef(new Set<string>())
   const waiting = useRef(new Map<string, WaitingFold>())
-  /** The open groups that are to fold, as the last pass found them. */
+  /** The open groups that are due to fold, as of the last rendering. */
   const due = useRef(new Map<string, ToolCallGroup>())
 
   const isGroupFolded = useMemo(() => {

@@ -10,7 +10,7 @@ interface MessageBubbleProps {
   delivery?: PromptDelivery
 }
 
-/** A prompt of the user, and what became of it when it wasn't sent at once. */
+/** A prompt of the user, and its state if it is queued or has failed. */
 export function AcpMessageBubble({ item, delivery }: MessageBubbleProps) {
   const { t } = useTranslation("chat")
   return (
@@ -21,7 +21,7 @@ export function AcpMessageBubble({ item, delivery }: MessageBubbleProps) {
         <AcpMessagePartView key={index} part={part} tone="user" />
       ))}
       {delivery?.status === "queued" && (
-        // Comes into view late: most prompts wait for a moment only.
+        // Fades in late, since most prompts wait only for a moment.
         <p
           role="status"
           data-testid="acp-prompt-queued"

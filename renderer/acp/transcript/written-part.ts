@@ -1,14 +1,15 @@
 import { findMediaLines } from "../session/transcript/media-lines.ts"
 import type { AcpMarkdownPart } from "../timeline/types.ts"
 
-/** Each chat has a folder. Which one doesn't matter for finding the lines. */
+/** Lines with a relative path count only if there is a folder. Any folder will do to find them. */
 const someFolder = "/"
 
 const written = new WeakMap<AcpMarkdownPart, AcpMarkdownPart | undefined>()
 
 /**
- * An answer without the lines by which the agent hands over files: those are shown as cards. Nothing when that was
- * all. Of a text that grows, the last line may be the beginning of such a line.
+ * Returns an agent's text without the lines that name files (`MEDIA:/some/file`), since these are shown as cards.
+ * Returns undefined if nothing else is left. In a growing text, the last line is removed as well if it may become such
+ * a line.
  */
 export function writtenPart(part: AcpMarkdownPart, isGrowing = false): AcpMarkdownPart | undefined {
   const shown = isGrowing ? withoutBegunLine(part) : part
@@ -33,7 +34,7 @@ function withoutBegunLine(part: AcpMarkdownPart): AcpMarkdownPart {
   const start = part.text.lastIndexOf("\n") + 1
   if (!/^\s*(?:M|ME|MED|MEDI|MEDIA|media:.*)$/i.test(part.text.slice(start))) return part
   const before = part.text.slice(0, start)
-  // In a code block it is a line like any other.
+  // In a code block, the line is text like any other.
   const isCode = findMediaLines(`${before}MEDIA:/`, someFolder).at(-1)?.line !== before.split("\n").length - 1
   return isCode ? part : { kind: "markdown", text: before }
 }

@@ -5,7 +5,7 @@ import { projectHistorySteps } from "../../chat-view/execution-graph/history-ste
 import { type ExecutionStep, topStep } from "../../chat-view/execution-graph/steps.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 
-/** The tasks that an agent gave to another one: their transcripts, by session id. */
+/** Transcripts of the tasks that an agent has delegated to another one, by session id. Lost when the page reloads. */
 
 export type ChildTranscripts = Record<string, readonly ChatMessage[]>
 export const childTranscripts = create<ChildTranscripts>()(() => ({}))
@@ -13,7 +13,7 @@ export const childTranscripts = create<ChildTranscripts>()(() => ({}))
 const childRunsOf = (messages: readonly ChatMessage[]) =>
   messages.flatMap(message => parseInternalTaskCompletion(message) ?? [])
 
-/** Loads those that aren't there yet. One that can't be had is asked for again with the next change of the chat. */
+/** Loads the transcripts that are missing. Failed ones are retried with the next change of the chat's messages. */
 export async function loadChildTranscripts(
   messages: readonly ChatMessage[],
   isWanted: () => boolean,
@@ -30,7 +30,7 @@ export async function loadChildTranscripts(
   )
 }
 
-/** Their steps, as branches below the turn that began them. */
+/** Returns the steps of delegated tasks, as branches below the turn that started them. */
 export const childSteps = (replies: readonly ChatMessage[], transcripts: ChildTranscripts): ExecutionStep[] =>
   childRunsOf(replies).flatMap(({ sessionKey, sessionId, agentId }) => {
     const messages = transcripts[sessionId]

@@ -46,7 +46,7 @@ const noChildren: ChildTranscripts = {}
 const read = (chat: Partial<ChatState>, transcripts = noChildren) =>
   readConversation({ ...initialChatState, ...chat }, transcripts, Date.now())
 
-/** "graph*" is one whose agent is at work. */
+/** Describes a row. In "graph*", the agent is still working. */
 function nameOf({ content }: TurnRow): string {
   if (content.kind === "message") {
     const text = content.text ?? extractMessageText(content.message)

@@ -16,7 +16,7 @@ import { type PageTurn, type SplitChat, type SplitSource, splitTurns } from "./t
 
 export interface ShownTurn {
   turn: PageTurn
-  /** Where its question stands among the messages. */
+  /** The index of the turn's question among the chat's messages. */
   start: number
   group: RunGroup | undefined
   files: readonly PreviewFile[]
@@ -27,16 +27,16 @@ export interface ShownTurn {
 export interface Conversation {
   leading: readonly TurnRow[]
   turns: readonly ShownTurn[]
-  /** A reply is under way. */
+  /** Whether a reply is in progress. */
   isBusy: boolean
   isImagePending: boolean
   /** The turn that is being answered, or was answered last. */
   current: PageTurn | undefined
-  /** The reply is there, and the chat still counts as waiting for it. */
+  /** Whether the reply is complete, but the chat still counts as sending. See `endStaleTurn`. */
   isStale: boolean
 }
 
-/** While a reply streams in, only its own turn is worked out anew. */
+/** Returns what the page shows of a chat. While a reply streams in, only its own turn is computed again. */
 export function readConversation(
   chat: LiveChat,
   transcripts: ChildTranscripts,
@@ -74,7 +74,7 @@ export function readConversation(
   }
 }
 
-/** What is being written can go on with a reply that was cut: that one is a part of it then. */
+/** Joins an interrupted reply with the text that continues it. */
 function withCutReply(turn: PageTurn | undefined, chat: LiveChat): { turn?: PageTurn; chat: LiveChat } {
   const last = turn?.replies.at(-1)
   const { streamingMessage: next } = chat
@@ -107,7 +107,7 @@ function splitChat(source: SplitSource): SplitChat {
   return split
 }
 
-/** The one that is being answered, or was answered last. */
+/** Returns the index of the turn that is being answered, or was answered last. */
 const currentTurn = ({ starts }: SplitChat, firstWaiting: number): number =>
   starts.findLastIndex(start => start < firstWaiting)
 
@@ -129,7 +129,7 @@ function finishedTurn(
 
 const knownFiles = new WeakMap<PageTurn, { workspacePath?: string; files: readonly PreviewFile[] }>()
 
-/** The files that the agent changed in a turn. */
+/** Returns the files that the agent changed in a turn. */
 function filesOf(turn: PageTurn, workspacePath: string | undefined): readonly PreviewFile[] {
   const known = knownFiles.get(turn)
   if (known && known.workspacePath === workspacePath) return known.files

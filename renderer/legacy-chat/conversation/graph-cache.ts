@@ -4,7 +4,10 @@ import type { ShownTurn } from "./conversation.ts"
 
 type Steps = readonly ExecutionStep[]
 
-/** The last steps of each turn, by session and turn: a history that is loaded later may no longer tell them. */
+/**
+ * The latest steps of each turn, by session key and turn key: a history that is loaded later may no longer contain
+ * them.
+ */
 const runGraphs = new Map<string, Map<string, Steps>>()
 historyLoaders.add({
   forget: sessionKeys => {

@@ -8,11 +8,11 @@ interface WaitingState {
   sending: boolean
   pendingFinal: boolean
   isBusy: boolean
-  /** Of the reply, in seconds. */
+  /** Seconds. When the reply began. */
   startedAt: number
 }
 
-/** What comes after the messages of the turn that is being answered. */
+/** Returns the rows below the current turn's messages: the growing reply, or an indicator. */
 export function liveRows(
   turn: PageTurn | undefined,
   group: RunGroup | undefined,
@@ -41,7 +41,7 @@ export function liveRows(
     if (!isThere) rows.push(...noteRows(message))
     rows.push(...messageRows(isThere ? "stream" : replyKey(id), content))
   }
-  // Its steps tell by themselves that something goes on.
+  // The steps themselves show that the agent is working.
   const hasActiveGraph = isActive && (group?.steps.length ?? 0) > 0
   const show = (indicator: Indicator) => rows.push(["indicator", { kind: "indicator", indicator }])
   if (live.isImagePending) show("image")

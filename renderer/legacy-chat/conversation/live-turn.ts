@@ -9,23 +9,23 @@ import { hasToolActivity, isRunning, isRunToolRunning } from "./run-activity.ts"
 import { type ReplyStream, readStream } from "./stream.ts"
 import type { PageTurn } from "./turns.ts"
 
-/** How far the turn is that is being answered, or was answered last. */
+/** The state of the turn that is being answered, or was answered last. */
 export interface LiveTurn {
   stream: ReplyStream
-  /** The run that answers it. */
+  /** The active run. */
   run: RunRecord | undefined
-  /** What is told of the run at its steps: when nothing goes on, of the chat's latest one. */
+  /** The run whose status is shown with the steps: the active one or, in an idle chat, the latest one. */
   shownRun: RunRecord | null
   isRunToolRunning: boolean
   isImagePending: boolean
   isComplete: boolean
-  /** The agent is at work on it. */
+  /** Whether the agent is working on the turn. */
   isActive: boolean
-  /** The reply is there, and the chat still counts as waiting for it. */
+  /** Whether the reply is complete, but the chat still counts as sending. */
   isStale: boolean
 }
 
-/** By their keys, those whose picture the user doesn't wait for any more. It still comes. */
+/** The keys of turns for whose image the user no longer waits. The image still arrives. */
 export const leftTurns = new Set<string>()
 
 export type LiveChat = Pick<
@@ -42,7 +42,10 @@ export type LiveChat = Pick<
   | "streamingTools"
 >
 
-/** The chat's latest run, unless it answered another question: one that waits can end without a run of its own. */
+/**
+ * Returns the chat's latest run, or null if it answered another question: a queued question can end without a run of
+ * its own.
+ */
 function lastRun(turn: PageTurn | undefined, { runtimeRuns, currentSessionKey, messages }: LiveChat) {
   const run = findRun(runtimeRuns, currentSessionKey, undefined)
   const question = run && questionOf(messages, run.runId)
@@ -59,7 +62,7 @@ export function readLiveTurn(turn: PageTurn | undefined, chat: LiveChat, now: nu
 
   const isAwaited = turn !== undefined && !leftTurns.has(turn.key)
   const isImagePending = isAwaited && isImageGenerationPending(replies, stream.tools, now)
-  // A call that failed settles nothing: the agent reads why, and goes on.
+  // A failed call doesn't count: the agent reads the reason, and continues.
   const isImageSettled = !isImagePending && imageGenerationDelivered(replies)
   const hasTools = hasToolActivity(run) || replies.some(one => isAssistant(one) && hasToolCalls(one))
   const last = replies.at(-1)

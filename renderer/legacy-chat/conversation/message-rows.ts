@@ -4,7 +4,10 @@ import type { ChatMessage } from "../../chat-state/types.ts"
 import { answerPieces, type TextPiece } from "../../chat-view/markdown/text-pieces.ts"
 import type { KeyedContent, MessageContent } from "./row-content.ts"
 
-/** What the agent says has the same row while it is written, when it is there, and when its question is loaded later. */
+/**
+ * Returns the key of a reply's row. It stays the same while the reply is written, when it is complete, and when its
+ * question is loaded later.
+ */
 export const replyKey = (id: string | undefined) => `reply/${id}`
 
 const cutTexts = new WeakMap<ChatMessage, { text: string; pieces: TextPiece[] }>()
@@ -17,7 +20,7 @@ function piecesOf(message: ChatMessage, text: string): TextPiece[] {
   return pieces
 }
 
-/** A long text takes several rows, of which the last one has all else that belongs to the message. */
+/** Splits a long text into several rows. The last one also has whatever else belongs to the message. */
 export function messageRows(key: string, content: MessageContent): KeyedContent[] {
   const { message, isTold, isStreaming = false } = content
   const text = isTold || !isAssistant(message) ? "" : (content.text ?? extractMessageText(message))

@@ -4,7 +4,7 @@ import type { QuestionEntry } from "../../chat-view/page/question-directory.tsx"
 import type { Conversation } from "./conversation.ts"
 
 export interface Question extends QuestionEntry {
-  /** Of its message. */
+  /** The index of the question's message in the chat. */
   index: number
 }
 
@@ -17,7 +17,7 @@ function titleOf(text: string, number: number): string {
   return line.length > longestTitle ? `${line.slice(0, longestTitle)}…` : line
 }
 
-/** The first of the user's questions, in order. */
+/** Returns the user's first questions, in order. */
 export const questionsOf = ({ turns }: Pick<Conversation, "turns">): Question[] =>
   turns.slice(0, mostShown).map(({ turn, start, rows }, number) => ({
     key: rows[0]!.key,

@@ -5,8 +5,6 @@ import { extractMessageText } from "../../chat-state/message-text/display-text.t
 import { isAssistant } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage } from "../../chat-state/types.ts"
 
-/** Messages whose media another message of the same turn shows as well. */
-
 const isWebAddress = (address: unknown): address is string =>
   typeof address === "string" && address.startsWith("http")
 
@@ -17,7 +15,7 @@ function bareImageUrls(message: ChatMessage): string[] {
     .flatMap(({ externalUrl, preview }) => [externalUrl ?? preview].filter(isWebAddress))
 }
 
-/** The name at the end of an address or path. */
+/** Returns the name at the end of a URL or path. */
 const mediaName = (address: string) =>
   address.split(/[?#]/, 1)[0]!.split(/[\\/]/).at(-1)!.trim().toLowerCase()
 
@@ -27,7 +25,7 @@ function namesInText(message: ChatMessage): Set<string> {
   return new Set([...extractMediaUrls(text), ...references].map(mediaName).filter(Boolean))
 }
 
-/** Of a message by which the gateway adds the media of a reply; empty for all others. */
+/** Returns the names of the media if the gateway added this message to deliver a reply's media, and otherwise none. */
 function addedMediaNames(message: ChatMessage): string[] {
   if (!isAddedMedia(message)) return []
   const { content, _attachedFiles: files = [] } = message
@@ -40,7 +38,7 @@ function addedMediaNames(message: ChatMessage): string[] {
   return [...new Set([...blocks, ...attached].map(name => mediaName(name ?? "")).filter(Boolean))]
 }
 
-/** `messages` are those of one turn. */
+/** Whether another message of the same turn shows this message's media as well. `messages` are those of the turn. */
 export function isRepeatedMedia(messages: readonly ChatMessage[], index: number): boolean {
   const message = messages[index]!
   const urls = bareImageUrls(message)

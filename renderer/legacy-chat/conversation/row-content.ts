@@ -9,18 +9,21 @@ export type RowContent =
   | {
       kind: "message"
       message: ChatMessage
-      /** Its place among the messages of the turn, the question being 0. Nothing for one that is being written. */
+      /**
+       * The position among the messages of the turn, where the question is 0. Undefined while the message is being
+       * written.
+       */
       place?: number
-      /** What it says; nothing for one of the user's. */
+      /** Shown instead of the message's own text. */
       text?: string
-      /** Its text stands among the steps. */
+      /** Whether the steps already show the text. */
       isTold?: boolean
-      /** Said on the way to the answer, while the agent is still at work. */
+      /** Set on an interim message while the agent is still working. */
       isPassing?: boolean
-      /** Below a question, where the steps are drawn. */
+      /** Whether the message is part of a turn's answer, whose steps show its tool calls. */
       isInTurn: boolean
       filesElsewhere?: readonly string[]
-      /** What stands before it is in rows of its own. */
+      /** The last piece of a long text. The pieces before it have rows of their own. */
       lastPiece?: LastPiece
       isStreaming?: boolean
       tools?: readonly StreamingToolRecord[]
@@ -39,7 +42,7 @@ interface LastPiece {
 export interface TurnRow {
   key: string
   isUser: boolean
-  /** The first row of what the agent has to say. */
+  /** Whether this is the first row of the agent's answer, which has the agent's mark. */
   hasMark: boolean
   content: RowContent
 }
@@ -47,7 +50,7 @@ export interface TurnRow {
 export const messageKey = ({ _renderKey, _turnKey, id }: ChatMessage, index: number): string =>
   _renderKey ?? `${_turnKey ?? "legacy"}:${id ?? `msg-${index}`}`
 
-/** The lines above a message that say so, mostly none. */
+/** Returns the notes above a message, such as that its model was only sent a summary. Mostly there are none. */
 export function noteRows({
   id,
   afterSummary,
@@ -66,7 +69,7 @@ export function noteRows({
 export type MessageContent = Extract<RowContent, { kind: "message" }>
 export type KeyedContent = [key: string, content: RowContent]
 
-/** Gives each row its side, and the first of the agent's the mark. */
+/** Assigns each row to the user or the agent, and marks the agent's first row. */
 export function withMark(contents: readonly KeyedContent[], isAnswerBegun = false): TurnRow[] {
   let isMarked = isAnswerBegun
   return contents.map(([key, content]) => {

@@ -17,10 +17,12 @@ export const hasToolActivity = (run: Run): boolean =>
 
 export const isRunning = (run: Run): boolean => run?.status === "running" || run?.status === "verifying"
 
-/** The agent waits for a model that is in trouble, and goes on with what it has written. */
+/**
+ * The gateway's notice that it pauses before a retry, which looks like a tool. The agent continues its text afterwards.
+ */
 const waiting = "wait"
 
-/** A tool was started, and its end has not been told. */
+/** Whether a tool has started, and its end hasn't been reported. */
 export function isRunToolRunning(run: Run): boolean {
   const open = new Set<string>()
   for (const event of run?.events ?? []) {

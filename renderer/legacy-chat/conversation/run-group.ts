@@ -14,13 +14,13 @@ import type { LiveTurn } from "./live-turn.ts"
 import { hasToolActivity, isRunning } from "./run-activity.ts"
 import type { PageTurn } from "./turns.ts"
 
-/** What a turn shows of the agent's way to its answer. */
+/** The steps that led to a turn's answer, as the turn shows them. */
 export interface RunGroup {
   steps: readonly ExecutionStep[]
   isActive: boolean
-  /** The answer; null while it is being written. */
+  /** The answer. Null while it is being written. */
   reply: ChatMessage | null
-  /** What of the answer is there, without what the steps have said already. */
+  /** The part of the growing answer that the steps don't show already. Null if no answer is growing. */
   streamingReplyText: string | null
   suppressThinking: boolean
   run: RunRecord | null
@@ -28,7 +28,7 @@ export interface RunGroup {
 
 export interface GroupOfTurn {
   group?: RunGroup
-  /** Their texts stand among the steps. */
+  /** Messages whose texts are shown among the steps. */
   told: ReadonlySet<ChatMessage>
 }
 
@@ -44,7 +44,7 @@ const messageStepTexts = (steps: readonly ExecutionStep[]): string[] =>
     kind === "message" && parentId === topStep && detail ? [detail] : [],
   )
 
-/** `live` only for the turn that is being answered; `lastSteps` are those that it showed before. */
+/** `live` is only for the current turn. `lastSteps` are the steps that the turn showed before. */
 export function groupOfTurn(
   turn: PageTurn,
   live: LiveTurn | undefined,
@@ -53,7 +53,7 @@ export function groupOfTurn(
 ): GroupOfTurn {
   const { replies } = turn
   const { stream, run, isActive = false, shownRun = null } = live ?? {}
-  // A run tells of its first call a moment after the message that makes it.
+  // A run reports its first tool call a moment after the message that makes it.
   const isCallComing = isRunning(run) && replies.findIndex(hasToolCalls) === replies.length - 1
   const isToldByRun = hasToolActivity(run) || (isCallComing && replies.length > 0)
 
@@ -94,7 +94,7 @@ export function groupOfTurn(
       streamingReplyText === null && (isSpeaking || (isActive && stream?.hasThinking === true)),
     run: shownRun,
   }
-  // A run tells of its tools alone: what the agent says between them has to stay where it was written.
+  // A run reports only its tools. So the agent's texts between them stay in rows of their own.
   if (steps.length > 0) return { group, told: isToldByRun ? nothingTold : textsAmongSteps(replies, reply) }
 
   if (isActive && streamingReplyText === null) {
@@ -123,13 +123,13 @@ const textsAmongSteps = (
 
 const firstWord = (text = "") => /\S+/.exec(text)?.[0]
 
-/** The answer as its message shows it. Nothing where that is the message's own text. */
+/** Returns the text to show for an answer, or undefined if that is the message's own text. */
 export function replyTextOverride(message: ChatMessage, group: RunGroup | undefined): string | undefined {
   if (message._displayTextSnapshot !== undefined) return message._displayTextSnapshot
   if (message !== group?.reply || !isAssistant(message)) return undefined
   const text = extractMessageText(message)
   const stepTexts = messageStepTexts(group.steps)
-  // Most answers begin with words of their own.
+  // Saves work: most answers don't repeat the steps' texts.
   if (firstWord(text) !== firstWord(stepTexts[0])) return undefined
   const own = stripLeadingStepTexts(text, stepTexts)
   return own === text ? undefined : own

@@ -4,7 +4,7 @@ import { extractImages } from "../../chat-state/message-text/images.ts"
 import { hasToolCalls } from "../../chat-state/message-text/tool-calls.ts"
 import type { ChatMessage, RunState, StreamingToolRecord } from "../../chat-state/types.ts"
 
-/** What of a reply has come so far. */
+/** The part of a reply that has arrived so far. */
 export interface ReplyStream {
   message: ChatMessage | null
   tools: readonly StreamingToolRecord[]
@@ -40,10 +40,12 @@ export function readStream({
   }
 }
 
-/** When the reply that is being written began, in seconds, by session key. It is the same when its chat is left. */
+/**
+ * Seconds. When the growing reply of each session began, by session key. It stays the same if the user leaves the chat.
+ */
 const startTimes = new Map<string, number>()
 
-/** 0 when none is being written. */
+/** Returns 0 if no reply is being written. */
 export function streamStart({
   currentSessionKey: key,
   sending,

@@ -28,7 +28,7 @@ function hasRow(messages: readonly ChatMessage[], index: number, isTold: boolean
   return !isTold && !isHiddenMessage(message) && (message._attachedFiles?.length ?? 0) > 0
 }
 
-/** For the messages of one turn, of which two can have the same id. */
+/** Returns a function that returns a unique key for each message of a turn. Two of them can have the same id. */
 function replyKeys() {
   const ids = new Set<string>()
   return (message: ChatMessage, place: number): string => {
@@ -39,7 +39,7 @@ function replyKeys() {
   }
 }
 
-/** What stands before the first question. */
+/** Returns the rows above the first question. */
 export function leadingRows(messages: readonly ChatMessage[]): TurnRow[] {
   const isInTurn = true
   const keyOf = replyKeys()
@@ -52,7 +52,7 @@ export function leadingRows(messages: readonly ChatMessage[]): TurnRow[] {
   )
 }
 
-/** A question with all that belongs to it; `live` is what of the answer is on its way. */
+/** Returns the rows of a turn. `live` are those of the reply in progress. */
 export function turnRows(
   turn: PageTurn,
   { group, told }: GroupOfTurn,
@@ -95,7 +95,7 @@ export function turnRows(
     `graph:${turn.key}`,
     { kind: "graph", turnKey: turn.key, group: hasGraph ? group : undefined, files },
   ]
-  // It has its row from the beginning: a row that comes between others has them vanish for a moment.
+  // The graph has a row from the start: if a row is inserted between others, these disappear for a moment.
   const hasGraphRow = hasGraph || files.length > 0 || rows.length > 0
   return withMark([asked, ...(hasGraphRow ? [graph] : []), ...rows])
 }

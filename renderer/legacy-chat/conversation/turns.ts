@@ -6,20 +6,20 @@ import { isHiddenMessage } from "../../chat-state/message-text/visibility.ts"
 import { isAssistant, parseInternalTaskCompletion } from "../../chat-state/turn-outcome.ts"
 import type { ChatMessage, ChatState } from "../../chat-state/types.ts"
 
-/** A question, and all that followed until the next one. */
+/** A question of the user, and all messages up to the next one. */
 export interface PageTurn {
   key: string
   question: ChatMessage
   replies: readonly ChatMessage[]
-  /** What the agent had said before the first question of all. */
+  /** The agent's messages before the very first question. Empty in later turns. */
   leading: readonly ChatMessage[]
 }
 
 export interface SplitChat {
-  /** Where each turn's question stands among the messages. */
+  /** The index of each turn's question among the messages. */
   starts: readonly number[]
   turns: readonly PageTurn[]
-  /** Those before the first question. */
+  /** The messages before the first question. */
   leading: readonly ChatMessage[]
 }
 
@@ -28,7 +28,9 @@ export type SplitSource = Pick<ChatState, "currentSessionKey" | "messages" | "ha
 const isTriggerMessage = (message: ChatMessage): boolean =>
   isUserBoundary(message) && !isHiddenMessage(message) && !parseInternalTaskCompletion(message)
 
-/** With the next question each reply gets a note of what the user has read, which is what the page shows already. */
+/**
+ * Ignores that replies get a `_displayTextSnapshot` with the next question: it is the text that the page already shows.
+ */
 const isSameMessage = (one: ChatMessage, other: ChatMessage): boolean =>
   one === other ||
   (one._displayTextSnapshot === undefined &&
@@ -54,26 +56,29 @@ function isTrigger(message: ChatMessage): boolean {
   return known
 }
 
-/** From a question up to the next one. */
+/** The index of a question, and that of the next one. */
 interface Span {
   start: number
   end: number
 }
 
-/** Whether nothing but a failure stands between a question and the same one: it was sent again. */
+/**
+ * Whether a question was sent again after a failure: only failures without text are between it and the same question.
+ */
 function isRepeated(messages: readonly ChatMessage[], { start, end }: Span): boolean {
   const next = messages[end]
   const replies = next && isWordlessFailure(messages[end - 1]!) ? messages.slice(start + 1, end) : []
   return replies.length > 0 && replies.every(isWordlessFailure) && isSameQuestion(messages[start]!, next!)
 }
 
-/** A turn that is as it was stays the same object, so that nothing of it is worked out again. */
+/** Splits a chat into turns. An unchanged turn stays the same object, so that nothing of it is computed again. */
 export function splitTurns(
   { currentSessionKey, messages, hasMoreHistory }: SplitSource,
   before: readonly PageTurn[] = [],
 ): SplitChat {
   const questions = messages.flatMap((message, index) => (isTrigger(message) ? [index] : []))
-  // The end of a turn whose question isn't loaded yet comes with it, or what is being read would change then.
+  // If the question of the first replies isn't loaded yet, they appear together with it. Otherwise, they would change
+  // while the user reads them.
   const isCut = hasMoreHistory && questions.length > 0
   const leading = isCut ? [] : joinCutReplies(messages.slice(0, questions[0] ?? messages.length))
   const known = new Map(before.map(turn => [turn.question, turn]))

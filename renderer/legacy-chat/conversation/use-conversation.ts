@@ -6,7 +6,9 @@ import { type ChildTranscripts, childTranscripts } from "./child-runs.ts"
 import { type Conversation, readConversation } from "./conversation.ts"
 import { leftTurns } from "./live-turn.ts"
 
-/** Moves on while a picture is awaited: nobody tells when the gateway gives up on it. */
+/**
+ * Ticks while an image is pending, to notice that it is overdue: no event reports that the gateway has given up on it.
+ */
 export const imageClock = create(() => ({ now: Date.now() }))
 
 const fields = [
@@ -24,7 +26,7 @@ const fields = [
 
 let last: { inputs: readonly unknown[]; conversation: Conversation } | undefined
 
-/** All parts of the page ask, so it is worked out once for each change. */
+/** Caches the latest result, since all parts of the page need it after each change. */
 function conversationOf(chat: ChatState, transcripts: ChildTranscripts, now: number): Conversation {
   const workspacePath = workspaceOf(chat.currentSessionKey)
   const inputs = [transcripts, now, workspacePath, ...fields.map(field => chat[field])]
@@ -34,11 +36,11 @@ function conversationOf(chat: ChatState, transcripts: ChildTranscripts, now: num
   return last.conversation
 }
 
-/** As the page shows it now. */
+/** Returns what the page shows now. */
 export const currentConversation = (): Conversation =>
   conversationOf(useChatStore.getState(), childTranscripts.getState(), imageClock.getState().now)
 
-/** The run that ordered a picture is over when it is awaited, so there is nothing that could be stopped. */
+/** Stops waiting for an image. The run that requested it is already over, so there is nothing to abort. */
 export function stopWaitingForPicture(): void {
   const { current } = currentConversation()
   if (current) leftTurns.add(current.key)

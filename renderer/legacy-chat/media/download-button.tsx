@@ -17,7 +17,7 @@ export function DownloadButton({ media }: { media: MediaSource }) {
   )
 }
 
-/** Shown while the pointer or the focus is on the card, which has the class "group". */
+/** Appears on hover or focus of the card, which needs the class `group`. */
 export function CardDownloadButton({ media, className }: { media: MediaSource; className?: string }) {
   const { t } = useTranslation("chat")
   const { isBusy, download } = useDownload(media)
@@ -41,7 +41,7 @@ export function CardDownloadButton({ media, className }: { media: MediaSource; c
 function useDownload(media: MediaSource) {
   const [isBusy, setBusy] = useState(false)
   const download = (event: MouseEvent) => {
-    // The card below it has another use for clicks.
+    // The card below the button handles clicks, too.
     event.stopPropagation()
     setBusy(true)
     downloadMedia(media)

@@ -4,7 +4,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { given } from "../../core/host/methods.ts"
 import type { MediaSource } from "./media-source.ts"
 
-/** Other types are called like the endings of their files. */
+/** For other types, the extension is the subtype. */
 const extensions: Record<string, string> = {
   "image/jpeg": "jpg",
   "image/svg+xml": "svg",
@@ -18,7 +18,7 @@ function downloadName({ fileName, mimeType }: Partial<MediaSource>): string {
   return `${name}.${extensions[mimeType ?? ""] ?? (mimeType?.split("/")[1] || "png")}`
 }
 
-/** The user is asked where to. When the host can't save it, the browser may. */
+/** Asks the user where to save the file. If the host can't save it, the browser downloads it. */
 export async function downloadMedia(media: Partial<MediaSource>): Promise<void> {
   const { src, filePath, mimeType } = media
   const defaultFileName = downloadName(media)
@@ -27,11 +27,11 @@ export async function downloadMedia(media: Partial<MediaSource>): Promise<void> 
   if (!filePath && !base64 && !url) return
   const answer = await hostApi.media
     .saveImage(given({ filePath, base64, url, mimeType, defaultFileName }))
-    // An address that only this page knows can't be asked by the host.
+    // The host can't load a URL that exists only in this page.
     .catch((error): SaveImageResult => ({ success: false, error: errorMessage(error) }))
   if (answer.success || !answer.error) return
   console.error("Download failed:", answer.error)
-  // An address can come out of a text, and others could run a script.
+  // The URL can come from an agent's text, and other schemes could run a script.
   if (url && /^(?:https?|blob):/i.test(url)) downloadWithBrowser(url, defaultFileName)
 }
 

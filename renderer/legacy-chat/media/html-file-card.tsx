@@ -10,11 +10,11 @@ import { openFile } from "./open-file.ts"
 interface HtmlFileCardProps<File> {
   file: File
   onOpen?: (file: File) => void
-  /** What the test ids of the card and its buttons begin with. */
+  /** The start of the test ids of the card and its buttons. */
   testId?: string
 }
 
-/** A web page that an agent made: shown within the window, or in the system's browser. */
+/** An HTML file that an agent has written. It opens within the window or in the system's browser. */
 export function HtmlFileCard<File extends Pick<AttachedFile, "fileName" | "filePath">>({
   file,
   onOpen = openFile,

@@ -11,12 +11,12 @@ interface ImageCardProps extends MediaCardProps {
   imageClassName: string
 }
 
-/** A drawing in SVG that has no size of its own would have none here, either. */
+/** An SVG without a size of its own would be invisible. */
 function giveSize({ currentTarget: { width, style } }: SyntheticEvent<HTMLImageElement>) {
   if (!width) style.width = "320px"
 }
 
-/** Inline elements only: such a picture can stand in the middle of a sentence. */
+/** Uses inline elements only, since the image can be in the middle of a sentence. */
 const ImageCard = ({ media, onPreview, className, imageClassName }: ImageCardProps) => (
   <RemoteMedia media={media}>
     <span className={cx("group relative inline-block overflow-hidden rounded-[10px]", className)}>
@@ -40,7 +40,7 @@ const ImageCard = ({ media, onPreview, className, imageClassName }: ImageCardPro
           <ZoomIn size={14} />
         </span>
       </button>
-      {/* On a small picture nothing else could be pressed. */}
+      {/* On a small image, the button would leave no room to click the image itself. */}
       <span className="pointer-events-none absolute inset-0 [container-type:size]">
         <CardDownloadButton
           media={media}
@@ -69,7 +69,7 @@ interface MarkdownImageProps {
   onPreview: (media: MediaSource) => void
 }
 
-/** A picture that a text names. */
+/** An image that a text refers to. */
 export function MarkdownImageCard({ src, alt, onPreview }: MarkdownImageProps) {
   const fileName = imageNameOf(src, alt)
   const media = { src, fileName, mimeType: imageTypeOf(fileName || src), waits: true }

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next"
 import type { AttachedFile } from "../../chat-state/types.ts"
 import { Spinner } from "../../ui/spinner.tsx"
 
-/** Stands in the place of a picture whose preview isn't there. */
+/** The placeholder for an image whose preview is loading or unavailable. */
 export function ImagePreviewPlaceholder({ file }: { file: AttachedFile }) {
   const { t } = useTranslation("chat")
   const isUnavailable = file.previewStatus === "unavailable"

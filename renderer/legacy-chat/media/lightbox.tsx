@@ -16,7 +16,7 @@ interface MediaLightboxProps {
 
 const size = "max-h-[85vh] max-w-[90vw] rounded-lg"
 
-/** A picture or film above the whole window. */
+/** An image or video above the whole window. */
 export function MediaLightbox({ kind, media, onClose }: MediaLightboxProps) {
   const { src, fileName, filePath } = media
   const focus = useFocusReturn()
@@ -60,7 +60,7 @@ interface LightboxButtonProps {
   onClick: () => void
 }
 
-/** With a plain title: a tooltip would take the first Escape for itself. */
+/** Uses the `title` attribute: a tooltip would handle the first Escape itself, and the lightbox would stay open. */
 const LightboxButton = ({ icon: Icon, label, onClick }: LightboxButtonProps) => (
   <Button variant="outline" size="icon" title={label} aria-label={label} onClick={onClick}>
     <Icon size={14} aria-hidden />

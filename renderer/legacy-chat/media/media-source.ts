@@ -1,12 +1,12 @@
-/** A picture, film or sound of a message. */
+/** An image, video or sound of a message. */
 export interface MediaSource {
   src: string
   fileName: string
   filePath?: string
-  /** Without the head of a data URL. */
+  /** The data alone, without the head of a data URL. */
   base64?: string
   mimeType: string
-  /** The address stands in a text: nothing is asked of it before the user wants to see it. */
+  /** Set if the URL comes from an agent's text: it isn't requested before the user wants to see the media. */
   waits?: boolean
 }
 

@@ -10,7 +10,7 @@ interface MessageFileCardProps {
   onOpen?: (file: AttachedFile) => void
 }
 
-/** Any other file of a message. */
+/** The card of a file that needs no special one. */
 export function MessageFileCard({ file, onOpen = openFile }: MessageFileCardProps) {
   const { fileName, fileSize, mimeType, filePath, externalUrl } = file
   const canOpen = Boolean(filePath || externalUrl)

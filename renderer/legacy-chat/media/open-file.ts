@@ -1,7 +1,7 @@
 import type { AttachedFile } from "../../chat-state/types.ts"
 import { hostApi } from "../../core/host/host-api.ts"
 
-/** Hands the file to the program that the desktop has for it. */
+/** Opens the file or URL with the desktop's default program for it. */
 export function openFile({ filePath, externalUrl }: Partial<AttachedFile>): void {
   const opened = filePath
     ? hostApi.shell.openPath(filePath)

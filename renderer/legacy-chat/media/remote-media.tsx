@@ -3,7 +3,7 @@ import { BlockedMedia } from "../../chat-view/markdown/blocked-media.tsx"
 import { useIsHeldBack } from "../../chat-view/markdown/remote-content.ts"
 import type { MediaSource } from "./media-source.ts"
 
-/** Draws what asks the address for something only once that may be. */
+/** Renders media from the web only once the user wants to see them, and a placeholder until then. */
 export function RemoteMedia({
   media: { src, mimeType, waits = false },
   children,

@@ -3,7 +3,7 @@ import { CardDownloadButton } from "./download-button.tsx"
 import type { MediaCardProps } from "./media-source.ts"
 import { RemoteMedia } from "./remote-media.tsx"
 
-/** A film's first picture. It plays in the full window. */
+/** Shows the first frame of a video. A click plays it above the whole window. */
 export const VideoCard = ({ media, onPreview }: MediaCardProps) => (
   <RemoteMedia media={media}>
     <div className="group relative h-[144px] w-[256px] max-w-full overflow-hidden rounded-[10px] bg-black">

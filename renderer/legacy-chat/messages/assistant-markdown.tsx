@@ -35,7 +35,7 @@ interface AssistantMarkdownProps extends Omit<MarkdownViewProps, "elements"> {
   isStreaming: boolean
 }
 
-/** A reply, or a piece of one. While it is written, a mark stands behind its last word. */
+/** A reply, or a piece of one. While it is being written, a cursor blinks behind its last word. */
 export const AssistantMarkdown = ({
   isStreaming,
   isGrowing = isStreaming,

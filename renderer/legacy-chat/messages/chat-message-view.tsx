@@ -23,16 +23,19 @@ export interface ChatMessageViewProps {
   message: ChatMessage
   /** Shown instead of the message's own text. */
   textOverride?: string
-  /** The message's tool calls are shown elsewhere: with nothing else in it, it isn't drawn. */
+  /** Set if the message's tool calls are shown elsewhere. A message that has nothing else isn't rendered. */
   suppressToolCards?: boolean
-  /** Files that were only used on the way have no card beside other content. */
+  /** Hides files that the agent only used on the way, if the message has other content. */
   suppressProcessAttachments?: boolean
   suppressAssistantText?: boolean
-  /** Paths of files that the turn shows at another place. Always the same list, or the message is drawn anew. */
+  /** Paths of files that the turn shows elsewhere. Must be the same list each time, or the message re-renders. */
   filesElsewhere?: readonly string[]
-  /** The end of a long text, when what stands before it has rows of its own. */
+  /** The end of a long text, if the pieces before it have rows of their own. */
   lastPiece?: { text: string; addresses: string; isContinued: boolean }
-  /** Takes room below the message, also while it isn't shown. */
+  /**
+   * Whether the message has a line with its time and the copy button. The line takes up space even while it is
+   * invisible.
+   */
   hasCopyBar?: boolean
   isStreaming?: boolean
   streamingTools?: readonly StreamingToolRecord[]
@@ -41,7 +44,7 @@ export interface ChatMessageViewProps {
 
 const none: readonly never[] = []
 
-/** A message with its pictures and files, as it stands in its row. */
+/** A message with its images and files. */
 export const ChatMessageView = memo((props: ChatMessageViewProps) =>
   isToolResultRole(props.message.role) ? null : <MessageContent {...props} />,
 )
@@ -67,7 +70,7 @@ function MessageContent({
   const hasPreview = attached.some(({ mimeType, preview }) => mimeType.startsWith("image/") && preview)
   const contentImages = isUser && hasPreview ? none : images
 
-  // What a reply names is looked for when it is whole: its files may not be written before.
+  // Searches only a complete reply for file names: the files may not be written before.
   const searched = isUser || isStreaming ? "" : text
   const named = useMemo(
     () =>
@@ -79,7 +82,7 @@ function MessageContent({
   const existing = useExistingFiles(String(message._renderKey ?? message.id ?? timestamp), named)
   const hasCalls = !suppressToolCards && extractToolCalls(message).length > 0
   const hasOther = Boolean(shownText) || contentImages.length > 0 || hasCalls
-  // The shown text no longer names them.
+  // Files that the agent hands over. The shown text no longer names them, but the message's content does.
   const handedOver = useMemo(
     () => (isStreaming ? [] : announcedPaths(contentBlocksText(message.content))),
     [message, isStreaming],
@@ -126,7 +129,7 @@ function MessageContent({
   )
 }
 
-/** What the composer sent the message with. */
+/** The skill that the user chose for the message. */
 function ChosenSkill({ skill }: { skill: unknown }) {
   const { name } = (skill ?? {}) as { name?: unknown }
   if (typeof name !== "string" || !name) return null

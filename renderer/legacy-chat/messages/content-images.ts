@@ -3,7 +3,7 @@ import { isLocalMediaUrl } from "../../chat-state/message-text/media-references.
 import type { AttachedFile, ChatMessage } from "../../chat-state/types.ts"
 import type { MediaSource } from "../media/media-source.ts"
 
-/** The pictures that a message holds itself. */
+/** Returns the images in the message's own content. */
 export const contentImagesOf = (message: ChatMessage): MediaSource[] =>
   extractImages(message).flatMap(image => {
     const { mimeType } = image
@@ -15,7 +15,7 @@ export const contentImagesOf = (message: ChatMessage): MediaSource[] =>
     return { src, fileName: "image", mimeType, base64: image.data }
   })
 
-/** What "Copy" takes of a message with pictures. */
+/** Returns the image that the copy button copies instead of the text. */
 export function imageToCopy(files: readonly AttachedFile[], images: readonly MediaSource[]) {
   const file = files.find(
     ({ mimeType, filePath, preview }) =>

@@ -1,8 +1,8 @@
 import type { ChatMessage } from "../../chat-state/types.ts"
 
 /**
- * A file shows once in a turn: with the changes, or else beside the last message that has it. For each message of the
- * turn, the files that it leaves to others.
+ * Returns, for each message of a turn, the files that are shown elsewhere. So a file appears only once in a turn: among
+ * the changed files or, failing that, with the last message that has it.
  */
 export function filesElsewhere(turn: readonly ChatMessage[], changedPaths: readonly string[]): string[][] {
   let later = [...changedPaths]
@@ -17,7 +17,10 @@ export function filesElsewhere(turn: readonly ChatMessage[], changedPaths: reado
     .toReversed()
 }
 
-/** The page doesn't know where the home folder is: "~/a/b" counts as every path that ends so. */
+/**
+ * Whether two paths are the same file. The page doesn't know the home folder, so "~/a/b" matches every path that ends
+ * in "/a/b".
+ */
 export function isSamePath(one: string, other: string): boolean {
   const [first, second] = [one, other].map(path => path.replaceAll("\\", "/")) as [string, string]
   const isInHome = (path: string, whole: string) => path.startsWith("~/") && whole.endsWith(path.slice(1))

@@ -5,18 +5,18 @@ import { retryMessage } from "../../chat-state/turn/send/send-message.ts"
 import { focusComposer } from "../../chat-view/composer/focus.ts"
 import { FailureLine } from "../../chat-view/transcript/failure-line.tsx"
 
-/** Stands below a message of the user's that nobody answers. */
+/** The reason why a message of the user has no answer, with a button to retry. */
 export function MessageFailure({ id = "" }: { id?: string }) {
   const kept = useKeptMessages(messages => messages.get(id))
   const error = useChatStore(chat => messageFailure(chat, kept))
   if (error === undefined) return null
   const retry = () => {
-    // The pressed button goes away, and the cursor would be lost with it.
+    // The focus would be lost with the pressed button.
     focusComposer()
-    retryMessage(id).catch(reason => console.error("A message could not be sent again:", reason))
+    retryMessage(id).catch(reason => console.error("A retry of a message failed:", reason))
   }
   return (
-    // Late: a page that begins anew learns only after a moment what is still being answered.
+    // Fades in late: after a reload, it takes a moment until the page knows which messages are still being answered.
     <div className="animate-fade-in-late">
       <FailureLine data-testid="chat-message-failed" error={error} onRetry={retry} />
     </div>

@@ -12,7 +12,7 @@ import { usePreview } from "./use-preview.tsx"
 
 interface MessageFilesProps {
   isUser: boolean
-  /** The pictures that the message holds itself. They take the place of those that are attached. */
+  /** The images in the message's own content. If there are any, attached images aren't shown. */
   images: readonly MediaSource[]
   files: readonly AttachedFile[]
   onOpenFile?: (file: AttachedFile) => void
@@ -23,7 +23,7 @@ export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFiles
   const ImageCard = isUser ? UserImageCard : AssistantImageCard
   const showImage = (media: MediaSource) => open({ kind: "image", media })
   const isImage = ({ mimeType }: AttachedFile) => isDrawable(mimeType)
-  // Pictures stand together, above the small cards.
+  // Images are shown together, above the small cards.
   const shown = [
     ...(images.length === 0 ? files.filter(isImage) : []),
     ...files.filter(file => !isImage(file)),
@@ -63,7 +63,7 @@ export function MessageFiles({ isUser, images, files, onOpenFile }: MessageFiles
   )
 }
 
-/** The agent can name any address: nothing is asked of it before the user wants to see it. */
+/** An agent can name any URL (`waits`): it isn't requested before the user wants to see the media. */
 const mediaOf = (file: AttachedFile, waits: boolean): MediaSource => ({
   src: file.preview ?? file.externalUrl ?? "",
   fileName: file.fileName,

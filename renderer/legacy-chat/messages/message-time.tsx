@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 import { formatMessageTime } from "../../chat-state/message-text/time-label.ts"
 
-/** When a message was written. It goes on counting while the message stays in view. */
+/** The age or time of a message, updated every minute. */
 export function MessageTime({ timestamp }: { timestamp: number | undefined }) {
   const [now, setNow] = useState(Date.now)
   useEffect(() => {

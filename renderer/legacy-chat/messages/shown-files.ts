@@ -9,9 +9,9 @@ import {
   mimeTypeOfExtension,
 } from "../../files/file-types.ts"
 
-/** Which of the files that belong to a message the user gets to see. */
+/** Decides which of a message's files the user sees. */
 
-/** The attached files, and those that the text names beside them. */
+/** Returns the attached files, and those that only the text names. */
 export function filesOf(attached: readonly AttachedFile[], text: string): AttachedFile[] {
   const known = new Set(attached.map(({ filePath }) => filePath))
   const named = findMessageFileReferences(text)
@@ -28,7 +28,7 @@ export function filesOf(attached: readonly AttachedFile[], text: string): Attach
 
 const isFound = ({ source }: AttachedFile) => source === "message-ref" || source === "tool-result"
 
-/** A text can name a file that isn't there. */
+/** Whether to check that the file exists, since a text can name a missing one. */
 export const mustExist = (file: AttachedFile): file is AttachedFile & { filePath: string } =>
   Boolean(file.filePath) && isFound(file) && !file.fileSize && !file.preview
 
@@ -36,7 +36,7 @@ const tablesAndPdf = [".pdf", ".xls", ".xlsx"].map(mimeTypeOfExtension)
 const skillFile =
   /\.brantlix[\\/]skills[\\/][^\\/]+[\\/](?:.*[\\/])?[^\\/]+\.[^\\/]+$|(?:^|[\\/])skills[\\/][^\\/]+[\\/]SKILL\.md$/i
 
-/** Files that are worth a card beside a text. The others were only used on the way. */
+/** Whether a file deserves a card beside a text. The others were only used on the way. */
 export function isUserVisible(file: AttachedFile): boolean {
   const { userVisible, mimeType, fileName, filePath = "", source } = file
   if (userVisible || !isFound(file)) return true

@@ -5,7 +5,7 @@ import { Spinner } from "../../ui/spinner.tsx"
 
 const tones = { running: "text-muted", completed: "text-ok", error: "text-danger" }
 
-/** The tools at work while a reply is written. */
+/** The tools that run while a reply is being written. */
 export const StreamingToolStatusBar = ({ tools }: { tools: readonly StreamingToolRecord[] }) => (
   <div data-testid="chat-streaming-tool-status-bar" className="flex flex-col gap-1">
     {tools.map(({ toolCallId, id, name, status, durationMs, summary }) => {

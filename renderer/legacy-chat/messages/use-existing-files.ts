@@ -7,7 +7,10 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { folderMimeType } from "../../files/file-types.ts"
 import { mustExist } from "./shown-files.ts"
 
-/** Whether files exist, as long as a chat is open: rows leave the page when they are scrolled away. */
+/**
+ * Caches whether files exist, while their chat is open: rows that scroll out of view are unmounted, and lose their
+ * state.
+ */
 const useAnswers = create<Record<string, boolean>>(() => ({}))
 const asking = new Set<string>()
 
@@ -16,8 +19,8 @@ useChatStore.subscribe(({ currentSessionKey }, before) => {
 })
 
 /**
- * The files without those that are only named and not there. Each message asks for itself: what wasn't there for one
- * may have been written before the next.
+ * Returns the files without those that are only named and don't exist. Each message checks for itself: a file that was
+ * missing for one may have been written before the next.
  */
 export function useExistingFiles(messageKey: string, files: readonly AttachedFile[]): AttachedFile[] {
   const keyOf = ({ filePath }: AttachedFile) => `${messageKey}\0${filePath}`

@@ -7,7 +7,10 @@ interface Previewed {
   media: MediaSource
 }
 
-/** Shows a picture or film above the whole window. The caller draws the `preview`. */
+/**
+ * Returns a function that shows an image or video above the whole window, and the `preview` that the caller must
+ * render.
+ */
 export function usePreview(): { open: (previewed: Previewed) => void; preview: ReactNode } {
   const [previewed, open] = useState<Previewed>()
   return { open, preview: previewed && <MediaLightbox {...previewed} onClose={() => open(undefined)} /> }

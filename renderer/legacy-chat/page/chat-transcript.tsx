@@ -18,7 +18,7 @@ interface ChatTranscriptProps {
   ref: Ref<RowsHandle>
 }
 
-/** The part of the page that is drawn anew while a reply streams in. */
+/** The part of the page that re-renders while a reply streams in. */
 export function ChatTranscript({ scrollRef, startMargin, ref }: ChatTranscriptProps) {
   const leading = useConversation(chat => chat.leading)
   const turns = useConversation(chat => chat.turns)
@@ -79,7 +79,7 @@ function EarlierMessages() {
   const { t } = useTranslation("chat")
   const hasMore = useChatStore(chat => chat.hasMoreHistory)
   const isLoading = useChatStore(chat => chat.loadingMoreHistory)
-  // Its place stays when nothing more is to come: the line that is being read must not move.
+  // Once there were more messages, the button's space stays: the line that is being read must not move.
   const wasShown = useRef(hasMore)
   wasShown.current ||= hasMore
   if (!wasShown.current) return null

@@ -13,13 +13,13 @@ import { ChatTranscript } from "./chat-transcript.tsx"
 
 interface ChatViewProps {
   sessionKey: string
-  /** There is nothing to show, and nothing on its way. */
+  /** Whether the chat has no messages, and none is being sent. */
   isEmpty: boolean
   scroll: ReturnType<typeof useStickToBottom>
   transcriptRef: Ref<RowsHandle>
 }
 
-/** The part of the page that scrolls: the transcript, or what stands in its place. */
+/** The part of the page that scrolls: the transcript or its placeholder. */
 export function ChatView({ sessionKey, isEmpty, scroll, transcriptRef }: ChatViewProps) {
   const isLoading = useChatStore(chat => chat.loading)
   const isSending = useChatStore(chat => chat.sending)

@@ -4,7 +4,9 @@ import { QuestionDirectory } from "../../chat-view/page/question-directory.tsx"
 import { questionsOf } from "../conversation/questions.ts"
 import { useConversation } from "../conversation/use-conversation.ts"
 
-/** The user's questions in the shown chat. A very long list ends with how many are left out. */
+/**
+ * The user's questions in the shown chat. A very long list is truncated, and ends with the number of missing questions.
+ */
 export function Directory({ onSelect }: { onSelect: (key: string) => void }) {
   const { t } = useTranslation("chat")
   const turns = useConversation(chat => chat.turns)

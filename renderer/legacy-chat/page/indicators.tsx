@@ -3,7 +3,7 @@ import { Spinner } from "../../ui/spinner.tsx"
 import { WorkingDots } from "../../ui/working-dots.tsx"
 import type { Indicator } from "../conversation/row-content.ts"
 
-/** What goes on while nothing is being written. */
+/** Shows what the agent is doing while no text arrives. */
 export function IndicatorLine({ indicator }: { indicator: Indicator }) {
   const { t } = useTranslation("chat")
   if (indicator === "typing") {

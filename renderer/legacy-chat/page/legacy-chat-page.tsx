@@ -11,12 +11,12 @@ import { PageComposer } from "./page-composer.tsx"
 import { PagePanel } from "./page-panel.tsx"
 import { useUpkeep } from "./use-upkeep.ts"
 
-/** The same chats as on the other page, straight from the gateway. */
+/** The chat page that uses the gateway's chat methods instead of ACP. It shows the same chats as `AcpChatPage`. */
 export function LegacyChatPage() {
   const sessionKey = useChatStore(chat => chat.currentSessionKey)
   const session = useChatStore(chat => findSession(chat.sessions, chat.currentSessionKey))
 
-  // The other page opens chats without loading them here.
+  // The other page opens chats without loading them into this store.
   useLayoutEffect(() => {
     useChatStore.getState().loadHistory().catch(reportHistoryFailure)
   }, [])
@@ -45,7 +45,7 @@ export function LegacyChatPage() {
   )
 }
 
-/** On its own: it follows each piece of a reply, and the whole page would be drawn anew with it. */
+/** A component of its own, since it re-renders with each piece of a reply. The whole page would, otherwise. */
 function Upkeep({ sessionKey }: { sessionKey: string }) {
   useUpkeep(sessionKey)
   return null

@@ -15,7 +15,7 @@ import { RunRecovery } from "./run-recovery.tsx"
 
 const showOtherPage = () => useSettingsStore.getState().setChatRuntime("acp")
 
-/** What stands above the message field: what went wrong, and what the gateway does with the last message. */
+/** The notices above the composer: errors, and the state of the latest message at the gateway. */
 export function ChatNotices() {
   const { t } = useTranslation("chat")
   const error = useChatStore(chat => chat.error)
@@ -54,7 +54,7 @@ export function ChatNotices() {
         <span data-testid="chat-runs-freely" className="min-w-0">
           {t("legacyChat.commandsRunFreely")}
           {" · "}
-          {/* Most come here by the button of an error, and know of no way back. */}
+          {/* Most users come here through the button of an error, and know no way back. */}
           <button type="button" className="underline hover:text-ink" onClick={showOtherPage}>
             {t("legacyChat.askFirst")}
           </button>
@@ -65,7 +65,9 @@ export function ChatNotices() {
   )
 }
 
-/** Asked on the other page, which alone can take the answer: here the agent would seem at work for ever. */
+/**
+ * A permission question of the other page, the only one that can answer it. Here, the agent would seem to work forever.
+ */
 function OpenQuestion() {
   const { t } = useTranslation("common")
   if (!useIsAsked()) return null
@@ -92,7 +94,7 @@ function AdmissionLine() {
       role="status"
       data-testid="chat-admission-state"
       title={admission.waitReason && messageText(admission.waitReason)}
-      // A long reason takes the room that is left: nothing moves when it comes and goes.
+      // A long reason takes up only the remaining space, so that nothing moves when it appears and disappears.
       className={cx("truncate text-muted", admission.waitReason ? "flex-1 text-end" : "max-w-full shrink-0")}
     >
       {admission.reason === "queued_behind_active_work"

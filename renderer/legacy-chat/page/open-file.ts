@@ -5,7 +5,7 @@ import { hostApi } from "../../core/host/host-api.ts"
 import { folderMimeType } from "../../files/file-types.ts"
 import { showFile } from "../../files/show-file.ts"
 
-/** Shows a file of a message beside the chat; a folder opens in the file manager. */
+/** Shows a message's file beside the chat. Opens a folder in the file manager. */
 export function openMessageFile({ filePath, fileName, fileSize, mimeType }: AttachedFile): void {
   if (!filePath) return
   if (mimeType === folderMimeType) void openFolder(filePath)

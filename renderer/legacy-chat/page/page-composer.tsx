@@ -14,7 +14,7 @@ import {
 } from "../conversation/use-conversation.ts"
 import { ChatNotices } from "./notices.tsx"
 
-/** Of each reply, what the page shows as its text. */
+/** Returns the text that the page shows for each reply, by its `_renderKey`. */
 function renderedTexts({ turns }: Pick<Conversation, "turns">): Map<string, string> {
   const texts = new Map<string, string>()
   for (const { content } of turns.flatMap(({ rows }) => rows)) {
@@ -33,7 +33,7 @@ function stop(): void {
     .catch(error => console.error("The reply could not be stopped:", error))
 }
 
-/** The message field, and what has to be said above it. */
+/** The composer, with the notices above it. */
 export function PageComposer({ onTurnStart }: { onTurnStart: () => void }) {
   const isReady = useGatewayStore(gateway => isGatewayReady(gateway.status))
   const isChatKnown = useChatStore(
@@ -47,13 +47,13 @@ export function PageComposer({ onTurnStart }: { onTurnStart: () => void }) {
   const send: SendPrompt = (text, attachments, targetAgentId, selectedSkill) => {
     onTurnStart()
     const texts = renderedTexts(currentConversation())
-    // A message that fails stays in the chat, with the reason.
+    // A message that can't be sent stays in the chat, with the reason.
     return useChatStore.getState().sendMessage(text, attachments, targetAgentId, texts, selectedSkill)
   }
   return (
     <>
       <ChatNotices />
-      {/* Before the first list nobody knows which chat this is. */}
+      {/* The page doesn't know which chat this is until the list of chats has loaded. */}
       <ChatComposer onSend={send} onStop={stop} disabled={!isReady} early={!isChatKnown} sending={isBusy} />
     </>
   )

@@ -9,9 +9,9 @@ interface PagePanelProps {
   containerRef: RefObject<HTMLElement | null>
 }
 
-/** The files of the chat, beside it. */
+/** The panel beside the chat, with its files. */
 export function PagePanel({ containerRef }: PagePanelProps) {
-  // The turns are new with each piece of a reply, their files are not.
+  // Each piece of a reply makes new turns, but their files stay the same.
   const filesOfTurns = useConversation(useShallow(chat => chat.turns.map(({ files }) => files)))
   const starts = useConversation(useShallow(chat => chat.turns.map(({ start }) => start)))
   const files = useMemo(

@@ -15,13 +15,13 @@ import { openMessageFile } from "./open-file.ts"
 import { RunGraph } from "./run-graph.tsx"
 
 export interface ChatRow extends TurnRow {
-  /** Where the message stands in the chat. */
+  /** The index of the message in the chat. */
   index?: number
 }
 
 function spaceAbove({ isUser, hasMark, content }: ChatRow): string {
   if (isUser) return "pt-[24px]"
-  // With the space above the next row it makes the same.
+  // Together with the space above the next row, this is the usual distance.
   if (content.kind === "graph" && !content.group && !content.files.length) return "pt-[8px]"
   if (hasMark) return "pt-[20px]"
   const isContinued =
@@ -31,7 +31,7 @@ function spaceAbove({ isUser, hasMark, content }: ChatRow): string {
   return isContinued ? "" : "pt-[12px]"
 }
 
-/** One row in its place. A message that turns out to have nothing to show takes no room. */
+/** A row of the transcript. If its message has nothing to show, it takes up no space. */
 export const ChatRowView = memo(({ row }: { row: ChatRow }) => {
   const { key, isUser, hasMark, content, index } = row
   const isMessage = content.kind === "message" && index !== undefined

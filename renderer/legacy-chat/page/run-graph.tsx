@@ -4,7 +4,7 @@ import { useOpenWish } from "../../chat-view/expanded-state.ts"
 import { showFile } from "../../files/show-file.ts"
 import type { RunGroup } from "../conversation/run-group.ts"
 
-/** The way that the agent went to its answer. When the answer is there, it folds. */
+/** The steps that led to an answer. They fold when the answer is complete. */
 export function RunGraph({ turnKey, group }: { turnKey: string; group: RunGroup }) {
   const agentLabel = useCurrentAgentName()
   const [wish, setOpen] = useOpenWish(turnKey)

@@ -8,11 +8,11 @@ import { isGatewayReady } from "../../core/gateway-state.ts"
 import { useGatewayStore } from "../../core/stores/gateway.ts"
 import { Button } from "../../ui/button.tsx"
 
-/** The run that can go on: the active one, else the chat's latest. */
+/** Offers to continue an interrupted run: the active one or, failing that, the chat's latest one. */
 export function RunRecovery() {
   const { t } = useTranslation("chat")
   const run = useChatStore((chat): RunRecord | undefined => {
-    // After a broken connection a run may go on all the same.
+    // After a broken connection, the run may have continued.
     if (chat.sending) return undefined
     const runs = [
       chat.runtimeRuns[chat.activeRunId ?? ""],

@@ -6,7 +6,10 @@ import { imageClock, useConversation } from "../conversation/use-conversation.ts
 
 const imageCheckMs = 5000
 
-/** What the page does by itself as its chat goes on. */
+/**
+ * Does the page's background work for its chat: loads transcripts of delegated tasks, stores steps, ends stale turns,
+ * and watches for overdue images.
+ */
 export function useUpkeep(sessionKey: string): void {
   const messages = useChatStore(chat => chat.messages)
   useEffect(() => {

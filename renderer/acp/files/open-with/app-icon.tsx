@@ -4,7 +4,7 @@ import { useState } from "react"
 const longest = 65_536
 const pngDataUrl = /^data:image\/png;base64,[a-z\d+/]+={0,2}$/i
 
-/** A program's own icon, else the one that stands for any program. */
+/** The program's own icon, or a generic one. */
 export function OpenWithAppIcon({ iconDataUrl }: { iconDataUrl?: string }) {
   const [failed, setFailed] = useState<string>()
   const isUsable = iconDataUrl && iconDataUrl.length <= longest && pngDataUrl.test(iconDataUrl)

@@ -19,13 +19,15 @@ import { usePrograms } from "./use-programs.ts"
 export interface OpenWithProps {
   target: OpenTarget
   name: string
-  /** The same file, as the panel beside the chat shows it. */
+  /** The same file, for the panel beside the chat. */
   previewTarget: PreviewFile
 }
 
 const revealTexts = { darwin: "fileCard.showInFinder", win32: "fileCard.showInExplorer" } as const
 
-/** The ways to open a file: in the panel and the browser for a web page, with a program, in its folder. */
+/**
+ * The menu with ways to open a file: with a program, in its folder and, for a web page, in the panel or the browser.
+ */
 export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWithProps) {
   const { t } = useTranslation("chat")
   const [isOpen, setOpen] = useState(false)
@@ -93,7 +95,8 @@ export function AttachmentOpenWithMenu({ target, name, previewTarget }: OpenWith
         </MenuItem>
       ))}
       {platform() === "linux" && (
-        // No programs are listed there, and what can be looked at here is also to be worked on.
+        // Linux lists no programs. The default one is offered instead, since the page can show files, but not edit
+        // them.
         <MenuItem
           icon={AppWindow}
           data-testid="acp-attachment-open-directly"

@@ -3,7 +3,7 @@ import { hostApi } from "../../../core/host/host-api.ts"
 import { given } from "../../../core/host/methods.ts"
 import type { OpenTarget } from "../../../files/open-modes.ts"
 
-/** The same for the same file. */
+/** Returns a key that is equal for the same file. */
 export function openWithTargetKey({ kind, ref }: OpenTarget): string {
   if (kind === "workspace") return JSON.stringify([kind, ref.workspaceRoot, ref.relativePath])
   const { sessionKey, generation, uri, stagingId = null, transcriptMessageId = null } = ref

@@ -7,7 +7,9 @@ import { listPrograms, openWithTargetKey } from "./target.ts"
 
 const none: OpenHandler[] = []
 
-/** The programs that can open the file, looked up anew each time the menu opens. Linux names none. */
+/**
+ * Returns the programs that can open the file, and searches again each time the menu opens. On Linux, there are none.
+ */
 export function usePrograms(target: OpenTarget, isOpen: boolean) {
   const { language } = useTranslation().i18n
   const key = openWithTargetKey(target)

@@ -2,16 +2,16 @@ import { fileExtensionOf, mimeTypeOfExtension } from "../../../files/file-types.
 import { asList, asRecord } from "../../timeline/values.ts"
 import { filledText, filledTexts } from "./values.ts"
 
-/** A picture that the host has to find: a file, or something that the gateway has sent. */
+/** An image that the host has yet to find: a file, or something that the gateway has sent. */
 export interface ImageCandidate {
-  /** The path or address as it was told. */
+  /** The path or URL as it was reported. */
   key: string
   gatewayUrl?: string
   filePath?: string
   mimeType?: string
 }
 
-/** Also of pictures that the window itself can't draw. */
+/** Also knows types that the page itself can't draw, such as TIFF. */
 export function imageMimeTypeFromPath(path: string): string | undefined {
   const ending = fileExtensionOf(path.replace(/[?#].*$/s, ""))
   if (/^\.tiff?$/i.test(ending)) return "image/tiff"
@@ -32,11 +32,10 @@ function candidateOf(value: unknown, type?: unknown, isGatewayUrl = false): Imag
   return { key, filePath: key, mimeType }
 }
 
-/** Each picture once, however often it is told. */
 export const withoutRepeated = (candidates: readonly ImageCandidate[]): ImageCandidate[] =>
   candidates.filter(({ key }, index) => candidates.findIndex(other => other.key === key) === index)
 
-/** The pictures that a record of the gateway names, in any of its ways. */
+/** Collects the images that a record of the gateway names, in any of its formats. */
 export function collectImageCandidates(value: unknown): ImageCandidate[] {
   const record = asRecord(value)
   if (!record) return []

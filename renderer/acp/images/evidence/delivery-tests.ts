@@ -5,7 +5,7 @@ type Fields = Record<string, unknown>
 
 const is = (value: unknown, expected: string) => filledText(value)?.toLowerCase() === expected
 
-/** The gateway has handed something over to the chat itself, not to a messenger. */
+/** Whether the gateway has delivered something to the chat itself, not to a messenger. */
 export const isChatDelivery = (record: Fields): boolean =>
   is(record.sourceReplySink, "internal-ui") &&
   (record.status === undefined || is(record.status, "ok")) &&
@@ -22,7 +22,7 @@ export function carriesMedia(record: Fields): boolean {
   return names(record) || names(asRecord(record.sourceReply)) || (Array.isArray(files) && files.length > 0)
 }
 
-/** What was said with the delivery. */
+/** Returns the text that came with the delivery. */
 export function deliveryCaption(records: readonly (Fields | undefined)[]): string | undefined {
   for (const record of records) {
     const text = record && isChatDelivery(record) && asRecord(record.sourceReply)?.text

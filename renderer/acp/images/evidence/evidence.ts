@@ -1,6 +1,6 @@
 import type { ImageCandidate } from "./candidates.ts"
 
-/** A task that makes a picture has begun. */
+/** The start of a task that generates an image. */
 export interface ImageGenerationStart {
   sessionKey: string
   taskId: string
@@ -8,17 +8,17 @@ export interface ImageGenerationStart {
   evidenceId: string
 }
 
-/** Something tells that a picture is there, or why there is none. The same picture is told on several ways. */
+/** A report that images are ready, or why there are none. The same image is reported in several ways. */
 export interface ImageGenerationEvidence {
   sessionKey?: string
   source: "acp-session-update" | "gateway-chat-message" | "runtime-event" | "transcript-history"
-  /** It was told before the chat was opened. */
+  /** Set if the report is from before the chat was loaded. */
   historical?: true
   taskId?: string
   toolCallId?: string
   evidenceId: string
   caption: string
-  /** The caption is the delivery's own. */
+  /** Set if the caption came with the delivery. Otherwise, it is the default one. */
   authoritativeCaption?: true
   candidates: readonly ImageCandidate[]
   transcriptMessageId?: string
@@ -41,7 +41,7 @@ export const startOf = (sessionKey: string, taskId: string, toolCallId?: string)
   evidenceId: `start:${sessionKey}:${toolCallId ?? "unknown"}:${taskId}`,
 })
 
-/** The same for the same pictures in the same chat, wherever they are told of. */
+/** Returns a key that is equal for the same images in the same chat, whoever reports them. */
 export function imageGenerationEvidenceKey(evidence: ImageGenerationEvidence): string {
   const { sessionKey = "unknown", taskId, toolCallId, evidenceId, candidates } = evidence
   const keys = [...new Set(candidates.map(({ key }) => key))].sort()

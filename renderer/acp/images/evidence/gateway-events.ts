@@ -6,7 +6,7 @@ import { captionFields, type ImageGenerationEvidence, joinedKeys } from "./evide
 import { referencedPictures, replyCaption } from "./replies.ts"
 import { filledText, isToolResult, roleOf, textOf } from "./values.ts"
 
-/** What the gateway tells its chat clients: wrapped in a payload, as an event, or as a bare message. */
+/** Reads an event that the gateway sends to its chat clients: wrapped in a payload, as it is, or as a bare message. */
 export function imageGenerationEvidenceFromChatMessage(value: unknown): ImageGenerationEvidence | undefined {
   const payload = asRecord(value)
   if (!payload) return undefined
@@ -50,7 +50,7 @@ export function imageGenerationEvidenceFromChatMessage(value: unknown): ImageGen
   })
 }
 
-/** The steps of an agent's run. */
+/** Reads an event of an agent's run: a delivery by its `message` tool, or the final reply of an image task. */
 export function imageGenerationEvidenceFromRuntimeEvent(value: unknown): ImageGenerationEvidence | undefined {
   const event = asRecord(value)
   if (!event) return undefined

@@ -4,14 +4,15 @@ const endings = "png|jpg|jpeg|gif|webp|bmp|avif|svg|ico|tif|tiff"
 const noPath = "\\n\"'()[\\]<>`,"
 const root = "(?:~?/|[A-Za-z]:\\\\)"
 const name = `[^${noPath}]*?\\.(?:${endings})(?=$|[\\s${noPath}，。；;.!?])`
-/** Folders can be called "Ann's (old)". In a line of its own the path is whole all the same. */
+/** Finds a path on a line of its own. It can contain brackets and quotes, as in `MEDIA:/home/Ann's (old)/a.png`. */
 const restOfLine = `(?<=^(?:MEDIA|media):${root}).*\\.(?:${endings})(?=\\s*$)`
+/** Finds `MEDIA:/a b.png` even in mid-sentence, but no relative path such as `MEDIA:a.png`. */
 const reference = new RegExp(
   `(?<![\\p{L}\\p{N}/\\\\])(?:MEDIA|media):(${root}(?:${name}|${restOfLine}))`,
   "gmu",
 )
 
-/** The pictures that a reply hands over as "MEDIA:/some/picture.png", also in mid-sentence. */
+/** Returns the images that a reply delivers. */
 export const referencedPictures = (reply: string): ImageCandidate[] =>
   withoutRepeated(
     [...reply.matchAll(reference)].map(([, path = ""]) => ({
@@ -21,7 +22,7 @@ export const referencedPictures = (reply: string): ImageCandidate[] =>
     })),
   )
 
-/** What the reply says beside them. */
+/** Returns the reply's text without the paths of images. */
 export function replyCaption(reply: string): string | undefined {
   const text = reply
     .replace(reference, "")

@@ -15,12 +15,12 @@ import { filledText } from "./values.ts"
 const updateOf = ({ notification }: AcpSessionUpdateEnvelope) =>
   asRecord((notification as { update?: unknown } | undefined)?.update) ?? {}
 
-/** A call has begun a task. */
+/** Returns the image task that a tool call has started, if any. */
 export function imageGenerationStartFromUpdate(
   envelope: AcpSessionUpdateEnvelope,
 ): ImageGenerationStart | undefined {
   const { content, rawOutput, toolCallId } = updateOf(envelope)
-  // A long chat has thousands of updates, and few of them tell what a call has put out.
+  // Skips most updates early: a long chat has thousands, and few contain a tool's output.
   if (!Array.isArray(content) && typeof rawOutput !== "string") return undefined
   const texts = asList(content).map(entry => {
     const block = asRecord(asRecord(entry)?.content)
@@ -31,8 +31,8 @@ export function imageGenerationStartFromUpdate(
 }
 
 /**
- * A call has handed pictures over. What the agent's answers name is no evidence: those files are shown with the
- * answer.
+ * Returns the images that a tool call has delivered, if any. Images that the agent's replies name don't count: they are
+ * shown with the reply.
  */
 export function imageGenerationEvidenceFromUpdate(
   envelope: AcpSessionUpdateEnvelope,

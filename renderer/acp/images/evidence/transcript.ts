@@ -21,7 +21,7 @@ export function imageGenerationFromTranscript(
 ): { starts: ImageGenerationStart[]; completions: ImageGenerationEvidence[] } {
   const starts = new Map<string, ImageGenerationStart>()
   const completions = new Map<string, ImageGenerationEvidence>()
-  /** Those whose pictures can come next. */
+  /** The ids of tasks whose images can come next. */
   const open = new Set<string>()
   let last: ImageGenerationStart | undefined
   let notice: TaskNotice | undefined
@@ -30,7 +30,7 @@ export function imageGenerationFromTranscript(
     if (!message) continue
     if (roleOf(message) === "user") {
       notice = readTaskNotice(message)
-      // A picture can come long after the user has gone on writing.
+      // An image can arrive long after the user has sent further messages.
       if (notice && starts.has(notice.taskId)) open.add(notice.taskId)
       else {
         open.clear()
@@ -47,7 +47,7 @@ export function imageGenerationFromTranscript(
     if (open.size === 0) continue
 
     const isAssistant = roleOf(message) === "assistant"
-    // Before the notice it is an answer like any other, with files of its own.
+    // Without a notice before it, this is an ordinary reply, with files of its own.
     if (isAssistant && !notice) continue
     const { candidates, caption } = readDelivery(message)
     const isStillToCome = isAssistant && candidates.length === 0 && notice && !notice.hasFailed

@@ -1,13 +1,16 @@
 import { isToolResultRole } from "../../../chat-state/message-text/visibility.ts"
 import { asList, asRecord } from "../../timeline/values.ts"
 
-/** What comes from the gateway is read field by field: a blank text counts as none. */
+/**
+ * Returns the trimmed text. Returns undefined for blank text and other types, since the gateway's data is validated
+ * field by field.
+ */
 export const filledText = (value: unknown): string | undefined =>
   (typeof value === "string" && value.trim()) || undefined
 
 export const filledTexts = (value: unknown): string[] => asList(value).flatMap(one => filledText(one) ?? [])
 
-/** The text of a message's content, or of a single block. */
+/** Returns the text of a message's content, or of a single block. */
 export function textOf(content: unknown): string {
   if (typeof content === "string") return content
   const blocks = Array.isArray(content) ? content : [content]

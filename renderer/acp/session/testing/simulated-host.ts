@@ -8,7 +8,7 @@ interface Run {
   generation: number
   messageId: string
   promptAttemptId?: string
-  /** Undefined once the prompt has been answered: then only reports tell of the run. */
+  /** Undefined once the prompt has its response. From then on, only recovery events report on the run. */
   answer?: Call<"sendAcpPrompt">["answer"]
 }
 
@@ -20,8 +20,8 @@ interface Message {
 }
 
 /**
- * Answers a page as the main process and its agent do. What it sends goes one by one, and a test decides when: so the
- * page does other things meanwhile.
+ * Simulates the main process and its agent. Messages to the page wait until the test calls `deliver`, so that the page
+ * does other things in between.
  */
 export class SimulatedHost {
   readonly #page: TestPage
@@ -49,7 +49,7 @@ export class SimulatedHost {
     return [...this.#runs.values()]
   }
 
-  /** What was said in a chat, as `page.shown()` tells it. */
+  /** Returns what was said in a chat, in the form of `page.shown()`. */
   transcript(sessionKey: string): string[] {
     return this.#said(sessionKey).flatMap(({ text, isQuestion }) => {
       if (isQuestion) return [`> ${text}`]
@@ -57,7 +57,7 @@ export class SimulatedHost {
     })
   }
 
-  /** Brings the next messages to the page, and takes what the page asks for. */
+  /** Delivers the next messages to the page, and accepts its requests. */
   async deliver(count = Number.POSITIVE_INFINITY): Promise<void> {
     const { host } = this.#page
     for (const arrive of this.#onTheWay.splice(0, count)) arrive()
@@ -93,7 +93,7 @@ export class SimulatedHost {
     if (answer) this.#onTheWay.push(() => answer(result))
   }
 
-  /** The connection breaks, and the run goes on. */
+  /** Breaks the connection to the agent, while the run continues. */
   lose(run: Run): void {
     const { answer } = run
     run.answer = undefined
@@ -101,7 +101,7 @@ export class SimulatedHost {
     if (answer) this.#onTheWay.push(() => answer({ success: true, recovering: true, recovery }))
   }
 
-  /** The process that carried the prompt died before the gateway had it. */
+  /** Loses a prompt, as when the process that should deliver it dies before the gateway has it. */
   mislay(run: Run): void {
     const { sessionKey, messageId } = run
     const said = this.#said(sessionKey)

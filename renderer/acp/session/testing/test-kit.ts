@@ -4,7 +4,10 @@ import { installTestHost } from "../../../dev/test-host.ts"
 import { isWithdrawn } from "../../timeline/turns.ts"
 import type { AcpMessagePart, AcpTimelineItem } from "../../timeline/types.ts"
 
-/** The session store of a page that has just begun, with the host in the test's hands. */
+/**
+ * Starts a page with a new session store, and a host that the test controls. With the `storage` of an earlier page,
+ * this is a reload.
+ */
 export async function startPage(storage = new Map<string, unknown>()) {
   vi.resetModules()
   vi.doMock("../../../core/persistent-storage.ts", () => ({
@@ -25,7 +28,7 @@ export async function startPage(storage = new Map<string, unknown>()) {
     storage,
     session,
 
-    /** Opens a session as the page does, and lets the host answer with a generation and its history. */
+    /** Opens a session as the page does. The host responds with this generation and history. */
     async open(sessionKey: string, generation: number, updates: AcpSessionUpdateEnvelope[] = []) {
       const isLoaded = session().loadSession(placeOf(sessionKey))
       const call = await host.call("chat", "loadAcpSession")
@@ -33,7 +36,7 @@ export async function startPage(storage = new Map<string, unknown>()) {
       return isLoaded
     },
 
-    /** Goes to a session whose prompt still runs. */
+    /** Opens a session whose reply is still running. */
     async comeBack(sessionKey: string, generation: number) {
       const isLoaded = session().loadSession(placeOf(sessionKey))
       const call = await host.call("chat", "loadAcpSession")
@@ -46,7 +49,7 @@ export async function startPage(storage = new Map<string, unknown>()) {
       return { isAccepted, call: await host.call("chat", "sendAcpPrompt") }
     },
 
-    /** The transcript as text, one line for each item. */
+    /** Returns the transcript as text, with one line for each item. */
     shown: () => {
       const { timeline, promptDeliveries } = session()
       return timeline.itemOrder.flatMap(id => {

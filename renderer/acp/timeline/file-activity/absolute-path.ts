@@ -1,4 +1,4 @@
-/** The rules of the workspace's system hold, whatever system the page runs on. */
+/** The operating system of the workspace, whose path rules apply. The page may run on another one. */
 export type PathFamily = "windows" | "posix"
 
 interface AbsolutePath {
@@ -25,7 +25,7 @@ export function parseAbsolute(family: PathFamily, path: string): AbsolutePath | 
   return { root: parts[0]!.toUpperCase() || "\\", segments: normalize(parts.slice(1)) }
 }
 
-/** A relative path begins at `base`. */
+/** Resolves a path against `base`, unless it is absolute. */
 export function resolvePath(family: PathFamily, base: AbsolutePath, path: string): AbsolutePath {
   const relative = family === "windows" ? path.replaceAll("\\", "/") : path
   return (
@@ -41,7 +41,7 @@ export function formatPath(family: PathFamily, { root, segments }: AbsolutePath)
   return (root === separator ? root : root + separator) + segments.join(separator)
 }
 
-/** The names that lead from a folder to what lies in it; nothing for a path outside of it. */
+/** Returns the path's segments below the folder, or undefined if it lies outside. */
 export function segmentsBelow(
   family: PathFamily,
   folder: AbsolutePath,
@@ -57,7 +57,7 @@ export function segmentsBelow(
 export const isSameName = (family: PathFamily, one: string, other: string) =>
   one === other || (family === "windows" && one.toLowerCase() === other.toLowerCase())
 
-/** Nothing climbs above the root. */
+/** Resolves `.` and `..`, but never above the root. */
 function normalize(segments: readonly string[]): string[] {
   const names: string[] = []
   for (const segment of segments) {

@@ -7,10 +7,10 @@ export type PatchHunk =
   | { kind: "delete"; path: string }
   | { kind: "update"; path: string; movePath?: string; chunks: readonly PatchFragment[] }
 
-/** Reads one piece that begins at a line. Answers the line after it, or nothing when the text is no patch. */
+/** A parsed piece of a patch, and the index of the line after it. Undefined if the patch is invalid. */
 type Read<Piece> = { piece: Piece; next: number } | undefined
 
-/** The changes of a patch. One fault, and none of them counts. */
+/** Returns the changes of a patch, or undefined if any of them is invalid. */
 export function parseApplyPatch(text: string): PatchHunk[] | undefined {
   const lines = bodyOf(text.trim().split(/\r?\n/))
   if (!lines?.length) return undefined
@@ -24,7 +24,10 @@ export function parseApplyPatch(text: string): PatchHunk[] | undefined {
   return hunks
 }
 
-/** Models like to wrap a patch as a shell would want it. */
+/**
+ * Returns the lines between the patch's first and last marker. Models like to wrap a patch in a heredoc, as for a
+ * shell.
+ */
 function bodyOf(lines: readonly string[]): readonly string[] | undefined {
   const isWrapped = /^<<(?:EOF|'EOF'|"EOF")$/.test(lines[0]!)
   if (isWrapped && !lines.at(-1)!.endsWith("EOF")) return undefined

@@ -22,14 +22,17 @@ interface Sources {
 
 type PlacedChange = FileChange & Pick<FileChangeActivity, "turnId" | "toolCallId" | "toolName">
 
-/** Made last: the timeline is another one with each word of a reply, and the changed files mostly aren't. */
+/** Caches the latest result: each word of a reply makes a new timeline, but mostly the changed files stay the same. */
 let last: { timeline?: AcpTimeline; place: string; changes: PlacedChange[]; activity: AcpFileActivity } = {
   place: "",
   changes: [],
   activity: noFileActivity,
 }
 
-/** Whatever is still the same is the same object as in the answer before, so that no view is drawn anew for it. */
+/**
+ * Returns the files that the agent changed. Whatever is unchanged since the last call is the same object, so that its
+ * views don't re-render.
+ */
 export function buildAcpFileActivity({ timeline, ...workspace }: Sources): AcpFileActivity {
   const { workspaceRoot, executionCwd, workspaceRootAlias } = workspace
   const context = resolveWorkspacePathContext(workspaceRoot, executionCwd, workspaceRootAlias)
@@ -55,7 +58,10 @@ function changesIn(timeline: AcpTimeline, context: WorkspacePathContext, place: 
   )
 }
 
-/** Turns that are over stay the same objects, and most of their tool calls' inputs do in any case. */
+/**
+ * Caches changes by turn and by tool input. Finished turns stay the same objects, and so do most inputs in a running
+ * one.
+ */
 const known = new WeakMap<object, { key: string; changes: PlacedChange[] }>()
 
 function remember(source: object, key: string, find: () => PlacedChange[]): PlacedChange[] {
@@ -90,7 +96,7 @@ function changesOfItem(
   })
 }
 
-/** The first `kept` activities are those of the answer before. */
+/** Reuses the first `kept` activities of the previous result. */
 function activityOf(
   changes: readonly PlacedChange[],
   kept: number,

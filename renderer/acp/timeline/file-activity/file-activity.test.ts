@@ -42,7 +42,7 @@ const activityOf = (items: readonly AcpTimelineItem[]) =>
     executionCwd: "/w",
   })
 
-/** Each file of the chat with its diffs, and what each turn says about it. */
+/** Returns the diffs of each file, and the summary of each turn. */
 function summaryOf(...items: AcpTimelineItem[]) {
   const { fileGroups, turnSummariesByTurnId } = activityOf(items)
   return {

@@ -4,7 +4,7 @@ import { type PatchFragment, type PatchHunk, parseApplyPatch } from "./apply-pat
 import type { FileAction } from "./types.ts"
 import { toWorkspaceRelativePath, type WorkspacePathContext } from "./workspace-paths.ts"
 
-/** A change before it has its place in the chat. */
+/** A change to a file, not yet assigned to a turn. */
 export interface FileChange {
   relativePath: string
   action: FileAction
@@ -27,13 +27,13 @@ const tools: Record<string, Tool> = {
     ),
 }
 
-/** The tool is told at the start of the title, as in "edit: notes.md". */
+/** Returns the tool's name, which starts the title, as in "edit: notes.md". */
 export const toolNameOf = ({ title }: AcpToolCallItem) =>
   title.includes(":") ? title.slice(0, title.indexOf(":")).trim().toLowerCase() : ""
 
 export const canChangeFiles = (item: AcpToolCallItem) => Object.hasOwn(tools, toolNameOf(item))
 
-/** What a finished tool call did to the files of the workspace. */
+/** Returns the changes that a finished tool call made to the workspace's files. */
 export function changesOfTool(item: AcpToolCallItem, context: WorkspacePathContext): FileChange[] {
   const input = asRecord(item.input)
   if (!input || !canChangeFiles(item)) return []
@@ -55,7 +55,7 @@ function fragmentOf(edit: unknown): PatchFragment[] {
   return typeof oldText === "string" && typeof newText === "string" ? [{ oldText, newText }] : []
 }
 
-/** `before` has the old texts of files that were deleted and added again: they are written anew. */
+/** `before` has the old contents of files that the patch deletes and adds again: those count as modified. */
 function changesOfHunk(hunk: PatchHunk, place: Parameters<Tool>[1], before: Input): FileChange[] {
   const path = place(hunk.path)
   const isReplaced = Object.hasOwn(before, hunk.path)

@@ -1,22 +1,24 @@
 import type { PatchFragment } from "./apply-patch.ts"
 import type { FileChangeActivity } from "./types.ts"
 
-/** What one turn made of a file, as one text before and one after. */
+/** A turn's changes to one file, joined into one text before and one after. */
 export interface TurnFileDiff {
   turnId: string
   activities: readonly FileChangeActivity[]
-  /** That of the first activity. */
+  /** The sequence of the first activity. */
   sequence: number
   /** Null when no text is known. */
   diff: TurnDiff | null
 }
 
 interface TurnDiff extends PatchFragment {
-  /** The file as a whole, which the turn wrote. Nobody knows at which lines other passages stand. */
+  /**
+   * Whether the texts are the whole file, because the turn wrote it. The line numbers of other passages are unknown.
+   */
   isWhole: boolean
 }
 
-/** The activities are those of one file. */
+/** Joins the activities of one file by turn. */
 export const groupFileActivityByTurn = (activities: readonly FileChangeActivity[]): TurnFileDiff[] =>
   [...Map.groupBy(activities, activity => activity.turnId)].map(([turnId, changes]) => ({
     turnId,
@@ -50,7 +52,10 @@ function write(passages: readonly TurnDiff[], { oldText, newText }: PatchFragmen
   return moveToEnd(passages, whole, { oldText: whole?.oldText ?? oldText, newText, isWhole: true })
 }
 
-/** An edit of what the turn itself wrote goes into that; any other stands for itself. */
+/**
+ * Applies an edit to the file that the turn has written, or to the result of an earlier edit. Any other edit becomes a
+ * passage of its own.
+ */
 function edit(passages: readonly TurnDiff[], { oldText, newText }: PatchFragment): TurnDiff[] {
   for (const passage of passages.toReversed()) {
     const text = passage.isWhole ? replaceOnly(passage.newText, oldText, newText) : undefined
@@ -66,7 +71,7 @@ const moveToEnd = (passages: readonly TurnDiff[], old: TurnDiff | undefined, pas
   passage,
 ]
 
-/** Nothing when the passage is missing, or could be meant in several places. */
+/** Returns undefined if the passage is missing or occurs several times. */
 function replaceOnly(text: string, passage: string, by: string): string | undefined {
   if (text === passage) return by
   const at = text.indexOf(passage)

@@ -3,7 +3,7 @@ import type { AcpFileActivity, FileAction, FileChangeActivity, TurnFileSummary }
 
 type Summaries = AcpFileActivity["turnSummariesByTurnId"]
 
-/** What each turn did to each file. A turn's list is the same as before when nothing was added to it. */
+/** Summarises by turn what happened to each file. A turn without new changes keeps its list, the same object. */
 export function summarizeTurns(activities: readonly FileChangeActivity[], before: Summaries): Summaries {
   const turns = Map.groupBy(activities, activity => activity.turnId)
   return new Map(

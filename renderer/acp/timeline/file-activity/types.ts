@@ -1,24 +1,24 @@
 export type FileAction = "created" | "modified" | "deleted"
 
-/** A passage that was replaced. A new file is one whose old text is empty. */
+/** A replaced passage. In a new file, the old text is empty. */
 export interface ChangeFragment {
   oldText: string
   newText: string
-  /** Counted over all fragments of the chat. */
+  /** The position among all fragments of the chat. */
   sequence: number
 }
 
 /** What one tool call did to one file. */
 export interface FileChangeActivity {
-  /** From the workspace's root, with slashes. */
+  /** Relative to the workspace's root, with slashes. */
   relativePath: string
   action: FileAction
-  /** None for a deletion. */
+  /** Empty for a deletion. */
   fragments: readonly ChangeFragment[]
   turnId: string
   toolCallId: string
   toolName: string
-  /** Its place among all activities of the chat. */
+  /** The position among all activities of the chat. */
   sequence: number
 }
 
@@ -28,7 +28,7 @@ export interface TurnFileSummary {
   relativePath: string
   action: FileAction
   activities: readonly FileChangeActivity[]
-  /** Lines; null when no text is known. */
+  /** Lines. Null if no text is known. */
   added: number | null
   removed: number | null
 }
@@ -42,7 +42,6 @@ export interface FileActivityGroup {
 export interface AcpFileActivity {
   activities: readonly FileChangeActivity[]
   turnSummariesByTurnId: ReadonlyMap<string, readonly TurnFileSummary[]>
-  /** One for each file. */
   fileGroups: readonly FileActivityGroup[]
   uniqueFileCount: number
 }

@@ -11,9 +11,9 @@ import {
 export interface WorkspacePathContext {
   family: PathFamily
   workspaceRoot: string
-  /** The workspace as the user wrote it, which may begin with "~/". */
+  /** The workspace's path as the user wrote it, which can begin with "~/". */
   workspaceRootAlias: string | null
-  /** Where the agent runs: relative paths begin there. */
+  /** The folder in which the agent runs. Its relative paths start there. */
   executionCwd: string
 }
 
@@ -35,7 +35,7 @@ export function resolveWorkspacePathContext(
   }
 }
 
-/** A path as an agent gave it, from the workspace's root and with slashes. Nothing for one that leads elsewhere. */
+/** Returns an agent's path relative to the workspace's root, with slashes, or undefined if it leads outside. */
 export function toWorkspaceRelativePath(given: string, context: WorkspacePathContext): string | undefined {
   const { family } = context
   const path = given.trim()
@@ -57,7 +57,10 @@ function belowAlias(path: string, { family, workspaceRootAlias: alias }: Workspa
   return rest === "" || rest.startsWith("/") ? rest.replace(/^\/+/, "") : undefined
 }
 
-/** Written for the other system, or for a drive's own current folder, which nobody knows. */
+/**
+ * Whether a path is meant for the other operating system, or relative to a drive's current folder (`C:notes.md`), which
+ * is unknown.
+ */
 function isForeign(family: PathFamily, path: string): boolean {
   const hasDrive = /^[a-z]:/i.test(path)
   if (family === "posix") return hasDrive || detectPathFamily(path) === "windows"
