@@ -1,8 +1,8 @@
 #!/usr/bin/env node
-// Without a handler of its own this signal would open the debugger; the gateway reloads its settings on it.
+// The gateway reloads its settings on this signal. Until it handles the signal, Node would open the debugger.
 process.on("SIGUSR1", () => {})
 
-// Every user of the machine can read the arguments of a process, and the token lets its holder run commands here.
+// Hides the token: all users of the machine can read a process's arguments, and could run commands with it.
 if (process.argv.includes("--token"))
   process.title = `node ${process.argv.slice(1).join(" ")}`.replace(/(--token )\S+/, "$1[hidden]")
 
@@ -15,7 +15,7 @@ if (major >= 26) {
   await runOnNewerNode()
 }
 
-/** A user's own Node may be too old to read TypeScript: the project brings the right one. */
+/** The user's own Node may be too old to read TypeScript. The project contains the right one. */
 async function runOnNewerNode() {
   const { spawn } = await import("node:child_process")
   const { createRequire } = await import("node:module")

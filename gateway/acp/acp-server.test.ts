@@ -211,7 +211,7 @@ test("whoever takes the port of a killed gateway is not told its token", async (
   expect(visits).toBe(0)
 })
 
-/** Pieces of one message that follow each other make one, as on the page. */
+/** Joins consecutive chunks of one message, as the page does. */
 function joined(updates: Awaited<ReturnType<typeof startAcp>>["updates"]) {
   const all: typeof updates = []
   for (const update of updates) {

@@ -12,7 +12,7 @@ import { connectToGateway, type Link } from "./gateway-client.ts"
 
 const largestMessage = 256 * 1024 * 1024
 
-/** The folders of the sessions that this child has opened, to open them again on a new gateway. */
+/** Working directories by session key, to reopen this child's sessions on a new gateway. */
 const folders = new Map<string, string>()
 
 let client: AgentContext
@@ -56,7 +56,7 @@ export async function acp(): Promise<number> {
           sessionKey: sessionId,
           messageId: _meta?.messageId,
           prefixCwd: _meta?.prefixCwd,
-          // Pictures are read from their files when a model wants them.
+          // Image data is left out: images are read from their files for each request to a model.
           prompt: prompt.map(block => (block.type === "image" ? { ...block, data: "" } : block)),
         })
         return { stopReason: stopReason as "end_turn" }
@@ -71,7 +71,10 @@ export async function acp(): Promise<number> {
   return 0
 }
 
-/** Anything but the library's own error would reach the application as a lost connection. */
+/**
+ * Converts errors for the ACP library: it would report them as "Internal error", which the application takes for a lost
+ * connection.
+ */
 async function relay<T>(work: () => Promise<T>): Promise<T> {
   try {
     return await work()
@@ -81,7 +84,7 @@ async function relay<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** The open connection, or a new one with the same sessions. */
+/** Returns the open connection, or reconnects and reopens the sessions. */
 function gateway(): Promise<Link> {
   link ??= reconnect().catch(error => {
     link = undefined
@@ -95,7 +98,8 @@ async function reconnect() {
     link = undefined
   }
   const opened = await connectToGateway({ onEvent: receive, onClose })
-  // One that fails is opened by its next prompt: given up, this connection would go on telling beside the next.
+  // A session that can't be reopened is opened by its next prompt. If this threw, the open connection would keep
+  // relaying events beside the next one.
   for (const [sessionKey, cwd] of folders)
     await opened.call("acp.load", { sessionKey, cwd, silent: true }).catch(() => {})
   return opened
@@ -110,7 +114,7 @@ function receive(event: string, payload: never) {
   if (event === "acp.exit") process.exit((payload as { code: number }).code)
 }
 
-/** By its plain name: updates may carry fields that the library's types do not have. */
+/** Untyped, since updates can have fields that the library's types lack. */
 const notify = (method: string, params: object) => void client.notify<object>(method, params).catch(() => {})
 
 async function ask({ sessionKey, questionId, toolCall, options }: Question & { sessionKey: string }) {

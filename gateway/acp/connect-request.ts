@@ -9,7 +9,7 @@ const client = { id: "cli", mode: "cli", displayName: "ACP", platform: process.p
 const role = "operator"
 const scopes = ["operator.admin"]
 
-/** The key by which the gateway knows this program again. */
+/** Returns the private key that identifies this device to the gateway. Creates one if there is none. */
 function loadKey(): webcrypto.JsonWebKey {
   const path = homePath("devices", "cli-identity.json")
   try {

@@ -11,7 +11,7 @@ export type LinkListener = { onEvent: (event: string, payload: never) => void; o
 
 const largestMessage = 512 * 1024 * 1024
 
-/** Connects to the running gateway, with some patience for one that is just starting. */
+/** Connects to the running gateway, with retries for about 5 seconds while it is starting. */
 export async function connectToGateway(listener: LinkListener): Promise<Link> {
   for (let attempt = 1; ; attempt++) {
     try {
@@ -25,7 +25,8 @@ export async function connectToGateway(listener: LinkListener): Promise<Link> {
 
 function connectOnce(listener: LinkListener): Promise<Link> {
   const running = readRuntimeFile()
-  // A gateway that was killed leaves its file behind, and its port to anybody: the token is not for them.
+  // A killed gateway leaves its runtime file behind, and any program can take its port: that program must not get the
+  // token.
   if (!running || !isOurs(running.pid)) throw new Error(gatewayGone)
   const socket = new WebSocket(`ws://127.0.0.1:${running.port}/ws`, { maxPayload: largestMessage })
   const waiting = new Map<string, PromiseWithResolvers<Record<string, unknown>>>()
@@ -70,7 +71,7 @@ function connectOnce(listener: LinkListener): Promise<Link> {
   })
 }
 
-/** Only a process of the same user can be signalled. */
+/** Whether the process runs and belongs to this user: no other process can be signalled. */
 function isOurs(pid: number): boolean {
   try {
     return process.kill(pid, 0)

@@ -1,6 +1,8 @@
 import type { PromptBlock } from "../protocol/messages.ts"
 
-/** The text of a prompt as the transcript keeps it: the application finds the same turn in it by this form. */
+/**
+ * Returns a prompt's text as the transcript stores it. The application finds the turn in the transcript by this form.
+ */
 export function promptText(prompt: PromptBlock[], folder?: string): string {
   const texts = prompt.flatMap(block => (block.type === "text" ? [block.text ?? ""] : []))
   const links = prompt.flatMap(block => (block.type === "resource_link" ? [linkLine(block)] : []))

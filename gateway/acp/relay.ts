@@ -19,7 +19,7 @@ import { promptText } from "./prompt-text.ts"
 import { replay, replayWaiting } from "./replay.ts"
 import { messageChunk, type Update, updatesFor } from "./updates.ts"
 
-/** The sessions that an ACP child has open. */
+/** Keys of the sessions that each ACP child has open. */
 const opened = new WeakMap<Connection, Set<string>>()
 
 function open(connection: Connection, sessionKey: string) {
@@ -31,7 +31,7 @@ const watchers = (sessionKey: string) => [...connections].filter(one => opened.g
 const show = (connection: Connection, sessionKey: string, update: Update) =>
   sendEvent(connection, "acp.update", { sessionKey, update })
 
-/** Only runs that a prompt began: the chat does not show what tasks and channels do in its session. */
+/** Relays only runs of ACP prompts: the chat doesn't show what tasks and channels do in its session. */
 const relayEvents: RunListener = (event, { sessionKey, origin }) => {
   if (origin !== "acp") return
   for (const connection of watchers(sessionKey)) {
@@ -46,12 +46,12 @@ const relayEvents: RunListener = (event, { sessionKey, origin }) => {
 
 const live = joinText(wholeThoughts(relayEvents), () => 30)
 
-/** What a run that is still going has told since its last finished step. */
+/** Returns the updates of active runs that the transcript doesn't cover yet. */
 function unfinished(sessionKey: string): Update[] {
   live.flush()
   const events = eventsSoFar(sessionKey).filter(([, run]) => run.origin === "acp")
   return events.flatMap(([event], index) => {
-    // The last paragraph of an open thought follows when it is whole.
+    // Leaves out the last paragraph of unfinished reasoning, which is relayed once it is complete.
     const isOpen = event.type === "thought" && index === events.length - 1
     return updatesFor(
       isOpen
@@ -62,7 +62,8 @@ function unfinished(sessionKey: string): Update[] {
 }
 
 function openWithHistory(connection: Connection, sessionKey: string) {
-  // What is held back for an open session is a part of the history that follows.
+  // Closes the session first: `unfinished` flushes held-back text to open sessions, and that text is part of this
+  // history.
   opened.get(connection)?.delete(sessionKey)
   const isRunning = runsOf(sessionKey).length > 0
   const updates = [...replay(sessionKey, isRunning), ...unfinished(sessionKey), ...replayWaiting(sessionKey)]
@@ -77,7 +78,7 @@ const methods: Methods = {
     open(connection, sessionKey)
   },
 
-  /** The history goes ahead of the answer; `silent` opens a session again that the child has shown already. */
+  /** Sends the history before the response. With `silent`, only reopens a session that the child has already shown. */
   "acp.load": async (params, connection) => {
     const sessionKey = textParam(params, "sessionKey")
     const entry = readEntry(sessionKey)
@@ -92,17 +93,17 @@ const methods: Methods = {
     if (!Array.isArray(params.prompt)) throw new Error('invalid params: "prompt" must be a list')
     const blocks = params.prompt as PromptBlock[]
     open(connection, sessionKey)
-    // A question whose asker is gone would hold up the chat for ever: now somebody can be asked again.
+    // Repeats open permission requests. If the child that showed them is gone, they would block the chat for ever.
     for (const run of runsOf(sessionKey)) askAgain(run)
     const text = promptText(blocks, params.prefixCwd ? sessionFolder(sessionKey) : undefined)
     const promptIsOpen = () => connection.socket.readyState === connection.socket.OPEN
     const request = { sessionKey, runId, origin: "acp" as const, text, prompt: blocks, promptIsOpen }
-    // The application sends a prompt again when its answer was lost. The run can be going all the same.
+    // The application resends a prompt if its response was lost. The run may still be active.
     const run = runOfPrompt(sessionKey, runId) ?? acceptRun(request)
     run.promptIsOpen = promptIsOpen
     for (const block of blocks) show(connection, sessionKey, messageChunk("user", runId, block))
     const end = await run.done
-    // The run was cut, not cancelled: the application recovers it from the next gateway.
+    // The run was interrupted, not cancelled: the application recovers it from the next gateway.
     if (end.outcome === "aborted" && isStopping()) throw new Error(gatewayGone)
     return answer(end)
   },

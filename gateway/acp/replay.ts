@@ -20,12 +20,12 @@ import {
   type Update,
 } from "./updates.ts"
 
-/** The whole history of a session, as it was told while it happened. */
+/** Returns a session's history as the updates that showed it live. */
 export function replay(sessionKey: string, isRunning: boolean): Update[] {
   const cwd = sessionFolder(sessionKey)
-  /** The calls that have no result yet. */
+  /** Tool calls without a result so far, by id. */
   const calls = new Map<string, ToolCall>()
-  /** The calls that began a picture, by the task that makes it. */
+  /** Ids of the tool calls that ordered images, by image task. */
   const orders = new Map<string, string>()
   const updates = readRecords(sessionKey).flatMap((record, place, records) => {
     if (record.type !== "message" || !record.message) return []
@@ -36,13 +36,13 @@ export function replay(sessionKey: string, isRunning: boolean): Update[] {
   return [...updates, ...calls.values().map(call => toolEnded(call, [reason], true))]
 }
 
-/** Prompts that still wait for another run of the chat. */
+/** Returns the prompts that are queued behind another run of the chat. */
 export const replayWaiting = (sessionKey: string): Update[] =>
   waitingIn(readRecords(sessionKey)).flatMap(promptShown)
 
 function promptShown({ message, prompt }: MessageRecord): Update[] {
   const blocks = prompt ?? [{ type: "text", text: messageText(message) }]
-  // Files that the text names are shown by it: they came along for the model.
+  // If the text names the attachments, the page shows them from there, and their blocks are only for the model.
   const isNamed = blocks.some(({ text }) => text?.includes("[media attached: "))
   return blocks
     .filter(({ type }) => !isNamed || type === "text")
@@ -53,7 +53,7 @@ type Told = {
   calls: Map<string, ToolCall>
   orders: Map<string, string>
   cwd: string
-  /** With the text before it, which was cut. */
+  /** Whether this text continues the truncated one before it. */
   goesOn: boolean
 }
 
@@ -86,7 +86,7 @@ function updatesOf(record: MessageRecord, { calls, orders, cwd, goesOn }: Told):
   ]
 }
 
-/** What came of a picture belongs to the call that ordered it: it is no answer to what was asked last. */
+/** Attaches a finished image to the tool call that ordered it, since it doesn't answer the latest prompt. */
 function pictureDelivered(message: AssistantMessage, orders: Map<string, string>): Update[] {
   const toolCallId = orders.get(taskOfSource(message.provenance?.sourceSessionKey ?? ""))
   if (!toolCallId) return []

@@ -16,13 +16,13 @@ export const messageChunk = (role: "user" | "agent", messageId: string, content:
   content,
 })
 
-/** For the page, one that `goesOn` is the rest of the text before it. */
+/** With `goesOn`, the page appends the text to the truncated one before it. */
 export const textChunk = (messageId: string, content: TextBlock, goesOn = false): Update => ({
   ...messageChunk("agent", messageId, content),
   ...(goesOn && { goesOn }),
 })
 
-/** One for each paragraph: the page makes a block of every chunk. */
+/** Returns a chunk for each paragraph, since the page shows each chunk as a block. */
 export const thoughtChunks = (messageId: string, thought: string): Update[] =>
   paragraphs(thought)
     .filter(part => part.trim())
@@ -36,7 +36,7 @@ export const toolStarted = (call: ToolCall): Update => ({
   status: "in_progress",
   rawInput: call.input,
   locations: call.locations.map(path => ({ path })),
-  // A call that the program's end kept from running begins again: it has not failed after all.
+  // Clears the error of a call that the program's end had interrupted and that now starts again.
   error: "",
 })
 
@@ -47,20 +47,23 @@ const toolUpdate = ({ toolCallId, title }: ToolCall, fields: object): Update => 
   ...fields,
 })
 
-/** Without the title: the question's own says more than the call's. */
+/** Leaves out the title, so that the page keeps that of the permission request, which says more. */
 const toolStatus = ({ toolCallId }: ToolCall, status: string): Update => ({
   sessionUpdate: "tool_call_update",
   toolCallId,
   status,
 })
 
-/** The end of a command's output says most; of everything else the beginning does. */
+/** Keeps the end of a command's output, which says most, and the beginning of everything else. */
 function shorten(value: string, { name }: ToolCall) {
   if (value.length <= longestOutput) return value
   return name === "exec" ? `…${value.slice(-longestOutput)}` : `${value.slice(0, longestOutput)}…`
 }
 
-/** The page shows why a call failed and, below it, its output: the first line says the one, the rest is the other. */
+/**
+ * Splits the content of a failed call into the reason, which is its first line, and the output that the page shows
+ * below it.
+ */
 function splitFailure([first, ...others]: Content): { error: string; output: Content } {
   if (first?.type !== "text") return { error: "", output: first ? [first, ...others] : [] }
   const [error = "", ...lines] = first.text.split("\n")
@@ -89,7 +92,8 @@ export function toolEnded(
     status: isError ? "failed" : "completed",
     content: blocks.map(block => ({ type: "content", content: block })),
     ...(error && { error: shorten(error, call) }),
-    // The page compares a written file with what stood there, as far as that was kept. A patch can write some, too.
+    // The page compares a written file with its former text, if that was stored. `apply_patch` can replace whole files,
+    // too.
     ...(modified && (call.name === "write" || before) ? { rawOutput: { modified, before } } : undefined),
   })
 }
@@ -107,7 +111,7 @@ export const onlyTalksTold = (messageId: string): Update => ({ sessionUpdate: "o
 
 export const planShown = (entries: PlanEntry[]): Update => ({ sessionUpdate: "plan", entries })
 
-/** What a running chat shows of an event. */
+/** Returns the updates by which an open chat shows an event. */
 export function updatesFor(event: RunEvent): Update[] {
   switch (event.type) {
     case "text":
@@ -124,7 +128,7 @@ export function updatesFor(event: RunEvent): Update[] {
       return thoughtChunks(event.messageId, event.delta)
     case "tool started":
       return [toolStarted(event)]
-    // Nothing runs before the user has allowed it.
+    // The call doesn't run before the user has allowed it.
     case "question":
       return [toolStatus(event.toolCall, "pending")]
     case "question answered":

@@ -1,7 +1,6 @@
-/** The commands by name, as the program lists them. */
 export type Commands = [name: string, command: { usage?: string; help: string }][]
 
-/** The words that stand in the usage of a command as they are typed. */
+/** Returns the words to complete: `approve` and `--token` for "approve <request id> [--token <text>]". */
 const wordsOf = (usage = "") => usage.replace(/<[^>]*>/g, "").match(/[\w-]+/g) ?? []
 
 export const quote = (text: string) => `'${text.replaceAll("'", "'\\''")}'`
@@ -17,7 +16,7 @@ ${commands.map(([name, { usage }]) => `    *:${name}) words="${wordsOf(usage).jo
 complete -F _brantlix brantlix
 `
 
-/** A shell whose user has not switched completion on stays as it is. */
+/** Registers nothing if the user's zsh has no completion enabled (`compinit`). */
 const zsh = (commands: Commands) => `_brantlix() {
   if (( CURRENT == 2 )); then
     local -a commands=(${commands.map(([name, { help }]) => quote(`${name}:${help}`)).join(" ")})
@@ -39,5 +38,5 @@ const fish = (commands: Commands) => {
   return `complete -c brantlix -f\n${lines.join("\n")}\n`
 }
 
-/** For each shell, what it has to read to know the commands. */
+/** Functions that return the completion script for each shell. */
 export const scripts = { bash, zsh, fish }

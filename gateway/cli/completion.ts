@@ -45,16 +45,16 @@ function install(shell: Shell, mayWrite = false) {
   const profile = join(homedir(), profiles[shell])
   const line = lineFor(shell)
   const text = readText(profile) ?? ""
-  // Also as a comment: who has switched it off so doesn't want it again.
+  // A commented-out line counts, too: the user has disabled completion and doesn't want it back.
   if (text.includes(line)) return console.log(`${profile} has the line already`)
   if (!mayWrite) return console.log(`Add this line to ${profile}, or have it added with -y:\n${line}`)
   mkdirSync(dirname(profile), { recursive: true })
-  // Appended and not written anew: the user may be editing the file.
+  // Appends instead of rewriting the file, since the user may be editing it.
   appendFileSync(profile, `${text && !text.endsWith("\n") ? "\n" : ""}${line}\n`)
   console.log(`Added to ${profile}: open a new shell to use it`)
 }
 
-/** Does nothing, and complains of nothing, once the file is gone. */
+/** Returns the line for the shell's profile. It does nothing, without an error, if the script is deleted. */
 function lineFor(shell: Shell) {
   const file = scriptFile(shell)
   if (shell !== "fish") {

@@ -3,7 +3,7 @@ import { currentConfig, loadConfig } from "../config/config.ts"
 import { approvePairing } from "../server/pairing.ts"
 import { readRuntimeFile } from "../server/runtime-file.ts"
 
-/** Works on the files that the gateway reads, so it needs none running. */
+/** Approves a waiting device. Changes the files that the gateway reads, so the gateway need not run. */
 export function devices(args: string[]): number {
   const { positionals, values } = parseArgs({
     args,
@@ -27,7 +27,7 @@ export function devices(args: string[]): number {
   return 0
 }
 
-/** The token of the running gateway, or the one in the settings. With neither there is nothing to compare. */
+/** Whether this is the token of the running gateway or of the settings. True if neither exists. */
 function isOurToken(token: string | undefined) {
   loadConfig()
   const known = [readRuntimeFile()?.token, currentConfig().gateway?.auth?.token].filter(Boolean)

@@ -9,7 +9,7 @@ import { configFile } from "../core/paths.ts"
 import { features } from "../features/index.ts"
 import { modelProblems } from "./model-problems.ts"
 
-/** Exit code 1 stands for what keeps the gateway from starting, or its settings from being read. */
+/** Returns exit code 1 only if the gateway can't start or its settings can't be read. */
 export async function doctor(args: string[]): Promise<number> {
   const { values } = parseArgs({
     args,
@@ -32,9 +32,9 @@ export async function doctor(args: string[]): Promise<number> {
 }
 
 function repair() {
-  // A link stays a link.
+  // Follows a symbolic link, so that the link itself stays.
   const file = realTarget(configFile())
-  // Throws for a file that this user may not read: that is no fault of its content.
+  // Throws if this user may not read the file: then its content isn't at fault.
   readConfigText()
   if (loadConfig().fault) {
     const aside = `${file}.broken-${Date.now()}`
@@ -43,7 +43,7 @@ function repair() {
       return true
     }
     const lastGood = readText(lastGoodFile())
-    // Only once the copy is written: a full disk would leave no settings at all.
+    // Moves the old file only after the copy is written: on a full disk, no settings would be left.
     if (lastGood === undefined) moveAside()
     else writeFileAtomic(file, lastGood, moveAside)
     makePrivate(aside)
@@ -67,11 +67,11 @@ function repair() {
   console.log(`The settings as they were are in ${before}`)
 }
 
-/** The user may have written the file by hand, with keys in it. */
+/** Makes a file readable only by its owner. The user may have created it by hand, and it can contain API keys. */
 function makePrivate(path: string) {
   try {
     if (statSync(path).isFile()) chmodSync(path, 0o600)
   } catch {
-    // It belongs to somebody else, and the repair goes on.
+    // The file belongs to another user. The repair continues.
   }
 }

@@ -7,7 +7,7 @@ import { addFeatures } from "../features/registry.ts"
 import { setGlobalProxy } from "../network/global-proxy.ts"
 import { runServer } from "../server/server.ts"
 
-/** Ends only when the program is told to stop. */
+/** Runs the gateway until it is told to stop. Returns the exit code. */
 export async function gateway(args: string[]): Promise<number> {
   const options = readOptions(args)
   const { raw, fault } = loadConfig()
@@ -15,7 +15,7 @@ export async function gateway(args: string[]): Promise<number> {
     const instead = existsSync(lastGoodFile()) ? "Using the last good settings" : "Starting without settings"
     console.error(`${fault}. ${instead}.`)
   }
-  // The last good settings are none that anybody could correct.
+  // The last good copy isn't checked, since the user couldn't correct it.
   const refused = fault ? [] : findRefusedKeys(raw)
   for (const key of refused) console.error(`Config invalid: unrecognized key "${key.join(".")}"`)
   if (refused.length) return 1

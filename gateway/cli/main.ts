@@ -1,13 +1,13 @@
 import { version } from "../core/version.ts"
 
 type Command = {
-  /** What stands behind the name on the command line. */
+  /** The arguments, for the help text. */
   usage?: string
   help: string
   run(args: string[]): Promise<number> | number
 }
 
-// Loaded when asked for: the ACP child needs neither the server nor the features, and starts with each chat.
+// Imported on demand: the ACP child needs neither the server nor the features, and starts with each chat.
 const commands: Record<string, Command> = {
   gateway: {
     usage: "[--port <n>] [--token <text>]",
@@ -46,7 +46,7 @@ function allCommands() {
   return `Usage: brantlix <command>\n\n${listed.join("\n")}\n  --version, --help`
 }
 
-/** The exit code. */
+/** Returns the exit code. */
 async function run([name = "", ...args]: string[]): Promise<number> {
   if (name === "--version") return tell(version)
   if (askForHelp.includes(name)) return tell(allCommands())
@@ -66,7 +66,7 @@ function tell(text: string): number {
   return 0
 }
 
-/** Output for another program leaves piece by piece, and the exit would cut it off. */
+/** Waits until a pipe has taken the whole output, which the exit would truncate. */
 const allWritten = (stream: NodeJS.WriteStream) =>
   stream.writableLength ? new Promise(resolve => stream.write("", resolve)) : undefined
 

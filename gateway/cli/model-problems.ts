@@ -3,7 +3,7 @@ import { endpointOf } from "../models/language-model.ts"
 import { referencesIn, resolveModel } from "../models/resolve.ts"
 import { defaultAgent } from "../sessions/workspaces.ts"
 
-/** The models that could answer nothing, with the reason that the chat would show. */
+/** Returns a line for each configured model that can't answer, with the reason that the chat would show. */
 export function modelProblems(): string[] {
   const { defaults, list = [] } = currentConfig().agents ?? {}
   const choices: [string, string, ModelChoice | undefined][] = [

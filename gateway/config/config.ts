@@ -11,14 +11,14 @@ export type { Config, ModelChoice, ModelEntry, ProviderEntry } from "./schema.ts
 
 let config: Config = {}
 let stamp = ""
-/** The text that the configuration in force was read from. */
+/** The file's text from which the current configuration was read. */
 let goodText: string | undefined
 const listeners = new Set<(config: Config) => void>()
 
-/** The configuration in force. Ask anew each time: it changes while the program runs. */
+/** Returns the current configuration. It changes while the program runs, so don't cache it. */
 export const currentConfig = () => config
 
-/** The listener hears of every change until the returned function is called. */
+/** Subscribes to changes. The returned function unsubscribes. */
 export function onConfigChange(listener: (config: Config) => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
@@ -26,10 +26,10 @@ export function onConfigChange(listener: (config: Config) => void): () => void {
 
 export const lastGoodFile = () => `${configFile()}.last-good`
 
-/** The text of the configuration, nothing when there is no file. */
+/** Returns undefined if there is no file. */
 export const readConfigText = () => readText(configFile())
 
-/** A file that cannot be read is answered with the last good copy, and `fault` says why. */
+/** Falls back to the last good copy if the file can't be read. `fault` is the reason. */
 export function loadConfig(): { raw: Record<string, unknown>; fault?: string } {
   const found = fileStamp()
   let raw: Record<string, unknown> = {}
@@ -55,7 +55,7 @@ function readLastGood() {
   }
 }
 
-/** Reads the file again when it has changed. One that cannot be read leaves the settings in force. */
+/** Reloads the configuration if its file has changed. Keeps the current one if the file is missing or can't be read. */
 export function refreshConfig(force = false) {
   const found = fileStamp()
   if (found === "" || (found === stamp && !force)) return
@@ -68,17 +68,17 @@ export function refreshConfig(force = false) {
       log.error(`The settings have the unrecognized key "${key.join(".")}"`)
     goodText = text
   } catch (error) {
-    log.error(`${configFile()} was not taken over, ${(error as Error).message}`)
+    log.error(`${configFile()} could not be reloaded, ${(error as Error).message}`)
     return
   }
   for (const listener of listeners) listener(config)
 }
 
-/** Throws when the file cannot be read. What is changed comes into force with the next look at the file. */
+/** Changes the settings file. Throws if it can't be read. The change takes effect with the next `refreshConfig`. */
 export const editSettings = (change: Parameters<typeof editJsonFile>[1]) =>
   editJsonFile(configFile(), change, parseSettings)
 
-/** A copy for a start that finds the file broken. */
+/** Stores a copy for a start that finds the file corrupt. */
 export function keepLastGood() {
   if (goodText !== undefined) writeFileAtomic(lastGoodFile(), goodText)
 }

@@ -1,5 +1,5 @@
 import { type Config, currentConfig } from "./config.ts"
 
-/** An agent as the settings describe it. People write ids in capitals too; chats always name them in small letters. */
+/** Finds an agent in the settings, where users may write its id in capitals. Session keys have it in lower case. */
 export const findAgent = (agentId: string, { agents }: Config = currentConfig()) =>
   agents?.list?.find(({ id }) => id.toLowerCase() === agentId.toLowerCase())

@@ -6,6 +6,7 @@ test.each([
   ['{\n  "key": sk-123, "other": "sk-456"\n}', "line 2 column 10"],
   ['{\n  "key": "sk-123" "other": "sk-456"\n}', "line 2 column 19"],
   ['{\n  "key": "sk-123"', "line 2 column 18"],
+  ['{"provider":"acme","key":sk-123}', "line 1 column 26"],
   ['["sk-123"]', "line 1 column 1"],
 ])("names the place of a mistake in %j and quotes nothing", (text, place) => {
   expect(() => parseObject(text)).toThrow(place)

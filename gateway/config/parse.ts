@@ -1,7 +1,7 @@
 export const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value)
 
-/** Parses a JSON object; the error names the place and never quotes the file, which may hold keys. */
+/** Parses a JSON object. An error names the line and column, but never quotes the file, which can contain API keys. */
 export function parseObject(
   text: string,
   reviver?: Parameters<typeof JSON.parse>[1],
@@ -17,7 +17,10 @@ export function parseObject(
   return value
 }
 
-/** Messengers have ids that no number can hold. Written without quotes, they would be read as other ones. */
+/**
+ * Keeps integers as text if a number can't hold them: a messenger's id without quotes would otherwise change its last
+ * digits.
+ */
 export const parseSettings = (text: string): Record<string, unknown> =>
   parseObject(text, /\d{16}/.test(text) ? keepLongNumbers : undefined)
 
@@ -25,7 +28,8 @@ const keepLongNumbers = (_key: string, value: unknown, { source = "" }: { source
   Number.isInteger(value) && !Number.isSafeInteger(value) && /^-?\d+$/.test(source) ? source : value
 
 function describe(source: string, message: string) {
-  const reason = message.replace(/,? ".*/s, "").replace(/ in JSON.*/s, "")
+  // Removes the quoted text, which is `, "…"` in a short file and `, ..."…"...` in a long one.
+  const reason = message.replace(/,? (\.{3})?".*/s, "").replace(/ in JSON.*/s, "")
   const known = /at position (\d+)/.exec(message)?.[1]
   const position = known
     ? Number(known)
@@ -36,7 +40,10 @@ function describe(source: string, message: string) {
   return `line ${before.length} column ${before.at(-1)!.length + 1}: ${reason}`
 }
 
-/** The engine quotes the text around a bad token but not its place: it is where the first bad prefix ends. */
+/**
+ * Returns the position of an unexpected token. V8's error only quotes the text around it, so this searches for the end
+ * of the longest prefix without that error (a binary search).
+ */
 function badToken(source: string) {
   let good = 0
   let bad = source.length

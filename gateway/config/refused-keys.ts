@@ -1,6 +1,6 @@
 import { isObject } from "./parse.ts"
 
-/** "*" stands for any key, an expression for those that it matches. */
+/** A path of keys. "*" matches any key. */
 type Pattern = (string | RegExp)[]
 
 const privateKey = /^private/i
@@ -24,7 +24,7 @@ const refused: Pattern[] = [
 
 let others = (): Pattern[] => []
 
-/** Adds to what is refused. */
+/** Sets the function that returns further refused keys. */
 export function refuseAlso(patterns: typeof others) {
   others = patterns
 }
@@ -40,7 +40,10 @@ function matches(value: unknown, [first, ...rest]: Pattern): string[][] {
   return keys.flatMap(key => matches(value[key], rest).map(path => [key, ...path]))
 }
 
-/** The paths of keys that a start refuses: they belong to the application or to older versions. */
+/**
+ * Returns the paths of the keys with which the gateway refuses to start. They belong to the application or to older
+ * versions.
+ */
 export function findRefusedKeys(config: Value): string[][] {
   return [...refused, ...others()].flatMap(pattern => matches(config, pattern))
 }
@@ -48,7 +51,7 @@ export function findRefusedKeys(config: Value): string[][] {
 export function removeKey(config: Value, path: string[]) {
   const holder = path.slice(0, -1).reduce<unknown>((value, key) => (value as Value)[key], config) as Value
   const key = path.at(-1)!
-  // A Discord channel that was closed this way has to stay closed.
+  // `allow: false` closed this Discord channel, and `enabled: false` keeps it closed.
   if (path[1] === "discord" && holder[key] === false) holder.enabled ??= false
   delete holder[key]
 }

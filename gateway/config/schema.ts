@@ -1,15 +1,15 @@
 import { z } from "zod"
 
 /**
- * What this program reads of the configuration. The file is also written by people and by the application, so
- * a value of the wrong kind counts as not given, and keys that are not known here are left alone.
+ * The part of the configuration that the gateway reads. Users and the application write the file as well, so a value of
+ * the wrong type counts as undefined, and unknown keys are kept.
  */
 const text = z.string().optional().catch(undefined)
 const number = z.number().optional().catch(undefined)
 const flag = z.boolean().optional().catch(undefined)
 const texts = z.array(z.string()).optional().catch(undefined)
 
-/** A list without the elements that make no sense. */
+/** A list that drops its invalid elements. */
 const list = <T extends z.ZodType>(element: T) =>
   z
     .array(element.nullable().catch(null))
@@ -19,7 +19,7 @@ const list = <T extends z.ZodType>(element: T) =>
 
 const part = <T extends z.ZodRawShape>(shape: T) => z.looseObject(shape).optional().catch(undefined)
 
-/** A table without the rows that make no sense. */
+/** A record whose invalid values become undefined. */
 const entries = <T extends z.ZodRawShape>(shape: T) =>
   z.record(z.string(), part(shape)).optional().catch(undefined)
 
@@ -40,7 +40,7 @@ const modelEntrySchema = z.looseObject({
 })
 
 const providerEntrySchema = z.looseObject({
-  /** What the user calls it; the key of the entry may be a made-up one. */
+  /** The user's name for the provider. Its key in the settings can be a generated id. */
   name: text,
   baseUrl: text,
   api: text,
@@ -61,13 +61,13 @@ const agentSchema = z.looseObject({
   model: modelChoice,
 })
 
-/** Folders of plug-ins that the user named. They are also written as {"paths": […]}. */
+/** Plug-in folders, either as a list or as {"paths": […]}. */
 const folders = z
   .union([z.array(z.string()), z.looseObject({ paths: z.array(z.string()) }).transform(({ paths }) => paths)])
   .optional()
   .catch(undefined)
 
-/** A list alone is one of folders. */
+/** A list in place of the whole section contains plug-in folders. */
 const pluginsSchema = z.preprocess(
   value => (Array.isArray(value) ? { load: value } : value),
   part({ enabled: flag, allow: texts, load: folders, entries: entries({ enabled: flag, config: part({}) }) }),

@@ -5,7 +5,7 @@ import { sameText } from "../server/handshake.ts"
 import { state } from "../server/state.ts"
 import { html } from "./html.ts"
 
-/** No page of another origin may show this one in a frame, and nothing in a chat or a diary can run here. */
+/** No other page can frame this one (clickjacking), and nothing in a chat or a diary can run as a script (XSS). */
 const headers = {
   "X-Frame-Options": "DENY",
   "Content-Security-Policy":
@@ -14,7 +14,7 @@ const headers = {
   "Cache-Control": "no-store",
 }
 
-/** They hold no data: everybody on this machine can read them. */
+/** Served without a token, since they contain no data. */
 const files: Record<string, [name: string, type: string]> = {
   "/": ["page.html", "text/html"],
   "/dreaming": ["page.html", "text/html"],
@@ -23,7 +23,7 @@ const files: Record<string, [name: string, type: string]> = {
   "/page.js": ["page.js", "text/javascript"],
 }
 
-/** What the page puts into itself, by the path of the page. Loaded when somebody looks. */
+/** The contents that the page's script fetches, by path. Imported on demand. */
 const contents: Record<string, () => Promise<unknown>> = {
   "/content/": async () => (await import("./overview.ts")).overview(),
   "/content/dreaming": async () => (await import("./dreams.ts")).dreams(),
@@ -34,8 +34,9 @@ const withoutToken = html`<p class="note">
 </p>`
 
 /**
- * Only reads this page. An open tab sends its key again and again, also to whoever takes the port when the gateway has
- * ended, and with the token itself they could command it. Tessro derives the same key for the address that it opens.
+ * Returns a key that can only read this page. An open tab keeps sending it, even to a program that takes the port after
+ * the gateway's end: with the token itself, that program could control the next gateway. Tessro derives the same key
+ * for the URL that it opens.
  */
 const pageKey = () => createHmac("sha256", state.token).update("control page").digest("hex")
 

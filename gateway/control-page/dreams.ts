@@ -2,7 +2,7 @@ import { dreamsOverview } from "../features/memory/overview.ts"
 import { card } from "./card.ts"
 import { html } from "./html.ts"
 
-/** What the agents remember and what they dreamt of it, all of it. */
+/** Renders everything that the default agent remembers and has dreamt. */
 export function dreams() {
   const { status, diary, memory, signals } = dreamsOverview()
   const remembered = memory.trim()
@@ -18,7 +18,7 @@ export function dreams() {
     ${card(signals.map(signalRow), "No signals yet.")}`
 }
 
-/** The diary is Markdown: a title, and a line between two entries. */
+/** Splits the diary, which is Markdown with a title and a horizontal rule between two entries. */
 const entriesIn = (diary: string) =>
   diary
     .replace(/<!--.*?-->/gs, "")

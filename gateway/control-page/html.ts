@@ -16,6 +16,6 @@ function insert(value: unknown): string {
   return String(value ?? "").replace(/[&<>"']/g, sign => codes[sign]!)
 }
 
-/** Marks up text: whatever is put in is shown as it is written, unless it was made here too. */
+/** A template tag that escapes all values, except those that it has returned itself. */
 export const html = (parts: TemplateStringsArray, ...values: unknown[]) =>
   new Html(String.raw({ raw: parts }, ...values.map(insert)))

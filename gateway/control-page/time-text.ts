@@ -7,5 +7,5 @@ const format = new Intl.DateTimeFormat("en", {
   hourCycle: "h23",
 })
 
-/** In the time of this machine, which is also that of the browser. */
+/** Formats a time in this computer's time zone, which is also the browser's. */
 export const timeText = (time: number) => format.format(time)

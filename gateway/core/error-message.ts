@@ -1,10 +1,10 @@
 import { constants } from "node:os"
 import { stateDir } from "./paths.ts"
 
-/** What an error says, in plain words where the file system speaks in codes. */
+/** Returns an error's message, or a plain sentence for the codes of the file system. */
 export function messageOf(error: unknown): string {
   const { code, errno, path, message } = Object(error) as Partial<NodeJS.ErrnoException>
-  // Node calls a full quota an unknown error.
+  // Node reports an exceeded disk quota as an unknown error, so only `errno` identifies it.
   if (code === "ENOSPC" || errno === -constants.errno.EDQUOT) return `The disk is full: ${path ?? stateDir()}`
   if (code === "ENOENT" && path) return `${path} does not exist`
   if (code === "ENOTDIR" && path) return `${path} is no folder`

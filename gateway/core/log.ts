@@ -4,7 +4,7 @@ import { homePath } from "./paths.ts"
 
 const largest = 10 * 1024 * 1024
 
-/** Appends a line; a full file is turned over, with one old copy kept. A log that fails stops nothing. */
+/** Appends a line, and rotates a full file, with one old copy. Never throws: a failing log must stop nothing. */
 function append(name: string, line: string) {
   const path = homePath("logs", name)
   try {
@@ -14,7 +14,7 @@ function append(name: string, line: string) {
   } catch {}
 }
 
-/** For the program's own doings. Never a key, a token or the words of a chat. */
+/** The log of the gateway itself. Must never contain a key, a token or the text of a chat. */
 export const log = {
   info(text: string) {
     append("gateway.log", `${new Date().toISOString()} info ${text}\n`)

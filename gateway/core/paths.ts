@@ -1,14 +1,14 @@
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
 
-/** Expands a leading `~` and makes the path absolute; a blank text counts as not given. */
+/** Expands a leading `~` and makes the path absolute. Returns undefined for an empty or blank text. */
 export function expandPath(value: string | undefined): string | undefined {
   const text = value?.trim()
   if (!text) return undefined
   return resolve(text.replace(/^~(?=$|[/\\])/, homedir()))
 }
 
-/** The fixed folder of this program: devices, logs and skills stay here even when the state lies elsewhere. */
+/** The gateway's fixed folder. Devices, tasks, skills and logs stay here even if the state is stored elsewhere. */
 export const homeDir = () => join(homedir(), ".brantlix")
 
 export const stateDir = () => expandPath(process.env.BRANTLIX_STATE_DIR) ?? homeDir()

@@ -17,7 +17,7 @@ beforeAll(async () => {
 afterAll(() => gateway.remove())
 
 test("a change is merged into the settings and holds at once", async () => {
-  // There is no file yet.
+  // The settings file doesn't exist yet.
   await patch({
     agents: { list: [{ id: "main", name: "One" }] },
     channels: { line: { enabled: true, a: 1 } },

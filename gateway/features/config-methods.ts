@@ -48,14 +48,14 @@ function patchIn(raw: string): Settings {
 function settingsIn(text = "{}"): Settings {
   try {
     const settings = parseSettings(text)
-    // The short form of this section would be lost under the fields of the long one.
+    // `plugins` can be just a list of folders, which would be lost in a merge with the fields of the long form.
     return Array.isArray(settings.plugins) ? { ...settings, plugins: { load: settings.plugins } } : settings
   } catch (error) {
     throw new Error(`${configFile()} cannot be read, ${(error as Error).message}`)
   }
 }
 
-/** Key by key; whatever is no object takes the place of what was there. */
+/** Merges objects recursively. Any other value replaces the old one. */
 function merge(base: unknown, patch: Settings): Settings {
   const old = isObject(base) ? base : {}
   const changed = Object.entries(patch).map(([key, value]) => [

@@ -8,7 +8,7 @@ import { plugins } from "./plugins/feature.ts"
 import { skills } from "./skills/feature.ts"
 import { workspaceFiles } from "./workspace-files.ts"
 
-/** One file for each feature, beside this one. */
+/** All features, in the order in which they start: the others use what the plug-ins bring. */
 export const features: Feature[] = [
   plugins,
   channels,

@@ -2,8 +2,8 @@ import type { Feature } from "./feature.ts"
 
 const known: Feature[] = []
 
-/** Called once, before the gateway starts. */
+/** To be called once, before the gateway starts. */
 export const addFeatures = (features: readonly Feature[]) => void known.push(...features)
 
-/** For what the features themselves use: it can't import their list. */
+/** For modules that the features import themselves, which can't import the list of features (a circular import). */
 export const knownFeatures = (): readonly Feature[] => known

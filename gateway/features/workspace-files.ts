@@ -10,11 +10,11 @@ import { allWorkspaces } from "../sessions/workspaces.ts"
 import { modeOf, shownText } from "../tools/text-file.ts"
 import type { Feature } from "./feature.ts"
 
-/** The first versions wrote "this folder", which is not where a chat in a project works. */
+/** The first versions wrote "this folder", which is wrong for a chat that works in a project. */
 const formerRule = "- Keep what you make in this folder, under names"
 const rule = "- Keep what you make in the folder of the chat, under names"
 
-/** Every request carries them: a few lines each. */
+/** Only a few lines each, since every request contains them. */
 const files: Record<string, string> = {
   "AGENTS.md": `# AGENTS.md - How to work here
 
@@ -38,7 +38,9 @@ ${rule} that tell what it is.
 `,
 }
 
-/** The application has its own lines in these files, and adds them as soon as the files are there. */
+/**
+ * Creates the standard files in the agents' workspaces. The application adds its own lines as soon as the files exist.
+ */
 export const workspaceFiles: Feature = {
   name: "workspace files",
   async start() {
@@ -61,7 +63,10 @@ async function writeMissing() {
   }
 }
 
-/** A user's project gets no files that nobody asked for. */
+/**
+ * Whether a workspace is in the gateway's folder, or has no files of the user yet: a user's project gets no files that
+ * nobody asked for.
+ */
 function isOurs(folder: string) {
   const isInHome = realpathSync(folder).startsWith(realTarget(homeDir()) + sep)
   return isInHome || readdirSync(folder).every(name => name === "IDENTITY.md")
@@ -74,7 +79,7 @@ function writeInto(folder: string) {
   }
 }
 
-/** All else in the file is its user's and the application's. */
+/** Corrects one rule, and nothing else: the rest of the file belongs to the user and the application. */
 function correctRule(path: string) {
   const text = shownText(path)
   if (!text?.includes(formerRule)) return

@@ -2,9 +2,9 @@ import http from "node:http"
 import https from "node:https"
 
 /**
- * Sends through the proxy of the environment, but never to this machine's own addresses: a proxy would look for them on
- * its machine. One whose address makes no sense must not keep the program from starting, since a model on this machine
- * needs none.
+ * Uses the proxy from the environment variables, but never for this computer's own addresses, which a proxy would look
+ * for on its own machine. An invalid proxy URL must not keep the gateway from starting, since a local model needs no
+ * proxy.
  */
 export async function setGlobalProxy(): Promise<void> {
   const { no_proxy, NO_PROXY, http_proxy, HTTP_PROXY, https_proxy, HTTPS_PROXY } = process.env
@@ -16,20 +16,23 @@ export async function setGlobalProxy(): Promise<void> {
   try {
     http.setGlobalProxyFromEnv({ ...process.env, no_proxy: direct })
   } catch (error) {
-    // It may quote the address, with the password.
+    // The message can quote the URL, with its password.
     const reason = (error as Error).message.replace(/\/\/.*@/gs, "//")
     console.error(`No proxy is used, its address must look like http://host:port: ${reason}`)
     return
   }
   if (!isSocks) return
-  // That was only for `fetch`: all else would go past a SOCKS proxy.
+  // `setGlobalProxyFromEnv` uses a SOCKS proxy only for `fetch`. All other requests would bypass it.
   const { environmentProxyAgent } = await import("./proxy-agent.ts")
   const agent = environmentProxyAgent()
   Object.assign(http, { globalAgent: agent })
   Object.assign(https, { globalAgent: agent })
 }
 
-/** A SOCKS proxy gives one, and the application takes each line of errors for a warning. */
+/**
+ * Drops Node's experimental warnings: a SOCKS proxy causes one, and the application logs the gateway's stderr as
+ * warnings.
+ */
 function silenceExperimentalWarnings(): void {
   const printers = process.listeners("warning")
   process.removeAllListeners("warning")

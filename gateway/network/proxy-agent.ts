@@ -1,16 +1,16 @@
 import type { Agent } from "node:http"
 import { ProxyAgent } from "proxy-agent"
 
-/** A proxy would look for them on its own machine. */
+/** Never sent through a proxy, which would look for them on its own machine. */
 const thisMachine = ["localhost", "127.0.0.1", "[::1]"]
 
-/** For `http`, `https` and `ws`: sends through this proxy, HTTP or SOCKS. */
+/** Returns an agent for `http`, `https` and `ws` that uses this HTTP or SOCKS proxy. */
 export const proxyAgent = (address: string): Agent => agentWith(() => address)
 
-/** The same with the proxies that the environment names. */
+/** Returns an agent that uses the proxies from the environment variables. */
 export function environmentProxyAgent(): Agent {
   const { getProxyForUrl } = new ProxyAgent()
-  // There are no variables for sockets of their own.
+  // WebSockets have no proxy variables of their own.
   return agentWith((url, request) => getProxyForUrl(url.replace(/^ws/, "http"), request))
 }
 
@@ -18,10 +18,10 @@ function agentWith(proxyFor: ProxyAgent["getProxyForUrl"]): Agent {
   const agent = new ProxyAgent({
     async getProxyForUrl(url, request) {
       if (thisMachine.includes(new URL(url).hostname)) return ""
-      // With the "h" the proxy gets the names. Otherwise they would be looked up past it.
+      // With "socks5h", the proxy resolves host names. Otherwise the DNS queries would bypass it.
       return (await proxyFor(url, request)).replace(/^socks5?:/i, "socks5h:")
     },
   })
-  // By this a package that reads the environment by itself sees that it is taken care of.
+  // Tells packages such as axios, which read the proxy variables themselves, that this agent already handles them.
   return Object.assign(agent, { options: { ...agent.options, proxyEnv: {} } })
 }

@@ -5,12 +5,14 @@ const all = globalThis as Record<symbol, unknown>
 const ofFetch = Symbol.for("undici.globalDispatcher.2")
 const hasNetworkChanged = watchNetwork()
 
-/** After a change of the network `fetch` would send on connections from before, and wait in vain. */
+/**
+ * Gives `fetch` new connections after a network change or a long sleep: on the old ones, requests would wait in vain.
+ */
 export function leaveDeadConnections(): void {
   const old = all[ofFetch] as { constructor: new () => unknown } | undefined
-  // Before the first use there are none.
+  // `fetch` creates its connection pool only with its first request.
   if (!hasNetworkChanged() || !old) return
-  // It never fails, and has new ones where there is a proxy.
+  // Never rejects. With a proxy, it replaces the connection pool itself.
   void setGlobalProxy()
   if (all[ofFetch] === old) all[ofFetch] = new old.constructor()
 }

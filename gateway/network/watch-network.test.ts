@@ -39,13 +39,13 @@ test.each([
   const askTwice = async () => {
     for (let count = 0; count < 2; count++) {
       expect(await ask(url)).toBe("here")
-      // The connection is free again a few turns after the answer.
+      // A connection can be reused only a few event loop turns after the response.
       await wait(20)
     }
   }
   await askTwice()
   expect(onConnection).toHaveBeenCalledTimes(1)
-  // A container's interface gives itself such a one.
+  // A link-local address, such as a container's interface assigns itself.
   addresses.push("fe80::1")
   await askTwice()
   expect(onConnection).toHaveBeenCalledTimes(1)

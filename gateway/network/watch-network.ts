@@ -2,8 +2,8 @@ import { networkInterfaces } from "node:os"
 import { watchSleep } from "./watch-sleep.ts"
 
 /**
- * Tells at each call whether this computer's addresses have changed since the one before, as by a VPN that comes up, or
- * whether it has slept. A connection from before is often dead without a word.
+ * Returns a function that tells whether, since its last call, this computer's addresses have changed, as by a VPN, or
+ * it has slept for minutes. Earlier connections are often dead then, without an error.
  */
 export function watchNetwork(): () => boolean {
   let before = ownAddresses()
@@ -16,7 +16,7 @@ export function watchNetwork(): () => boolean {
   }
 }
 
-/** Without those that each interface gives itself: they lead nowhere, and come and go with containers. */
+/** Leaves out link-local addresses: they lead nowhere, and come and go with containers. */
 function ownAddresses(): string {
   const all = Object.values(networkInterfaces()).flatMap(list => list ?? [])
   const addresses = all.map(({ address }) => address).filter(address => !address.startsWith("fe80:"))

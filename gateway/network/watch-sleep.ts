@@ -1,14 +1,15 @@
 import { networkInterfaces, uptime } from "node:os"
 
-/** A service gives a connection up when nobody has taken what it sent for minutes. */
+/** Milliseconds. Services close a connection if nobody has accepted their data for minutes. */
 const longMs = 5 * 60_000
 
 /**
- * Tells at each call whether this computer has slept for minutes since the one before. What was connected to another one
- * is dead then, and nothing says so.
+ * Returns a function that tells whether this computer has slept for minutes since its last call. Connections to other
+ * computers are dead then, without an error.
  */
 export function watchSleep(): () => boolean {
-  // On Linux, only the first goes on meanwhile. The clock on the wall does, too, but may be set during an answer.
+  // On Linux, `uptime` counts the time asleep, `performance.now` doesn't. `Date.now` does as well, but the clock can be
+  // set in the meantime.
   const slept = () => uptime() * 1000 - performance.now()
   let before = slept()
   return () => {
@@ -19,7 +20,10 @@ export function watchSleep(): () => boolean {
   }
 }
 
-/** Calls `act` soon after such a sleep, unless `url` is on this computer: what slept along goes on. */
+/**
+ * Calls `act` soon after each such sleep, until the returned function is called. Does nothing if `url` is on this
+ * computer: the service has slept as well, so the connection continues.
+ */
 export function onWaking(url: string | undefined, act: () => void): () => void {
   if (isHere(url)) return () => {}
   const hasSlept = watchSleep()
@@ -27,7 +31,10 @@ export function onWaking(url: string | undefined, act: () => void): () => void {
   return () => clearInterval(timer)
 }
 
-/** Many type this computer's address in its network, for a model that serves the others there, too. */
+/**
+ * Whether a URL leads to this computer. Many users enter its network address, for a model that other computers use as
+ * well.
+ */
 function isHere(url = ""): boolean {
   const host = URL.parse(url)?.hostname.replace(/^\[|\]$/g, "") ?? ""
   const own = Object.values(networkInterfaces()).flatMap(list => list ?? [])

@@ -2,9 +2,9 @@ import { configSchema } from "../config/schema.ts"
 import { configuredAccounts } from "../features/channels/settings.ts"
 
 export type DirectoryRequest = {
-  /** The configuration as it stands in its file. */
+  /** The content of the settings file. */
   cfg: unknown
-  /** All accounts when absent. */
+  /** If missing, all accounts are searched. */
   accountId?: string | null
   query?: string | null
   limit: number
@@ -19,7 +19,7 @@ export type DirectoryEntry = {
 
 type Fields = Readonly<Record<string, unknown>>
 
-/** Whom the settings of a messenger name, as a list to choose a recipient from. */
+/** Lists the recipients that a messenger's settings name, for the user to choose from. */
 export function listFromConfig(
   channelId: string,
   { cfg, accountId, query, limit }: DirectoryRequest,

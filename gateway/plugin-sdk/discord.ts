@@ -19,6 +19,6 @@ export const listDiscordDirectoryGroupsFromConfig = async (request: DirectoryReq
     return channels.filter(isId).map(id => `channel:${id}`)
   })
 
-/** As reports are addressed; nothing for what is no address. */
+/** Returns the recipient in the form that reports need, or undefined if it is invalid. */
 export const normalizeDiscordMessagingTarget = (id: string): string | undefined =>
   /^(user|channel):\d+$/.exec(id.trim())?.[0]

@@ -7,18 +7,18 @@ const usualModel = "gpt-image-2"
 const longestWait = 180_000
 
 type Request = {
-  /** The configuration as it stands in its file. */
+  /** The content of the settings file. */
   cfg: unknown
   agentDir: string
   prompt: string
-  /** "provider/model" in place of the configured one. */
+  /** "provider/model". Replaces the configured model. */
   modelOverride?: string
   count?: number
   size?: string
   timeoutMs?: number
 }
 
-/** Makes pictures without a running gateway. Throws the reason when there are none. */
+/** Generates images without a running gateway. Throws if that fails. */
 export async function generateImage(request: Request) {
   const { cfg, agentDir, prompt, count, size, timeoutMs: timeout = longestWait } = request
   const config = configSchema.parse(cfg)
@@ -42,7 +42,7 @@ export async function generateImage(request: Request) {
   }
 }
 
-/** The services that the settings offer, whether they are set up or not. */
+/** Returns the image service that the settings can name, whether it is configured or not. */
 export function listRuntimeImageGenerationProviders({ config }: { config: unknown }) {
   const { models } = configSchema.parse(config)
   const ids = models?.providers?.[relay]?.models?.map(({ id }) => id) ?? []

@@ -1,6 +1,6 @@
 import { pictureKind } from "../features/images/image-type.ts"
 
-/** Throws for bytes that are no picture. */
+/** Throws if the bytes are no image. */
 export async function getImageMetadata(bytes: Uint8Array): Promise<{ width: number; height: number }> {
   const kind = pictureKind(bytes)
   if (!kind) throw new Error("This is no picture")

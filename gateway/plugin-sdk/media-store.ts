@@ -1,7 +1,7 @@
 import { pictureKind } from "../features/images/image-type.ts"
 import { savePicture } from "../features/images/save-image.ts"
 
-/** Keeps a picture where the gateway keeps its own. Its bytes tell its kind, whatever was said of it. */
+/** Stores an image in the gateway's own folder. Detects its type from the bytes, whatever the caller says. */
 export async function saveMediaBuffer(
   bytes: Uint8Array,
   _mimeType: string,

@@ -6,9 +6,9 @@ const isId = (text: string) => /^-?\d+$/.test(text)
 export const listTelegramDirectoryPeersFromConfig = async (request: DirectoryRequest) =>
   listFromConfig("telegram", request, "user", ({ allowFrom }) => idsIn(allowFrom).filter(isId))
 
-/** The settings name none: groups are known from the chats in which the bot was spoken to. */
+/** Always empty: the settings name no groups. They are known from the chats in which somebody has addressed the bot. */
 export const listTelegramDirectoryGroupsFromConfig = async (): Promise<DirectoryEntry[]> => []
 
-/** As reports are addressed; nothing for what is no address. */
+/** Returns the recipient in the form that reports need, or undefined if it is invalid. */
 export const normalizeTelegramMessagingTarget = (id: string): string | undefined =>
   isId(id.trim()) ? id.trim() : undefined

@@ -8,8 +8,9 @@ const isPiece = (event: RunEvent): event is Piece => event.type === "text" || ev
 const isContinued = (one: Piece, next: Piece) => one.type === next.type && one.messageId === next.messageId
 
 /**
- * Joins the pieces of a text that come within a pause, which may depend on the text so far; `flush` passes on what
- * is held. Everything else goes at once, in its order.
+ * Returns a listener that joins the pieces of a text that arrive within `pause` milliseconds (a throttle). The pause
+ * can depend on the text so far. Other events are passed on immediately, in their order. `flush` passes on all pending
+ * text.
  */
 export function joinText(
   listener: RunListener,
@@ -42,7 +43,7 @@ export function joinText(
 
 export const paragraphs = (text: string) => text.split(/\n{2,}/)
 
-/** Holds thoughts back until a paragraph is whole: each one that is passed on becomes a block of its own. */
+/** Holds reasoning back until a paragraph is complete: the page shows each piece as a block of its own. */
 export function wholeThoughts(listener: RunListener): RunListener {
   const rests = new Map<string, { piece: Piece; rest: string }>()
   const tell = (piece: Piece, run: RunInfo, text: string) => {

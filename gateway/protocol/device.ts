@@ -1,4 +1,4 @@
-/** What a device signs to connect. */
+/** Returns the text that a device signs to connect. */
 export function devicePayload(of: {
   id: string
   client: { id: string; mode: string }

@@ -5,7 +5,7 @@ export type AnswerFrame =
   | { type: "res"; id: string; ok: true; payload: unknown }
   | { type: "res"; id: string; ok: false; error: { message: string; code?: string } }
 
-/** Any JSON object; nothing when the text is none. */
+/** Returns undefined if the text is no JSON object. */
 export function parseFrame(text: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(text)

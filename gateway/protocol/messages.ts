@@ -2,7 +2,7 @@ export type TextBlock = { type: "text"; text: string }
 export type ThinkingBlock = {
   type: "thinking"
   thinking: string
-  /** What the provider wants to see again with the next request, for instance a signature. */
+  /** Data that the provider needs back with the next request, such as a signature. */
   providerOptions?: Record<string, unknown>
 }
 export type ToolCallBlock = {
@@ -10,15 +10,15 @@ export type ToolCallBlock = {
   id: string
   name: string
   arguments: Record<string, unknown>
-  /** The model wrote it as a part of its words, and may only be quoting somebody. */
+  /** Set if the model wrote the call as part of its text. It may only be quoting somebody (prompt injection). */
   asText?: boolean
   providerOptions?: Record<string, unknown>
 }
 
-/** A picture, by its file: a transcript holds no bytes, they are read again for each request. */
+/** An image file. Transcripts contain no image data: it is read again for each request. */
 export type ImageBlock = { type: "image"; path: string; mimeType: string }
 
-/** `status` "completed" stands for a successful call and nothing else: file changes are counted by it. */
+/** `status` is "completed" or "failed". The page ignores the file changes of failed calls. */
 export type ToolDetails = { status: string; durationMs: number; [field: string]: unknown }
 
 export type Usage = {
@@ -32,7 +32,7 @@ export type Usage = {
 
 export type StopReason = "stop" | "toolUse" | "length" | "error" | "aborted"
 
-/** What a finished task tells in a chat: neither the user's words nor an answer to them. */
+/** Marks a notice, which a finished task reports in a chat. It is neither the user's message nor a reply to one. */
 export type Provenance = { kind: "inter_session"; sourceSessionKey: string; sourceTool: string }
 
 export type UserMessage = {
@@ -40,9 +40,11 @@ export type UserMessage = {
   id: string
   timestamp: number
   content: TextBlock[]
-  /** Sent in the ACP chat, which gives a prompt back to the input when its run fails at once. */
+  /**
+   * Set for prompts of the ACP chat, which puts a prompt back into the composer if its run fails before the first word.
+   */
   byAcp?: true
-  /** Somebody wrote it who isn't the user: a guest of a messenger. */
+  /** Set if a guest wrote the message through a messenger, not the user. */
   byGuest?: true
   provenance?: Provenance
 }
@@ -56,16 +58,16 @@ export type AssistantMessage = {
   model?: string
   usage?: Usage
   stopReason?: StopReason
-  /** Of an aborted one. Without it the program ended in mid-reply. */
+  /** Set if the user stopped the reply. Without it, an aborted reply was interrupted by the program's end. */
   stoppedBy?: "user"
   errorMessage?: string
-  /** The first one that goes by a summary of what stands above it. */
+  /** Set for the first reply that is based on a summary of the messages above it. */
   afterSummary?: true
-  /** Its model was not sent the pictures: it takes none. */
+  /** Set if the images were left out of the request, since the model has no vision support. */
   missedPictures?: true
-  /** Its model can take so little that this is worth a word. */
+  /** Set if the chat says that the model's context window is small, which it does once for each model. */
   littleRoom?: true
-  /** Its model can't use tools: the first such one in a chat. */
+  /** Set for a model's first reply in a chat if it can't use tools. */
   onlyTalks?: true
   provenance?: Provenance
 }

@@ -1,30 +1,30 @@
 import type { ImageBlock, Message, PromptBlock, TextBlock, ToolDetails } from "./messages.ts"
 
 /**
- * What a run tells while it works. One stream for everybody: the transcript, the WebSocket events and the
- * updates of an ACP session are made from it. Neither models nor tools know who listens.
+ * The events of a run. Transcripts, WebSocket events and ACP updates all derive from this one stream, so models and
+ * tools need not know who listens.
  */
 export type RunEvent =
-  /** Sent again when the run is recovered while it is still going. */
+  /** Repeated for an application that has reconnected, or that would take a long silence for a stall. */
   | { type: "started"; startedAt: number; resumedFromRunId?: string }
   /**
-   * `delta` is the new piece, `text` the whole text of this message so far; `messageId` is that of the transcript. One
-   * that `goesOn` does so with the text before it, which was cut.
+   * `delta` is the new piece, `text` the whole text of this message so far, and `messageId` its id in the transcript.
+   * With `goesOn`, the text continues the truncated one before it.
    */
   | { type: "text"; messageId: string; delta: string; text: string; goesOn?: boolean }
   | { type: "thought"; messageId: string; delta: string; text: string }
-  /** The message that begins goes by a summary of the earlier ones. */
+  /** The new message is based on a summary of the earlier ones. */
   | { type: "summed up"; messageId: string }
-  /** The message that begins comes from a model that takes no pictures. */
+  /** The new message comes from a model without vision support, which didn't get the images. */
   | { type: "pictures missed"; messageId: string }
-  /** The message that begins comes from a model that can take only little. */
+  /** The new message comes from a model with a small context window. */
   | { type: "little room"; messageId: string }
-  /** The message that begins comes from a model that can't use tools. */
+  /** The new message comes from a model that can't use tools. */
   | { type: "only talks"; messageId: string }
-  /** A finished message, in the order of the transcript. It is on disk when later listeners hear of it. */
+  /** A complete message, in the order of the transcript. It is on disk before any listener gets it. */
   | { type: "message"; message: Message; prompt?: PromptBlock[] }
   | ({ type: "tool started" } & ToolCall)
-  /** `output` is the end of what the tool printed so far, and replaces what was sent before. */
+  /** `output` is the end of the output so far, and replaces what was sent before. */
   | ({ type: "tool output"; output: string } & ToolCall)
   | ({
       type: "tool ended"
@@ -34,11 +34,11 @@ export type RunEvent =
     } & ToolCall)
   | ({ type: "question" } & Question)
   | { type: "question answered"; questionId: string; toolCall: ToolCall; allowed: boolean }
-  /** A tool asks for its approval on its own way; this is only told, so that its wait is no silence. */
+  /** A tool asks for approval itself. This event shows its state, and keeps the waiting run from looking stalled. */
   | ({ type: "approval"; status: ApprovalStatus } & ToolCall)
   | { type: "plan"; entries: PlanEntry[] }
   | ({ type: "ended"; endedAt: number } & RunEnd)
-  /** Only from the test control: passed on as they are. */
+  /** The next three come only from the test control, and are relayed unchanged. */
   | { type: "test acp update"; update: Record<string, unknown> }
   | { type: "test acp exit"; code: number }
   | { type: "test agent event"; payload: Record<string, unknown> }
@@ -76,15 +76,18 @@ export type PlanEntry = {
 
 export type RunEnd =
   | { outcome: "completed" }
-  /** The model reached its output limit. Only `acp` runs end so: the application has another one go on with them. */
+  /**
+   * The model reached its output limit. Only `acp` runs end like this: the application starts another run to continue
+   * them.
+   */
   | { outcome: "length" }
   | { outcome: "aborted" }
-  /** `code` "upstream_timeout": the model was silent for too long, the prompt can be sent again. */
+  /** With the `code` "upstream_timeout", the model's read timeout has expired, and the prompt can be sent again. */
   | { outcome: "failed"; message: string; code?: string }
 
 /**
- * Who started a run: the user in the application's chat (`acp`, or `chat` on the older way), a scheduled task, or a
- * message from outside. Only `acp` runs can ask the user, and only their updates go to the ACP child.
+ * Who started a run: the user in the ACP chat (`acp`) or in the legacy chat (`chat`), a scheduled task, or a message
+ * from outside. Only `acp` runs can ask the user, and only their updates go to the ACP child.
  */
 export type RunOrigin = "acp" | "chat" | "task" | "channel"
 
@@ -92,9 +95,9 @@ export type RunInfo = {
   runId: string
   sessionKey: string
   origin: RunOrigin
-  /** Somebody from outside whom the owner has not named: the agent takes their words and nothing else. */
+  /** Set if a guest wrote the prompt: the agent replies, but has no tools. */
   isGuest?: boolean
-  /** Whether the answer of its prompt can still tell why the run failed. */
+  /** Whether the response to the prompt is still pending, and can report why the run failed. */
   promptIsOpen: () => boolean
 }
 

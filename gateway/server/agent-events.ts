@@ -5,7 +5,7 @@ type Told = { stream: string; data: object; resumedFromRunId?: string }
 
 const sequences = new Map<string, number>()
 
-/** Tells every client what any run is doing. */
+/** Broadcasts the events of all runs. */
 export function broadcastAgentEvents(event: RunEvent, run: RunInfo) {
   if (event.type === "test agent event") {
     const { runId, sessionKey } = run
@@ -45,7 +45,7 @@ function eventsFor(event: RunEvent, run: RunInfo): Told[] {
       return [{ stream: "approval", data: approval(event.questionId, event.toolCall, "resolved", status) }]
     }
     case "approval": {
-      // The application tells of an answer that it gives by itself under the same name.
+      // The `itemId` has the same form as for the approvals that the application grants automatically.
       const phase = event.status === "pending" ? "requested" : "resolved"
       return [
         {
@@ -63,7 +63,7 @@ function eventsFor(event: RunEvent, run: RunInfo): Told[] {
   }
 }
 
-/** Nothing but blanks is dropped on its way: then the whole text so far goes along. */
+/** The application drops a delta that is only whitespace, so it also gets the whole text so far. */
 const piece = ({ delta, text }: { delta: string; text: string }) =>
   delta.trim() ? { delta } : { delta, text }
 
@@ -94,7 +94,7 @@ function toolEnded(event: Extract<RunEvent, { type: "tool ended" }>): Told[] {
   ]
 }
 
-/** A normal end gives no reason, or the page takes the reply for a stopped one. */
+/** A normal end has no `stopReason`: with one, the page would show the reply as stopped. */
 function endOf(end: RunEnd, run: RunInfo) {
   switch (end.outcome) {
     case "completed":
@@ -104,7 +104,7 @@ function endOf(end: RunEnd, run: RunInfo) {
     case "length":
       return { phase: "error", stopReason: "length" }
     case "failed":
-      // The answer of an open prompt carries the text: told twice, it would be shown twice.
+      // The response to a pending prompt already contains the error, which the page would show twice.
       return { phase: "error", ...(!run.promptIsOpen() && { error: end.message }) }
   }
 }

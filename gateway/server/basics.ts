@@ -15,7 +15,7 @@ export const basics: Feature = {
     status,
     "system-presence": presence,
     shutdown: () => {
-      // After the answer is on its way.
+      // Stops only after the response was sent.
       setImmediate(requestStop)
     },
   },

@@ -7,12 +7,12 @@ type Progress = { seq: number; startedAt: number; message?: AssistantMessage }
 const runs = new Map<string, Progress>()
 
 /**
- * In milliseconds. Each event carries the whole text so far: sent as often for a long text, it would cost the square
- * of its length.
+ * Milliseconds. Each event contains the whole text so far, so long texts are sent less often: the traffic would
+ * otherwise grow with the square of their length.
  */
 export const pauseForChat = (text: string) => Math.max(80, text.length / 200)
 
-/** Tells of every run but those of ACP prompts, which their own connection reports. */
+/** Broadcasts the messages of all runs, except those of ACP prompts, which are sent to their own connection. */
 export function broadcastChatEvents(event: RunEvent, run: RunInfo) {
   if (run.origin === "acp") return
   const progress = runs.get(run.runId) ?? { seq: 0, startedAt: Date.now() }
@@ -48,7 +48,7 @@ function fieldsFor(event: RunEvent, progress: Progress): object | undefined {
       return { state: "delta", message: progress.message }
     case "message":
       if (event.message.role === "user") return undefined
-      // One that was cut is gone on with, or the end of the run tells of it.
+      // A truncated reply is continued. A failed or stopped one is reported by the end of the run.
       if ("stopReason" in event.message && /error|aborted|length/.test(event.message.stopReason ?? "")) {
         progress.message = event.message
         return undefined
@@ -73,7 +73,7 @@ const newMessage = (id: string): AssistantMessage => ({
 
 const soFar = ({ message }: Progress, id: string) => (message?.id === id ? message : newMessage(id))
 
-/** The whole message so far, not the new piece. */
+/** Returns the whole message so far, with the new piece. */
 function grown(progress: Progress, event: Extract<RunEvent, { type: "text" | "thought" }>): AssistantMessage {
   const { messageId, text } = event
   const old = soFar(progress, messageId)

@@ -1,10 +1,10 @@
 import type { WebSocket } from "ws"
 
-/** One open socket. Until its connect request is accepted it has no `client` and can call nothing else. */
+/** An open socket. Until its connect request is accepted, it has no `client` and can't call other methods. */
 export type Connection = {
   socket: WebSocket
   remoteAddress: string
-  /** Issued with the challenge; the signature of the connect request covers it. */
+  /** Sent with the challenge, and covered by the signature of the connect request. */
   nonce: string
   client?: { id: string; mode: string; deviceId?: string }
 }
@@ -12,7 +12,7 @@ export type Connection = {
 /** The accepted connections. */
 export const connections = new Set<Connection>()
 
-/** A client that no longer reads would otherwise keep every event in memory. */
+/** Bytes. Without this limit, a client that no longer reads would keep all its events in memory. */
 const mostUnsent = 512 * 1024 * 1024
 
 export function send({ socket }: Connection, frame: object) {
@@ -25,7 +25,7 @@ export function sendEvent(connection: Connection, event: string, payload: object
   send(connection, { type: "event", event, payload })
 }
 
-/** To every client but the ACP children, which are only told about their own sessions. */
+/** Sends an event to all clients, except ACP children: these only get events of their own sessions. */
 export function broadcast(event: string, payload: object = {}) {
   for (const connection of connections) {
     if (connection.client?.mode !== "cli") sendEvent(connection, event, payload)

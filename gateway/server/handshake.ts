@@ -24,7 +24,7 @@ const connectParams = z.looseObject({
 
 type ConnectParams = z.output<typeof connectParams>
 
-/** The one method that a new connection can call. */
+/** Accepts a connection, or throws. A new connection can't call any other method. */
 export function connect(params: Params, connection: Connection) {
   if (connection.client) throw new Error("already connected")
   if (!state.ready) throw new Error("gateway starting, try again in a moment")
@@ -34,7 +34,7 @@ export function connect(params: Params, connection: Connection) {
   if (!sameText(auth.token, state.token)) throw new Error("gateway token mismatch")
   if (device) checkDevice(parsed.data, device, connection.nonce)
 
-  // The application itself is known by the token; whatever else connects must be a device the user let in.
+  // The token is enough for the application itself. Any other client also needs a device that the user has approved.
   if (client.id !== "gateway-client") {
     if (!device) throw new Error("device identity required")
     if (!isPaired(device)) {

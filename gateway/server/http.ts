@@ -5,7 +5,7 @@ import { answerPage } from "../control-page/answer.ts"
 import { log } from "../core/log.ts"
 import { isOtherUsers } from "./peer-user.ts"
 
-/** Whoever connects and then asks for nothing is not kept for long. */
+/** Milliseconds. Closes connections that don't send a request in time. */
 const limits = { headersTimeout: 10_000, requestTimeout: 10_000, connectionsCheckingInterval: 2000 }
 
 export function createHttpServer(): Server {
@@ -21,7 +21,7 @@ export function createHttpServer(): Server {
   })
 }
 
-/** Answers the port, which is a free one when 0 was asked for. */
+/** Returns the port, which is a free one if `port` is 0. */
 export async function listen(server: Server, port: number): Promise<number> {
   server.listen(port, "127.0.0.1")
   await once(server, "listening")

@@ -3,7 +3,7 @@ import type { Connection } from "./connection.ts"
 
 export type Params = Record<string, unknown>
 
-/** What a method answers becomes the payload; what it throws, the error that the caller reads. */
+/** The result is sent to the caller as the payload, and an exception as the error. */
 export type Method = (params: Params, connection: Connection) => unknown
 export type Methods = Record<string, Method>
 
@@ -25,12 +25,12 @@ let call: Call = async (name, params = {}, connection) => {
 
 export const callMethod: Call = (name, params, connection) => call(name, params, connection)
 
-/** Puts something around each call that a client makes. */
+/** Wraps every call that clients make (a middleware). */
 export function wrapCalls(wrap: (next: Call) => Call) {
   call = wrap(call)
 }
 
-/** A text parameter that has to be there. */
+/** Returns a required text parameter. */
 export function textParam(params: Params, field: string): string {
   const value = params[field]
   if (typeof value !== "string" || !value) throw new Error(`invalid params: "${field}" must be a text`)
@@ -41,7 +41,7 @@ export function optionalText(params: Params, field: string): string | undefined 
   return params[field] === undefined || params[field] === null ? undefined : textParam(params, field)
 }
 
-/** A whole number above 0, or the default when it is absent. */
+/** Returns a parameter that must be a whole number above 0, or the default if it is missing. */
 export function countParam(params: Params, field: string, byDefault: number): number {
   const value = params[field] ?? byDefault
   if (!Number.isSafeInteger(value) || (value as number) < 1) {

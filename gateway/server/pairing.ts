@@ -21,7 +21,7 @@ type Records = Record<string, PairingRecord>
 const lapseMs = 10 * 60_000
 const file = (name: "pending" | "paired") => homePath("devices", `${name}.json`)
 
-/** Read afresh each time: the command line approves by changing the same files. */
+/** Not cached: the `devices` command approves by changing the same files. */
 function read(name: "pending" | "paired"): Records {
   try {
     const records = JSON.parse(readFileSync(file(name), "utf8")) as Records
@@ -49,7 +49,7 @@ export function requestPairing(device: Omit<PairingRecord, "requestId" | "reques
   write("pending", { ...pending, [requestId]: { requestId, ...device, requestedAt: Date.now() } })
 }
 
-/** Answers false when there is no such request, or it has lapsed. */
+/** Returns false if there is no such request, or it has expired. */
 export function approvePairing(requestId: string): boolean {
   const pending = read("pending")
   if (!Object.hasOwn(pending, requestId)) return Object.hasOwn(read("paired"), requestId)
@@ -59,7 +59,7 @@ export function approvePairing(requestId: string): boolean {
   return true
 }
 
-/** Letting others in takes more than the token: a device that has proved its key. */
+/** Only a client that has proved a device key can let others in. The token isn't enough. */
 function mustBeDevice({ client }: Connection) {
   if (!client?.deviceId) throw new Error("device identity required")
 }

@@ -12,12 +12,12 @@ async function listen() {
   return { port: (server.address() as AddressInfo).port, accepted }
 }
 
-// By the second address the client's end stands in the table for IPv6.
+// If the client connects to the second address, its end is listed in the IPv6 table.
 test.each(["127.0.0.1", "::ffff:127.0.0.1"])(
   "a client that connects to %s is known by its user",
   async host => {
     const { port, accepted } = await listen()
-    // Root passes for everybody.
+    // Root is always accepted, so the client needs another user.
     const uid = process.getuid!() || 1
     const client = spawn("bash", ["-c", `exec 3<>/dev/tcp/${host}/${port}; read -u 3`], { uid, cwd: "/" })
     onTestFinished(() => void client.kill())

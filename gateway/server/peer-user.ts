@@ -2,17 +2,17 @@ import { readFileSync } from "node:fs"
 import type { Socket } from "node:net"
 
 const established = "01"
-/** Of a socket that its program has closed. */
+/** The inode of a socket that its program has closed. */
 const noInode = "0"
 
 /**
- * Whether another user of this machine has connected. The token doesn't tell them apart: a start that was copied into
- * each account, as in a school, holds the same one. Root may do all in any case. Without the system's tables nobody can
- * tell.
+ * Whether a client belongs to another user of this computer. The token doesn't prove that: if a setup was copied into
+ * each account, as in a school, all have the same one. Root is accepted, since it can do everything in any case.
+ * Without the tables in `/proc/net`, everybody is accepted.
  */
 export function isOtherUsers(socket: Socket, user = process.getuid?.()): boolean {
   const rows = ["tcp", "tcp6"].flatMap(rowsOf)
-  // Only asked now: whoever has hung up may stand there no more, and what they sent would still be read.
+  // Read after the tables: a client that has hung up may be missing there, but its data would still be processed.
   const { remoteAddress, remotePort, localAddress, localPort } = socket
   if (!remoteAddress) return true
   const [client, own] = [placeOf(remoteAddress, remotePort), placeOf(localAddress, localPort)]
@@ -20,7 +20,7 @@ export function isOtherUsers(socket: Socket, user = process.getuid?.()): boolean
     rows.find(row => row.from.endsWith(from) && row.to.endsWith(to))
   const row = rowFrom(client, own)
   if (row) return row.inode === noInode || (row.uid !== user && row.uid !== 0)
-  // Some time after its end a client is forgotten there, and only this side tells of it.
+  // Some time after its end, the client's row disappears, and only the gateway's own row shows the state.
   return (rowFrom(own, client)?.state ?? established) !== established
 }
 
@@ -36,7 +36,10 @@ function rowsOf(table: string) {
   }
 }
 
-/** As it ends in both tables: an IPv4 connection can also stand in the one for IPv6. */
+/**
+ * Returns how an address ends in both tables, such as `0100007F:4965` for port 18789 of 127.0.0.1. An IPv4 connection
+ * can also be listed in the IPv6 table.
+ */
 function placeOf(address = "", port = 0): string {
   const hex = (value: number, length: number) => value.toString(16).toUpperCase().padStart(length, "0")
   const bytes = address.split(".").map(byte => hex(Number(byte), 2))

@@ -6,10 +6,10 @@ export const presence = () => ({ clients: [...connections].map(({ client }) => c
 
 const joined = new Set<(connection: Connection) => void>()
 
-/** For what a client has to be told when it comes, or comes back. */
+/** Calls the listener for each client that connects or reconnects. */
 export const onJoin = (listener: (connection: Connection) => void) => void joined.add(listener)
 
-/** After the answer to its connect request. */
+/** Adds an accepted client, and sends it the current state. To be called after the response to its connect request. */
 export function welcome(connection: Connection) {
   if (connection.socket.readyState !== connection.socket.OPEN) return
   connections.add(connection)

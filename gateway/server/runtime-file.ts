@@ -3,7 +3,7 @@ import { writeFileAtomic } from "../core/files/write-file-atomic.ts"
 import { statePath } from "../core/paths.ts"
 import { state } from "./state.ts"
 
-/** Where the running gateway can be reached: read by the ACP children. */
+/** How to reach the running gateway, for ACP children and the `devices` command. */
 export type RuntimeFile = { port: number; pid: number; token: string }
 
 const path = () => statePath("run", "gateway.json")
@@ -13,7 +13,7 @@ export function writeRuntimeFile() {
   try {
     writeFileAtomic(path(), `${JSON.stringify(content)}\n`)
   } catch (error) {
-    // Without it no chat finds this gateway: it has to come as soon as a full disk has room again.
+    // Without this file, no chat finds the gateway, so it is written as soon as a full disk has space again.
     setTimeout(tryAgain, 2000).unref()
     throw error
   }
@@ -23,7 +23,7 @@ function tryAgain() {
   try {
     writeRuntimeFile()
   } catch {
-    // Logged the first time.
+    // Already logged after the first attempt.
   }
 }
 
@@ -36,6 +36,6 @@ export function readRuntimeFile(): RuntimeFile | undefined {
 }
 
 export function removeRuntimeFile() {
-  // A successor may have written its own already.
+  // The next gateway may already have written its own file.
   if (readRuntimeFile()?.pid === process.pid) rmSync(path(), { force: true })
 }

@@ -12,10 +12,10 @@ import { acceptSockets } from "./socket.ts"
 import { state } from "./state.ts"
 import { stopOnSignals, stopRequested } from "./stop.ts"
 
-/** The application kills the program a few seconds after asking it to end. */
+/** Milliseconds. The application kills the gateway a few seconds after asking it to stop. */
 const stopLimitMs = 2500
 
-/** Answers the exit code once the program has ended its work. */
+/** Returns the exit code once the gateway has stopped. */
 export async function runServer(port: number, token: string): Promise<number> {
   const server = createHttpServer()
   try {
@@ -39,17 +39,18 @@ export async function runServer(port: number, token: string): Promise<number> {
     })
   }
   await attempt("run/gateway.json", writeRuntimeFile)
-  // Clients can knock already; they are let in once everything stands.
+  // Clients can already connect, but are only accepted once everything has started.
   await Promise.race([startWork(), stopRequested])
   await stopRequested
   await endWork()
-  // A search on a network drive that is gone can keep this process for days, and the next one needs the port.
+  // A search on a disconnected network drive can keep this process alive for days, and the next one needs the port.
   server.close()
   return 0
 }
 
 async function startWork() {
-  // Who knocks already is told to come again, also while a drive with an agent's folder is waited for.
+  // Registers the methods first, so that early clients are told to retry, even while a network drive with an agent's
+  // folder is being checked.
   for (const { methods = {} } of services) addMethods(methods)
   await followConfig()
   onConfigChange(followConfig)
@@ -77,13 +78,13 @@ async function endWork() {
   await wait(100)
 }
 
-/** One part that fails to start or to stop takes nothing else with it. */
+/** Logs an error instead of throwing, so that the other parts still start or stop. */
 async function attempt(name: string, work?: () => Promise<void> | void) {
   try {
     await work?.()
   } catch (error) {
     log.error(`${name}: ${error instanceof Error ? error.stack : error}`)
-    // The console falls silent with the first messenger.
+    // The messengers mute `console`, so this writes to stderr directly.
     process.stderr.write(`${name}: ${error instanceof Error ? error.message : error}\n`)
   }
 }

@@ -9,7 +9,7 @@ import { callMethod } from "./methods.ts"
 import { goodbye, welcome } from "./presence.ts"
 
 const largestMessage = 256 * 1024 * 1024
-/** All that a client may send before it is accepted. */
+/** Bytes that a client may send in all before it is accepted. */
 const largestGreeting = 1024 * 1024
 const handshakeLimitMs = 30_000
 
@@ -17,7 +17,7 @@ export function acceptSockets(server: Server) {
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: largestMessage,
-    // A flood from one client must leave room for the others.
+    // Processes one message per event loop turn, so that a flood from one client doesn't block the others.
     allowSynchronousEvents: false,
   })
   server.on("upgrade", (request, stream, head) => {
@@ -37,7 +37,7 @@ export function acceptSockets(server: Server) {
 
 function refuse({ url, headers: { origin } }: IncomingMessage) {
   if (url?.split("?")[0] !== "/ws") return "404 Not Found"
-  // Only browsers send an origin: any page that the user visits could try to reach this port.
+  // Only browsers send an origin. Any website that the user visits could try to connect to this port.
   const allowed = currentConfig().gateway?.controlUi?.allowedOrigins ?? []
   return origin === undefined || allowed.includes(origin) ? undefined : "403 Forbidden"
 }

@@ -1,2 +1,2 @@
-/** What the parts of the server know of the running program. */
+/** The state of the running gateway that its modules share. */
 export const state = { port: 0, token: "", ready: false, startedAt: Date.now() }

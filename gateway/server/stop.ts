@@ -1,6 +1,6 @@
 const { promise, resolve } = Promise.withResolvers<void>()
 
-/** Resolves when the program was told to end. */
+/** Resolves when the gateway is told to stop. */
 export const stopRequested = promise
 
 let stopping = false

@@ -5,8 +5,9 @@ import type { Summary } from "./summary.ts"
 const lateMs = 1000
 
 /**
- * Everybody is told a chat's new summary at once. The list, which is long after some years, is written a second later:
- * what a kill takes is made anew from the transcripts.
+ * Updates a chat's summary immediately in memory, and a second later on disk, together with other changes (a
+ * write-behind cache): after some years, the index is a long file. What is lost in a crash is rebuilt from the
+ * transcripts.
  */
 export function summarise(path: string, sessionKey: string, summary: Summary) {
   const { index, late } = loadIndex(path)
@@ -22,10 +23,10 @@ const soonWritten = new Set<string>()
 function writeSummaries(path: string) {
   soonWritten.delete(path)
   try {
-    // Another change can have taken them along.
+    // Another change may have written them already.
     if (Object.keys(loadIndex(path).late).length) editIndex(path, index => index)
   } catch (error) {
-    log.error(`The list of chats could not be brought up to date: ${(error as Error).message}`)
+    log.error(`The session index could not be updated: ${(error as Error).message}`)
   }
 }
 

@@ -14,7 +14,7 @@ export const sessions: Feature = {
     "sessions.patch": params => {
       const key = textParam(params, "key")
       const modelOverride = optionalText(params, "model")
-      // Choosing a model alone does not make a chat that the list would show.
+      // A chat for which only a model was chosen doesn't appear in the list.
       if (!readEntry(key)) ensureEntry(key, { unlisted: true })
       changeEntry(key, { modelOverride })
     },

@@ -2,16 +2,16 @@ import type { Message } from "../protocol/messages.ts"
 import { sentFiles, withoutFolderLine } from "./summary.ts"
 import { type MessageRecord, placedIn, readRecords, waitingIn } from "./transcript.ts"
 
-/** The page knows a text with this end for a cut one, and reads the whole from disk. */
+/** The page recognises a truncated text by this end, and reads the whole text from disk. */
 const cutMark = "…(truncated)…"
 
-/** The last `limit` messages, oldest first, with at most about `maxChars` characters of text. */
+/** Returns the last `limit` messages, oldest first, with at most about `maxChars` characters of text. */
 export function readHistory(sessionKey: string, limit: number, maxChars: number): Message[] {
   const records = readRecords(sessionKey)
   return shorten([...placedIn(records), ...waitingIn(records)].slice(-limit).map(asShown), maxChars)
 }
 
-/** A question as the user sent it: without the folder, and with its files. */
+/** Returns a prompt as the user sent it: without the working directory, and with its files. */
 function asShown({ message, prompt }: MessageRecord): Message {
   if (message.role !== "user") return message
   const files = sentFiles(prompt ?? [])
@@ -22,7 +22,7 @@ function asShown({ message, prompt }: MessageRecord): Message {
   }
 }
 
-/** Cuts the longest texts, all to one length, so that short ones stay whole. */
+/** Truncates the longest texts to the same length, so that short ones stay whole. */
 export function shorten(messages: Message[], maxChars: number): Message[] {
   const lengths = messages.flatMap(message => message.content.map(block => textOf(block).length))
   const longest = longestAllowed(lengths, maxChars)
@@ -41,7 +41,7 @@ function textOf(block: Message["content"][number]) {
   return block.type === "thinking" ? block.thinking : ""
 }
 
-/** The length to which the longest have to be cut for the sum to fit. */
+/** Returns the length to which texts must be truncated for the sum to fit, or Infinity if all of them fit. */
 function longestAllowed(lengths: number[], most: number): number {
   let left = most
   const ascending = lengths.toSorted((one, other) => one - other)

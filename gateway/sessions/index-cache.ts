@@ -10,27 +10,28 @@ import type { Summary } from "./summary.ts"
 
 export type Index = Record<string, SessionEntry>
 
-/** A list as it was last read or written: a question asks for its chat some twenty times, and the list has megabytes. */
+/** Cache of an index file: each prompt looks up its chat some twenty times, and the file has megabytes. */
 type Known = {
-  /** Of the file; empty when that has to be looked at again. */
+  /** The file's version. Empty if the file has to be checked again. */
   stamp: string
   text?: string
   index: Index
-  /** What the index has and the text doesn't yet. */
+  /** Summaries that `index` contains, but not yet the file. */
   late: Record<string, Summary>
 }
 
 const known = new Map<string, Known>()
 
-/** The list in a file, as it is now. */
+/** Returns the current content of an index file. */
 export function loadIndex(path: string): Known {
-  // A writer that overwrites the file in place leaves it cut short for a moment, or takes it away.
+  // Retries, since a writer that overwrites the file in place leaves it truncated or missing for a moment. Every tenth
+  // attempt repairs it instead.
   for (let attempt = 1; ; attempt++) {
     const stamp = stampOf(path)
     const last = known.get(path)
     if (stamp && last?.stamp === stamp) return last
     const text = readText(path)
-    // This program's own writing.
+    // The gateway has written the file itself.
     if (text !== undefined && last?.text === text) return Object.assign(last, { stamp })
     const index = parse(text)
     if (index) {
@@ -46,7 +47,7 @@ export function loadIndex(path: string): Known {
   }
 }
 
-/** Another one after each writing; empty when there is no file. */
+/** Returns a text that changes with each write, or "" if the file is missing. */
 function stampOf(path: string): string {
   const found = statSync(path, { bigint: true, throwIfNoEntry: false })
   return found ? [found.ino, found.size, found.mtimeNs, found.ctimeNs].join() : ""
@@ -68,21 +69,21 @@ function hasTranscripts(folder: string): boolean {
   }
 }
 
-/** What leads to no transcript is none. */
+/** Returns undefined for an invalid entry, too: without a session id, it leads to no transcript. */
 export function entryIn(index: Readonly<Index>, sessionKey: string): SessionEntry | undefined {
   const entry = Object.hasOwn(index, sessionKey) ? index[sessionKey] : undefined
   return typeof entry?.sessionId === "string" ? entry : undefined
 }
 
-/** A chat that was deleted meanwhile stays so. */
+/** Does nothing if the chat was deleted in the meantime. */
 export function addSummary(index: Index, sessionKey: string, summary: Summary) {
   const entry = entryIn(index, sessionKey)
   if (entry) index[sessionKey] = { ...entry, ...summary }
 }
 
 /**
- * Puts what `change` makes of a list in its place, unless that is nothing. The application edits the same file without
- * a lock, so it is looked at again right before it is replaced, and the change is made anew.
+ * Replaces an index with the result of `change`, unless that is undefined. The application edits the same file: if it
+ * has written it in the meantime, `change` runs again on the new content (optimistic locking).
  */
 export function editIndex(path: string, change: (index: Readonly<Index>) => Index | undefined) {
   for (;;) {

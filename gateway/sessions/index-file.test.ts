@@ -47,7 +47,7 @@ test("an edit of the application outlives a change that had read the index befor
   write(JSON.stringify({ "agent:main:a": entry }))
   const renamed = { ...entry, label: "Renamed meanwhile" }
   const fields = {
-    // Looked at when the new text is made, and so after the old one was read.
+    // Read when the new text is created, so after the old one was read.
     get lastMessagePreview() {
       if (readIndex("main")["agent:main:a"]?.label === "Mine")
         write(JSON.stringify({ "agent:main:a": renamed, "agent:main:b": entry }))
@@ -73,7 +73,7 @@ test.each([
 
 test.each([
   ["after the list, which a kill kept from following", 2000, "Hello"],
-  // In a copied home that is all of them, and each start would read them again.
+  // In a copied home, this is true of all transcripts, and each start would read them again.
   ["before the list", 0, undefined],
 ])("a transcript that was written to %s", (_name, seconds, preview) => {
   write(JSON.stringify({ "agent:main:a": entry }))
@@ -96,7 +96,7 @@ test("an entry that is none gives way to a new one", () => {
 test("an emptied session list is made anew from the transcripts that are there", () => {
   for (const name of ["kept", "deleted"]) {
     const key = `agent:main:${name}`
-    // Opened before it had an entry.
+    // Recorded before the session has an entry.
     recordFolder(key, key, state)
     const { sessionId } = ensureEntry(key, { label: "Mine" })
     recordFolder(key, sessionId, state)
@@ -138,7 +138,7 @@ test("the list on disk follows the words of a chat, and not each result of a too
   appendMessage("agent:main:a", { ...message("seen.txt"), ...call, role: "toolResult" })
   expect(written()).toEqual(before)
   appendMessage("agent:main:a", { ...message("Found it"), role: "assistant" })
-  // The application renames it before that is written.
+  // The application renames the chat before the new summary is on disk.
   write(JSON.stringify({ "agent:main:a": { ...before, label: "Mine" } }))
   expect(readIndex("main")["agent:main:a"]).toMatchObject({ label: "Mine", lastMessagePreview: "Found it" })
   expect(written()).toMatchObject({ label: "Mine", lastMessagePreview: "Found it" })

@@ -6,18 +6,18 @@ import { editIndex, entryIn, type Index, loadIndex } from "./index-cache.ts"
 import { parseSessionKey } from "./session-key.ts"
 import type { Summary } from "./summary.ts"
 
-/** What is kept of a session beside its transcript. Fields of other writers are carried along unchanged. */
+/** A session's entry in the index. Fields of other writers are kept. */
 export type SessionEntry = {
   sessionId: string
   sessionFile: string
   updatedAt: number
   label?: string
-  /** "provider/model", chosen for this session alone. */
+  /** "provider/model", for this session only. */
   modelOverride?: string
-  /** The first user text and the latest text, kept here so that the list reads no transcript. */
+  /** The first user message and the latest message, so that the list needs no transcripts. */
   derivedTitle?: string
   lastMessagePreview?: string
-  /** Has no messages and was not opened: only something was set for it. */
+  /** Set if the session has only settings: it has no messages and was never opened. */
   unlisted?: true
   [field: string]: unknown
 }
@@ -27,13 +27,13 @@ export const sessionsDir = (agentId: string) => statePath("agents", agentId, "se
 const indexPath = (agentId: string) => join(sessionsDir(agentId), "sessions.json")
 const indexOf = (sessionKey: string) => indexPath(parseSessionKey(sessionKey).agentId)
 
-/** Every session of an agent by its key; {} when it has none yet. */
+/** Returns the entries of an agent's sessions by key, or {} if there are none. */
 export const readIndex = (agentId: string): Readonly<Index> => loadIndex(indexPath(agentId)).index
 
 export const readEntry = (sessionKey: string): Readonly<SessionEntry> | undefined =>
   entryIn(loadIndex(indexOf(sessionKey)).index, sessionKey)
 
-/** Puts what `change` makes of an entry in its place; nothing when it answers nothing. */
+/** Replaces an entry with the result of `change`, unless that is undefined. Returns the new entry. */
 function editEntry(
   sessionKey: string,
   change: (entry?: SessionEntry) => SessionEntry | undefined,
@@ -47,17 +47,17 @@ function editEntry(
 }
 
 /**
- * Sets fields of an existing entry; `undefined` removes one. Answers false, and writes nothing, when the
- * entry is gone: the user deleted the chat.
+ * Sets fields of an existing entry, and removes those that are undefined. Returns false, and writes nothing, if the
+ * entry is missing: the user has deleted the chat.
  */
 export const changeEntry = (sessionKey: string, fields: Partial<SessionEntry>): boolean =>
   Boolean(editEntry(sessionKey, entry => entry && { ...entry, ...fields }))
 
-/** For what only repeats the transcript. */
+/** Updates the fields that can be rebuilt from the transcript, so the file can follow later. */
 export const changeSummary = (sessionKey: string, summary: Summary) =>
   summarise(indexOf(sessionKey), sessionKey, summary)
 
-/** The entry of a session, made new when there is none, and shown in the list from now on. */
+/** Returns a session's entry. Creates it if it is missing, and adds an unlisted one to the list. */
 export function ensureEntry(sessionKey: string, fields: Partial<SessionEntry> = {}): SessionEntry {
   const found = readEntry(sessionKey)
   if (found && !found.unlisted) return found

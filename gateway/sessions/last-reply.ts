@@ -1,9 +1,9 @@
 import type { Message } from "../protocol/messages.ts"
 import { readRecords, turnsIn } from "./transcript.ts"
 
-/** What stands in the transcript behind the prompt of a run. */
+/** Returns the messages between a run's prompt and the next one. */
 export function messagesOfRun(sessionKey: string, runId: string): Message[] {
-  // A picture that was ordered before can be finished in the middle of it.
+  // Without notices: an image that was ordered earlier can be finished in the middle of the run.
   const messages = turnsIn(readRecords(sessionKey))
   const prompt = messages.findIndex(({ id }) => id === runId)
   if (prompt < 0) return []
@@ -12,11 +12,11 @@ export function messagesOfRun(sessionKey: string, runId: string): Message[] {
   return length < 0 ? behind : behind.slice(0, length)
 }
 
-/** What the agent said last in a run; "" when it said nothing. */
+/** Returns the agent's last reply in a run, or "" if there is none. */
 export function lastReply(sessionKey: string, runId: string): string {
   const turn = messagesOfRun(sessionKey, runId)
   const last = turn.findLastIndex(textOf)
-  // A reply that was cut and gone on with stands in several messages.
+  // A reply that was truncated and continued consists of several messages.
   const first = turn.findLastIndex(({ role }, index) => index < last && role === "toolResult") + 1
   return turn
     .slice(first, last + 1)

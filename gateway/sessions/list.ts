@@ -6,7 +6,7 @@ import { readIndex, type SessionEntry } from "./index-file.ts"
 import { recordedFolders } from "./session-folders.ts"
 import { agentWorkspace, workspaceSpellings } from "./workspaces.ts"
 
-/** Every session of every agent, the latest first. Reads no transcript. */
+/** Returns the sessions of all agents, the latest first. Reads no transcript. */
 export async function listSessions() {
   const spellings = await orNone(workspaceSpellings)
   const folders = await orNone(recordedFolders)
@@ -14,11 +14,12 @@ export async function listSessions() {
   return agentIds()
     .flatMap(agentId => {
       const entries = entriesOf(agentId).filter(([, entry]) => !entry.unlisted)
-      // Not every chat was opened on the page, in a folder of its own: a task's begins in the agent's.
+      // A chat that was never opened on the page has no folder of its own. A task's, for instance, works in the agent's
+      // workspace.
       const workspace = agentWorkspace(agentId)
       return entries.map(([key, entry]) => {
         const folder = folders.get(key) ?? workspace
-        // The page compares folders by their text.
+        // The page compares folders as text, so they are spelled as in the settings.
         return describe(key, entry, running.has(key), spellings.get(folder) ?? folder)
       })
     })
@@ -38,13 +39,13 @@ function describe(key: string, entry: SessionEntry, hasActiveRun: boolean, works
     thinkingLevel,
     model: entry.modelOverride,
     hasActiveRun,
-    // A word for "over" would end the turn on the page while it still runs.
+    // With a status that means "finished", the page would end a turn that is still running.
     status: hasActiveRun ? "running" : "idle",
     workspacePath,
   }
 }
 
-/** A list without folders is better than none. */
+/** Returns an empty map on an error: a list without folders is better than none. */
 async function orNone(
   readFolders: () => Map<string, string> | Promise<Map<string, string>>,
 ): Promise<Map<string, string>> {
@@ -64,7 +65,7 @@ function agentIds(): string[] {
   }
 }
 
-/** One broken index must not hide the chats of the other agents. */
+/** Returns [] for a corrupt index, which must not hide the chats of the other agents. */
 function entriesOf(agentId: string): [string, SessionEntry][] {
   try {
     return Object.entries(readIndex(agentId)).filter(([, entry]) => typeof entry === "object" && entry)

@@ -5,12 +5,18 @@ import type { Index } from "./index-cache.ts"
 import { type Summary, summaryOf } from "./summary.ts"
 import { readableRecordsOf, transcriptOf } from "./transcript-file.ts"
 
-/** The application may have written the list since, with what it had read there: a new name comes at any time. */
+/**
+ * Milliseconds. The index can be slightly newer than a transcript that it doesn't cover: the application may have
+ * written it since, for a new name, based on what it had read before.
+ */
 const lateMs = 2000
-/** More can't have got a message in the second before a kill. A copied home has only new transcripts. */
+/** No more chats can get a message in the second before a crash. In a copied home, all transcripts look new. */
 const mostMissed = 20
 
-/** What the transcripts tell that were written to after the list: the last program was killed in between. */
+/**
+ * Returns the summaries of transcripts that are newer than the index, since the last program was killed before it wrote
+ * them.
+ */
 export function missedSummaries(list: string, index: Readonly<Index>): Record<string, Summary> {
   const folder = dirname(list)
   const listedAt = changeOf(list)
@@ -27,8 +33,8 @@ export function missedSummaries(list: string, index: Readonly<Index>): Record<st
     try {
       return [[key, summaryOf(readableRecordsOf(path), entry)] as const]
     } catch (error) {
-      // A record that nobody expected must not hide all chats.
-      log.error(`${path} cannot be summed up: ${(error as Error).message}`)
+      // An unexpected record must not hide all chats.
+      log.error(`${path} cannot be summarised: ${(error as Error).message}`)
       return []
     }
   })

@@ -8,8 +8,8 @@ import { summaryOf } from "./summary.ts"
 import { readableRecordsOf } from "./transcript-file.ts"
 
 /**
- * Entries for the transcripts in a folder that none of `entries` leads to, without the names that the user gave them.
- * Whose they are is known for chats that were opened in a folder, and for those of the latest runs.
+ * Returns entries for the transcripts in a folder that `entries` doesn't contain, without the names that the user gave
+ * them. The session key is only known for chats that were opened in a folder, and for those of the latest runs.
  */
 export function lostChats(folder: string, entries: Index): Index {
   try {
@@ -28,7 +28,7 @@ export function lostChats(folder: string, entries: Index): Index {
     })
     return Object.fromEntries(found)
   } catch (error) {
-    log.error(`The chats that ${folder} holds cannot be looked up: ${(error as Error).message}`)
+    log.error(`The transcripts in ${folder} cannot be read: ${(error as Error).message}`)
     return {}
   }
 }

@@ -6,7 +6,7 @@ import type { AssistantMessage, Message } from "../protocol/messages.ts"
 import { ensureEntry } from "./index-file.ts"
 import { appendMessage, appendRecord, readMessages, transcriptPath } from "./transcript.ts"
 
-/** How much of each file is on the disk, by its number. */
+/** Bytes of each file that are on disk, by inode. */
 const flushed = new Map<number, number>()
 
 vi.mock("node:fs", async importOriginal => {

@@ -5,7 +5,7 @@ import { expect, test } from "vitest"
 import { send, start } from "../testing/chat.ts"
 import type { TestGateway } from "../testing/gateway.ts"
 
-/** What becomes of the list of chats when the program is killed, or the list is taken away. */
+/** The session index after a crash, and after its deletion. */
 
 const turns = [[{ text: "Here I am" }]]
 const newHome = () => mkdtempSync(join(tmpdir(), "rescue-"))

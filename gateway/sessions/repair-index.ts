@@ -8,8 +8,9 @@ import { lostChats } from "./orphaned-transcripts.ts"
 import { transcriptOf } from "./transcript-file.ts"
 
 /**
- * A damaged session list would stay damaged for good, and hide every chat. The entries that are whole go into a
- * new one, with those that can be made anew, and the damaged file is kept. `last` knows the names of the others.
+ * Replaces a corrupt or missing session index, which would otherwise hide every chat for good. The new one has the
+ * intact entries, the entries of `last` (the cached index, which still has the user's names) and those that can be
+ * rebuilt from transcripts. A corrupt file is kept under another name.
  */
 export function salvageIndex(path: string, last: Index = {}) {
   const damaged = readText(path)
@@ -17,7 +18,7 @@ export function salvageIndex(path: string, last: Index = {}) {
     damaged === undefined ? last : { ...withTranscript(dirname(path), last), ...wholeEntries(damaged) }
   const index = { ...lostChats(dirname(path), entries), ...entries }
   const aside = `${path}.broken-${Date.now()}`
-  // Only once the new one is on disk: a full disk may be what damaged the old one.
+  // Renamed only when the new file is on disk: a full disk may have corrupted the old one.
   const isWritten = writeFileAtomic(path, JSON.stringify(index, null, 2), () => {
     if (damaged === undefined) return !existsSync(path)
     renameSync(path, aside)
@@ -28,16 +29,17 @@ export function salvageIndex(path: string, last: Index = {}) {
   log.error(
     damaged === undefined
       ? `${path} was missing: ${count}`
-      : `${path} was damaged: ${count}, the old file is ${aside}`,
+      : `${path} was corrupt: ${count}, the old file is ${aside}`,
   )
 }
 
-/** Without the chats that were deleted since. */
+/** Leaves out the chats that were deleted since. */
 const withTranscript = (folder: string, index: Index): Index =>
   Object.fromEntries(
     Object.entries(index).filter(([, entry]) => entry?.sessionId && existsSync(transcriptOf(folder, entry))),
   )
 
+/** Parses each entry by itself, from a line such as `  "agent:main:a": {` to the next line with its closing `  }`. */
 const wholeEntries = (text: string): Index =>
   Object.assign(
     {},

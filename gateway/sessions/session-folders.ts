@@ -7,14 +7,14 @@ import { homePath, statePath } from "../core/paths.ts"
 const path = () => statePath("state", "brantlix.sqlite")
 
 /**
- * The folders of the sessions. The application reads this table and writes the same file without waiting for
- * locks, so the file is never held open.
+ * Opens the database with the sessions' folders for a single use. The application reads this table and writes to the
+ * same file without waiting for locks, so the file is never kept open.
  */
 function withDatabase<T>(use: (database: DatabaseSync) => T): T {
   mkdirSync(statePath("state"), { recursive: true, mode: 0o700 })
   const database = new DatabaseSync(path(), { timeout: 5000 })
   try {
-    // In the same step as opening: a file without a header looks damaged to the application.
+    // Runs immediately after opening: the application would take a file without a header for corrupt.
     database.exec(
       `CREATE TABLE IF NOT EXISTS acp_replay_sessions
        (session_key TEXT PRIMARY KEY, session_id TEXT NOT NULL, cwd TEXT NOT NULL, updated_at INTEGER NOT NULL)`,
@@ -26,11 +26,11 @@ function withDatabase<T>(use: (database: DatabaseSync) => T): T {
 }
 
 export function recordFolder(sessionKey: string, sessionId: string, cwd: string) {
-  // A chat is opened far more often than it changes, and each writing waits for the disk.
+  // Chats are opened far more often than they change, and each write waits for the disk.
   const isKnown =
     recorded("cwd", sessionKey).get(sessionKey) === cwd &&
     recorded("session_id", sessionKey).get(sessionKey) === sessionId
-  // A chat whose folder is gone is opened to be read, and the folder can come back.
+  // A chat whose folder is missing can still be opened for reading. Its recorded folder stays, since it can come back.
   if (isKnown || !existsSync(cwd)) return
   withDatabase(database =>
     database
@@ -41,14 +41,16 @@ export function recordFolder(sessionKey: string, sessionId: string, cwd: string)
 
 export const recordedFolder = (sessionKey: string) => recordedFolders(sessionKey).get(sessionKey)
 
-/** The folder of each session that has one, or of a single one. */
+/** Returns the recorded folders by session key, of all sessions or of a single one. */
 export const recordedFolders = (sessionKey?: string) =>
   new Map([...recorded("cwd", sessionKey)].map(([key, folder]) => [key, inThisHome(folder)]))
 
+/** Finds "/home/anna" and "workspace-poet/site" in "/home/anna/.brantlix/workspace-poet/site". */
 const agentsFolder = /^(.*)[/\\]\.brantlix[/\\](workspace(?:-[^/\\]+)?(?:[/\\].*)?)$/
 
 /**
- * A home gets another name with its user, or is a copy of one that is still there. The agents' folders have come along.
+ * Corrects the path of an agent's folder after the user's home was renamed or copied: the agents' folders have moved
+ * along with it.
  */
 function inThisHome(folder: string): string {
   const [, , name] = agentsFolder.exec(folder) ?? []
@@ -56,9 +58,9 @@ function inThisHome(folder: string): string {
 }
 
 /**
- * When a home has got another name, the user's own folders have come along, too. A home is known by its agents' folders,
- * and has to be gone as a whole: of a disk that is not connected, no chat may go on in a folder here that has the same
- * name.
+ * Corrects the paths of the user's own folders after the home was renamed. Recognises the former home by the agents'
+ * folders in it. It must be missing as a whole: if only a disk is disconnected, its chats must not continue in a local
+ * folder of the same name.
  */
 export function followHome() {
   const home = homedir()
@@ -76,12 +78,12 @@ export function followHome() {
   }
 }
 
-/** The id of each session that has a folder. */
+/** Returns the session id of each session that has a recorded folder, by session key. */
 export const recordedIds = () => recorded("session_id")
 
 function recorded(column: "cwd" | "session_id", sessionKey?: string): Map<string, string> {
   if (!existsSync(path())) return new Map()
-  // A condition for both would read all of them each time.
+  // A single condition for both cases would scan the whole table each time.
   const [where, ...keys] = sessionKey === undefined ? [""] : [" WHERE session_key = ?", sessionKey]
   const rows = withDatabase(database =>
     database.prepare(`SELECT session_key, ${column} FROM acp_replay_sessions${where}`).all(...keys),

@@ -1,6 +1,6 @@
 const agentIdPattern = /^[A-Za-z0-9][A-Za-z0-9_-]*$/
 
-/** Splits `agent:<agentId>:<rest>`. The agent id becomes a folder name, so anything else is refused here. */
+/** Splits `agent:<agentId>:<rest>`. Throws for an invalid agent id, since it becomes a folder name (path traversal). */
 export function parseSessionKey(key: unknown): { agentId: string; rest: string } {
   const [prefix, agentId = "", ...rest] = typeof key === "string" ? key.split(":") : []
   if (prefix !== "agent" || !agentIdPattern.test(agentId) || !rest.join(":")) {

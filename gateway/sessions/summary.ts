@@ -5,7 +5,7 @@ import type { TranscriptRecord } from "./transcript.ts"
 
 const oneLine = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, 120)
 
-/** The texts of a message, without the working-directory line that stands before a user's words. */
+/** Returns the text of a message, without the line with the working directory that precedes a user's text. */
 export function messageText(message: Message): string {
   const text = message.content.flatMap(block => (block.type === "text" ? [block.text] : [])).join("\n")
   return message.role === "user" ? withoutFolderLine(text) : text
@@ -14,9 +14,9 @@ export function messageText(message: Message): string {
 export const withoutFolderLine = (text: string) =>
   text.replace(/^\[Working directory: .*\](?:\r?\n){0,2}/, "")
 
-/** What the user wrote, or the names of the files that came without a word. */
+/** Returns the user's text, or the names of the files if there is none. */
 function promptSummary(prompt: PromptBlock[]): string {
-  // Words that describe a file are the application's.
+  // Descriptions of files are written by the application.
   const words = prompt.flatMap(block => (ownData(block).described ? [] : (block.text ?? []))).join("\n")
   if (words.trim()) return words
   return sentFiles(prompt)
@@ -26,10 +26,10 @@ function promptSummary(prompt: PromptBlock[]): string {
 
 type FileData = { uri?: string; mimeType?: string; fileName?: string }
 
-/** What the application wrote beside a block. */
+/** Returns the application's own data of a block. */
 const ownData = ({ _meta }: PromptBlock) => (_meta?.tarvo ?? {}) as FileData & { described?: FileData[] }
 
-/** The files of a prompt, those included that are described to the model in words. */
+/** Returns the files of a prompt, including those that the model only gets as a description. */
 export const sentFiles = (prompt: PromptBlock[]): FileData[] =>
   prompt.flatMap(block => {
     const { fileName = block.name, described } = ownData(block)
@@ -37,16 +37,16 @@ export const sentFiles = (prompt: PromptBlock[]): FileData[] =>
     return described ?? (uri ? [{ uri, mimeType, fileName }] : [])
   })
 
-/** The index fields that repeat the transcript. */
+/** The fields of an index entry that can be rebuilt from the transcript. */
 export type Summary = Pick<SessionEntry, "updatedAt" | "derivedTitle" | "lastMessagePreview">
 
-/** Those that a new message changes. */
+/** Returns the fields that a new message changes. */
 export function summaryFields(before: Partial<Summary>, message: Message, prompt?: PromptBlock[]): Summary {
   const text =
     message.role === "toolResult" || message.provenance
       ? ""
       : oneLine(prompt ? promptSummary(prompt) : messageText(message))
-  // Telegram's button that opens a bot sends "/start".
+  // Telegram sends "/start" when the user opens a bot.
   const isTitle = text && text !== "/start" && message.role === "user"
   return {
     updatedAt: Date.now(),
@@ -55,12 +55,12 @@ export function summaryFields(before: Partial<Summary>, message: Message, prompt
   }
 }
 
-/** Those of a whole transcript, for an entry that may have some already. */
+/** Summarises a whole transcript. `before` is the summary that its entry already has. */
 export function summaryOf(records: readonly TranscriptRecord[], before: Partial<Summary> = {}): Summary {
   const { updatedAt = 0, derivedTitle } = before
   const summary: Summary = { updatedAt, ...(derivedTitle && { derivedTitle }) }
   for (const record of records) {
-    // Earlier programs wrote other ones, too.
+    // Earlier versions also wrote records of other forms.
     if (record.type !== "message" || !Array.isArray(record.message?.content)) continue
     const { message, prompt } = record
     const latest = Math.max(summary.updatedAt, Number(message.timestamp) || 0)

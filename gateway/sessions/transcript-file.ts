@@ -5,12 +5,14 @@ import { log } from "../core/log.ts"
 import type { SessionEntry } from "./index-file.ts"
 import type { TranscriptRecord } from "./transcript.ts"
 
-/** What is read in one go: it holds up everybody else for some ten milliseconds. */
+/** Bytes that are read at once. That blocks everything else for some ten milliseconds. */
 const pieceSize = 1024 * 1024
-/** By so many bytes before the place where the last reading ended, a file is known to have only grown. */
+/** Bytes before the end of the last read. If they are unchanged, the file has only grown. */
 const seamSize = 1024
 
-/** What was read of a transcript. A run reads its own again at each step, a few lines longer. */
+/**
+ * Cache of a transcript up to `end`: a run reads its transcript again at each step, and it is only a few lines longer.
+ */
 type Reading = { inode: number; end: number; seam: Buffer; records: TranscriptRecord[] }
 
 const nothing = () => ({ inode: 0, end: 0, seam: Buffer.alloc(0), records: [] })
@@ -26,13 +28,13 @@ function readingOf(path: string): Reading {
   return reading
 }
 
-/** The path of a chat's transcript. */
+/** Returns the path of a chat's transcript. */
 export function transcriptOf(folder: string, { sessionId, sessionFile }: SessionEntry): string {
   const file = sessionFile ?? `${sessionId}.jsonl`
   return isAbsolute(file) ? file : join(folder, file)
 }
 
-/** All records of a transcript, none when there is no file. */
+/** Returns all records of a transcript, or [] if the file is missing. */
 export function recordsOf(path: string): readonly TranscriptRecord[] {
   const reading = readingOf(path)
   let rest: string | undefined
@@ -41,7 +43,7 @@ export function recordsOf(path: string): readonly TranscriptRecord[] {
   return rest ? [...reading.records, ...parse(rest)] : reading.records
 }
 
-/** For work on many transcripts: one that cannot be read must not hide the others. */
+/** Returns [] if a transcript can't be read, since it must not hide the others. */
 export function readableRecordsOf(path: string): readonly TranscriptRecord[] {
   try {
     return recordsOf(path)
@@ -51,7 +53,10 @@ export function readableRecordsOf(path: string): readonly TranscriptRecord[] {
   }
 }
 
-/** Reads a transcript while others are answered. It stays in memory until the answered function is called. */
+/**
+ * Reads a transcript in pieces, so that it blocks nothing else. Its records stay in memory until the returned function
+ * is called.
+ */
 export async function holdRecordsOf(path: string): Promise<() => void> {
   const hold = { reading: readingOf(path) }
   const letGo = () => void held.delete(hold)
@@ -65,11 +70,13 @@ export async function holdRecordsOf(path: string): Promise<() => void> {
   }
 }
 
-/** Whether reading the records holds up nobody. */
+/** Whether the unread part is short enough to be read at once. */
 export const isSoonReadFrom = (path: string): boolean =>
   (statSync(path, { throwIfNoEntry: false })?.size ?? 0) - readingOf(path).end <= pieceSize
 
-/** Takes in the next piece. Once there is no other, answers what stands behind the last whole line. */
+/**
+ * Reads the next piece. Returns undefined if there is more to read, otherwise the text after the last complete line.
+ */
 function readOn(path: string, reading: Reading): string | undefined {
   const file = openIfThere(path)
   if (file === undefined) {
@@ -89,7 +96,7 @@ function readOn(path: string, reading: Reading): string | undefined {
 
 function takeLines(file: number, size: number, reading: Reading): string | undefined {
   const start = reading.end
-  // A single line can be longer than a piece.
+  // Doubles the piece if it contains no complete line.
   for (let length = pieceSize; ; length *= 2) {
     const bytes = bytesOf(file, start, Math.min(size, start + length))
     const whole = bytes.lastIndexOf("\n") + 1
@@ -113,7 +120,7 @@ function openIfThere(path: string): number | undefined {
   }
 }
 
-/** Fewer when the file was cut meanwhile. */
+/** Returns fewer bytes if the file was truncated in the meantime. */
 function bytesOf(file: number, from: number, to: number): Buffer {
   const bytes = Buffer.alloc(to - from)
   let read = 0
@@ -122,7 +129,7 @@ function bytesOf(file: number, from: number, to: number): Buffer {
   return bytes.subarray(0, read)
 }
 
-/** Lines that do not parse are skipped. */
+/** Skips invalid lines. */
 const parse = (text: string): TranscriptRecord[] =>
   text.split("\n").flatMap(line => {
     try {

@@ -17,19 +17,19 @@ import { holdRecordsOf, isSoonReadFrom, recordsOf, transcriptOf } from "./transc
 
 export type MessageRecord = { id: string; timestamp: string; message: Message; prompt?: PromptBlock[] }
 
-/** One line of a transcript. Types other than "message" are for this program alone. */
+/** A line of a transcript. Only the gateway uses types other than "message". */
 export type TranscriptRecord =
   | ({ type: "message" } & MessageRecord)
-  /** A prompt that waits for another run of its chat. Once it has its place it stands here again as a message. */
+  /** A prompt that is queued behind another run of its chat. It is written again as a message when its turn comes. */
   | ({ type: "waiting" } & MessageRecord)
-  /** The call of this id was about to change something: without a result it may have done so. */
+  /** Written before the tool call with this id changes anything. If it has no result, it may have taken effect. */
   | { type: "begun"; id: string; timestamp: string }
-  /** Requests begin after the last one of these; the messages above it stay for the reader. */
+  /** A summary. Requests to the model begin with the last one, and the messages above it are only for the reader. */
   | { type: "compaction"; id: string; timestamp: string; summary: string; [field: string]: unknown }
 
 const timeMayWaitMs = 60_000
 
-/** The user deleted the chat while something still wanted to write to it. */
+/** Thrown if something writes to a chat that the user has deleted. */
 export class SessionGone extends Error {
   constructor(sessionKey: string) {
     super(`The chat ${sessionKey} was deleted`)
@@ -41,7 +41,7 @@ export function transcriptPath(sessionKey: string): string | undefined {
   return entry && transcriptOf(sessionsDir(parseSessionKey(sessionKey).agentId), entry)
 }
 
-/** Appends a record. Throws `SessionGone` when the session has no index entry (see `ensureEntry`). */
+/** Throws `SessionGone` if the session has no index entry (see `ensureEntry`). */
 export function appendRecord(sessionKey: string, record: TranscriptRecord) {
   const path = transcriptPath(sessionKey)
   if (!path) throw new SessionGone(sessionKey)
@@ -51,13 +51,13 @@ export function appendRecord(sessionKey: string, record: TranscriptRecord) {
     const { size } = fstatSync(file)
     const last = Buffer.alloc(1)
     if (size > 0) readSync(file, last, 0, 1, size - 1)
-    // An append that a full disk stopped half way must not swallow this record too.
+    // A full disk can have truncated the last record. This one must not continue its line.
     const start = size > 0 && last[0] !== 10 ? "\n" : ""
     const line = Buffer.from(`${start}${JSON.stringify(record)}\n`)
     for (let done = 0; done < line.length; ) done += writeSync(file, line, done)
     if (!outlivesPowerCut(record)) return
     fdatasyncSync(file)
-    // The name of a new file stands in its folder.
+    // The name of a new file is part of its folder, which needs a flush of its own.
     if (size === 0) flushFolder(dirname(path))
   } finally {
     closeSync(file)
@@ -70,15 +70,15 @@ function flushFolder(path: string) {
     folder = openSync(path, "r")
     fsyncSync(folder)
   } catch {
-    // Windows and some network drives don't know that.
+    // Windows and some network drives don't support this.
   } finally {
     if (folder !== undefined) closeSync(folder)
   }
 }
 
 /**
- * What was asked, answered or changed is on the disk before anybody hears of it. Steps that only read can be done again,
- * and mostly need no flush of their own: each takes along what was appended before.
+ * Whether a record must be on disk before anybody is notified of it: prompts, replies and changes. Steps that only read
+ * can be repeated. They mostly need no flush of their own, since the next one includes them.
  */
 const outlivesPowerCut = (record: TranscriptRecord) =>
   record.type !== "message" ||
@@ -90,43 +90,43 @@ const recordOf = (message: Message, prompt?: PromptBlock[]): MessageRecord => {
   return { id: message.id, timestamp, message, ...(prompt && { prompt }) }
 }
 
-/** For a prompt that cannot have its place yet, so that no crash loses it. */
+/** Stores a queued prompt, so that no crash loses it. */
 export const appendWaiting = (sessionKey: string, message: Message, prompt?: PromptBlock[]) =>
   appendRecord(sessionKey, { type: "waiting", ...recordOf(message, prompt) })
 
-/** Appends a message and keeps the title, the preview and the time of the index entry up to date. */
+/** Appends a message, and updates the title, preview and time in the session index. */
 export function appendMessage(sessionKey: string, message: Message, prompt?: PromptBlock[]) {
   appendRecord(sessionKey, { type: "message", ...recordOf(message, prompt) })
   const entry = readEntry(sessionKey)
   if (!entry) return
   const summary = summaryFields(entry, message, prompt)
-  // A run may call hundreds of tools, and each second with a change writes the whole list: the time alone can wait.
+  // An update of the time alone can wait: a run may call hundreds of tools, and each update writes the whole index.
   if (!summary.lastMessagePreview && Date.now() - entry.updatedAt < timeMayWaitMs) return
   changeSummary(sessionKey, summary)
 }
 
-/** All records, oldest first; none when the session has no transcript. The list grows with the file. */
+/** Returns all records, oldest first, or [] if there is no transcript. The array can grow with the file. */
 export function readRecords(sessionKey: string): readonly TranscriptRecord[] {
   const path = transcriptPath(sessionKey)
   return path ? recordsOf(path) : []
 }
 
-/** Whether a session's records are at hand, or few enough to be read by the way. */
+/** Whether a session's records are cached, or few enough to be read at once. */
 export function isSoonRead(sessionKey: string): boolean {
   const path = transcriptPath(sessionKey)
   return !path || isSoonReadFrom(path)
 }
 
 /**
- * Reads the records while others are answered. They stay in memory until the answered function is called: whoever
- * needs them again and again would read a long transcript anew each time.
+ * Reads the records without blocking anything else. They stay in memory until the returned function is called. Without
+ * that, a caller that needs them repeatedly would read a long transcript each time.
  */
 export async function holdRecords(sessionKey: string): Promise<() => void> {
   const path = transcriptPath(sessionKey)
   return path ? await holdRecordsOf(path) : () => {}
 }
 
-/** Does something with the records of a chat that nobody may have read yet. */
+/** Loads a session's records, of which there can be many, and then calls `work`. */
 export async function withRecords<T>(sessionKey: string, work: () => T | Promise<T>): Promise<T> {
   const letGo = await holdRecords(sessionKey)
   try {
@@ -146,21 +146,21 @@ export const placedIn = (records: readonly TranscriptRecord[]): MessageRecord[] 
 
 export const isNotice = (message: object) => "provenance" in message
 
-/** The questions and what was done for them, without what finished tasks told in between. */
+/** Returns the messages without notices of finished tasks. */
 export const turnsIn = (records: readonly TranscriptRecord[]) =>
   messagesIn(records).filter(message => !isNotice(message))
 
-/** The ids of the calls that may have changed something. */
+/** Returns the ids of the tool calls that may have changed something. */
 export const begunIn = (records: readonly TranscriptRecord[]) =>
   new Set(records.flatMap(record => (record.type === "begun" ? [record.id] : [])))
 
-/** The prompts that have no place among the messages yet. */
+/** Returns the queued prompts, which aren't among the messages yet. */
 export function waitingIn(records: readonly TranscriptRecord[]): MessageRecord[] {
   const waiting = new Map<string, MessageRecord>()
   const answered = new Set<string>()
   let newest = ""
   for (const record of records) {
-    // One that comes again, since its answer was lost on the way, has its place already.
+    // The application resends a prompt whose response was lost. An answered one, or the newest, already has its place.
     const isPlaced = record.id === newest || answered.has(record.id)
     if (record.type === "waiting" && !isPlaced) waiting.set(record.id, record)
     if (record.type !== "message") continue

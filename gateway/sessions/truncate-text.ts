@@ -4,8 +4,8 @@ import { isNotice, type TranscriptRecord } from "./transcript.ts"
 const cutReasons: unknown[] = ["length", "aborted", "error"]
 
 /**
- * Whether a text in this place goes on with the one before it, which was cut. Each has a message of its own, and for
- * the reader they are one.
+ * Whether a text at this position continues the truncated text before it. They are two messages, but one text for the
+ * reader.
  */
 export function followsCutText(records: readonly TranscriptRecord[], place = records.length): boolean {
   for (let index = place - 1; index >= 0; index--) {
@@ -18,6 +18,6 @@ export function followsCutText(records: readonly TranscriptRecord[], place = rec
   return false
 }
 
-/** A thought alone is no answer, and is not sent again. */
+/** Whether a message has a text or a tool call. Reasoning alone is no reply, and isn't sent to the model again. */
 export const says = ({ content }: Message) =>
   content.some(block => block.type === "toolCall" || (block.type === "text" && block.text.trim()))

@@ -1,6 +1,9 @@
 import { isDriveResponsive } from "../core/files/network-drives.ts"
 
-/** Those on network drives that are gone. Whoever can't wait for an answer leaves them out, or hangs until they are back. */
+/**
+ * Folders on network drives that didn't respond when last checked. Code that can't wait must skip them, or it hangs
+ * until the drive is back.
+ */
 const silent = new Set<string>()
 
 export const isSilent = (folder: string) => silent.has(folder)

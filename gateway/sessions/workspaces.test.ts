@@ -50,7 +50,7 @@ test("after a home has moved, chats work in the agents' folders that moved along
   }
   expect(existsSync(before.home)).toBe(false)
 
-  // It is opened to be read.
+  // A chat whose folder is missing can still be opened for reading.
   await after.call("acp.load", { sessionKey: "agent:main:e", cwd: "~/elsewhere" })
   expect((await folders(after))["agent:main:e"]).toBe(join(before.home, "projects"))
 })
@@ -101,7 +101,7 @@ test("in a copied home no chat works in the one that it was copied from", async 
   for (const folder of folders) await ask(after, `agent:main:${folder}`)
   const written = (home: string) => folders.filter(folder => existsSync(join(home, folder, "new.txt")))
   expect(written(home)).toEqual(folders.slice(0, 2))
-  // One that the user chose stays where it was.
+  // A folder that the user chose isn't replaced by its copy.
   expect(written(before.home)).toEqual(folders.slice(2))
 })
 

@@ -11,8 +11,8 @@ import { findSilent, isSilent } from "./unreachable-folders.ts"
 const defaultWorkspace = "~/.brantlix/workspace"
 
 /**
- * Each agent works in a folder of its own. The default one is the main agent's, and that of agents that are gone. It is
- * spelled as in the settings.
+ * Returns an agent's own folder, spelled as in the settings. The main agent has the default one, as have agents that no
+ * longer exist.
  */
 function spelledWorkspace(agentId: string): string {
   const agent = findAgent(agentId)
@@ -24,37 +24,42 @@ function spelledWorkspace(agentId: string): string {
 
 export const agentWorkspace = (agentId: string): string => expandPath(spelledWorkspace(agentId))!
 
-/** Who answers where nobody else is named. */
+/** Returns the agent that answers if no other is named. */
 export function defaultAgent(): string {
   const list = currentConfig().agents?.list ?? []
   return (list.find(agent => agent.default) ?? list[0])?.id.toLowerCase() ?? "main"
 }
 
-/** Where a run of this session works: the folder that the chat was opened in, else the agent's workspace. */
+/**
+ * Returns the folder in which a session's runs work: the one in which the chat was opened, or the agent's workspace.
+ */
 export function sessionFolder(sessionKey: string): string {
   return recordedFolder(sessionKey) ?? agentWorkspace(parseSessionKey(sessionKey).agentId)
 }
 
-/** For who can't wait until a drive answers. */
+/** Returns a session's folder for callers that can't wait. Throws if its drive didn't respond when last checked. */
 export function answeringFolder(sessionKey: string): string {
   const folder = sessionFolder(sessionKey)
   if (isSilent(folder)) throw new Error(`${folder} does not answer`)
   return folder
 }
 
-/** The folder of a session for a run that begins. */
+/** Returns a session's folder for a new run. Throws if it can't be used. */
 export async function openSessionFolder(sessionKey: string): Promise<string> {
   const folder = sessionFolder(sessionKey)
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
-  // In the agent's own are its rules, wherever it works.
+  // The agent's workspace contains its instructions, wherever the run works.
   for (const place of [folder, workspace]) await requireResponsiveDrive(place)
-  // The agent's own is this program's to make.
+  // The gateway may only create the agent's own workspace.
   if (folder === workspace) mkdirSync(folder, { recursive: true })
   else requireFolder(folder)
   return folder
 }
 
-/** A missing one is not made anew: its user has moved or deleted it, and the agent would work beside the files. */
+/**
+ * Throws if a chat's folder is missing. It isn't created, since the user has moved or deleted it, and the agent would
+ * work without the files.
+ */
 export function requireFolder(folder: string) {
   if (existsSync(folder)) return
   throw new Error(
@@ -66,13 +71,13 @@ const configuredAgents = () => ["main", ...(currentConfig().agents?.list?.map(ag
 
 const agentFolders = () => [...new Set(configuredAgents().map(agentWorkspace))]
 
-/** Those of all agents, each once, but for those on drives that are gone. */
+/** Returns the workspaces of all agents, each once, except those on drives that don't respond. */
 export async function allWorkspaces(): Promise<string[]> {
   await findSilent(agentFolders())
   return agentFolders().filter(folder => !isSilent(folder))
 }
 
-/** How the settings spell the agents' folders, by their paths with and without links. */
+/** Returns how the settings spell the workspaces, by path, both with and without resolved links. */
 export async function workspaceSpellings(): Promise<Map<string, string>> {
   await findSilent(agentFolders())
   const spelled = [...configuredAgents().map(spelledWorkspace), defaultWorkspace]

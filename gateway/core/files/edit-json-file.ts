@@ -4,7 +4,7 @@ import { writeFileAtomic } from "./write-file-atomic.ts"
 
 type Content = Record<string, unknown>
 
-/** Nothing when there is no such file. A folder in its place is a damaged one. */
+/** Returns undefined if the file is missing. A folder in its place counts as a corrupt file. */
 export function readText(path: string): string | undefined {
   try {
     return readFileSync(path, "utf8")
@@ -17,9 +17,8 @@ export function readText(path: string): string | undefined {
 }
 
 /**
- * Puts what `change` makes of a JSON file in its place, and leaves the file alone when that is nothing. The
- * application edits the same files: what it has written in the meantime is read, and the change is made anew.
- * Throws for a file that cannot be read.
+ * Replaces a JSON file with the result of `change`, unless that is undefined. The application edits the same files: if
+ * it has written this one in the meantime, `change` runs again on the new content. Throws if the file can't be read.
  */
 export function editJsonFile(
   path: string,

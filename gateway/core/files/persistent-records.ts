@@ -4,10 +4,12 @@ import { log } from "../log.ts"
 import { statePath } from "../paths.ts"
 import { replaceFile } from "./write-file-atomic.ts"
 
-/** What the next start has to know when the program is ended in the middle of something: a small file for each. */
+/**
+ * Stores what the next start must know if the program ends in the middle of some work. Each record has a small file.
+ */
 export function persistentRecords<T extends object>(name: string) {
   const folder = (...file: string[]) => statePath("state", name, ...file)
-  /** Some ids come from outside, and are no names for files. */
+  /** Hashes the id: some ids come from outside, and can't be used as file names. */
   const fileOf = (id: string) => folder(`${createHash("sha256").update(id).digest("hex")}.json`)
   return {
     keep: (id: string, record: T) => void replaceFile(fileOf(id), JSON.stringify(record), { mode: 0o600 }),
@@ -15,7 +17,7 @@ export function persistentRecords<T extends object>(name: string) {
     all(): T[] {
       mkdirSync(folder(), { recursive: true, mode: 0o700 })
       return readdirSync(folder()).flatMap(file => {
-        // The rest of a writing that was cut.
+        // The temporary file of an interrupted write.
         if (!file.endsWith(".json")) return []
         try {
           return JSON.parse(readFileSync(folder(file), "utf8")) as T

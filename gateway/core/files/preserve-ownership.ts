@@ -15,17 +15,21 @@ import {
   writeSync,
 } from "node:fs"
 
-/** Open, since in a team's folder a colleague can put a link in its place, to a file of the user's own. */
+/**
+ * A new file. It is kept open, since in a shared folder, a colleague can replace its path by a link to one of the
+ * user's own files (a symlink attack).
+ */
 export type NewFile = { path: string; file: number; content: string | Buffer }
 
 /**
- * Lets a new file take the place of an old one. In a team's folder a colleague could no longer write their own file after
- * that: so the new one is given to whom the old one belongs, or else the old one gets its text.
+ * Replaces an old file by a new one, and keeps its owner and group: in a shared folder, colleagues could otherwise no
+ * longer write to their own files. If the new file can't be given to the old one's owner, its content is written into
+ * the old file.
  */
 export function takePlace({ path, file, content }: NewFile, target: string) {
   const old = statSync(target, { throwIfNoEntry: false })
   const made = fstatSync(file)
-  // A private file can have any group, as after a backup from another computer, and is still replaced as a whole.
+  // Without rights, the group doesn't matter: a private file can have any, as after a backup from another computer.
   const isForGroup = (made.mode & 0o070) !== 0
   try {
     if (old && (old.uid !== made.uid || (isForGroup && old.gid !== made.gid)))
@@ -35,15 +39,15 @@ export function takePlace({ path, file, content }: NewFile, target: string) {
       overwrite(target, content)
       return
     } catch {
-      // It can't be written, such as one of this program's own that was made with sudo, or there is no room.
+      // The old file can't be written either, such as one that this program created under sudo, or the disk is full.
     }
   }
   renameSync(path, target)
 }
 
-/** The same file with another text, or with its old one when there is no room. */
+/** Writes into an existing file. If the disk is full, restores the old content. */
 export function overwrite(target: string, content: string | Buffer) {
-  // Never as if the file were new: in a folder like /tmp, the system refuses that for a colleague's.
+  // Opened without the flag to create it: in a folder like /tmp, the system refuses that for a colleague's file.
   const file = openSync(target, "r+")
   try {
     if (process.platform === "linux" && readlinkSync(`/proc/self/fd/${file}`) !== target)
@@ -62,12 +66,12 @@ export function overwrite(target: string, content: string | Buffer) {
 
 function put(file: number, text: Buffer) {
   for (let place = 0; place < text.length; ) place += writeSync(file, text, place, text.length - place, place)
-  // Only now: at no moment is the file empty.
+  // Truncated only now, so that the file is never empty.
   ftruncateSync(file, text.length)
   fsyncSync(file)
 }
 
-/** Who may change a file may not always add another one beside it. */
+/** Whether this user can add files to a folder. That isn't true for everybody who can change a file in it. */
 export function mayAddTo(folder: string): boolean {
   try {
     accessSync(folder, constants.W_OK)
@@ -78,8 +82,8 @@ export function mayAddTo(folder: string): boolean {
 }
 
 /**
- * What single colleagues may do with a file (`setfacl`) stands in a list that Node can't read. Where there is one, the
- * group seems to have more rights than all others.
+ * Copies the access control list of a file (`setfacl`), which gives rights to individual users. Node can't read it, but
+ * with such a list, the group seems to have more rights than all others.
  */
 export function copyAccessList(from: string, { file }: NewFile) {
   const mode = statSync(from, { throwIfNoEntry: false })?.mode ?? 0

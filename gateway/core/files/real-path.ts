@@ -1,7 +1,7 @@
 import { readlinkSync, realpathSync } from "node:fs"
 import { basename, dirname, join, resolve } from "node:path"
 
-/** Where a path leads once all links are followed, also when the file itself does not exist yet. */
+/** Resolves all links in a path, even if the file itself doesn't exist yet. */
 export function realTarget(path: string): string {
   try {
     return realpathSync(path)
@@ -13,7 +13,7 @@ export function realTarget(path: string): string {
   return link === undefined ? join(parent, basename(path)) : realTarget(resolve(parent, link))
 }
 
-/** A link to a file that does not exist yet would be followed by a write all the same. */
+/** Also returns the target of a link to a missing file: a write would follow that link as well. */
 function linkAt(path: string): string | undefined {
   try {
     return readlinkSync(path)

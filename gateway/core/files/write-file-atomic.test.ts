@@ -25,7 +25,7 @@ test("a link that a colleague puts in the place of a file meanwhile changes none
     symlinkSync(own, path)
   }
   const before = statSync(own)
-  // Only root can give the file away. Others write into that of the colleague.
+  // Only root can give a file away. Other users write into the colleague's file instead.
   if (process.getuid?.() === 0) chownSync(file, 4710, 4711)
   const mayReplace = () => {
     link(`${file}.${process.pid}.tmp`)

@@ -5,20 +5,23 @@ import { realTarget } from "./real-path.ts"
 import { underWriteLock } from "./write-lock.ts"
 
 type Options = {
-  /** As the system gives it to any new file when absent. */
+  /** If missing, the system's default for new files. */
   mode?: number
   /**
-   * Asked at the last moment; when it says no the old file stays, and the answer is false. Gets the file that is meant:
-   * in a shared folder `path` can lead to another one by then.
+   * Called right before the file is replaced. If it returns false, the old file stays, and the result is false. Gets
+   * the resolved path, since in a shared folder, `path` can lead to another file by then.
    */
   mayReplace?: (target: string) => boolean
-  /** The application writes this file too: no other writer comes between the question and the exchange. */
+  /**
+   * Set if the application writes this file, too. No other write can then come between `mayReplace` and the
+   * replacement.
+   */
   isShared?: boolean
 }
 
 /**
- * Replaces a file as a whole: readers see the old content or the new one, and a full disk or a power cut leaves the
- * old one. A link stays a link: what it leads to is written.
+ * Replaces a file atomically: readers see the old content or the new one, and a full disk or a power cut leaves the old
+ * one. If the path is a link, its target is replaced.
  */
 export function replaceFile(path: string, content: string | Buffer, options: Options = {}): boolean {
   const { mode, mayReplace = () => true, isShared } = options
@@ -30,7 +33,7 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
     return true
   }
   const temporary = `${target}.${process.pid}.tmp`
-  // What lies there may be a link, which would lead the text elsewhere: only a new file will do.
+  // Something else may be there, such as a link that would lead the text elsewhere. The temporary file must be new.
   rmSync(temporary, { force: true })
   let file: number | undefined
   try {
@@ -46,7 +49,7 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
     }
     return isShared ? underWriteLock(exchange) : exchange()
   } catch (error) {
-    // The temporary file says nothing to anybody, and a full disk names no file at all.
+    // The user doesn't know the temporary file, and the error of a full disk has no path at all.
     throw Object.assign(error as Error, { path: target })
   } finally {
     if (file !== undefined) closeSync(file)
@@ -54,6 +57,6 @@ export function replaceFile(path: string, content: string | Buffer, options: Opt
   }
 }
 
-/** For this program's own files: they hold keys and chats, and nobody else has to read them. */
+/** For the gateway's own files: they contain API keys and chats, so only their owner can read them. */
 export const writeFileAtomic = (path: string, text: string, mayReplace?: () => boolean) =>
   replaceFile(path, text, { mode: 0o600, mayReplace, isShared: true })

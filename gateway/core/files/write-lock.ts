@@ -2,13 +2,14 @@ import { mkdirSync } from "node:fs"
 import { DatabaseSync } from "node:sqlite"
 import { stateDir, statePath } from "../paths.ts"
 
-/** Nobody holds the lock for longer than a moment. One who does has stopped. */
+/** Milliseconds. The lock is only held for a moment, so a process that holds it for longer is hanging. */
 const longestWait = 1000
 
 /**
- * The application writes some of the same files. Under this lock a file can be compared and replaced with no other
- * writer in between. It is a database that stays empty: the system frees it when its holder dies. One that cannot
- * be had keeps nothing from being saved. Its other half, `main/core/files/write-lock.ts`, has to name the same file.
+ * Runs `work` under a lock that the gateway and the application share, since they write some of the same files: a file
+ * can be compared and replaced without another write in between. The lock is a transaction on an empty database, and
+ * the system releases it if its holder dies. If it can't be taken, `work` runs all the same. The application's half,
+ * `main/core/files/write-lock.ts`, has to use the same file.
  */
 export function underWriteLock<T>(work: () => T): T {
   const lock = takeLock()

@@ -9,12 +9,12 @@ import { countRuns, partOldRuns } from "./prune-runs.ts"
 const mostRuns = 200
 const keptRuns = 100
 
-/** Makes the chat of a task ready for its next run. */
+/** Prepares the chat of a task for its next run: its name follows the task, and old runs are moved to another file. */
 export function openChat(job: Job) {
   const sessionKey = sessionKeyOf(job)
   const own = `Cron: ${job.name}`
   const { label } = ensureEntry(sessionKey, { label: own })
-  // The user can give a chat another name.
+  // A name that the user gave the chat stays.
   if (label !== own && (!label || label.startsWith("Cron: "))) changeEntry(sessionKey, { label: own })
 
   const records = readRecords(sessionKey)
@@ -22,15 +22,15 @@ export function openChat(job: Job) {
 }
 
 /**
- * Of the files with old runs only the latest stays: a task may run every minute for years. They have names by which
- * they are counted and deleted with the chat.
+ * Moves old runs to an archive, and deletes earlier archives: a task may run every minute for years. The application
+ * recognises the archive's name, counts its usage, and deletes it with the chat.
  */
 function putAsideOldRuns(transcript: string, records: readonly TranscriptRecord[]) {
   const { old, staying } = partOldRuns(records, keptRuns)
   const start = `${basename(transcript)}.reset.`
   const folder = dirname(transcript)
   const latest = start + new Date().toISOString().replaceAll(":", "-")
-  // Where this is cut, the next run does it all again, and what was written here goes as an older file.
+  // If the program ends between these writes, the next run repeats both, and deletes this archive as an earlier one.
   write(join(folder, latest), old)
   write(transcript, staying)
   for (const name of readdirSync(folder))

@@ -1,46 +1,48 @@
 import { log } from "../../core/log.ts"
 
-/** A timer stands still while the machine sleeps, and knows nothing of a clock that was put right. */
+/**
+ * Milliseconds. A timer pauses while the computer sleeps, and doesn't notice a corrected clock, so the time is polled.
+ */
 const longestPause = 30_000
 
-/** Does something of what is due at a moment, and answers when to ask again: at once when there may be more. */
+/** Starts what is due, and returns when to call it again: `now` if more may be due, undefined if nothing is planned. */
 type Look = (now: number) => number | undefined
 
 const looks = new Set<Look>()
 let offset = 0
 let timer: NodeJS.Timeout | undefined
 
-/** The time for all that is done by the clock. */
+/** Returns the current time for everything that runs on schedule. */
 export const clockTime = () => Date.now() + offset
 
-/** Puts the clock forward by so much against that of the machine. */
+/** Sets how far this clock is ahead of the computer's, for tests. */
 export function moveClock(ms: number) {
   offset = ms
   lookAtClock()
 }
 
-/** Asks again and again what is due until the returned function is called. */
+/** Calls `look` whenever something is due, and at least every 30 seconds, until the returned function is called. */
 export function followClock(look: Look): () => void {
   looks.add(look)
   lookAtClock()
   return () => void looks.delete(look)
 }
 
-/** For a new or another time to wait for. */
+/** Checks soon what is due. To be called when a time was added or changed, or a run has ended. */
 export function lookAtClock() {
   clearTimeout(timer)
   if (looks.size) timer = setTimeout(lookNow, 0)
 }
 
 function lookNow() {
-  // Has the program look where it is: it knows only the time zone in which it was started.
+  // Makes Node look up the computer's time zone again. Otherwise it keeps the one from its start.
   if (!process.env.TZ) delete process.env.TZ
   const now = clockTime()
   const next = [...looks].map(look => {
     try {
       return look(now) ?? Infinity
     } catch (error) {
-      log.error(`What is due could not be begun: ${(error as Error).stack}`)
+      log.error(`Scheduled work could not be started: ${(error as Error).stack}`)
       return Infinity
     }
   })

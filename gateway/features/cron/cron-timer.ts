@@ -3,9 +3,9 @@ import { clockTime, followClock } from "./clock.ts"
 import { isDue, nextTime } from "./schedule.ts"
 
 /**
- * Has work done at the times of a cron expression until the returned function is called. Times that were missed since
- * `since` are made up for by one; give the time when it was last done, and this holds over restarts too. A time at
- * which the work is still going is left out.
+ * Runs `work` at the times of a cron expression until the returned function is called. One run makes up for all times
+ * that were missed after `since`: pass the time of the last run, and that includes times before a restart. A time at
+ * which the work is still running is skipped.
  */
 export function atTimes(
   expr: string,
@@ -20,10 +20,10 @@ export function atTimes(
       isBusy = true
       Promise.resolve()
         .then(work)
-        .catch(error => log.error(`What is done at "${expr}" failed: ${error.stack}`))
+        .catch(error => log.error(`The work scheduled for "${expr}" failed: ${error.stack}`))
         .finally(() => (isBusy = false))
     }
-    // Each time anew: the clock can have been set back, and the machine can be in another time zone.
+    // Recalculated each time: the clock may have been set back, and the computer may be in another time zone.
     next = nextTime(schedule, now)
     return next
   })

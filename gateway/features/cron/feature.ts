@@ -2,7 +2,7 @@ import type { Feature } from "../feature.ts"
 import { taskInstructions } from "./instructions.ts"
 import { jobFaults } from "./jobs-file.ts"
 
-/** Every command loads this file, and only the running program needs the rest. */
+/** Imported on demand: every command loads this file, but only the running gateway needs the rest. */
 const work = () => import("./runtime.ts")
 
 let leaveClock = () => {}
@@ -21,6 +21,6 @@ export const cron: Feature = {
   start: async () => {
     leaveClock = (await work()).startTasks()
   },
-  // At once: each run that is stopped now leaves a place.
+  // Must act immediately: each run that is stopped now releases a slot, and a due task would take it.
   stop: () => leaveClock(),
 }

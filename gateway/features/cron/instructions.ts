@@ -8,19 +8,22 @@ import { knownJobs } from "./jobs-file.ts"
 import { latestRunLine } from "./run-log.ts"
 
 const recentMs = 2 * 24 * 3_600_000
-/** Characters of all reports together: they go along with each request. */
+/** Characters of all reports together, since each request contains them. */
 const longestReports = 8000
 
 const taskOf = ({ sessionKey }: RunScene) => knownJobs().find(job => sessionKeyOf(job) === sessionKey)
 
-/** What the agent has to know when a task begins by itself, and when the user answers its result. */
+/** Returns what the agent must know when a task starts, and when the user replies to its result. */
 export function taskInstructions(run: RunScene): string {
   const task = taskOf(run)
   if (run.origin === "task") return [alone, task && nextRun(task.id)].filter(Boolean).join("\n")
   return task ? lastingChange : reportsIn(run)
 }
 
-/** On the phone a task's report stands in the chat in which the user answers it, and that has never heard of it. */
+/**
+ * Returns the latest reports that tasks have sent to this chat in a messenger. The user may reply to them there, but
+ * they aren't in the chat's transcript.
+ */
 function reportsIn({ sessionKey }: RunScene): string {
   const { channel, accountId, to } = Object(readEntry(sessionKey)?.deliveryContext)
   if (!to) return ""

@@ -15,21 +15,21 @@ const deliverySchema = z.object({
 const stateSchema = z.looseObject({
   nextRunAtMs: time,
   runningAtMs: time,
-  /** The run that is going: of one that the program's end has cut, only this is left. */
+  /** The active run's id, by which the next start finds a run that the program's end has interrupted. */
   runningId: text,
   lastRunAtMs: time,
   lastStatus: z.enum(["ok", "error"]).optional().catch(undefined),
   lastError: text,
   lastDurationMs: time,
-  /** What the recipient of the results heard last, if it was a failure (`failureTold`). */
+  /** Identifies the last report if it was a failure (see `failureTold`). */
   toldFailure: text,
-  /** The runs whose results are still on their way to the messenger. */
+  /** Ids of the runs whose reports haven't been delivered yet. */
   unreported: z.array(z.string()).optional().catch(undefined),
 })
 
-/** A task, as this program reads it from a file that people edit too. */
+/** A scheduled task. Most invalid fields get a default, since users edit the file, too. */
 export const jobSchema = z.looseObject({
-  /** It names a file and stands in a session key. */
+  /** Part of file names and of a session key. */
   id: z.string().regex(/^[A-Za-z0-9][A-Za-z0-9_-]*$/),
   name: z.string().catch(""),
   schedule: z.custom<Schedule>(() => true),
@@ -54,26 +54,31 @@ export const jobSchema = z.looseObject({
 export type Job = z.output<typeof jobSchema>
 export type JobState = Job["state"]
 
-/** All runs of a task are in this chat. The application knows by the key that a task has ended. */
+/**
+ * Returns the key of the chat that all runs of a task share. The application recognises the end of a task by this form.
+ */
 export const sessionKeyOf = ({ id, agentId = "main" }: Job) => `agent:${agentId.toLowerCase()}:cron:${id}`
 
-/** In the workspace of its agent: what a run leaves for the next one. */
+/** Returns the name of a task's notes, which a run leaves for the next one in the agent's workspace. */
 export const notesOf = (id: string) => `task-${id}.md`
 
 /**
- * When a task is due next. A time that has passed stays until the task has run; one to come is reckoned anew, since
- * people edit schedules, and travel.
+ * Returns when a task is due next. A missed time stays until the task has run. A future time is recalculated, since
+ * users edit schedules and travel to other time zones.
  */
 export function nextRun(job: Job, now: number): number | undefined {
   const schedule = scheduleOf(job)
   const { nextRunAtMs = Infinity, lastRunAtMs = 0 } = job.state
   const next = nextTime(schedule, Math.min(nextRunAtMs - 1, now))
-  // What is to be done once stays done when the clock is set back.
+  // A task that runs only once isn't repeated after the clock was set back.
   const isDone = schedule.kind === "at" && next !== undefined && next <= lastRunAtMs
   return job.enabled && !isDone ? next : undefined
 }
 
-/** An interval is counted from the making of its task when it names no other beginning. */
+/**
+ * Returns a task's schedule, or throws if it is invalid. Intervals begin with the task's creation, unless it names
+ * another time.
+ */
 export function scheduleOf({ schedule, createdAtMs }: Pick<Job, "schedule" | "createdAtMs">): Schedule {
   const found = scheduleSchema.safeParse(schedule)
   if (!found.success) throw new Error("The schedule has a part that is missing or wrong")

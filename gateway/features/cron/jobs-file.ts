@@ -5,7 +5,7 @@ import { homePath } from "../../core/paths.ts"
 import { clockTime } from "./clock.ts"
 import { type Job, type JobState, jobSchema, nextRun } from "./job.ts"
 
-/** One element of the file, as it stands there and as a task. `fault` says why it never runs by itself. */
+/** An element of the file, as stored and as a task. `fault` is the reason why it never runs on schedule. */
 type Entry = { raw: unknown; job?: Job; fault?: string }
 type Content = { text?: string; others: object; entries: Entry[] }
 
@@ -13,7 +13,7 @@ const file = () => homePath("cron", "cron.json")
 
 let known: Content | undefined
 
-/** People edit the file too: it is read again when its text is another one. */
+/** Uses the cache only if the file's text is unchanged, since users edit it, too. */
 function load(): Content {
   const text = readText(file())
   if (known && known.text === text) return known
@@ -66,12 +66,12 @@ const jobsIn = ({ entries }: Content): Job[] => entries.flatMap(({ job }) => job
 
 export const readJobs = () => jobsIn(load())
 
-/** As they were read last: never fails. */
+/** Returns the tasks as they were last read. Never throws. */
 export const knownJobs = () => (known ? jobsIn(known) : [])
 
 export const findJob = (id: string): Job | undefined => readJobs().find(job => job.id === id)
 
-/** What keeps tasks from running, a line each. */
+/** Returns a line for each problem that keeps tasks from running. */
 export function jobFaults(): string[] {
   try {
     return load().entries.flatMap(({ fault }) => (fault ? `cron/cron.json: ${fault}` : []))
@@ -80,7 +80,7 @@ export function jobFaults(): string[] {
   }
 }
 
-/** Sets fields of tasks; what `change` answers nothing for stays as it is. */
+/** Sets the fields that `change` returns for a task. If it returns undefined, the task stays as it is. */
 export function changeJobs(change: (job: Job) => Partial<Job> | undefined) {
   save(entries =>
     entries.map(entry => {
@@ -97,7 +97,7 @@ export const addJob = (job: Omit<Job, "state">) => save(entries => [...entries, 
 
 export const removeJob = (id: string) => save(entries => entries.filter(({ job }) => job?.id !== id))
 
-/** The next time has to outlast this program, or nobody knows that one was missed. */
+/** Stores the next time with the task: without it, nobody would notice after a restart that it was missed. */
 function planned(raw: object): Entry {
   const entry = entryOf(raw)
   return entry.fault ? entry : { ...entry, raw: { ...raw, state: entry.job?.state } }

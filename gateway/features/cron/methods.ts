@@ -35,7 +35,7 @@ export function updateTask(params: Params): Job {
   const { schedule = job.schedule, enabled = job.enabled } = patch
   const begins = enabled && !job.enabled
   if (patch.schedule || begins) requireTime({ ...job, schedule })
-  // What was due by the old schedule, or while the task was paused, is nothing that was missed.
+  // A time of the old schedule, or one during a pause, doesn't count as missed.
   const state = patch.schedule || begins ? { ...job.state, nextRunAtMs: undefined } : job.state
   const delivery = withChanges(job.delivery, patch.delivery)
   const fields = { ...patch, delivery, state, updatedAtMs: clockTime() }
@@ -69,7 +69,7 @@ function requireTime(job: Pick<Job, "schedule" | "createdAtMs">) {
     throw new Error("The time of this task has passed")
 }
 
-/** Key by key; an empty text clears one. */
+/** Changes single fields. An empty text removes one. */
 const withChanges = (delivery: Job["delivery"], changes?: DeliveryPatch): Job["delivery"] => ({
   ...delivery,
   ...Object.fromEntries(Object.entries(changes ?? {}).map(([key, value]) => [key, value || undefined])),

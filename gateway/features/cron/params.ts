@@ -10,7 +10,7 @@ const fields = z.object({
   payload: z.object({ kind: z.literal("agentTurn"), message: filled }),
   enabled: z.boolean().optional(),
   agentId: jobSchema.shape.id.optional(),
-  /** An empty text clears what stood there. */
+  /** An empty text removes the stored one. */
   delivery: z
     .object({
       mode: z.enum(["none", "announce"]),

@@ -2,20 +2,20 @@ import { messageText } from "../../sessions/summary.ts"
 import { type TranscriptRecord, waitingIn } from "../../sessions/transcript.ts"
 import { taskOfOrder, taskOfSource } from "../images/transcript-texts.ts"
 
-/** With this each run begins, so that the model is told nothing of what stands above. */
+/** Each run begins with an empty summary, so that the model gets nothing from above it. */
 const isRunStart = (record?: TranscriptRecord) => record?.type === "compaction" && !record.summary
 
 export const countRuns = (records: readonly TranscriptRecord[]) => records.filter(isRunStart).length
 
 /**
- * Parts the chat of a task. Old are all runs but the latest so many. What the user wrote between them stays, with the
- * answers.
+ * Splits the transcript of a task. All runs except the `latest` ones are old. What the user wrote between them stays,
+ * with the replies.
  */
 export function partOldRuns(records: readonly TranscriptRecord[], latest: number) {
   const starts = records.flatMap((record, index) => (isRunStart(record) ? [index] : []))
   const firstLatest = starts.at(-latest) ?? 0
   const waiting = new Set(waitingIn(records).map(({ id }) => id))
-  /** Whether it was the user who asked for a picture: it can come when others speak. */
+  /** Whether the user ordered an image, by image task: it can be finished during a later run. */
   const pictures = new Map<string, boolean>()
   let isUsers = true
 
@@ -27,7 +27,7 @@ export function partOldRuns(records: readonly TranscriptRecord[], latest: number
     const { message, prompt } = record
     if ("provenance" in message && message.provenance)
       return pictures.get(taskOfSource(message.provenance.sourceSessionKey)) ?? isUsers
-    // The task's own prompt stands right behind the start of its run.
+    // The task's own prompt directly follows the start of its run.
     if (message.role === "user") isUsers = Boolean(prompt) || !isRunStart(records[index - 1])
     const picture = message.role === "toolResult" && taskOfOrder(messageText(message))
     if (picture) pictures.set(picture, isUsers)

@@ -9,7 +9,7 @@ import { installPlugin } from "../../testing/services/plugin.ts"
 import { startTelegram } from "../../testing/services/telegram.ts"
 import type { Job } from "./job.ts"
 
-/** Its true time never comes while a test goes on. */
+/** Never due by itself during a test. */
 const task = {
   name: "News",
   schedule: { kind: "every", everyMs: 24 * 60 * 60_000, anchorMs: Date.now() },

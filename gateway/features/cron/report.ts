@@ -5,14 +5,14 @@ import { changeState, readJobs } from "./jobs-file.ts"
 import { tellFailure } from "./notify-failure.ts"
 import { findRunLine, logRun, type RunLine } from "./run-log.ts"
 
-/** Brings the result of a run to the messenger, for minutes when that cannot be reached. */
+/** Sends a run's result to the messenger, with retries for 10 minutes if it is unreachable. Never rejects. */
 export async function report(job: Job, line: RunLine) {
   const { channel, accountId, to } = job.delivery
   let reason: string | undefined
   try {
     if (!channel) throw new Error("Channel is required")
     if (!to) throw new Error("Recipient is required")
-    // Not at the start: it brings all messengers with it.
+    // Imported on demand, since it loads all messengers.
     const { deliverReport } = await import("../channels/deliver-report.ts")
     await deliverReport({ channelId: channel, accountId, to }, reportText(job, line))
   } catch (error) {
@@ -24,7 +24,7 @@ export async function report(job: Job, line: RunLine) {
       logRun({ jobId, sessionKey, runAtMs, action, ts: clockTime(), status: "error", error: reason })
     changeState(job.id, ({ unreported = [], lastStatus }) => ({
       unreported: unreported.filter(id => id !== line.sessionId),
-      // A run that failed has the better reason.
+      // The error of a failed run says more.
       ...(reason && lastStatus !== "error" && { lastStatus: "error", lastError: reason }),
       ...(reason && { toldFailure: undefined }),
     }))
@@ -35,8 +35,8 @@ export async function report(job: Job, line: RunLine) {
 }
 
 /**
- * Names a failure and who hears of it: the same at every run is told once, also when its text counts seconds. What an
- * agent says is always new.
+ * Identifies a failure and its recipient, or returns undefined if the agent has written a result. A failure that
+ * repeats with every run is reported only once, even if numbers in its text differ, such as seconds.
  */
 export const failureTold = ({ delivery: { channel, accountId, to } }: Job, { summary, error }: RunLine) =>
   error && !summary ? [channel, accountId, to, error.replace(/\d[\d.,]*/g, "")].join(" ") : undefined
@@ -46,7 +46,7 @@ function reportText({ name }: Job, { summary, error }: RunLine): string {
   return summary || `The task "${name}" is done.`
 }
 
-/** Reports that were on their way when the program ended. */
+/** Sends the reports that were pending when the last program ended. */
 export function sendLeftOver() {
   for (const job of readJobs()) {
     for (const runId of job.state.unreported ?? []) {

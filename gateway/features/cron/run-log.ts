@@ -9,14 +9,14 @@ const keptLines = 200
 export type TaskRun = {
   jobId: string
   sessionKey: string
-  /** That of the run, not of the transcript: the application tells the lines apart by it. */
+  /** The run's id, not the transcript's: the application distinguishes the lines by it. */
   sessionId: string
   runAtMs: number
 }
 
 export type RunResult = {
   status: "ok" | "error"
-  /** What the agent said last. */
+  /** The agent's last reply. */
   summary?: string
   error?: string
   durationMs?: number
@@ -26,7 +26,10 @@ export type RunResult = {
 
 export type RunLine = TaskRun & RunResult & { action: "finished"; ts: number }
 
-/** Says why the report of a run did not arrive. Two lines with one `sessionId` would be taken for one. */
+/**
+ * The reason why a run's report wasn't delivered. Has no `sessionId`, since two lines with the same one would count as
+ * one.
+ */
 type FailedReport = Omit<RunLine, "sessionId">
 
 const file = (jobId: string) => homePath("cron", "runs", `${jobId}.jsonl`)
@@ -34,7 +37,7 @@ const file = (jobId: string) => homePath("cron", "runs", `${jobId}.jsonl`)
 const linesOf = (jobId: string) => readText(file(jobId))?.split("\n").filter(Boolean) ?? []
 
 export function logRun(line: RunLine | FailedReport) {
-  // The log of a deleted task went along with it, and a last line must not bring it back.
+  // A task's log is deleted with the task, and the last line of its run must not restore it.
   if (!knownJobs().some(({ id }) => id === line.jobId)) return
   const lines = [...linesOf(line.jobId), JSON.stringify(line)].slice(-keptLines)
   replaceFile(file(line.jobId), `${lines.join("\n")}\n`, { mode: 0o600 })
@@ -42,7 +45,7 @@ export function logRun(line: RunLine | FailedReport) {
 
 export const removeLog = (jobId: string) => rmSync(file(jobId), { force: true })
 
-/** The result of the latest run. The line of a report that did not arrive has no such id. */
+/** Returns the result of the latest run. Lines about failed reports have no `sessionId`. */
 export const latestRunLine = (jobId: string) => findRunLine(jobId, '"sessionId"')
 
 export function findRunLine(jobId: string, runId: string): RunLine | undefined {

@@ -7,7 +7,7 @@ export const wasInterrupted =
   "The gateway ended while this task was running. It is not repeated before its next time, since it may have done a part."
 const wasStopped = "The task was stopped."
 
-/** What came of a run. `cause` is why it was stopped, if it was. */
+/** Returns what the log says about a run. `cause` is its abort reason, if it was aborted. */
 export function resultOf(
   { sessionKey, sessionId, runAtMs }: TaskRun,
   end: RunEnd,
@@ -20,7 +20,7 @@ export function resultOf(
   switch (end.outcome) {
     case "completed":
       return { status: "ok", summary, ...shared }
-    // The application shows a summary in place of the reason, so there is none.
+    // Without the summary, since the application would show it instead of the error.
     case "failed":
       return { status: "error", error: end.message, ...shared }
     case "length":

@@ -15,12 +15,12 @@ import { lastTime } from "./schedule.ts"
 
 const lateMs = 60 * 60_000
 
-/** What is going, by the id of the task. */
+/** Active runs by task id. */
 const running = new Map<string, TaskRun>()
 
 export const isRunning = (jobId: string) => running.has(jobId)
 
-/** Begins a run and answers its id. Throws when it could not be noted, and has then begun nothing. */
+/** Starts a run and returns its id. Throws, without having started anything, if the start can't be stored. */
 export function startTask(job: Job, { wasDue = false } = {}): string {
   const run = {
     jobId: job.id,
@@ -44,7 +44,7 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
       origin: "task",
       wasDue,
       text: wasDue ? messageAt(run.runAtMs, job) : job.payload.message,
-      // All runs share one chat, and each begins as if it were the first.
+      // All runs share a chat, but each begins with an empty context.
       beginsAnew: true,
       onEnd: (end, { stop }) => settle(run, resultOf(run, end, stop.signal.reason)),
     })
@@ -56,7 +56,10 @@ export function startTask(job: Job, { wasDue = false } = {}): string {
   return run.sessionId
 }
 
-/** On Monday "this week" is another one than on the Friday evening on which the task was due. */
+/**
+ * Adds the due time to the message if the run is late: on Monday, "this week" is no longer the week of the Friday
+ * evening on which the task was due.
+ */
 function messageAt(now: number, job: Job): string {
   const { message } = job.payload
   const due = lastTime(scheduleOf(job), now)
@@ -65,14 +68,16 @@ function messageAt(now: number, job: Job): string {
   return `${message}\n\n(This was due on ${time}, when the computer was off or busy.)`
 }
 
-/** Before anything is written for it: a folder would bring a deleted agent back. */
+/**
+ * Throws if the task's agent was deleted. To be called before anything is written, since a new folder would restore it.
+ */
 function requireAgent(id = "main") {
   refreshConfig()
   if (id !== "main" && !findAgent(id))
     throw new Error(`The agent "${id}" no longer exists. Choose another one for this task.`)
 }
 
-/** Notes how a run ended. All of it is on disk when this returns: the application asks for it right away. */
+/** Records how a run ended. Everything is on disk when this returns, since the application reads it immediately. */
 function settle(run: TaskRun, result: RunResult) {
   running.delete(run.jobId)
   const line: RunLine = { ...run, action: "finished", ts: clockTime(), ...result }
@@ -98,11 +103,11 @@ function takeOver(line: RunLine) {
   if (isAnnounced) report(job, line)
 }
 
-/** For a task that the program's end has cut: only the file still takes it for a running one. */
+/** Records the end of a run that the program's end has interrupted. Its task is still stored as running. */
 export function settleCut(job: Job) {
   const { runningAtMs = clockTime(), runningId = randomUUID() } = job.state
   const run = { jobId: job.id, sessionId: runningId, sessionKey: sessionKeyOf(job), runAtMs: runningAtMs }
-  // It can have come to its end right before.
+  // The run may have ended right before the program.
   const line = findRunLine(job.id, runningId)
   if (line) takeOver(line)
   else settle(run, { status: "error", error: wasInterrupted })

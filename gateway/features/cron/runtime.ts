@@ -5,10 +5,10 @@ import { startDue } from "./start-due.ts"
 
 export { addTask, listTasks, removeTask, runTask, updateTask } from "./methods.ts"
 
-/** Tasks run by the clock until the answered function is called. */
+/** Runs the tasks on schedule until the returned function is called. */
 export function startTasks(): () => void {
   const leaveClock = followClock(startDue)
-  // A task that is due can have waited for this place, or for the end of what the user asked in its chat.
+  // A due task may have waited for a free slot, or for the end of the user's run in its chat.
   const stopListening = onRunEvent(({ type }) => {
     if (type === "ended") lookAtClock()
   })

@@ -2,7 +2,7 @@ import { Cron } from "croner"
 import { z } from "zod"
 
 export const scheduleSchema = z.discriminatedUnion("kind", [
-  /** In the time zone of the machine when none is named. */
+  /** In the computer's time zone if `tz` is missing. */
   z.object({ kind: z.literal("cron"), expr: z.string(), tz: z.string().optional() }),
   z.object({ kind: z.literal("every"), everyMs: z.int().min(1000), anchorMs: z.number().optional() }),
   z.object({ kind: z.literal("at"), at: z.string() }),
@@ -10,10 +10,16 @@ export const scheduleSchema = z.discriminatedUnion("kind", [
 
 export type Schedule = z.output<typeof scheduleSchema>
 
-/** Later than this, nobody waits for a repeated task any more. A computer that is off at the weekend is in time. */
+/**
+ * Milliseconds. After that, nobody still waits for the missed run of a repeated task. It covers a computer that is off
+ * at the weekend.
+ */
 const tooLateMs = 3 * 24 * 60 * 60_000
 
-/** The first time after a moment, if there is one. Throws, with a sentence for the user, for a schedule that is none. */
+/**
+ * Returns the first time after a moment, or undefined if there is none. Throws a message for the user if the schedule
+ * is invalid.
+ */
 export function nextTime(schedule: Schedule, after: number): number | undefined {
   if (schedule.kind === "cron") {
     const next = cron(schedule).nextRun(new Date(after))
@@ -25,10 +31,12 @@ export function nextTime(schedule: Schedule, after: number): number | undefined 
   return time > after ? time : undefined
 }
 
-/** The latest time up to a moment; of a single one that alone. */
+/**
+ * Returns the latest time up to `now`. For a task that runs only once, returns its time, even if that is still to come.
+ */
 export function lastTime(schedule: Schedule, now: number): number {
   if (schedule.kind === "cron") {
-    // The package looks for times before a moment.
+    // croner only finds times before the given one.
     const [last] = cron(schedule).previousRuns(1, new Date(now + 1))
     return last?.getTime() ?? -Infinity
   }
@@ -50,7 +58,7 @@ function cron({ expr, tz }: { expr: string; tz?: string }) {
   try {
     return new Cron(expr, { mode: "5-part", timezone: tz, paused: true })
   } catch (error) {
-    // Whoever doesn't know cron writes "mondays".
+    // Some users don't know cron and write "mondays".
     const isShort = expr.trim().split(/\s+/).length < 5
     const reason = isShort
       ? 'it takes five parts, such as "30 7 * * *" for each day at 7:30'
@@ -60,8 +68,8 @@ function cron({ expr, tz }: { expr: string; tz?: string }) {
 }
 
 /**
- * Whether something is to be done now that was due at `time`. Of all that was missed since, the latest counts: it is
- * made up for while somebody may still wait for it, and what was to be done only once always is.
+ * Whether something that was due at `time` should still be done. Of all times missed since, the latest counts: it is
+ * made up for while somebody may still wait for the result. What should be done only once is always made up for.
  */
 export function isDue(schedule: Schedule, time: number, now: number): boolean {
   if (time > now) return false

@@ -8,12 +8,12 @@ import { isDue } from "./schedule.ts"
 const timeOf = ({ state }: Job) => state.nextRunAtMs ?? Infinity
 
 /**
- * Begins one of the tasks that are due when there is a place for it. A run is written to the disk as soon as it is
- * handed over: a thousand in one go would stop the program for many seconds. Answers when to ask again.
+ * Starts one of the due tasks if there is a free slot, and returns when to call this again. Only one at a time: each
+ * run is written to disk when it starts, and a thousand at once would block the program for many seconds.
  */
 export function startDue(now: number): number | undefined {
   const known = readJobs()
-  // The first question for the time zone takes longer than all the rest here.
+  // The first query of the time zone takes longer than everything else here.
   if (!known.length) return undefined
   followMachine(now)
   for (const job of known) if (job.state.runningAtMs !== undefined && !isRunning(job.id)) settleCut(job)
@@ -22,7 +22,7 @@ export function startDue(now: number): number | undefined {
   const jobs = readJobs()
   if (hasPlace("task")) {
     const due = jobs.filter(job => timeOf(job) <= now)
-    // Where the user is writing in a task's chat, they would have to wait behind it.
+    // Skips a task while the user is writing in its chat: they would have to wait for it.
     const free = due.filter(job => !runsOf(sessionKeyOf(job)).length)
     const [next] = free.sort((one, other) => timeOf(one) - timeOf(other))
     if (next) {
@@ -35,10 +35,10 @@ export function startDue(now: number): number | undefined {
 
 let timeZone = ""
 let latest = 0
-/** After a smaller correction of the clock a task would run twice. */
+/** Milliseconds. Ignores smaller corrections of the clock, after which a task would run twice. */
 const setBackMs = 5 * 60_000
 
-/** On a journey nine o'clock becomes another moment, and so it does on a machine whose clock is set back. */
+/** Recalculates the times of all tasks if the computer is in another time zone, or its clock was set back. */
 function followMachine(now: number) {
   const found = Intl.DateTimeFormat().resolvedOptions().timeZone
   if (found !== timeZone || latest - now > setBackMs) changeJobs(() => ({}))
@@ -46,6 +46,6 @@ function followMachine(now: number) {
   latest = now
 }
 
-/** The next time of these tasks is the first after now. */
+/** Skips the missed times of the matching tasks: they are due next at their first time from now on. */
 const leaveOut = (isMeant: (job: Job) => boolean) =>
   changeJobs(job => (isMeant(job) ? { state: { ...job.state, nextRunAtMs: undefined } } : undefined))

@@ -18,7 +18,7 @@ async function openTelegram() {
   return telegram
 }
 
-/** From tomorrow on, so that its true time never comes while a test goes on. */
+/** Due from tomorrow on, so never by itself during a test. */
 const daily = {
   name: "News",
   schedule: { kind: "every", everyMs: 24 * hour, anchorMs: Date.now() },
@@ -62,7 +62,7 @@ test("a task reports at its time, and once after times that were missed; each ru
   }
   const options = { config, env: telegram.env }
   const gateway = await start(options)
-  // Half an hour from now, so that its true time never comes while this goes on.
+  // Due half an hour from now, so never by itself during this test.
   const expr = `${(new Date().getMinutes() + 30) % 60} * * * *`
   const job = await add(gateway, { ...daily, schedule: { kind: "cron", expr }, delivery: toTelegram })
   gateway.control({ clockOffsetMs: hour })
@@ -84,7 +84,7 @@ test("a task reports at its time, and once after times that were missed; each ru
 
   await send(later, "From now on only good news", chatOf(job))
   const told = provider.requests.map(({ body }) => body.messages[0].content as string)
-  // Where each run leaves a word for the next, and what a word to one of them is worth.
+  // Each run is told where to leave notes for the next one, and the user's chat that they don't reach the next run.
   expect(told.map(text => text.includes(`task-${job.id}.md`))).toEqual([true, true, false])
   expect(told.map(text => text.includes("belongs into the task's message"))).toEqual([false, false, true])
 })
@@ -301,7 +301,7 @@ test("after 200 runs the oldest 100 leave a task's chat, and what the user wrote
   const transcript = join(folder, readdirSync(folder).find(name => name.endsWith(".jsonl"))!)
   const lastRun = records.slice(-3).map(record => `${JSON.stringify(record)}\n`)
   appendFileSync(transcript, lastRun.join("").repeat(198))
-  // One that an earlier move left, and one that was cut after its first step.
+  // The archives of an earlier move, and of one that was interrupted after its first write.
   for (const time of ["2020", "2021"]) writeFileSync(`${transcript}.reset.${time}`, "")
   // The user's latest question is still being answered.
   gateway.setTurns([[{ waitMs: 500 }, { text: "Soon" }]])

@@ -9,7 +9,7 @@ import type { ModelSettings } from "../../models/resolve.ts"
 import { type PictureKind, pictureKind } from "./image-type.ts"
 import { download, request } from "./request.ts"
 
-/** The provider that stands for whatever service the user has named for pictures. */
+/** The id of the provider that stands for the image service that the user has configured. */
 export const relay = "tessro-openai-image"
 
 export type Wish = { prompt: string; size?: string; count?: number }
@@ -17,7 +17,7 @@ export type Wish = { prompt: string; size?: string; count?: number }
 export type Picture = PictureKind & { bytes: Buffer; revisedPrompt?: string }
 
 type Limits = {
-  /** Milliseconds for all of it. */
+  /** Milliseconds for the whole call. */
   timeout: number
   stop?: AbortSignal
   /** See `credentialFor`. */
@@ -36,7 +36,10 @@ const answerSchema = z.object({
     .min(1),
 })
 
-/** Has one service make pictures. Knows no configuration in force, and so works in the application's process too. */
+/**
+ * Generates images with one service. Works in the application's process as well, since it doesn't read the current
+ * configuration.
+ */
 export async function askService(service: ModelSettings, wish: Wish, limits: Limits): Promise<Picture[]> {
   const name = service.provider === relay ? "The image service" : service.name
   const settings = { ...service, name }
@@ -64,7 +67,7 @@ export async function askService(service: ModelSettings, wish: Wish, limits: Lim
   }
 }
 
-/** Only one service is known without its address. */
+/** Only OpenAI needs no URL in the settings. */
 function ownAddress({ provider, name }: ModelSettings): string {
   if (/^openai(-codex)?$/.test(provider)) return "https://api.openai.com/v1"
   throw new ModelError("other", `The provider "${name}" has no baseUrl`)
@@ -81,13 +84,13 @@ async function send(
   const secret = await keyFor(settings, folders)
   if (secret) headers.set("authorization", `Bearer ${secret}`)
   for (const [name, value] of Object.entries(settings.entry.headers ?? {})) headers.set(name, value)
-  // No "response_format": some services refuse it.
+  // Some services reject a "response_format".
   const order = JSON.stringify({ model: settings.id, prompt, n: count, size })
   const response = await request(url, { method: "POST", headers, body: order, signal })
   const body: unknown = await response.json().catch(() => undefined)
   const answer = answerSchema.safeParse(body)
   if (answer.success) return answer.data
-  // Some services refuse with the status of a success.
+  // Some services report errors with a success status.
   if (isObject(body) && body.error) throw new Error(errorText(body.error))
   const address = addressOf(url, Object.fromEntries(response.headers))
   throw new ModelError(
@@ -96,7 +99,7 @@ async function send(
   )
 }
 
-/** A sign-in with OpenAI stands under a name of its own. */
+/** A sign-in with OpenAI is stored under a provider of its own. */
 async function keyFor(settings: ModelSettings, folders?: () => string[]) {
   const secret = await credentialFor(settings, Date.now(), folders)
   if (secret || settings.provider !== "openai") return secret

@@ -9,31 +9,31 @@ import { readEntry } from "../../sessions/index-file.ts"
 import type { Wish } from "./ask-service.ts"
 import { type Outcome, tellOutcome } from "./notice.ts"
 
-/** A picture that a chat waits for, from its order until the chat has been told. */
+/** An image that was ordered in a chat, stored until the chat has been notified. */
 type Task = { id: string; sessionKey: string; sessionId?: string; outcome?: Outcome }
 
 const tasks = persistentRecords<Task>("pictures")
 const tryAgainAfter = 30_000
 
-/** Answers the id of the task at once. */
+/** Starts to generate an image, and returns the id of its task immediately. */
 export function beginPicture(wish: Wish, sessionKey: string): string {
   const task: Task = { id: randomUUID(), sessionKey, sessionId: readEntry(sessionKey)?.sessionId }
   tasks.keep(task.id, task)
-  // Each start loads this file, and few starts make pictures.
+  // Imported on demand: each start loads this file, but few starts generate images.
   import("./generate-image.ts")
     .then(({ makePicture }) => makePicture(wish, sessionKey))
     .then(
       path => finish(task, { path }),
       error => finish(task, { reason: failureText(error) }),
     )
-    .catch(error => log.error(`Picture ${task.id}: ${error.stack}`))
+    .catch(error => log.error(`Image ${task.id}: ${error.stack}`))
   return task.id
 }
 
-/** Those that the last process left: ready ones are handed over, and for the others nobody has to wait. */
+/** Delivers the finished images that the last process has left, and reports all others as failed. */
 export function goOnWithPictures() {
   const left = tasks.all()
-  // The page hears of them only when it is there.
+  // The page gets the events only when it is connected.
   onJoin(() => {
     for (const task of left.splice(0)) finish(task, task.outcome ?? { reason: interrupted })
   })
@@ -46,21 +46,21 @@ function finish(task: Task, outcome: Outcome) {
   try {
     tasks.keep(task.id, finished)
   } catch (error) {
-    log.error(`Picture ${task.id} is kept in memory only: ${failureText(error)}`)
+    log.error(`Image ${task.id} is kept in memory only: ${failureText(error)}`)
   }
   betweenTurns(task.sessionKey, () => handOver(finished, outcome))
 }
 
 function handOver(task: Task, outcome: Outcome) {
-  // A turn that ends with the program isn't over: the next start hands it over.
+  // If the gateway is stopping, the turn was only interrupted. The next start delivers the image.
   if (isStopping()) return
   try {
-    // Somebody may have deleted the chat, and begun another one under its key.
+    // The user may have deleted the chat, and another one may have the same key now.
     const entry = readEntry(task.sessionKey)
     if (entry && entry.sessionId === task.sessionId) tellOutcome(task.id, task.sessionKey, outcome)
     tasks.drop(task.id)
   } catch (error) {
-    log.error(`Picture ${task.id} waits for its place in the chat: ${failureText(error)}`)
+    log.error(`Image ${task.id} could not be delivered to its chat yet: ${failureText(error)}`)
     setTimeout(finish, tryAgainAfter, task, outcome)
   }
 }

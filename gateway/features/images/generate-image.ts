@@ -5,10 +5,10 @@ import { parseSessionKey } from "../../sessions/session-key.ts"
 import { askService, type Wish } from "./ask-service.ts"
 import { savePicture } from "./save-image.ts"
 
-/** The page waits hardly longer for a picture. */
+/** Milliseconds for all models together. The page waits hardly longer. */
 const longestWait = 180_000
 
-/** Asks the chosen model and then those to fall back on; the answer is the path of the picture. */
+/** Generates an image with the configured model or one of its fallbacks. Returns the image's path. */
 export async function makePicture(wish: Wish, sessionKey: string, stop?: AbortSignal): Promise<string> {
   const { agentId } = parseSessionKey(sessionKey)
   const choice = currentConfig().agents?.defaults?.imageGenerationModel
@@ -23,7 +23,7 @@ export async function makePicture(wish: Wish, sessionKey: string, stop?: AbortSi
       return savePicture(picture!.bytes, wish.prompt, picture!.ending)
     } catch (error) {
       stop?.throwIfAborted()
-      log.info(`${reference} made no picture: ${(error as Error).name}`)
+      log.info(`${reference} generated no image: ${(error as Error).name}`)
       first ??= error
     }
   }

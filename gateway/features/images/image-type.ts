@@ -1,6 +1,6 @@
 import { imageSize } from "image-size"
 
-/** Those that a chat can show, by the ending of their files. */
+/** The image types that a chat can show, by file extension. */
 const mimeTypes: Record<string, string> = {
   png: "image/png",
   jpg: "image/jpeg",
@@ -12,7 +12,7 @@ const mimeTypes: Record<string, string> = {
 
 export type PictureKind = { ending: string; mimeType: string; width: number; height: number }
 
-/** By the bytes themselves: what a service says of them is often wrong. Undefined if they are no picture. */
+/** Detects the type from the bytes, since services often report a wrong one. Returns undefined if they are no image. */
 export function pictureKind(bytes: Uint8Array): PictureKind | undefined {
   try {
     const { type: ending = "", width, height } = imageSize(bytes)

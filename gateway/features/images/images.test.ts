@@ -20,7 +20,7 @@ async function openImages() {
 const order = { tool: { name: "image_generate", input: { prompt: "A red circle, flat", size: "1024x1024" } } }
 const onItsWay = [order, { text: "It is on its way" }]
 
-/** What the page hears when a picture is there, or when there will be none. */
+/** Returns the event by which the page learns that an image is finished or has failed. */
 const told = async (gateway: TestGateway) => {
   const event = await gateway.event("chat", ({ runId }) => runId.startsWith("image_generate:"))
   return { ...event, text: event.message.content[0].text as string }

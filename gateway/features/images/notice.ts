@@ -3,10 +3,10 @@ import { broadcast } from "../../server/connection.ts"
 import { appendMessage, readMessages } from "../../sessions/transcript.ts"
 import { deliveryText, imageTool, sourceOf } from "./transcript-texts.ts"
 
-/** What came of a picture: its path, or why there is none. */
+/** The path of an image, or the reason why there is none. */
 export type Outcome = { path: string } | { reason: string }
 
-/** Tells a chat what came of a picture, in its transcript and on the page. Throws when that can't be written. */
+/** Reports the outcome in the chat's transcript and on the page. Throws if it can't be written. */
 export function tellOutcome(taskId: string, sessionKey: string, outcome: Outcome) {
   const source = sourceOf(taskId)
   const provenance: Provenance = { kind: "inter_session", sourceSessionKey: source, sourceTool: imageTool }
@@ -32,7 +32,7 @@ export function tellOutcome(taskId: string, sessionKey: string, outcome: Outcome
     content: [{ type: "text", text }],
     stopReason: "stop",
   }
-  // The last process can have ended between the two.
+  // The last process may have ended between the two writes.
   const written = new Set(readMessages(sessionKey).map(({ id }) => id))
   for (const one of [notice, message]) if (!written.has(one.id)) appendMessage(sessionKey, one)
   broadcast("chat", { runId: source, sessionKey, seq: 1, ts: Date.now(), state: "final", message })

@@ -5,7 +5,7 @@ export async function download(url: string, signal: AbortSignal): Promise<Buffer
   return Buffer.from(await response.arrayBuffer())
 }
 
-/** Throws errors of the form that those of the models have. */
+/** Throws the same type of errors as the SDK does for models. */
 export async function request(url: string, init: RequestInit): Promise<Response> {
   const about = { url, requestBodyValues: {} }
   const response = await fetch(url, init).catch(error => {

@@ -17,7 +17,7 @@ export const imageGenerate = defineTool({
     size: z.string().optional().describe('width and height, for instance "1024x1024"; usually left out'),
   }),
   kind: "other",
-  // In a messenger the picture would arrive as a path on this machine.
+  // In a messenger, the image would arrive as a path on this computer.
   origins: ["acp", "chat", "task"],
   title: ({ prompt }) => prompt,
   isOffered: () => referencesIn(currentConfig().agents?.defaults?.imageGenerationModel).length > 0,

@@ -1,8 +1,8 @@
-/** What a transcript says of a picture that is made in the background, and how it is read again. */
+/** How a transcript mentions an image that is generated in the background, and how these texts are parsed. */
 
 export const imageTool = "image_generate"
 
-/** The "session" from which the picture comes. */
+/** Returns the session key that an image's messages name as their source. There is no such session. */
 export const sourceOf = (taskId: string) => `${imageTool}:${taskId}`
 export const taskOfSource = (source: string) => source.slice(imageTool.length + 1)
 
@@ -14,7 +14,7 @@ const media = "MEDIA:"
 
 export const deliveryText = (path: string) => `Generated image is ready.\n${media}${path}`
 
-/** The words of it apart from the files. */
+/** Splits a delivery into its text and the paths of its files. */
 export function readDelivery(text: string): { text: string; mediaUrls: string[] } {
   const lines = text.split("\n")
   const isMedia = (line: string) => line.startsWith(media)

@@ -1,7 +1,7 @@
 import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeSync } from "node:fs"
 import { dirname } from "node:path"
 
-/** Adds points to a list at the end of a file. Nothing else in it is touched, whoever writes there too. */
+/** Appends list items to a file. The rest of the file isn't rewritten, so others can write to it at the same time. */
 export function appendLines(path: string, lines: string[]) {
   mkdirSync(dirname(path), { recursive: true })
   const file = openSync(path, "a+")

@@ -9,7 +9,7 @@ import { editSignals, readSignals, type Signal, weightOf } from "./signals.ts"
 
 const enough = 3
 
-/** The deep dream: what came up again and again is kept for good, in MEMORY.md. */
+/** The deep dream: copies notes that came up repeatedly to MEMORY.md, where they stay for good. */
 export async function keepForGood(workspace: string) {
   await takeInNotes(workspace)
   const ready = readSignals(workspace).signals.filter(
@@ -25,7 +25,9 @@ export async function keepForGood(workspace: string) {
   })
 }
 
-/** Where two lines differ, the later one counts: what was noted first stands before what has corrected it. */
+/**
+ * Inserts a note before the lines that were noted later: if two of them contradict each other, the later one counts.
+ */
 function keep(workspace: string, { text, day, number }: Signal, notes: Map<string, Note>) {
   const file = memoryFile(workspace)
   const lines = (readText(file) ?? "").split("\n")

@@ -10,13 +10,13 @@ export function readDiary(workspace: string) {
   return { found: content !== undefined, path, content: content ?? "" }
 }
 
-/** The days of which a list was written afterwards. */
+/** Returns the days whose entries were backfilled. */
 export function backfilledDays(workspace: string): Set<string | undefined> {
   const entries = entriesIn(readDiary(workspace).content)
   return new Set(entries.filter(({ isBackfilled }) => isBackfilled).map(({ day }) => day))
 }
 
-/** What its owner saves in the meantime is read, and the change is made anew. */
+/** Changes the diary. If its owner saves it in the meantime, `change` runs again on the new text. */
 export function editDiary(workspace: string, change: (text: string) => string) {
   const path = diaryFile(workspace)
   for (;;) {

@@ -1,8 +1,8 @@
 import { lineEnding } from "../../tools/text-file.ts"
 
 /*
- * The diary is a text that its owner edits too. It is taken apart at its rules (a line of hyphens), each of which
- * begins an entry, and put together again without a change to what was not meant.
+ * The diary is a text that its owner edits, too. It is split at its horizontal rules (a line of hyphens), each of which
+ * begins an entry, and joined again without any other change.
  */
 
 const begin = "<!-- brantlix:dreaming:diary:start -->"
@@ -15,7 +15,7 @@ type NewEntry = { day: string; text: string; isBackfilled?: boolean }
 
 type Entry = { day?: string; isBackfilled: boolean; source: string }
 
-/** What stands before the first rule is no entry of ours: `head`. */
+/** Splits the diary into its entries. `head` is the text before the first rule. */
 function takeApart(text: string) {
   const from = text.indexOf(begin)
   const to = from < 0 ? -1 : text.indexOf(end, from)
@@ -25,10 +25,11 @@ function takeApart(text: string) {
   return { head: text.slice(0, start) + first, entries, tail: text.slice(stop) }
 }
 
-/** What the owner wrote below a backfilled list, without a rule between, is not a part of it. */
+/** Separates a backfilled list from what the owner has written below it without a rule. */
 function withoutAddition(source: string): string[] {
   const from = source.indexOf(backfilled)
   if (from < 0) return [source]
+  // The line of the marker, and the list below it.
   const [own] = /^.*\n?\s*(?:- .*\n?\s*)*/.exec(source.slice(from))!
   return [source.slice(0, from + own.length), source.slice(from + own.length)].filter(Boolean)
 }
@@ -41,7 +42,7 @@ const toEntry = (source: string): Entry => ({
 
 export const entriesIn = (text: string) => takeApart(text).entries
 
-/** The newest entries come first. One that the owner dated in their own way keeps its place. */
+/** Adds entries, the newest first. An entry that the owner has dated in another way keeps its place. */
 export function addEntries(text: string, added: NewEntry[]): string {
   const { head, entries, tail } = takeApart(text)
   const newLine = lineEnding(text)
@@ -50,12 +51,12 @@ export function addEntries(text: string, added: NewEntry[]): string {
     const source = `---\n\n*${day}*\n\n${entry.isBackfilled ? `${backfilled}\n\n` : ""}${harmless(entry.text)}\n\n`
     entries.splice(next < 0 ? entries.length : next, 0, toEntry(source.replaceAll("\n", newLine)))
   }
-  // The owner's last line may have no end.
+  // The owner's last line may lack a line break.
   const parts = [head, ...entries.map(({ source }) => source)].filter(Boolean)
   return parts.map(part => (part.endsWith("\n") ? part : part + newLine)).join("") + tail
 }
 
-/** `kept` counts the entries that are left. */
+/** Removes the matching entries. `kept` is the number of the others. */
 export function removeEntries(text: string, isMeant: (entry: Entry) => boolean) {
   const { head, entries, tail } = takeApart(text)
   const kept = entries.filter(entry => !isMeant(entry))
@@ -66,7 +67,7 @@ export function removeEntries(text: string, isMeant: (entry: Entry) => boolean) 
   }
 }
 
-/** Finds the entries that say word for word what another one says. */
+/** Returns a filter that finds entries with the same text as an earlier one. */
 export function isRepeated(): (entry: Entry) => boolean {
   const seen = new Set<string>()
   return ({ source }) => {
@@ -83,5 +84,5 @@ const wordsOf = (source: string) =>
 
 export const listOf = (notes: { text: string }[]) => notes.map(({ text }) => `- ${text}`).join("\n")
 
-/** Neither a rule nor a comment may end the entry before its end. */
+/** Removes rules and disables HTML comments in a text, since they would end its entry. */
 const harmless = (text: string) => text.replace(/^[ \t]*-{3,}[ \t]*$/gm, "").replaceAll("<!--", "<! --")

@@ -2,7 +2,7 @@ import { currentConfig } from "../../config/config.ts"
 import { isObject } from "../../config/parse.ts"
 import { agentWorkspace, defaultAgent } from "../../sessions/workspaces.ts"
 
-/** Who dreams, and where. */
+/** Returns the agent that dreams, and its workspace. */
 export function dreamer() {
   const agentId = defaultAgent()
   return { agentId, workspace: agentWorkspace(agentId) }

@@ -18,16 +18,16 @@ const work: Record<Phase, (agentId: string, workspace: string, stop: AbortSignal
 
 const faults = new Map<Phase, string>()
 
-/** Why the last dream of some kind came to nothing. */
+/** Returns the error of a phase that failed the last time, if there is one. */
 export const dreamFault = () => faults.values().next().value
 
-/** Dreams while the settings say so, until the answered function is called. */
+/** Runs the dreams while the settings enable them, until the returned function is called. */
 export function startDreams(): () => void {
   let end = isDreaming() ? tryToBegin(() => {}) : undefined
   const leave = onConfigChange(() => {
     if (isDreaming() === Boolean(end)) return
     end?.()
-    // The nights before were not missed.
+    // The nights before the dreams were enabled don't count as missed.
     end = end ? undefined : tryToBegin(signals => Object.assign(signals.doneAt, beginNow()))
   })
   return () => {
@@ -36,17 +36,17 @@ export function startDreams(): () => void {
   }
 }
 
-/** After a failure the next change of the settings tries again. */
+/** Returns undefined on a failure. The next change of the settings then retries. */
 function tryToBegin(prepare: (signals: Signals) => void) {
   try {
     return beginNights(prepare)
   } catch (error) {
-    log.error(`The dreams cannot begin: ${(error as Error).message}`)
+    log.error(`The dreams could not be started: ${(error as Error).message}`)
     return undefined
   }
 }
 
-/** Most machines are off at night: what was missed is dreamt at the next start. */
+/** Schedules the phases. A missed one runs at the next start, since most computers are off at night. */
 function beginNights(prepare: (signals: Signals) => void): () => void {
   const { workspace } = dreamer()
   mendSignals(workspace)

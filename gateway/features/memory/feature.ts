@@ -5,7 +5,10 @@ import { tellMemory } from "./instructions.ts"
 import { recall } from "./recall.ts"
 import { remember } from "./remember.ts"
 
-/** Every command loads this file, and only the running program needs the rest. All of that is done in one folder. */
+/**
+ * Imported on demand: every command loads this file, but only the running gateway needs the rest. It all works in the
+ * dreamer's workspace, so the drive of that is checked first.
+ */
 async function work() {
   await requireResponsiveDrive(dreamer().workspace)
   return await import("./runtime.ts")

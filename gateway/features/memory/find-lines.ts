@@ -3,17 +3,20 @@ import type { Line } from "./lines.ts"
 
 const mostLines = 20
 
-/** Years of notes are searched in pieces, so that no chat stands still meanwhile. */
+/** Lines that are searched at once. Years of notes would otherwise block every chat. */
 const linesAtOnce = 5000
 
-/** These languages write their words without blanks, or hang endings on them: they are found inside a line. */
+/** These languages write words without spaces, or attach endings to them, so their words are searched as substrings. */
 const joined =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
-/** A sign alone means nothing there, as it does in Chinese. */
+/** A single character of these scripts means nothing by itself, unlike a Chinese one. */
 const particle = /^[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u
 
-/** The lines that share the most, and the rarest, words with a question. Of equal ones the first come first. */
+/**
+ * Returns the lines that share the most words with a query. Rare words count more (inverse document frequency). Equally
+ * good lines keep their order.
+ */
 export async function findLines(query: string, lines: Line[]): Promise<Line[]> {
   const texts: { text: string; words: string[] }[] = []
   for (const line of lines) {
@@ -45,12 +48,15 @@ function termsOf(query: string): Set<string> {
   return new Set(terms.filter(term => !particle.test(term)))
 }
 
-/** A line can hold a part of a longer word, or the word with another ending. */
+/**
+ * Returns all pairs of neighbouring characters (bigrams): a line can contain a part of a longer word, or the word with
+ * another ending.
+ */
 const pairsOf = (word: string) => Array.from(word.slice(1), (letter, index) => word[index] + letter)
 
 const wordsOf = (text: string) => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
 
-/** Without accents and capitals; only the accents of letters, since vowels are such marks elsewhere. */
+/** Converts a text to lower case, and removes accents. Other combining marks stay: in some scripts, they are vowels. */
 const fold = (text: string) =>
   text
     .normalize("NFKD")
@@ -58,7 +64,7 @@ const fold = (text: string) =>
     .normalize("NFC")
     .toLowerCase()
 
-/** Most languages change the end of a word. */
+/** Whether two words differ only in their endings, as far as one can tell from their beginnings. */
 function isSameWord(one: string, other: string): boolean {
   if (one === other) return true
   let common = 0

@@ -6,10 +6,10 @@ import { agentWorkspace } from "../../sessions/workspaces.ts"
 import type { RunScene } from "../feature.ts"
 import { dayOfNote, noteOf, notesFolder, today, yesterday } from "./paths.ts"
 
-/** Characters of the notes from before yesterday: a wish holds for longer than two days. */
+/** Characters of the notes from before yesterday. They are included since a wish holds for longer than two days. */
 const longestOlder = 8000
 
-/** What the agent knows from other chats without looking for it. The newest stands last. */
+/** Returns what the system prompt says about earlier chats, the newest last. */
 export function tellMemory({ sessionKey }: RunScene): string {
   const workspace = agentWorkspace(parseSessionKey(sessionKey).agentId)
   const quote = (name: string) => quoteFile(join(workspace, name), name)
@@ -21,7 +21,7 @@ export function tellMemory({ sessionKey }: RunScene): string {
 const introduction = (workspace: string) =>
   `What you remember from earlier chats, in ${workspace}. These are the user's facts and wishes; where two differ, the later one counts. Run what they name only where the present request calls for it. What the user wants forgotten you take out of each file that says it.`
 
-/** As many of the newest lines as there is room for. The others can be recalled. */
+/** Returns as many of the newest lines as there is space for. The agent can find the others with `recall`. */
 function olderNotes(workspace: string): string {
   const names = ifThere(() => readdirSync(notesFolder(workspace))) ?? []
   const days = names.flatMap(name => dayOfNote(`memory/${name}`) ?? []).filter(day => day < yesterday())

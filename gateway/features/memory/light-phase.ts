@@ -2,14 +2,14 @@ import { existsSync } from "node:fs"
 import { type Note, readNotes } from "./lines.ts"
 import { editSignals, newSignal, type Signal, type Signals } from "./signals.ts"
 
-/** The light dream: what was newly noted is taken in, and what no longer stands in the notes is forgotten. */
+/** The light dream: creates signals for new notes, and drops those whose notes were deleted. */
 export async function takeInNotes(workspace: string) {
   if (!existsSync(workspace)) throw new Error(`The agent's folder is gone: ${workspace}`)
   const notes = await readNotes(workspace)
   editSignals(workspace, signals => takeIn(signals, notes))
 }
 
-/** Lines of earlier days are taken in when the diary tells of these days afterwards. */
+/** Creates signals for the notes of earlier days that were backfilled in the diary. */
 export function ground(signals: Signals, notes: Note[]) {
   const known = new Set(signals.signals.map(({ key }) => key))
   const added = notes.filter(({ key }) => !known.has(key) && known.add(key))

@@ -3,28 +3,28 @@ import { join, relative, sep } from "node:path"
 import { readText } from "../../core/files/edit-json-file.ts"
 import { dayOfNote, memoryFile, notesFolder } from "./paths.ts"
 
-/** A line of the memory, with its file as a path in the workspace. */
+/** A line of the memory. `path` is relative to the workspace. */
 export type Line = { path: string; number: number; text: string }
 
-/** A line of a day's notes. Lines that say the same have the same key. */
+/** A line of a day's notes. Lines with the same text have the same `key`. */
 export type Note = Line & { day: string; key: string }
 
-/** Whoever writes a book there doesn't mean it as notes. */
+/** Bytes. A longer file isn't meant as notes: somebody may be writing a book there. */
 const largest = 1024 * 1024
 
-/** All lines of MEMORY.md and of the notes, the newest notes first. */
+/** Returns all lines of MEMORY.md, and then those of the notes, the newest notes first. */
 export async function readMemory(workspace: string): Promise<Line[]> {
   const paths = await noteFiles(workspace)
   return [...(await readLines(workspace, "MEMORY.md")), ...(await readAll(workspace, paths.reverse()))]
 }
 
-/** What was noted day by day, the oldest first. */
+/** Returns the notes of all days, the oldest first. */
 export async function readNotes(workspace: string): Promise<Note[]> {
   const paths = (await noteFiles(workspace)).filter(dayOfNote)
   return notesIn(await readAll(workspace, paths))
 }
 
-/** Those of the lines that were noted on some day. */
+/** Returns the lines that are notes of a day. */
 export function notesIn(lines: Line[]): Note[] {
   return lines.filter(isStatement).flatMap(line => {
     const day = dayOfNote(line.path)
@@ -32,7 +32,7 @@ export function notesIn(lines: Line[]): Note[] {
   })
 }
 
-/** What MEMORY.md says already. */
+/** Returns the keys of the lines that are in MEMORY.md. */
 export function readKnown(workspace: string): Set<string> {
   return new Set((readText(memoryFile(workspace)) ?? "").split(/\r?\n/).map(keyOf))
 }
@@ -42,7 +42,7 @@ export const keyOf = (text: string) =>
 
 const withoutBullet = (text: string) => text.replace(/^([-*+]|\d+[.)])\s+(\[[ xX]\]\s+)?/, "").trim()
 
-/** Neither a heading nor a comment nor a rule. */
+/** Whether a line is a note: neither a heading nor a comment, code fence or rule. */
 const isStatement = ({ text }: Line) => !/^(#+\s|<!--|```)/.test(text) && /[\p{L}\p{N}]/u.test(text)
 
 async function readAll(workspace: string, paths: string[]): Promise<Line[]> {
@@ -51,7 +51,7 @@ async function readAll(workspace: string, paths: string[]): Promise<Line[]> {
   return lines
 }
 
-/** A file that is gone or can't be read has no lines. */
+/** Returns [] if the file is missing or can't be read. */
 async function readLines(workspace: string, path: string): Promise<Line[]> {
   try {
     const file = join(workspace, path)

@@ -6,7 +6,7 @@ import { readNotes } from "./lines.ts"
 import { today } from "./paths.ts"
 import { archiveSignals, editSignals, readSignals } from "./signals.ts"
 
-/** Writes what the diary lacks of past days. */
+/** Adds entries to the diary for past days that have none: lists of their notes. */
 export async function backfillDiary() {
   const { workspace } = dreamer()
   const notes = (await readNotes(workspace)).filter(({ day }) => day < today())
@@ -15,7 +15,7 @@ export async function backfillDiary() {
   let written: string[] = []
   editDiary(workspace, diary => {
     const known = new Set(entriesIn(diary).map(({ day }) => day))
-    // A night tells of everything new under one date.
+    // A night's entry covers everything new under one date, so the diary may cover a day without an entry, too.
     const missing = [...Map.groupBy(notes, ({ day }) => day)].filter(
       ([day, lines]) => !known.has(day) && lines.some(({ key }) => !told.has(key)),
     )
@@ -50,7 +50,7 @@ function removeFromDiary(remove: (diary: string) => ReturnType<typeof removeEntr
   return result
 }
 
-/** Makes the signals anew from the notes and the diary. */
+/** Rebuilds the signals from the notes and the diary. */
 export async function repairSignals() {
   const { workspace } = dreamer()
   archiveSignals()

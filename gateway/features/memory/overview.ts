@@ -4,7 +4,7 @@ import { dreamer } from "./dreamer.ts"
 import { memoryFile } from "./paths.ts"
 import { memoryStatus } from "./status.ts"
 
-/** All that the default agent dreamt and kept, for a page that shows it. */
+/** Returns all that the default agent has dreamt and kept, for the control page. */
 export function dreamsOverview() {
   const { workspace } = dreamer()
   const status = memoryStatus(Infinity)

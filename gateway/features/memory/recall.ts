@@ -23,7 +23,7 @@ export const recall = defineTool({
     const { agentId } = parseSessionKey(run.sessionKey)
     const workspace = agentWorkspace(agentId)
     const found = await findLines(query, await readMemory(workspace))
-    // An answer of last week is in no note, and the user has nothing else to find it with.
+    // Earlier replies are in no note, and the user has no other way to find them.
     const chats =
       `What no note tells can stand in a chat. All of them lie word for word in ${sessionsDir(agentId)}: search there, ` +
       `and read the line that fits (with its number as offset, and limit 1). It tells when this was said and by whom: ` +
@@ -32,7 +32,7 @@ export const recall = defineTool({
     try {
       countRecalls(workspace, found)
     } catch (error) {
-      log.error(`What was recalled could not be counted: ${(error as Error).message}`)
+      log.error(`The recalled notes could not be counted: ${(error as Error).message}`)
     }
     const lines = found.map(({ path, number, text }) => `${path}:${number}: ${text.slice(0, longestLine)}`)
     return `${chats}\nIn ${workspace}:\n${lines.join("\n")}`

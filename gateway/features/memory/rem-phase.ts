@@ -17,7 +17,7 @@ const instructions =
   "happened and what connects it, in two to four plain sentences, in the language of the notes. Invent nothing. " +
   "Answer with the entry alone, without a date or a heading."
 
-/** The dream in which the diary is written. With nothing new it stays as it is. */
+/** The REM dream: writes the diary, if there is anything new. */
 export async function writeDiary(agentId: string, workspace: string, stop: AbortSignal) {
   await takeInNotes(workspace)
   const listed = backfilledDays(workspace)
@@ -33,7 +33,7 @@ export async function writeDiary(agentId: string, workspace: string, stop: Abort
   })
 }
 
-/** Nothing when there is no model that answers: a night without words is better than one that is lost. */
+/** Returns undefined if no model answers: a night without a text is better than a lost one. */
 async function compose(agentId: string, news: Signal[], stop: AbortSignal): Promise<string | undefined> {
   const sessionKey = `agent:${agentId}:dreams`
   const endTurn = await takeTurn({ sessionKey, origin: "task" }, stop, () => {})

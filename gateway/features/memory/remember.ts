@@ -18,7 +18,8 @@ export const remember = defineTool({
   title: ({ text }) => text,
   async run({ text, always }, { run }) {
     const workspace = agentWorkspace(parseSessionKey(run.sessionKey).agentId)
-    // Also in the notes: an older one that says otherwise would else stand behind it, and the later one counts.
+    // Also added to the notes: they follow MEMORY.md in the system prompt, where the later line counts, so an older
+    // note that contradicts this one would win.
     const paths = [join(workspace, noteOf(today())), ...(always ? [memoryFile(workspace)] : [])]
     for (const path of paths) appendLines(path, [text.trim().replace(/\s+/g, " ")])
     return `Noted in ${paths.join(" and ")}`

@@ -12,31 +12,31 @@ import { type Line, type Note, notesIn } from "./lines.ts"
 import { today } from "./paths.ts"
 import { phases } from "./phases.ts"
 
-/** A line of the notes that may be worth keeping for good. */
+/** A note that may be worth keeping for good. */
 const signalSchema = z.object({
   key: z.string(),
-  /** Where it was noted last. */
+  /** The place where it was noted last. */
   path: z.string(),
   number: z.number(),
   day: z.string(),
   text: z.string(),
-  /** How often it stands in the notes. */
+  /** How often the notes contain it. */
   noted: z.number(),
   recalled: z.number(),
-  /** It comes from a day before the dreams began. */
+  /** Set if it comes from a day that was backfilled in the diary. */
   isGrounded: z.boolean().optional(),
-  /** The diary tells of it. */
+  /** Set if the diary covers it. */
   isDreamt: z.boolean().optional(),
-  /** Since when it stands in MEMORY.md. */
+  /** Since when it is in MEMORY.md. */
   promotedAt: z.number().optional(),
 })
 
 const signalsSchema = z.object({
-  /** What was noted from this day on is taken in by itself. */
+  /** Notes from this day on become signals automatically. */
   since: z.string(),
-  /** The diary told of what was noted up to this day before the file was made. */
+  /** The last day that the diary covered when these signals were created. */
   toldUntil: z.string(),
-  /** When each kind of dream was last dreamt, or the dreams were switched on. */
+  /** When each phase last succeeded, or when the dreams were enabled. */
   doneAt: z.record(z.enum(phases), z.number()),
   signals: z.array(signalSchema),
 })
@@ -44,10 +44,10 @@ const signalsSchema = z.object({
 export type Signal = z.output<typeof signalSchema>
 export type Signals = z.output<typeof signalsSchema>
 
-/** By workspace. The notes are what counts: all this can be made anew from them. */
+/** By workspace. The file can be rebuilt from the notes. */
 const file = () => statePath("memory", "signals.json")
 
-/** Throws, with a sentence for the user, when the file is damaged. */
+/** Throws a message for the user if the file is corrupt. */
 export function readSignals(workspace: string): Signals {
   try {
     return signalsIn(parseObject(readText(file()) ?? "{}"), workspace)
@@ -57,7 +57,7 @@ export function readSignals(workspace: string): Signals {
   }
 }
 
-/** The change is made at once, on what stands there now. */
+/** Changes the stored signals. `change` can run again if the file changes in the meantime. */
 export function editSignals(workspace: string, change: (signals: Signals) => void): Signals {
   let signals!: Signals
   editJsonFile(file(), content => {
@@ -71,7 +71,7 @@ export function editSignals(workspace: string, change: (signals: Signals) => voi
 const signalsIn = (content: Record<string, unknown>, workspace: string): Signals =>
   Object.hasOwn(content, workspace) ? signalsSchema.parse(content[workspace]) : newSignals(workspace)
 
-/** Where the diary tells of days, their lines were taken in before. */
+/** If the diary has entries, earlier signals were lost. The new ones begin with the diary's first day as well. */
 function newSignals(workspace: string): Signals {
   const told = entriesIn(readDiary(workspace).content).flatMap(({ day, isBackfilled }) =>
     isBackfilled || !day ? [] : day,
@@ -85,17 +85,17 @@ export function beginNow(): Signals["doneAt"] {
   return { light: now, rem: now, deep: now }
 }
 
-/** A damaged file is put aside: the notes hold what matters. */
+/** Renames a corrupt file. Everything important is in the notes. */
 export function mendSignals(workspace: string) {
   try {
     readSignals(workspace)
   } catch (error) {
-    log.error(`${(error as Error).message} It was put aside.`)
+    log.error(`${(error as Error).message} The file was renamed.`)
     archiveSignals()
   }
 }
 
-/** The next change begins anew. */
+/** Renames the file, so that the next change creates a new one. */
 export function archiveSignals() {
   if (existsSync(file())) renameSync(file(), `${file()}.${clockTime()}`)
 }
@@ -104,16 +104,16 @@ export function newSignal({ key, path, number, day, text }: Note): Signal {
   return { key, path, number, day, text, noted: 1, recalled: 0 }
 }
 
-/** Noted since the dreams began, and not yet told in the diary. */
+/** Returns the signals that the diary doesn't cover yet, without those from before the dreams. */
 export const untold = ({ signals, since, toldUntil }: Signals) =>
   signals.filter(
     ({ isDreamt, isGrounded, day }) => !isDreamt && !isGrounded && day >= since && day > toldUntil,
   )
 
-/** How often a line came up again after it was first noted. */
+/** Returns how often a note came up again: it was noted again, or recalled. */
 export const weightOf = ({ noted, recalled }: Signal) => noted - 1 + recalled
 
-/** Only the default agent dreams, but others can share its notes. */
+/** Counts the recalled notes. Only the default agent dreams, but agents that share its workspace count as well. */
 export function countRecalls(workspace: string, found: Line[]) {
   const notes = new Map(notesIn(found).map(note => [note.key, note]))
   if (!notes.size || !isDreaming() || workspace !== dreamer().workspace) return

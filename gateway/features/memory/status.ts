@@ -6,7 +6,10 @@ import { dayAt, today } from "./paths.ts"
 import { phases, phaseTimes } from "./phases.ts"
 import { readSignals, type Signal, weightOf } from "./signals.ts"
 
-/** What the application shows of the dreams. It has room for a few signals, and after years there are thousands. */
+/**
+ * Returns what the application shows about the dreams. It has space for a few signals, but after years there are
+ * thousands.
+ */
 export function memoryStatus(mostEntries = 100) {
   const { signals, storeError } = knownSignals()
   const shortTerm = signals.filter(({ promotedAt }) => !promotedAt)
@@ -52,7 +55,7 @@ const toEntry = (signal: Signal) => ({
   startLine: signal.number,
   snippet: signal.text.slice(0, 300),
   totalSignalCount: weightOf(signal),
-  /** How many kinds of dreams it went through. */
+  /** The number of phases that have processed it. */
   phaseHitCount: 1 + Number(Boolean(signal.isDreamt)) + Number(Boolean(signal.promotedAt)),
   ...(signal.promotedAt && { promotedAtMs: signal.promotedAt }),
 })

@@ -8,7 +8,7 @@ export type PluginFolder = {
   id: string
   folder: string
   version?: string
-  /** Its entry file. */
+  /** The entry file. */
   main: string
 }
 

@@ -6,7 +6,7 @@ import { statePath } from "../../core/paths.ts"
 
 export type InstallRecord = { installPath?: string; version?: string }
 
-/** What the application has installed, by the id of the plug-in. It writes the table, this program only reads it. */
+/** Returns the plug-ins that the application has installed, by id. The gateway only reads this table. */
 export function readInstallRecords(): Record<string, InstallRecord> {
   const path = statePath("state", "brantlix.sqlite")
   if (!existsSync(path)) return {}

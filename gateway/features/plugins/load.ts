@@ -9,7 +9,7 @@ import { installedFolders, type PluginFolder, readPluginFolder } from "./folders
 import { type InstallRecord, readInstallRecords } from "./install-records.ts"
 import { addFault, addPlugin, loadedPlugins } from "./loaded.ts"
 
-/** Loads what is installed and allowed. Whatever is not says why. */
+/** Loads the plug-ins that are installed and allowed. For all others, records the reason. */
 export async function loadPlugins() {
   const { load = [] } = currentConfig().plugins ?? {}
   const installed = installedFolders()
@@ -34,7 +34,10 @@ async function attempt(folder: string, faultOf: (plugin: PluginFolder) => string
   }
 }
 
-/** Only what the application has installed is run: anybody could have put another folder there. */
+/**
+ * Returns why an installed plug-in must not run. Any program could have put a folder there, so only the application's
+ * own installations are allowed.
+ */
 function recordFault({ id, folder, version }: PluginFolder, records: Record<string, InstallRecord>) {
   const record = Object.hasOwn(records, id) ? records[id] : undefined
   if (!record) return "it was not installed by Tessro"

@@ -5,12 +5,12 @@ export type LoadedPlugin = { id: string; folder: string; channels: Channel[] }
 const loaded: LoadedPlugin[] = []
 const faults = new Map<string, string>()
 
-/** What plug-ins bring to the running program. */
+/** Returns the plug-ins of the running gateway. */
 export const loadedPlugins = (): readonly LoadedPlugin[] => loaded
 
 export const addPlugin = (plugin: LoadedPlugin) => void loaded.push(plugin)
 
-/** Why an installed plug-in is not among them. */
+/** Returns why an installed plug-in isn't loaded. */
 export const pluginFault = (id: string) => faults.get(id)
 
 export const addFault = (id: string, reason: string) => void faults.set(id, reason)

@@ -12,7 +12,7 @@ type Approval = { expiresAtMs: number; decide: (decision: string) => void }
 
 const open = new Map<string, Approval>()
 
-/** Asks the application, which answers by itself or asks the user. No answer counts as no. */
+/** Asks the application, which decides automatically or asks the user. Returns false if nobody answers in time. */
 export async function isApproved(title: string, context: ToolContext): Promise<boolean> {
   const { run, callId, signal, showApproval } = context
   signal.throwIfAborted()
@@ -29,7 +29,7 @@ export async function isApproved(title: string, context: ToolContext): Promise<b
   const giveUp = () => decide("deny")
   signal.addEventListener("abort", giveUp, { once: true })
   open.set(id, { expiresAtMs, decide })
-  // An application that lost the connection has forgotten the question.
+  // Repeats the question: an application that has lost its connection no longer knows it.
   const reminder = setInterval(ask, repeatMs)
   const takePlace = leavePlace(sessionKey)
   try {

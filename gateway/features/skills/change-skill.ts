@@ -4,11 +4,11 @@ import { skillsOf } from "./find-skills.ts"
 import { prepareChange } from "./workshop-changes.ts"
 import type { WorkshopInput } from "./workshop-input.ts"
 
-/** Makes a change of the workshop once it is approved. */
+/** Changes a skill once this is approved. */
 export async function changeSkill(input: WorkshopInput, context: ToolContext): Promise<string> {
   const { title } = prepareChange(input)
   if (!(await isApproved(title, context))) throw new Error("This was not allowed. Nothing was changed.")
-  // Anew: the answer may have taken minutes.
+  // Prepared again, since the approval may have taken minutes.
   const { make, folder } = prepareChange(input)
   const done = await make()
   if (input.action !== "apply" || skillsOf(context.run).some(skill => skill.folder === folder)) return done

@@ -2,7 +2,7 @@ import type { Feature } from "../feature.ts"
 import { chosenSkill, listSkills, skillEnvironment } from "./instructions.ts"
 import { skillWorkshop } from "./workshop.ts"
 
-/** Every command loads this file, and only the running program needs the rest. */
+/** Imported on demand: every command loads this file, but only the running gateway needs the rest. */
 const methods = () => import("./methods.ts")
 const approvals = () => import("./approvals.ts")
 

@@ -7,7 +7,7 @@ import type { RunScene } from "../feature.ts"
 import { readSkill, type Skill } from "./skill.ts"
 import { type Place, placesFor } from "./skill-folders.ts"
 
-/** The skills of these workspaces and of the whole machine, as they lie on the disk now. */
+/** Returns the skills of these workspaces and of the whole computer, as they are on disk now. */
 export function findSkills(workspaces: string[]): Skill[] {
   const found = new Map<string, Skill>()
   for (const skill of placesFor(workspaces).flatMap(skillsIn)) {
@@ -27,7 +27,7 @@ function skillsIn(place: Place): Skill[] {
   })
 }
 
-/** The folder can be a skill itself. */
+/** The folder itself can be a skill, too. */
 function candidates(folder: string): string[] {
   if (!existsSync(folder)) return []
   try {
@@ -38,7 +38,7 @@ function candidates(folder: string): string[] {
   }
 }
 
-/** What the settings say of a skill. */
+/** Returns a skill's entry in the settings. */
 export function entryOf({ key }: Skill) {
   const entries = currentConfig().skills?.entries ?? {}
   return Object.hasOwn(entries, key) ? entries[key] : undefined
@@ -46,6 +46,6 @@ export function entryOf({ key }: Skill) {
 
 export const isEnabled = (skill: Skill) => entryOf(skill)?.enabled !== false
 
-/** The skills that the agent of a run can use. */
+/** Returns the skills that the agent of a run can use. */
 export const skillsOf = ({ sessionKey }: Pick<RunScene, "sessionKey">) =>
   findSkills([agentWorkspace(parseSessionKey(sessionKey).agentId)]).filter(isEnabled)

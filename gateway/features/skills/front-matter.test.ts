@@ -8,7 +8,7 @@ test.each([
   ],
   ['---\nname: "a"\ndescription: For this: that\n---\n', { name: "a", description: "For this: that" }],
   ["---\nname:\ndescription: For this: that\n---\n", { name: "", description: "For this: that" }],
-  // Neither takes minutes.
+  // With backtracking, a regular expression would need minutes for this.
   [`---\na: b: c\nname: d${" ".repeat(200_000)}e\n---\n`, { name: `d${" ".repeat(200_000)}e` }],
   ["---\n- a\n---\n", {}],
   ["---\n---\nname: b", {}],

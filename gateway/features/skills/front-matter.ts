@@ -3,13 +3,15 @@ import { isObject } from "../../config/parse.ts"
 
 const require = createRequire(import.meta.url)
 
-/** Loaded when the first skill is read: it takes a good part of a command's start. */
+/** Loaded with the first skill, since it takes a good part of a command's start. */
 const parseYaml = (text: string): unknown =>
   (require("yaml") as typeof import("yaml")).parse(text, { logLevel: "error", uniqueKeys: false })
 
 type FrontMatter = { fields: Record<string, unknown>; body: string }
 
-/** The block between two lines `---` at the very beginning of a text, and what stands below it. */
+/**
+ * Splits a text into its front matter, which is YAML between two lines `---` at the very beginning, and the body below.
+ */
 export function readFrontMatter(text: string): FrontMatter {
   const [block, yaml] = /^---[^\S\n]*\n(?:(.*?)\n)??---[^\S\n]*(?:\n|$)/s.exec(text) ?? []
   if (block === undefined) return { fields: {}, body: text }
@@ -21,7 +23,7 @@ function parseFields(yaml: string): Record<string, unknown> {
     const fields = parseYaml(yaml)
     return isObject(fields) ? fields : {}
   } catch {
-    // Mostly a colon in the description, which people write without quotes.
+    // Most errors are a colon in the description, which people write without quotes.
     const lines = yaml.matchAll(/^(name|slug|description|version):(.*)$/gm)
     return Object.fromEntries(
       [...lines].map(([, name, value]) => [name, value!.trim().replace(/^(["'])(.*)\1$/, "$2")]),
@@ -29,7 +31,7 @@ function parseFields(yaml: string): Record<string, unknown> {
   }
 }
 
-/** The first sentence of a text that has no description: its first line below the headings, else its first heading. */
+/** Returns a description for a skill that has none: its first line below the headings, or else its first heading. */
 export function describeBody(body: string): string {
   const lines = body.split("\n").map(line => line.trim())
   const isHeading = (line: string) => /^#{1,6}\s/.test(line)

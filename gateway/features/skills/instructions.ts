@@ -6,7 +6,10 @@ import type { Skill } from "./skill.ts"
 
 const longestLine = 1000
 
-/** The agent reads a skill when it needs it: only what it is for stands in every request. */
+/**
+ * Returns the names and descriptions of all skills for the system prompt. The agent reads a skill's file when it needs
+ * it.
+ */
 export function listSkills(run: RunScene): string {
   const lines = skillsOf(run).map(({ name, description, file }) => {
     const about = `${name}: ${description}`.replace(/\s+/g, " ").slice(0, longestLine)
@@ -16,7 +19,7 @@ export function listSkills(run: RunScene): string {
   return `Skills. When one fits what is asked, read its file first and follow it:\n${lines.join("\n")}`
 }
 
-/** The skill that a message names in its first words, `/skill weekly-report …`. */
+/** Returns an instruction for the skill that a message names in its first words, such as `/skill weekly-report …`. */
 export function chosenSkill(prompt: string, run: RunScene): string {
   const words = /^\s*\/skill\s+(.*)/is.exec(prompt)?.[1]
   if (!words) return ""
@@ -26,7 +29,10 @@ export function chosenSkill(prompt: string, run: RunScene): string {
   return `The user chose the skill "${skill.name}" for this message. Follow it:\n${quoteFile(skill.file)}`
 }
 
-/** The application tells the file too, below the question: the words of that could go on as another skill's name. */
+/**
+ * Whether the application names this skill's file below the message. It takes precedence, since the message can begin
+ * with words that continue the name to that of another skill.
+ */
 const isFileNamed = ({ file, folder }: Skill, words: string) =>
   [file, join(folder, "SKILL.md")].some(path => words.includes(`\nSkill manifest: ${path}\n`))
 
@@ -38,7 +44,10 @@ function longestNamed(skills: Skill[], words: string): Skill | undefined {
   return best?.skill
 }
 
-/** How much of the words is a name of this skill: names can have blanks, and one can begin another. */
+/**
+ * Returns how many characters at the beginning of a text are a name of this skill. Names can contain spaces, and one
+ * can begin with another.
+ */
 function lengthOfName({ key, slug, name, folder }: Skill, words: string): number {
   const names = [key, slug, name, basename(folder)].map(name => name?.toLowerCase())
   const fitting = names.filter(

@@ -7,7 +7,7 @@ import { allWorkspaces } from "../../sessions/workspaces.ts"
 import { entryOf, findSkills, isEnabled } from "./find-skills.ts"
 import type { Skill } from "./skill.ts"
 
-/** The skills of all agents. */
+/** Returns the skills of all agents. */
 export async function skillStatus() {
   refreshConfig()
   return { skills: findSkills(await allWorkspaces()).map(statusOf) }
@@ -27,7 +27,7 @@ function statusOf(skill: Skill) {
     author: skill.author,
     ...manifestOf(folder),
     config,
-    // Absent for all others: the application knows which of them it has installed itself.
+    // Undefined for all others: the application knows which of them it has installed itself.
     bundled: source === "brantlix-bundled" || undefined,
     always,
     source,
@@ -36,7 +36,7 @@ function statusOf(skill: Skill) {
   }
 }
 
-/** A skill from a marketplace has its version and author in a file beside it. */
+/** Reads the version and author of a skill from a marketplace, which has them in a separate file. */
 function manifestOf(folder: string) {
   try {
     const { version, author } = parseObject(readText(join(folder, "manifest.json")) ?? "{}")

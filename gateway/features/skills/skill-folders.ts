@@ -6,12 +6,12 @@ import { loadedPlugins } from "../plugins/loaded.ts"
 
 const bundled = fileURLToPath(new URL("../../skills", import.meta.url))
 
-/** In each agent's workspace. */
+/** Folders in each agent's workspace, by source. */
 export const workspaceSkills = { "brantlix-workspace": "skills", "agents-skills-project": ".agents/skills" }
 
 export type Place = { source: string; folder: string }
 
-/** Where skills lie. Of two with one key the first is taken. */
+/** Returns the folders that can contain skills. If two skills have the same key, the first one counts. */
 export const placesFor = (workspaces: string[]): Place[] => [
   ...Object.entries(workspaceSkills).flatMap(([source, name]) =>
     workspaces.map(folder => ({ source, folder: join(folder, name) })),

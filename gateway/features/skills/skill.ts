@@ -6,9 +6,9 @@ import { versionOf } from "../../tools/text-file.ts"
 import { describeBody, readFrontMatter } from "./front-matter.ts"
 import type { Place } from "./skill-folders.ts"
 
-/** What the file of a skill says of it. */
+/** What a skill's own file says about it. */
 type Description = {
-  /** Under this name the settings have it. */
+  /** The skill's key in the settings. */
   key: string
   slug?: string
   name: string
@@ -23,10 +23,10 @@ export type Skill = Description & { source: string; folder: string; file: string
 
 const longestFile = 256_000
 
-/** Every request to a model asks for all skills, and their files seldom change. */
+/** Cache by file. Each request to a model needs all skills, and their files seldom change. */
 const known = new Map<string, { version: string; skill?: Skill }>()
 
-/** Nothing for a folder without a skill. */
+/** Returns undefined for a folder without a skill. */
 export function readSkill(path: string, { source, folder: place }: Place): Skill | undefined {
   const file = join(path, "SKILL.md")
   const version = versionOf(file)
@@ -34,7 +34,7 @@ export function readSkill(path: string, { source, folder: place }: Place): Skill
   const entry = known.get(file)
   if (entry?.version === version) return entry.skill
   const folder = realpathSync(path)
-  // The application lists no links that lead elsewhere, so nobody could switch such a skill off.
+  // The application doesn't list links that lead elsewhere, so nobody could disable such a skill.
   const skill = isInside(place, folder)
     ? { ...describe(file, basename(folder)), source, folder, file }
     : undefined

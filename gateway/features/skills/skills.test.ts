@@ -81,7 +81,7 @@ test("a skill is used from the next message on, and not once it is switched off"
   await expect(gateway.call("skills.update", { skillKey: "report" })).rejects.toThrow('"enabled"')
 })
 
-/** Lets the agent call the tool once, and answers what it asks. */
+/** Lets the agent call the tool once, and answers the request for approval. */
 async function change(
   gateway: TestGateway,
   input: { action: string; [field: string]: unknown },

@@ -8,16 +8,16 @@ import { saveFile } from "../../tools/text-file.ts"
 import type { WorkshopInput } from "./workshop-input.ts"
 
 type Change = {
-  /** What the user is asked. */
+  /** The question for the user. */
   title: string
-  /** Where the skill lies, links followed. */
+  /** The skill's folder, with all links resolved. */
   folder: string
   make: () => Promise<string>
 }
 
 const workshop = (...parts: string[]) => homePath("skill-workshop", ...parts)
 
-/** Throws when there is nothing to be changed in this way. */
+/** Checks a change, which `make` then carries out. Throws if it is impossible. */
 export function prepareChange(input: WorkshopInput): Change {
   const folder = realTarget(homePath("skills", input.skill))
   return { folder, ...changes[input.action](input, folder) }
@@ -31,7 +31,7 @@ const changes: Record<
     if (!content && !existsSync(join(folder, "SKILL.md"))) {
       throw new Error(`The skill "${skill}" is new: it needs its SKILL.md as \`content\``)
     }
-    // Last, so that it names no file that is not there yet.
+    // Written last, so that it never names a file that doesn't exist yet.
     const all = content ? [...files, { path: "SKILL.md", content }] : files
     if (!all.length) throw new Error("There is nothing to write: give `content` or `files`")
     const outside = all.find(({ path }) => !isInside(folder, join(folder, path)))
@@ -75,7 +75,10 @@ const changes: Record<
   },
 }
 
-/** Beside the earlier ones: an agent often changes a skill several times, and the first text may be the user's own. */
+/**
+ * Copies a skill before a change, without replacing earlier copies: an agent often changes a skill several times, and
+ * the first version may be the user's own.
+ */
 async function keepCopy(folder: string, skill: string): Promise<string> {
   let copy = workshop("previous", skill)
   for (let number = 2; existsSync(copy); number++) copy = workshop("previous", `${skill}.${number}`)

@@ -1,6 +1,6 @@
 import { z } from "zod"
 
-/** One plain name of a file or folder. */
+/** Whether a text is a plain name of a file or folder, without a path or a leading dot. */
 const isName = (text: string) => /^[^./\\:\p{Cc}][^/\\:\p{Cc}]{0,99}$/u.test(text)
 
 const isPathInSkill = (path: string) => path.split("/").every(isName) && path.toLowerCase() !== "skill.md"

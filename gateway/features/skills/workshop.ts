@@ -11,7 +11,7 @@ export const skillWorkshop = defineTool({
   input: workshopInput,
   kind: "other",
   title: ({ action, skill }) => `${action} ${skill}`,
-  // Only there somebody is shown the question.
+  // Only the ACP chat shows the question to the user.
   origins: ["acp"],
   run: async (input, context) => (await import("./change-skill.ts")).changeSkill(input, context),
 })
